@@ -1,0 +1,42 @@
+# The three libraries. Each may use those above it, never those below.
+#   platform  the machine under the game; the only one that knows system libraries
+#   engine    texts, scripts, rendering, windows
+#   game      everything that is this game
+
+find_package(PkgConfig REQUIRED)
+pkg_check_modules(SYSTEM REQUIRED IMPORTED_TARGET
+  sdl2 epoxy libavformat libavcodec libavutil libswscale libswresample libenet)
+pkg_check_modules(VORBIS REQUIRED IMPORTED_TARGET vorbisfile vorbis ogg)
+pkg_check_modules(SPIRV_CROSS REQUIRED IMPORTED_TARGET spirv-cross-c-shared)
+find_package(Threads REQUIRED)
+set(SHADER_COMPILER glslang HLSL OGLCompiler OSDependent MachineIndependent GenericCodeGen SPIRV
+  SPIRV-Tools-opt SPIRV-Tools)
+
+function(tarn_library name)
+  set(sources)
+  foreach(folder ${ARGN})
+    file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
+    list(APPEND sources ${found})
+  endforeach()
+  list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/app/main.cpp)
+  if(NOT sources)
+    file(WRITE ${CMAKE_BINARY_DIR}/${name}_empty.cpp "")
+    set(sources ${CMAKE_BINARY_DIR}/${name}_empty.cpp)
+  endif()
+  add_library(${name} STATIC ${sources})
+  if(TARN_PCH)
+    target_precompile_headers(${name} PRIVATE <algorithm> <cmath> <cstdint> <functional> <memory> <mutex>
+      <string> <string_view> <unordered_map> <vector>)
+  endif()
+endfunction()
+
+tarn_library(platform platform)
+target_link_libraries(platform PUBLIC Threads::Threads
+  PRIVATE PkgConfig::SYSTEM PkgConfig::SPIRV_CROSS ${SHADER_COMPILER})
+
+tarn_library(engine engine)
+target_link_libraries(engine PUBLIC platform)
+
+tarn_library(game app world objects ships weaponry ai scriptapi mission universe planets stations effects
+  player hudmenus mainmenu interiors)
+target_link_libraries(game PUBLIC engine PRIVATE PkgConfig::VORBIS)

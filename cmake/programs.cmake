@@ -1,0 +1,26 @@
+# The programs are only entries; what they do lives in the libraries.
+
+if(EXISTS ${CMAKE_SOURCE_DIR}/app/main.cpp)
+  add_executable(tarn app/main.cpp)
+  target_link_libraries(tarn PRIVATE game)
+endif()
+
+file(GLOB tool_sources CONFIGURE_DEPENDS Utils/OLTextureCompresser/*.cpp)
+if(tool_sources)
+  add_executable(OLTextureCompresser ${tool_sources})
+  target_link_libraries(OLTextureCompresser PRIVATE engine)
+endif()
+
+# One program for each file in bench/, built on request: cmake --build build --target bench
+add_custom_target(bench)
+file(GLOB bench_sources CONFIGURE_DEPENDS bench/*.cpp)
+foreach(source ${bench_sources})
+  get_filename_component(name ${source} NAME_WE)
+  add_executable(bench_${name} EXCLUDE_FROM_ALL ${source})
+  target_link_libraries(bench_${name} PRIVATE game)
+  add_dependencies(bench bench_${name})
+endforeach()
+
+if(EXISTS ${CMAKE_SOURCE_DIR}/content/CMakeLists.txt)
+  add_subdirectory(content)
+endif()

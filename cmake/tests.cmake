@@ -1,0 +1,30 @@
+# Each folder of tests/ is one test program and carries the name of what it tests.
+# A folder with a CMakeLists.txt of its own says itself how it is built.
+
+find_package(GTest REQUIRED)
+
+# A test runs without a desktop: nothing it opens is seen or heard.
+set(TEST_ENVIRONMENT SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LC_ALL=C)
+
+function(tarn_test name)
+  add_executable(test_${name} ${ARGN})
+  target_link_libraries(test_${name} PRIVATE game GTest::gtest_main)
+  target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${name}"
+    CONTENT_FOLDER="${CMAKE_SOURCE_DIR}/content")
+  set(folder ${CMAKE_BINARY_DIR}/scratch/${name})
+  file(MAKE_DIRECTORY ${folder})
+  add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${folder})
+  set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 300)
+endfunction()
+
+file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/*)
+foreach(name ${folders})
+  if(EXISTS ${CMAKE_SOURCE_DIR}/tests/${name}/CMakeLists.txt)
+    add_subdirectory(tests/${name})
+  elseif(IS_DIRECTORY ${CMAKE_SOURCE_DIR}/tests/${name})
+    file(GLOB sources CONFIGURE_DEPENDS tests/${name}/*.cpp)
+    if(sources)
+      tarn_test(${name} ${sources})
+    endif()
+  endif()
+endforeach()
