@@ -1,0 +1,20 @@
+#include "content/make/steps.h"
+
+#include <cstdio>
+
+int main(int count, char** words) {
+    if (count != 3) {
+        std::fputs("usage: make_content CONTENT_FOLDER GAME_FOLDER\n", stderr);
+        return 2;
+    }
+    const Path content = words[1], game = words[2];
+    try {
+        CopyFiles(content, game);
+        MakeLanguage(content, game);
+        MakeFonts(content, game);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "content: %s\n", error.what());
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What the generator knows how to make. Each step reads from the content folder, writes into the game's folder
+// and throws std::runtime_error with a sentence that names the file when something is wrong.
+
+using Path = std::filesystem::path;
+
+void CopyFiles(const Path& content, const Path& game);
+void MakeLanguage(const Path& content, const Path& game);
+void MakeFonts(const Path& content, const Path& game);
+
+// Helpers that the steps share.
+std::string ReadText(const Path& file);
+void WriteBytes(const Path& file, std::string_view bytes);
+void AppendWord(std::string& bytes, std::uint32_t word);
+std::string ToGameText(std::string_view utf8); // one byte a letter, code page 1251
