@@ -8,20 +8,27 @@
 // fixed-function state, translated from shader assembly, or compiled from high-level source. So any vertex
 // stage can be linked with any pixel stage. All of it is GLSL 4.50 core.
 //
-// Between the stages (declared by StageOutputs / StageInputs, colours clamped to 0..1 by the vertex stage):
-//   location 0   vec4 diffuse      location 1   vec4 specular      location 2   float fogDepth, see below
-//   location 3+i vec4 texcoord i, i = 0..7
+// The device puts a prelude in front of every source. It holds the #version line and declares:
+//
+// Between the stages, out of the vertex stage and into the pixel stage:
+//   location 0   vec4 diffuse       location 1   vec4 specular     both clamped to 0..1 by the vertex source
+//   location 2   float fogDepth     distance from the eye; or the fog factor itself, see writesFogFactor
+//   location 3   vec4 texcoord[8]
 //
 // Uniform blocks, std140:
-//   binding 0  VertexConstants  vec4 c[256]      the device's vertex shader constants
-//   binding 1  PixelConstants   vec4 c[224]      the device's pixel shader constants
+//   binding 0  VertexConstants  vec4 c[256]      the device's vertex shader constants (vertex prelude)
+//   binding 1  PixelConstants   vec4 c[224]      the device's pixel shader constants (pixel prelude)
 //   binding 2  SharedState      what the device adds to every program: half pixel, clip planes, fog, alpha test
 //   binding 3  FixedState       transforms, lights, material, stage constants of the generated stages
-// Samplers: binding i, named s0..s15.
 //
-// A vertex source ends its main() with FinishVertex(position): it adds the half pixel, writes the clip
-// distances and gl_Position. A pixel source ends with FinishPixel(colour): alpha test, fog, output.
-// Both functions come from the prelude that the device puts in front of every source.
+// Samplers of a pixel source, for each bit i of its mask, at binding i: the sampler s<i>, of the kind of the
+// texture that is bound, and vec4 Sample<i>(vec4 coordinate), which takes as many parts as that kind needs.
+// A source that declares its samplers itself (declaresSamplers) gets neither.
+//
+// A vertex source ends its main() with FinishVertex(vec4 position): it adds the half pixel, writes the clip
+// distances, gl_Position and, from the render state, gl_PointSize. SetPointSize(float size) after it replaces
+// the size, within the limits of the state. A pixel source ends with FinishPixel(vec4 colour): alpha test,
+// fog, output.
 
 enum class TextureKind : std::uint8_t { Plane, Cube, Volume };
 
@@ -37,9 +44,11 @@ struct VertexInput {
 struct VertexStageSource {
     std::string text; // without the prelude
     std::vector<VertexInput> inputs;
+    bool writesFogFactor = false; // fogDepth holds the factor: 1 is no fog
 };
 
 struct PixelStageSource {
     std::string text; // without the prelude
     std::uint32_t samplers = 0; // bit i: reads sampler i
+    bool declaresSamplers = false;
 };

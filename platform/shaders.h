@@ -1,0 +1,49 @@
+#pragma once
+
+#include "platform/graphics/shader_stage.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Shader texts become shader code here; the device makes shader objects of the code. Nothing in this header
+// needs a device or the drawing thread.
+
+enum class ConstantClass : std::uint8_t { Scalar, Vector, Matrix, Sampler };
+
+// A named constant of a high-level shader and where it lies.
+struct ShaderConstant {
+    std::string name;
+    ConstantClass kind = ConstantClass::Scalar;
+    std::uint8_t rows = 1; // of one element; a matrix lies column by column
+    std::uint8_t columns = 1;
+    std::uint16_t elements = 1;
+    std::uint16_t firstRegister = 0; // the sampler's number for a sampler
+    std::uint16_t registers = 0;     // how many the shader reads
+    std::vector<float> initial;      // elements * rows * columns values in source order, or none
+};
+
+struct ShaderCode {
+    enum class Stage : std::uint8_t { Vertex, Pixel };
+
+    Stage stage = Stage::Vertex;
+    VertexStageSource vertex; // of a vertex shader
+    PixelStageSource pixel;   // of a pixel shader
+    std::vector<ShaderConstant> constants; // of high-level shaders only
+};
+
+struct ShaderResult {
+    std::shared_ptr<const ShaderCode> code; // null when the text has a fault
+    std::string errors;                     // "3: unknown instruction 'foo'", one line each
+
+    explicit operator bool() const {
+        return code != nullptr;
+    }
+};
+
+// Shader assembly: vs_1_1, vs_2_0, ps_1_1 to ps_1_4, ps_2_0. The first instruction names the version.
+ShaderResult AssembleShader(std::string_view text);
+
+// High-level source for one profile, as in "vs_2_0" or "ps_2_0".
+ShaderResult CompileShader(std::string_view text, const std::string& entry, std::string_view profile);
