@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/clock.h"
+#include "platform/threads.h"
+#include "platform/window.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// True when there is a screen with somebody in front of it.
+bool HasDesktop();
+
+// Message boxes, from any thread; they don't need the message loop. Texts are in the game's code page.
+// A run without a desktop writes them to the standard error output and gets the first button as the answer.
+enum MessageBoxFlags : std::uint32_t {
+    MB_OK = 0,
+    MB_OKCANCEL = 1,
+    MB_YESNOCANCEL = 3,
+    MB_YESNO = 4,
+    MB_ICONERROR = 0x10,
+    MB_ICONQUESTION = 0x20,
+    MB_ICONWARNING = 0x30,
+    MB_ICONINFORMATION = 0x40,
+    MB_SYSTEMMODAL = 0x1000,
+};
+enum MessageBoxAnswer { IDOK = 1, IDCANCEL = 2, IDYES = 6, IDNO = 7 };
+int MessageBox(const std::string& text, const std::string& caption, std::uint32_t flags = MB_OK);
+
+// Answers all boxes in place of the screen until it is replaced; returns the one before. Tests use it.
+using MessageBoxHook =
+    std::function<int(const std::string& text, const std::string& caption, std::uint32_t flags)>;
+MessageBoxHook SetMessageBoxHook(MessageBoxHook hook);
+
+// What the start-up checks ask about the machine. Measured at the first call; tests write their own.
+struct MachineFacts {
+    bool hasSessionLayer = true;
+    int processorLevel = 6;
+    int processorMegahertz = 0;
+    std::uint64_t physicalMemory = 0;   // bytes, as all below
+    std::uint64_t freeDiskSpace = 0;    // where the game stands
+    std::uint64_t textureMemory = 0;    // all that textures can use
+    std::uint64_t localVideoMemory = 0; // on the card itself
+};
+MachineFacts& Machine();
+
+// The user's documents folder, without a separator at its end.
+std::string DocumentsFolder();
+
+// The clipboard, in the game's code page.
+std::string ClipboardText();
+bool SetClipboardText(const std::string& text);
+
+// Between the game's code page (1251) and UTF-8. Letters that the code page lacks become "?".
+std::string TextToUtf8(std::string_view text);
+std::string TextFromUtf8(std::string_view utf8);
