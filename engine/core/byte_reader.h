@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstring>
+#include <span>
+
+// Walks through the bytes of a file that nobody has checked yet. Reading past the end gives zeros and is
+// remembered, so a reader can take a whole record first and ask once whether all of it was there.
+class ByteReader {
+public:
+    explicit ByteReader(std::span<const std::uint8_t> bytes)
+        : bytes(bytes) {}
+
+    std::uint8_t Byte() { return Little<std::uint8_t>(); }
+    std::uint16_t Word() { return Little<std::uint16_t>(); }
+    std::uint32_t UInt32() { return Little<std::uint32_t>(); }
+    std::int32_t Int32() { return static_cast<std::int32_t>(UInt32()); }
+
+    float Float() {
+        const std::uint32_t bits = UInt32();
+        float value;
+        std::memcpy(&value, &bits, sizeof value);
+        return value;
+    }
+
+    // The next bytes, which stay in the file's memory; nothing when fewer are left.
+    std::span<const std::uint8_t> Take(std::size_t count) {
+        if (count > Left()) {
+            position = bytes.size();
+            overrun = true;
+            return {};
+        }
+        position += count;
+        return bytes.subspan(position - count, count);
+    }
+
+    void Skip(std::size_t count) { Take(count); }
+
+    void Seek(std::size_t offset) {
+        overrun = overrun || offset > bytes.size();
+        position = offset > bytes.size() ? bytes.size() : offset;
+    }
+
+    std::size_t Position() const { return position; }
+    std::size_t Left() const { return bytes.size() - position; }
+
+    // More was read than the file holds.
+    bool Overrun() const { return overrun; }
+
+private:
+    template <class Number>
+    Number Little() {
+        Number value = 0;
+        int shift = 0;
+        for (const std::uint8_t byte : Take(sizeof(Number))) {
+            value = static_cast<Number>(value | static_cast<std::uint32_t>(byte) << shift);
+            shift += 8;
+        }
+        return value;
+    }
+
+    std::span<const std::uint8_t> bytes;
+    std::size_t position = 0;
+    bool overrun = false;
+};
