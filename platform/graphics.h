@@ -5,6 +5,9 @@
 #include "platform/graphics_types.h"
 
 #include <atomic>
+#include <memory>
+
+struct ShaderCode;
 
 // The graphics device: Direct3D 9's calls with their names, numbers and result codes, drawn by OpenGL.
 //
@@ -120,8 +123,11 @@ public:
                                                 IDirect3DSurface9** surface, void* shared) = 0;
     virtual HRESULT CreateVertexDeclaration(const D3DVERTEXELEMENT9* elements,
                                             IDirect3DVertexDeclaration9** declaration) = 0;
-    virtual HRESULT CreateVertexShader(const DWORD* code, IDirect3DVertexShader9** shader) = 0;
-    virtual HRESULT CreatePixelShader(const DWORD* code, IDirect3DPixelShader9** shader) = 0;
+    // The code comes from AssembleShader or CompileShader, see platform/shaders.h.
+    virtual HRESULT CreateVertexShader(std::shared_ptr<const ShaderCode> code,
+                                       IDirect3DVertexShader9** shader) = 0;
+    virtual HRESULT CreatePixelShader(std::shared_ptr<const ShaderCode> code,
+                                      IDirect3DPixelShader9** shader) = 0;
 
     // Copies
     virtual HRESULT UpdateTexture(IDirect3DBaseTexture9* source, IDirect3DBaseTexture9* target) = 0;
@@ -225,14 +231,6 @@ void ForceDeviceLoss();
 
 // ---- files
 
-class ID3DXBuffer : public IUnknown {
-public:
-    virtual void* GetBufferPointer() = 0;
-    virtual DWORD GetBufferSize() = 0;
-};
-
-HRESULT D3DXCreateBuffer(DWORD size, ID3DXBuffer** buffer);
-
 // Textures from DDS files: managed, with the file's own size, format and levels; the first row is the top
 // one.
 HRESULT D3DXCreateTextureFromFile(IDirect3DDevice9* device, const char* path, IDirect3DTexture9** texture);
@@ -245,33 +243,3 @@ enum D3DXIMAGE_FILEFORMAT : DWORD { D3DXIFF_BMP = 0, D3DXIFF_DDS = 4 };
 HRESULT D3DXSaveSurfaceToFile(const char* path, D3DXIMAGE_FILEFORMAT format, IDirect3DSurface9* surface);
 // DDS, all levels and faces.
 HRESULT D3DXSaveTextureToFile(const char* path, D3DXIMAGE_FILEFORMAT format, IDirect3DBaseTexture9* texture);
-
-// ---- shader programs
-
-// A constant's name.
-using D3DXHANDLE = const char*;
-
-// Where a compiled shader keeps its named constants. Setters write into the device's constant registers.
-class ID3DXConstantTable : public IUnknown {
-public:
-    virtual HRESULT SetFloat(IDirect3DDevice9* device, D3DXHANDLE name, float value) = 0;
-    virtual HRESULT SetFloatArray(IDirect3DDevice9* device, D3DXHANDLE name, const float* values,
-                                  UINT count) = 0;
-    virtual HRESULT SetVector(IDirect3DDevice9* device, D3DXHANDLE name, const D3DXVECTOR4* vector) = 0;
-    virtual HRESULT SetVectorArray(IDirect3DDevice9* device, D3DXHANDLE name, const D3DXVECTOR4* vectors,
-                                   UINT count) = 0;
-    virtual HRESULT SetMatrix(IDirect3DDevice9* device, D3DXHANDLE name, const D3DMATRIX* matrix) = 0;
-    virtual HRESULT SetMatrixArray(IDirect3DDevice9* device, D3DXHANDLE name, const D3DMATRIX* matrices,
-                                   UINT count) = 0;
-};
-
-constexpr DWORD D3DXSHADER_SKIPVALIDATION = 2;
-
-// The code goes to CreateVertexShader or CreatePixelShader. errors may be null; on failure it gets a text.
-HRESULT D3DXAssembleShader(const char* text, UINT length, DWORD flags, ID3DXBuffer** code,
-                           ID3DXBuffer** errors);
-HRESULT D3DXAssembleShaderFromFile(const char* path, DWORD flags, ID3DXBuffer** code, ID3DXBuffer** errors);
-HRESULT D3DXCompileShader(const char* text, UINT length, const char* entry, const char* profile, DWORD flags,
-                          ID3DXBuffer** code, ID3DXBuffer** errors, ID3DXConstantTable** constants);
-HRESULT D3DXCompileShaderFromFile(const char* path, const char* entry, const char* profile, DWORD flags,
-                                  ID3DXBuffer** code, ID3DXBuffer** errors, ID3DXConstantTable** constants);

@@ -28,8 +28,8 @@ struct ShaderCode {
     enum class Stage : std::uint8_t { Vertex, Pixel };
 
     Stage stage = Stage::Vertex;
-    VertexStageSource vertex; // of a vertex shader
-    PixelStageSource pixel;   // of a pixel shader
+    VertexStageSource vertex;              // of a vertex shader
+    PixelStageSource pixel;                // of a pixel shader
     std::vector<ShaderConstant> constants; // of high-level shaders only
 };
 
@@ -37,9 +37,7 @@ struct ShaderResult {
     std::shared_ptr<const ShaderCode> code; // null when the text has a fault
     std::string errors;                     // "3: unknown instruction 'foo'", one line each
 
-    explicit operator bool() const {
-        return code != nullptr;
-    }
+    explicit operator bool() const { return code != nullptr; }
 };
 
 // Shader assembly: vs_1_1, vs_2_0, ps_1_1 to ps_1_4, ps_2_0. The first instruction names the version.
@@ -47,3 +45,15 @@ ShaderResult AssembleShader(std::string_view text);
 
 // High-level source for one profile, as in "vs_2_0" or "ps_2_0".
 ShaderResult CompileShader(std::string_view text, const std::string& entry, std::string_view profile);
+
+// Named constants of a high-level shader, written into the device's constant registers. An array takes as
+// many elements as it has. False when the shader has no such constant.
+class IDirect3DDevice9;
+struct D3DXVECTOR4;
+struct D3DMATRIX;
+bool SetFloats(IDirect3DDevice9& device, const ShaderCode& code, std::string_view name, const float* values,
+               unsigned count = 1);
+bool SetVectors(IDirect3DDevice9& device, const ShaderCode& code, std::string_view name,
+                const D3DXVECTOR4* values, unsigned count = 1);
+bool SetMatrices(IDirect3DDevice9& device, const ShaderCode& code, std::string_view name,
+                 const D3DMATRIX* values, unsigned count = 1);
