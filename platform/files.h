@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <cstdio>
-#include <ctime>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -73,7 +72,7 @@ struct FoundFile {
     std::string name; // without the folder
     std::uint32_t attributes = 0;
     std::int64_t size = 0;
-    std::time_t lastWrite = 0;
+    std::int64_t lastWrite = 0; // nanoseconds since 1970
 };
 std::vector<FoundFile> FindFiles(std::string_view pattern);
 std::optional<FoundFile> FileFacts(std::string_view path);

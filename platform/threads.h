@@ -106,8 +106,9 @@ public:
     NamedMutex(const NamedMutex&) = delete;
     NamedMutex& operator=(const NamedMutex&) = delete;
 
-    bool AlreadyExists() const { return handle < 0; }
+    bool AlreadyExists() const { return exists; }
 
 private:
     int handle;
+    bool exists = false;
 };

@@ -1,0 +1,51 @@
+#include "platform/files/replace.h"
+
+#include "platform/files.h"
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+bool WriteAll(int handle, std::string_view data) {
+    while (!data.empty()) {
+        ssize_t written = write(handle, data.data(), data.size());
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            return false;
+        data.remove_prefix(static_cast<std::size_t>(written));
+    }
+    return true;
+}
+
+} // namespace
+
+bool ReplaceFile(const std::string& resolvedPath, std::string_view data, bool lasting) {
+    struct stat old;
+    bool exists = stat(resolvedPath.c_str(), &old) == 0;
+    if (exists && (S_ISDIR(old.st_mode) || access(resolvedPath.c_str(), W_OK) != 0))
+        return false;
+    std::string target = exists ? FullPath(resolvedPath) : resolvedPath; // a link stays a link
+
+    static std::atomic<unsigned> number;
+    std::string beside = target + ".new" + std::to_string(getpid()) + "_" + std::to_string(number++);
+    int handle =
+        open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? old.st_mode & 0777 : 0666);
+    if (handle < 0)
+        return false;
+    bool written = WriteAll(handle, data) && (!lasting || fsync(handle) == 0);
+    written = close(handle) == 0 && written;
+    if (written && std::rename(beside.c_str(), target.c_str()) == 0)
+        return true;
+    unlink(beside.c_str());
+    return false;
+}
+
+bool WriteWholeFile(std::string_view path, std::string_view data) {
+    return ReplaceFile(ResolvePath(path), data, true);
+}
