@@ -75,7 +75,13 @@ public:
     IDirectSoundBuffer8& operator=(const IDirectSoundBuffer8&) = delete;
 
     void Play(DWORD flags);
-    void Stop(); // keeps the cursor where it is
+
+    // Keeps the cursor where it is. Untold, no notification comes of it.
+    void Stop(bool told = true);
+
+    // The samples fall silent at once and the cursor waits, but the echo rings on; after the time the buffer
+    // stops. Play before that goes on where it was.
+    void StopSoftly(DWORD milliseconds, bool told = true);
     DWORD GetStatus() const;
 
     // The play cursor: the byte that is heard next.
@@ -84,9 +90,6 @@ public:
 
     // Puts samples into the ring, from its start again when its end is reached.
     HRESULT Write(DWORD offset, std::span<const BYTE> samples);
-
-    // The samples count as silence until this is taken back; cursor and echo go on.
-    void SetSilenced(bool silenced);
 
     void SetVolume(LONG volume); // -10000..0
     LONG GetVolume() const;

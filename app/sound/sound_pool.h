@@ -1,0 +1,46 @@
+#pragma once
+
+#include "app/sound/sound_buffer.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct SoundPoolParameters {
+    std::string fileName;
+    int count = 1;
+    int category = 0;
+    int list = 0; // 0 for everybody, 1 for the player's weapons
+    int flags = 0;
+};
+
+// Several buffers of one file, for a sound that overlaps itself.
+class SoundBuffersPoolObject {
+public:
+    struct Element {
+        std::unique_ptr<N5sSoundBuffer> buffer;
+        std::optional<N5sSound3D> place; // with SOUND_3D
+    };
+    explicit SoundBuffersPoolObject(const SoundPoolParameters& parameters);
+
+    Element* FindIdle(); // the first that doesn't play; null when all do
+
+private:
+    std::vector<Element> elements;
+};
+
+// Hands out one set of buffers for each file and list, and destroys it when its last user gives it back.
+class SoundBuffersPoolManager {
+public:
+    SoundBuffersPoolObject* Acquire(const SoundPoolParameters& parameters);
+    void Release(SoundBuffersPoolObject* set, int list);
+
+private:
+    struct Sound {
+        std::string fileName;
+        std::unique_ptr<SoundBuffersPoolObject> set;
+        int users = 0;
+    };
+    std::vector<Sound> lists[2];
+};

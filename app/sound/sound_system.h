@@ -1,0 +1,64 @@
+#pragma once
+
+#include "app/sound/sound_buffer.h"
+
+#include <array>
+#include <atomic>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+// The one sound system: volumes, pauses, the listener. Made before all sounds and destroyed after them.
+class N5sSystem {
+public:
+    explicit N5sSystem(IDirectSound8::Output output = IDirectSound8::Speakers);
+    ~N5sSystem();
+    N5sSystem(const N5sSystem&) = delete;
+    N5sSystem& operator=(const N5sSystem&) = delete;
+
+    static N5sSystem* Get();
+
+    // 0..1; all sounds follow at once.
+    float GetCategoryVolume(int category) const;
+    void SetCategoryVolume(int category, float volume);
+    float GetGlobalVolume() const;
+    void SetGlobalVolume(float volume);
+    void SetSoundEnabled(bool enabled); // off: silence, and volumes that are set meanwhile are forgotten
+
+    // While paused no sound starts, but for those with SOUND_DURING_PAUSE; the others start with the
+    // resumption.
+    bool IsPaused() const;
+    void SetPaused(bool paused);
+
+    // Stops what plays in the category at this moment, without a word to its listeners, and starts it again.
+    void PauseCategory(int category);
+    void ResumeCategory(int category);
+
+    void SetDopplerFactor(float factor);
+    void Update3DSounds(); // once a frame: applies the deferred places
+
+    IDirectSound8& Device() { return device; } // tests render through it
+
+private:
+    friend class N5sSoundBuffer;
+    struct Samples; // of one file, shared by the pooled sounds that play it
+
+    std::shared_ptr<Samples> Load(const std::string& fileName, DWORD capabilities, bool pooled);
+    void ForEach(const std::function<void(N5sSoundBuffer&)>& action);
+
+    IDirectSound8 device;
+    std::array<std::atomic<float>, 32> categoryVolumes;
+    std::atomic<float> globalVolume = 1;
+    std::atomic<bool> enabled = true;
+    std::atomic<bool> paused = false;
+
+    std::mutex soundsLock;
+    std::vector<N5sSoundBuffer*> sounds;
+    std::mutex poolLock;
+    std::map<std::string, std::weak_ptr<Samples>> pool;
+    // Held while listeners are called. A thread whose listener deleted its sound may outlive the system.
+    std::shared_ptr<std::recursive_mutex> listenersLock = std::make_shared<std::recursive_mutex>();
+};
