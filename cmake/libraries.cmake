@@ -9,8 +9,8 @@ pkg_check_modules(SYSTEM REQUIRED IMPORTED_TARGET
 pkg_check_modules(VORBIS REQUIRED IMPORTED_TARGET vorbisfile vorbis ogg)
 pkg_check_modules(SPIRV_CROSS REQUIRED IMPORTED_TARGET spirv-cross-c-shared)
 find_package(Threads REQUIRED)
-set(SHADER_COMPILER glslang HLSL OGLCompiler OSDependent MachineIndependent GenericCodeGen SPIRV
-  SPIRV-Tools-opt SPIRV-Tools)
+set(SHADER_COMPILER glslang glslang-default-resource-limits HLSL OGLCompiler OSDependent MachineIndependent
+  GenericCodeGen SPIRV SPIRV-Tools-opt SPIRV-Tools)
 
 function(tarn_library name)
   set(sources)
