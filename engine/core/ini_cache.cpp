@@ -1,0 +1,126 @@
+#include "engine/core/ini_cache.h"
+
+#include "engine/core/number_text.h"
+#include "engine/core/vector.h"
+#include "platform/files.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+namespace {
+
+char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+
+struct IgnoringCase {
+    using is_transparent = void;
+    bool operator()(std::string_view a, std::string_view b) const {
+        return std::ranges::lexicographical_compare(a, b, {}, Lower, Lower);
+    }
+};
+
+template <class Value>
+using ByName = std::map<std::string, Value, IgnoringCase>;
+
+using Section = ByName<std::string>;
+using IniFile = ByName<Section>;
+
+// Of equal sections and keys the first one counts.
+IniFile ReadIniFile(std::string_view name) {
+    IniFile file;
+    for (const std::string& sectionName : ReadProfileSectionNames(name)) {
+        const auto [section, isNew] = file.try_emplace(sectionName);
+        if (!isNew)
+            continue;
+        for (const std::string& line : ReadProfileSection(name, sectionName))
+            if (const std::size_t equals = line.find('='); equals != std::string::npos)
+                section->second.try_emplace(line.substr(0, equals), line.substr(equals + 1));
+    }
+    return file;
+}
+
+class IniCache {
+public:
+    static IniCache& Instance() {
+        static IniCache cache;
+        return cache;
+    }
+
+    bool Find(std::string_view fileName, std::string_view sectionName, std::string_view key,
+              std::string& out) {
+        const std::lock_guard guard(mutex);
+        const IniFile* file = Load(fileName);
+        if (!file)
+            return false;
+        const auto section = file->find(sectionName);
+        if (section == file->end())
+            return false;
+        const auto value = section->second.find(key);
+        if (value == section->second.end())
+            return false;
+        out = value->second;
+        return true;
+    }
+
+private:
+    // A file that isn't there is looked for again next time.
+    const IniFile* Load(std::string_view name) {
+        if (const auto known = files.find(name); known != files.end())
+            return &known->second;
+        if (name.empty() || !FileExists(name))
+            return nullptr;
+        return &files.emplace(name, ReadIniFile(name)).first->second;
+    }
+
+    std::mutex mutex;
+    ByName<IniFile> files;
+};
+
+template <class Number, class Convert>
+bool GetNumber(Number& out, std::string_view file, std::string_view section, std::string_view key,
+               Convert convert) {
+    std::string text;
+    if (!IniFindValue(file, section, key, text) || text.empty())
+        return false;
+    out = static_cast<Number>(convert(text));
+    return true;
+}
+
+} // namespace
+
+bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out) {
+    return IniCache::Instance().Find(file, section, key, out);
+}
+
+bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key) {
+    return GetNumber(out, file, section, key, LeadingNumber);
+}
+
+bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key) {
+    return GetNumber(out, file, section, key, LeadingNumber);
+}
+
+bool IniGetInt(int& out, std::string_view file, std::string_view section, std::string_view key) {
+    return GetNumber(out, file, section, key, LeadingInteger);
+}
+
+bool IniGetBool(bool& out, std::string_view file, std::string_view section, std::string_view key) {
+    return GetNumber(out, file, section, key,
+                     [](std::string_view text) { return LeadingInteger(text) != 0; });
+}
+
+bool IniGetVector(N5mVector& out, std::string_view file, std::string_view section, std::string_view key) {
+    const std::string name(key);
+    N5mVector vector;
+    if (!IniGetFloat(vector.x, file, section, name + "X") ||
+        !IniGetFloat(vector.y, file, section, name + "Y") ||
+        !IniGetFloat(vector.z, file, section, name + "Z"))
+        return false;
+    out = vector;
+    return true;
+}
+
+bool IniGetString(std::string& out, std::string_view file, std::string_view section, std::string_view key) {
+    out.clear();
+    return IniFindValue(file, section, key, out);
+}

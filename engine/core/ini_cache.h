@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// Settings and descriptions from ini files. A file is read whole at the first question about it and then
+// kept: changes made to it from outside are not seen, those made with WriteProfileString are. Letter case
+// counts in no name. Any thread may ask.
+//
+// All getters say whether they stored a value; otherwise the output keeps what it held, which is how callers
+// give their defaults. A number that has a key but no text counts as missing.
+
+// The text as it stands in the file, behind the first "=".
+bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out);
+
+bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key);
+bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key);
+bool IniGetInt(int& out, std::string_view file, std::string_view section, std::string_view key);
+bool IniGetBool(bool& out, std::string_view file, std::string_view section, std::string_view key);
+
+// Three keys, the given one with X, Y and Z behind it: all of them or none.
+struct N5mVector;
+bool IniGetVector(N5mVector& out, std::string_view file, std::string_view section, std::string_view key);
+
+// Unlike the others this one leaves an empty text when there is no value.
+bool IniGetString(std::string& out, std::string_view file, std::string_view section, std::string_view key);

@@ -1,0 +1,37 @@
+#include "engine/core/number_text.h"
+
+#include <charconv>
+#include <cstdint>
+#include <cstdlib>
+#include <string>
+
+namespace {
+
+bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
+std::string_view WithoutBlanksAndPlus(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-')
+        text.remove_prefix(1);
+    return text;
+}
+
+} // namespace
+
+double LeadingNumber(std::string_view text) {
+    text = WithoutBlanksAndPlus(text);
+    const std::string_view digits = text.substr(!text.empty() && text[0] == '-');
+    if (digits.empty() || !(IsDigit(digits[0]) || digits[0] == '.'))
+        return 0;
+    double number = 0;
+    if (std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc::result_out_of_range)
+        return std::strtod(std::string(text).c_str(), nullptr); // tells too large from too small
+    return number;
+}
+
+int LeadingInteger(std::string_view text) {
+    text = WithoutBlanksAndPlus(text);
+    std::int64_t number = 0;
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return static_cast<int>(number);
+}
