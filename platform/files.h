@@ -103,3 +103,8 @@ bool WriteProfileString(std::string_view file, std::string_view section, std::st
                         std::string_view value);
 bool DeleteProfileKey(std::string_view file, std::string_view section, std::string_view key);
 bool DeleteProfileSection(std::string_view file, std::string_view section);
+
+// Called with the resolved name of a profile after each of these changes, on the thread that made it: for the
+// one who keeps copies of what he read.
+using ProfileListener = void (*)(std::string_view path);
+void SetProfileListener(ProfileListener listener);

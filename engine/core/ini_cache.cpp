@@ -1,6 +1,7 @@
 #include "engine/core/ini_cache.h"
 
 #include "engine/core/number_text.h"
+#include "engine/core/text.h"
 #include "engine/core/vector.h"
 #include "platform/files.h"
 
@@ -23,13 +24,17 @@ template <class Value>
 using ByName = std::map<std::string, Value, IgnoringCase>;
 
 using Section = ByName<std::string>;
-using IniFile = ByName<Section>;
+
+struct IniFile {
+    std::string path; // as the system knows it
+    ByName<Section> sections;
+};
 
 // Of equal sections and keys the first one counts.
 IniFile ReadIniFile(std::string_view name) {
-    IniFile file;
+    IniFile file{ResolvePath(name), {}};
     for (const std::string& sectionName : ReadProfileSectionNames(name)) {
-        const auto [section, isNew] = file.try_emplace(sectionName);
+        const auto [section, isNew] = file.sections.try_emplace(sectionName);
         if (!isNew)
             continue;
         for (const std::string& line : ReadProfileSection(name, sectionName))
@@ -52,8 +57,8 @@ public:
         const IniFile* file = Load(fileName);
         if (!file)
             return false;
-        const auto section = file->find(sectionName);
-        if (section == file->end())
+        const auto section = file->sections.find(sectionName);
+        if (section == file->sections.end())
             return false;
         const auto value = section->second.find(key);
         if (value == section->second.end())
@@ -63,6 +68,18 @@ public:
     }
 
 private:
+    IniCache() {
+        SetProfileListener([](std::string_view path) { Instance().Forget(path); });
+    }
+
+    // Whatever name it was read by. A profile may come back with its letters in another case.
+    void Forget(std::string_view path) {
+        const std::lock_guard guard(mutex);
+        std::erase_if(files, [path](const auto& file) {
+            return std::ranges::equal(file.second.path, path, {}, Lower, Lower);
+        });
+    }
+
     // A file that isn't there is looked for again next time.
     const IniFile* Load(std::string_view name) {
         if (const auto known = files.find(name); known != files.end())
@@ -123,4 +140,11 @@ bool IniGetVector(N5mVector& out, std::string_view file, std::string_view sectio
 bool IniGetString(std::string& out, std::string_view file, std::string_view section, std::string_view key) {
     out.clear();
     return IniFindValue(file, section, key, out);
+}
+
+bool IniGetN5String(N5String& out, std::string_view file, std::string_view section, std::string_view key) {
+    std::string text;
+    const bool found = IniFindValue(file, section, key, text);
+    out = text;
+    return found;
 }

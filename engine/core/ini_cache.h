@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+class N5String;
+struct N5mVector;
+
 // Settings and descriptions from ini files. A file is read whole at the first question about it and then
 // kept: changes made to it from outside are not seen, those made with WriteProfileString are. Letter case
 // counts in no name. Any thread may ask.
@@ -19,8 +22,8 @@ bool IniGetInt(int& out, std::string_view file, std::string_view section, std::s
 bool IniGetBool(bool& out, std::string_view file, std::string_view section, std::string_view key);
 
 // Three keys, the given one with X, Y and Z behind it: all of them or none.
-struct N5mVector;
 bool IniGetVector(N5mVector& out, std::string_view file, std::string_view section, std::string_view key);
 
-// Unlike the others this one leaves an empty text when there is no value.
+// Unlike the others these leave an empty text when there is no value.
 bool IniGetString(std::string& out, std::string_view file, std::string_view section, std::string_view key);
+bool IniGetN5String(N5String& out, std::string_view file, std::string_view section, std::string_view key);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/core/weak.h"
+
 #include <cstdint>
 #include <string>
 
@@ -7,7 +9,7 @@ class N5aApplication;
 struct N5mMatrix;
 
 // A piece of work for every frame: an effect, a camera, an object, a room.
-class N5aTask {
+class N5aTask : public WeakTarget {
 public:
     enum Flag : std::uint32_t {
         Updating = 1,        // Update is called in every tick

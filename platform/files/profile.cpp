@@ -3,6 +3,7 @@
 #include "platform/files/names.h"
 #include "platform/files/replace.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace {
@@ -86,12 +87,13 @@ std::string_view WithoutQuotes(std::string_view value) {
     return value;
 }
 
+std::atomic<ProfileListener> listener = nullptr;
+
 // Reads, changes and writes; one thread at a time, so that no change gets lost.
 template <typename Change>
-bool ChangeProfile(std::string_view file, Change change) {
+bool ChangeFile(const std::string& path, Change change) {
     static std::mutex writing;
     std::lock_guard guard(writing);
-    std::string path = ResolvePath(file);
     std::optional<std::string> old = ReadWholeFile(path);
     if (!old && FileExists(path))
         return false; // unreadable: a new one would lose what it holds
@@ -99,6 +101,16 @@ bool ChangeProfile(std::string_view file, Change change) {
     std::string text = before;
     change(text);
     return text == before || ReplaceFile(path, text, false);
+}
+
+template <typename Change>
+bool ChangeProfile(std::string_view file, Change change) {
+    std::string path = ResolvePath(file);
+    if (!ChangeFile(path, change))
+        return false;
+    if (ProfileListener call = listener)
+        call(path);
+    return true;
 }
 
 // One line only, so that a value can't bring sections and keys of its own.
@@ -200,3 +212,5 @@ bool DeleteProfileSection(std::string_view file, std::string_view section) {
         text.erase(start, end - start);
     });
 }
+
+void SetProfileListener(ProfileListener called) { listener = called; }

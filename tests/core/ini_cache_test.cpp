@@ -1,0 +1,63 @@
+#include "engine/core/ini_cache.h"
+#include "engine/core/vector.h"
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void Write(const char* name, const char* text) { ASSERT_TRUE(WriteWholeFile(name, text)); }
+
+int Int(std::string_view file, std::string_view section, std::string_view key) {
+    int value = -1;
+    IniGetInt(value, file, section, key);
+    return value;
+}
+
+} // namespace
+
+TEST(IniCache, AnswersWithTypedValuesOrLeavesTheDefault) {
+    Write("values.ini", "[Video]\nScreenWidth=1024\nEmpty=\nScale=1.5 m\nColour=4294967295\nOn=1\nk=a=b\n"
+                        "PosX=1\nPosY=2\nDirX=1\nDirY=-2.5\nDirZ=3e1\n[video]\nScreenWidth=7\n");
+    const char* file = "./values.ini";
+    EXPECT_EQ(Int(file, "video", "SCREENWIDTH"), 1024);
+    EXPECT_EQ(Int(file, "Video", "Colour"), -1);
+    EXPECT_EQ(Int(file, "Video", "Empty"), -1);
+    EXPECT_EQ(Int(file, "Sound", "ScreenWidth"), -1);
+
+    float scale = 0;
+    EXPECT_TRUE(IniGetFloat(scale, file, "Video", "Scale"));
+    EXPECT_EQ(scale, 1.5f);
+    bool on = false;
+    EXPECT_TRUE(IniGetBool(on, file, "Video", "On"));
+    EXPECT_TRUE(on);
+
+    std::string text = "default";
+    EXPECT_TRUE(IniGetString(text, file, "Video", "k"));
+    EXPECT_EQ(text, "a=b");
+    EXPECT_TRUE(IniGetString(text, file, "Video", "Empty"));
+    EXPECT_EQ(text, "");
+    text = "default";
+    EXPECT_FALSE(IniGetString(text, file, "Video", "None"));
+    EXPECT_EQ(text, "");
+
+    N5mVector vector{7, 8, 9};
+    EXPECT_FALSE(IniGetVector(vector, file, "Video", "Pos"));
+    EXPECT_EQ(vector, (N5mVector{7, 8, 9}));
+    EXPECT_TRUE(IniGetVector(vector, file, "Video", "Dir"));
+    EXPECT_EQ(vector, (N5mVector{1, -2.5f, 30}));
+}
+
+TEST(IniCache, ReadsAFileOnceUnlessTheGameItselfWritesToIt) {
+    DeleteFile("once.ini");
+    EXPECT_EQ(Int("./once.ini", "a", "b"), -1);
+    Write("once.ini", "[a]\nb=1\n");
+    EXPECT_EQ(Int("./once.ini", "a", "b"), 1);
+    Write("once.ini", "[a]\nb=2\n");
+    EXPECT_EQ(Int("./once.ini", "a", "b"), 1);
+
+    // A profile that is made anew under the same name starts with its own settings.
+    ASSERT_TRUE(DeleteFile("once.ini"));
+    ASSERT_TRUE(WriteProfileString(".\\Once.ini", "a", "b", "3"));
+    EXPECT_EQ(Int("./once.ini", "a", "b"), 3);
+}
