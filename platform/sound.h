@@ -3,6 +3,7 @@
 #include "platform/threads.h"
 #include "platform/types.h"
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -62,8 +63,10 @@ struct DSFXEcho {
     LONG lPanDelay = 0; // 1: the echoes change sides each time
 };
 
+class AudioOutput;
 namespace mixer {
 class Mixer;
+struct Place;
 struct Voice;
 } // namespace mixer
 
@@ -74,7 +77,7 @@ public:
     IDirectSoundBuffer8(const IDirectSoundBuffer8&) = delete;
     IDirectSoundBuffer8& operator=(const IDirectSoundBuffer8&) = delete;
 
-    void Play(DWORD flags);
+    void Play(DWORD flags); // changes nothing while it plays
 
     // Keeps the cursor where it is. Untold, no notification comes of it.
     void Stop(bool told = true);
@@ -110,14 +113,15 @@ public:
 
 private:
     friend class IDirectSound8;
+    void ChangePlace(DWORD apply, const std::function<void(mixer::Place&)>& change);
+
     std::shared_ptr<mixer::Mixer> mixer;
     std::shared_ptr<mixer::Voice> voice;
 };
 
 class IDirectSound8 {
 public:
-    // Without sound hardware everything runs the same, unheard. With Pulled nothing runs by itself: Render
-    // does.
+    // Without sound hardware everything runs the same, unheard. Pulled, it stands still but for Render.
     enum Output { Speakers, Pulled };
     explicit IDirectSound8(Output output = Speakers, DWORD pulledRate = 44100);
     ~IDirectSound8();
@@ -139,7 +143,6 @@ public:
     void Render(std::span<float> samples);
 
 private:
-    struct Sink;
     std::shared_ptr<mixer::Mixer> mixer;
-    std::unique_ptr<Sink> sink;
+    std::unique_ptr<AudioOutput> speakers;
 };

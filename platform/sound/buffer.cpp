@@ -1,0 +1,200 @@
+#include "platform/sound.h"
+#include "platform/sound/mixer.h"
+#include "platform/sound/output.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+using mixer::Mixer;
+using mixer::Place;
+using mixer::Samples;
+using mixer::Voice;
+
+namespace {
+
+constexpr DWORD WantedRate = 44100;
+
+bool IsPlayable(const DSBUFFERDESC& description) {
+    const WAVEFORMATEX& format = description.wfxFormat;
+    const DWORD bytes = format.wBitsPerSample / 8;
+    return format.wFormatTag == WAVE_FORMAT_PCM &&
+           (format.wBitsPerSample == 8 || format.wBitsPerSample == 16) && format.nChannels > 0 &&
+           format.nBlockAlign == format.nChannels * bytes && format.nSamplesPerSec >= 100 &&
+           format.nSamplesPerSec <= 200000 && description.dwBufferBytes >= format.nBlockAlign;
+}
+
+} // namespace
+
+IDirectSoundBuffer8::IDirectSoundBuffer8(std::shared_ptr<Mixer> mixer, std::shared_ptr<Voice> newVoice)
+    : mixer(std::move(mixer))
+    , voice(std::move(newVoice)) {
+    const std::lock_guard guard(this->mixer->lock);
+    this->mixer->voices.push_back(voice);
+}
+
+IDirectSoundBuffer8::~IDirectSoundBuffer8() {
+    const std::lock_guard guard(mixer->lock);
+    std::erase(mixer->voices, voice);
+}
+
+void IDirectSoundBuffer8::Play(DWORD flags) {
+    const std::lock_guard guard(mixer->lock);
+    voice->Start(flags & DSBPLAY_LOOPING);
+}
+
+void IDirectSoundBuffer8::Stop(bool told) {
+    const std::lock_guard guard(mixer->lock);
+    voice->Stop(told);
+}
+
+void IDirectSoundBuffer8::StopSoftly(DWORD milliseconds, bool told) {
+    const std::lock_guard guard(mixer->lock);
+    if (!voice->playing || voice->lastsFor > 0)
+        return;
+    voice->lastsFor = std::max<std::uint64_t>(1, std::uint64_t(milliseconds) * mixer->rate / 1000);
+    voice->stopIsTold = told;
+}
+
+DWORD IDirectSoundBuffer8::GetStatus() const {
+    const std::lock_guard guard(mixer->lock);
+    return voice->playing ? DSBSTATUS_PLAYING | (voice->looping ? DSBSTATUS_LOOPING : 0) : 0;
+}
+
+DWORD IDirectSoundBuffer8::GetCurrentPosition() const {
+    const std::lock_guard guard(mixer->lock);
+    return DWORD((voice->position >> 32) * voice->samples->format.nBlockAlign);
+}
+
+void IDirectSoundBuffer8::SetCurrentPosition(DWORD offset) {
+    const std::lock_guard guard(mixer->lock);
+    const Samples& samples = *voice->samples;
+    voice->position = std::uint64_t(offset / samples.format.nBlockAlign % samples.Frames()) << 32;
+}
+
+HRESULT IDirectSoundBuffer8::Write(DWORD offset, std::span<const BYTE> samples) {
+    const std::lock_guard guard(mixer->lock);
+    std::vector<BYTE>& ring = voice->samples->bytes;
+    if (offset >= ring.size() || samples.size() > ring.size())
+        return E_INVALIDARG;
+    const std::size_t first = std::min(samples.size(), ring.size() - offset);
+    std::copy_n(samples.begin(), first, ring.begin() + offset);
+    std::copy(samples.begin() + first, samples.end(), ring.begin());
+    return S_OK;
+}
+
+void IDirectSoundBuffer8::SetVolume(LONG volume) {
+    const std::lock_guard guard(mixer->lock);
+    voice->volume = std::clamp(volume, DSBVOLUME_MIN, DSBVOLUME_MAX);
+}
+
+LONG IDirectSoundBuffer8::GetVolume() const {
+    const std::lock_guard guard(mixer->lock);
+    return voice->volume;
+}
+
+void IDirectSoundBuffer8::SetPan(LONG pan) {
+    const std::lock_guard guard(mixer->lock);
+    voice->pan = std::clamp<LONG>(pan, -10000, 10000);
+}
+
+LONG IDirectSoundBuffer8::GetPan() const {
+    const std::lock_guard guard(mixer->lock);
+    return voice->pan;
+}
+
+void IDirectSoundBuffer8::SetNotificationPositions(std::vector<DSBPOSITIONNOTIFY> positions) {
+    const std::lock_guard guard(mixer->lock);
+    voice->notifications = std::move(positions);
+}
+
+HRESULT IDirectSoundBuffer8::SetEcho(const DSFXEcho& echo) {
+    const std::lock_guard guard(mixer->lock);
+    if (!voice->echo)
+        return E_FAIL;
+    voice->echo->Set(echo);
+    return S_OK;
+}
+
+void IDirectSoundBuffer8::ChangePlace(DWORD apply, const std::function<void(Place&)>& change) {
+    const std::lock_guard guard(mixer->lock);
+    change(voice->nextPlace);
+    if (apply == DS3D_IMMEDIATE)
+        change(voice->place);
+}
+
+void IDirectSoundBuffer8::SetPosition(float x, float y, float z, DWORD apply) {
+    if (std::isfinite(x) && std::isfinite(y) && std::isfinite(z))
+        ChangePlace(apply, [=](Place& place) { place.position = {x, y, z}; });
+}
+
+void IDirectSoundBuffer8::SetVelocity(float x, float y, float z, DWORD apply) {
+    if (std::isfinite(x) && std::isfinite(y) && std::isfinite(z))
+        ChangePlace(apply, [=](Place& place) { place.velocity = {x, y, z}; });
+}
+
+void IDirectSoundBuffer8::SetMinDistance(float distance, DWORD apply) {
+    if (distance > 0)
+        ChangePlace(apply, [=](Place& place) { place.minDistance = distance; });
+}
+
+void IDirectSoundBuffer8::SetMaxDistance(float distance, DWORD apply) {
+    if (distance > 0)
+        ChangePlace(apply, [=](Place& place) { place.maxDistance = distance; });
+}
+
+IDirectSound8::IDirectSound8(Output output, DWORD pulledRate) {
+    if (output == Speakers)
+        speakers = std::make_unique<AudioOutput>(WantedRate);
+    mixer = std::make_shared<Mixer>(speakers ? speakers->Rate() : pulledRate);
+    if (speakers)
+        speakers->Start([this](std::span<float> samples) { mixer->Render(samples); });
+}
+
+IDirectSound8::~IDirectSound8() = default;
+
+HRESULT IDirectSound8::CreateSoundBuffer(const DSBUFFERDESC& description,
+                                         std::shared_ptr<IDirectSoundBuffer8>& buffer) {
+    buffer = nullptr;
+    if (!IsPlayable(description))
+        return E_INVALIDARG;
+    const WAVEFORMATEX& format = description.wfxFormat;
+    auto voice = std::make_shared<Voice>();
+    voice->capabilities = description.dwFlags;
+    voice->samples = std::make_shared<Samples>();
+    voice->samples->format = format;
+    voice->samples->bytes.resize(description.dwBufferBytes / format.nBlockAlign * format.nBlockAlign,
+                                 format.wBitsPerSample == 8 ? 0x80 : 0);
+    if (description.dwFlags & DSBCAPS_CTRLFX)
+        voice->echo = std::make_unique<mixer::Echo>(mixer->rate);
+    buffer = std::make_shared<IDirectSoundBuffer8>(mixer, voice);
+    return S_OK;
+}
+
+HRESULT IDirectSound8::DuplicateSoundBuffer(const IDirectSoundBuffer8& original,
+                                            std::shared_ptr<IDirectSoundBuffer8>& duplicate) {
+    auto voice = std::make_shared<Voice>();
+    {
+        const std::lock_guard guard(mixer->lock);
+        voice->samples = original.voice->samples;
+        voice->capabilities = original.voice->capabilities & ~DSBCAPS_CTRLFX;
+        voice->volume = original.voice->volume;
+        voice->pan = original.voice->pan;
+        voice->place = voice->nextPlace = original.voice->place;
+    }
+    duplicate = std::make_shared<IDirectSoundBuffer8>(mixer, voice);
+    return S_OK;
+}
+
+void IDirectSound8::SetDopplerFactor(float factor) {
+    const std::lock_guard guard(mixer->lock);
+    mixer->dopplerFactor = std::clamp(factor, 0.0f, 10.0f);
+}
+
+void IDirectSound8::CommitDeferredSettings() {
+    const std::lock_guard guard(mixer->lock);
+    for (const std::shared_ptr<Voice>& voice : mixer->voices)
+        voice->place = voice->nextPlace;
+}
+
+void IDirectSound8::Render(std::span<float> samples) { mixer->Render(samples); }

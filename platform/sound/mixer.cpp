@@ -1,0 +1,25 @@
+#include "platform/sound/mixer.h"
+
+#include <algorithm>
+
+namespace mixer {
+
+void Mixer::Render(std::span<float> samples) {
+    // Short enough for cursors that move steadily.
+    constexpr std::size_t Block = 256 * 2;
+
+    std::fill(samples.begin(), samples.end(), 0.0f);
+    while (!samples.empty()) {
+        const std::span<float> block = samples.first(std::min(samples.size(), Block));
+        samples = samples.subspan(block.size());
+        const std::lock_guard guard(lock);
+        for (const std::shared_ptr<Voice>& voice : voices) {
+            if (voice->playing)
+                voice->Mix(block, rate, dopplerFactor);
+        }
+        for (float& sample : block)
+            sample = std::clamp(sample, -1.0f, 1.0f);
+    }
+}
+
+} // namespace mixer
