@@ -40,7 +40,7 @@
     X(20, IntegerDivide, None, "[a, b] -> [floor(a / b)]")                                                   \
     X(21, Remainder, None, "[a, b] -> [a mod b]")                                                            \
     X(22, Cons, None, "[list, x] -> [x :: list]")                                                            \
-    X(23, ForEachNext, Target, "[table, n] -> [table, value, key, n + 1], or [] and jump when n is past it") \
+    X(23, ForEachNext, Target, "[table, n] -> [value, key, n + 1], or [] and jump when n is past its end")   \
     X(24, CaseTest, None, "[value, case] -> [1], or [value, 0] when they differ")                            \
     X(25, Call, None, "[arguments, callee] -> [result]")                                                     \
     X(26, Return, None, "[value] -> the caller's [value]")                                                   \

@@ -1,0 +1,101 @@
+#pragma once
+
+#include "engine/script/handle.h"
+
+#include <span>
+
+// Native objects with members that scripts read, assign and call. A class lists its members in a table:
+//
+//   struct Lamp { WeakReference<Light> light; };
+//   constexpr ScriptMember<Lamp> LampMembers[] = {
+//       {.name = "range", .read = ReadRange, .write = WriteRange},
+//       {.name = "switchOff", .call = SwitchOff},
+//   };
+//   N5cHandle value = N5cHandle::New<N5cBoundObject<Lamp>>(Lamp{light}, LampMembers);
+//
+// The owner is a small value that every member copies: what it points to must be able to tell that it has
+// gone. Names are compared exactly, in the order of the table.
+
+template <class Owner>
+struct ScriptMember {
+    const char* name;
+    ScriptResult (*read)(Owner& owner, N5cHandle& value) = nullptr;
+    ScriptResult (*write)(Owner& owner, N5cResource& value) = nullptr;
+    ScriptResult (*call)(Owner& owner, N5cList& arguments, N5cHandle& result) = nullptr; // no result: nil
+    ScriptResult (*index)(Owner& owner, N5cResource& key, N5cHandle& value) = nullptr;   // object.name[key]
+};
+
+// Pushes the result of a call that went well.
+ScriptResult FinishScriptCall(ScriptResult code, const N5cHandle& result);
+
+// What `object.name` gives when it is to be assigned, called or indexed.
+template <class Owner>
+class N5cBoundMember : public N5cResource {
+public:
+    N5cBoundMember(const Owner& owner, const ScriptMember<Owner>& member)
+        : owner(owner)
+        , member(member) {}
+
+    ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool) override {
+        return member.index ? member.index(owner, key, value) : ScriptResult::InvalidIndex;
+    }
+    ScriptResult Assign(N5cResource& value) override {
+        return member.write ? member.write(owner, value) : ScriptResult::InvalidAssignment;
+    }
+    ScriptResult Call(N5cList& arguments) override {
+        N5cHandle result;
+        return member.call ? FinishScriptCall(member.call(owner, arguments, result), result)
+                           : ScriptResult::InvalidCall;
+    }
+    N5cHandle Clone() override { return N5cHandle::New<N5cBoundMember>(owner, member); }
+
+private:
+    Owner owner;
+    const ScriptMember<Owner>& member;
+};
+
+// The object. Derive from it where more than members is needed, and override Clone then.
+template <class Owner>
+class N5cBoundObject : public N5cResource {
+public:
+    using Members = std::span<const ScriptMember<Owner>>;
+
+    N5cBoundObject(Owner owner, Members members)
+        : owner(std::move(owner))
+        , members(members) {}
+
+    ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool) override {
+        const ScriptMember<Owner>* member = Find(key);
+        if (!member)
+            return ScriptResult::InvalidIndex;
+        if (member->read)
+            return member->read(owner, value);
+        if (!member->call && !member->index)
+            return ScriptResult::InvalidIndex;
+        value = N5cHandle::New<N5cBoundMember<Owner>>(owner, *member);
+        return ScriptResult::Success;
+    }
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override {
+        const ScriptMember<Owner>* member = Find(key);
+        if (!member || !member->write)
+            return GetMember(key, place, create);
+        place = N5cHandle::New<N5cBoundMember<Owner>>(owner, *member);
+        return ScriptResult::Success;
+    }
+    N5cHandle Clone() override { return N5cHandle::New<N5cBoundObject>(owner, members); }
+
+    Owner owner;
+
+protected:
+    // Null for a name that is not listed, and for a key without a text.
+    const ScriptMember<Owner>* Find(N5cResource& key) const {
+        N5String name;
+        if (key.ToString(name) == ScriptResult::Success)
+            for (const ScriptMember<Owner>& member : members)
+                if (name == member.name)
+                    return &member;
+        return nullptr;
+    }
+
+    const Members members;
+};

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+class N5cResource;
+class N5cVM;
+struct CompiledScript;
+struct ScriptStep;
+
+// One compiled program in the machine. Running programs, functions, coroutines, handlers, triggers and call
+// frames use it; it goes with its last use.
+class N5cCodeBlock {
+public:
+    // Refuses a program that the machine could not step through, with a script error.
+    N5cCodeBlock(CompiledScript script, std::string name);
+    ~N5cCodeBlock();
+    N5cCodeBlock(const N5cCodeBlock&) = delete;
+    N5cCodeBlock& operator=(const N5cCodeBlock&) = delete;
+
+    const std::vector<std::uint32_t>& Words() const;
+
+    // The file it was run from, as it was named then; empty for a text from memory.
+    const std::string& Name() const { return name; }
+
+    // Where a word came from: the source's full path, and a zero-based line or -1.
+    std::string SourceName() const;
+    std::int32_t LineOf(std::uint32_t position) const;
+
+private:
+    friend class CodeBlockUse;
+    friend class N5cVM;
+
+    void Decode();
+
+    std::unique_ptr<CompiledScript> script;
+    std::string name;
+    std::unique_ptr<ScriptStep[]> steps; // one for each word
+    std::int32_t uses = 0;
+};
+
+class CodeBlockUse {
+public:
+    CodeBlockUse() = default;
+    explicit CodeBlockUse(N5cCodeBlock* block)
+        : block(block) {
+        if (block)
+            ++block->uses;
+    }
+    CodeBlockUse(const CodeBlockUse& other)
+        : CodeBlockUse(other.block) {}
+    CodeBlockUse(CodeBlockUse&& other) noexcept
+        : block(std::exchange(other.block, nullptr)) {}
+    ~CodeBlockUse() {
+        if (block && --block->uses == 0)
+            delete block;
+    }
+    CodeBlockUse& operator=(CodeBlockUse other) noexcept {
+        std::swap(block, other.block);
+        return *this;
+    }
+
+    N5cCodeBlock* Get() const { return block; }
+    N5cCodeBlock* operator->() const { return block; }
+    explicit operator bool() const { return block != nullptr; }
+
+private:
+    N5cCodeBlock* block = nullptr;
+};
