@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstring>
 #include <span>
+#include <string_view>
 
 // Walks through the bytes of a file that nobody has checked yet. Reading past the end gives zeros and is
 // remembered, so a reader can take a whole record first and ask once whether all of it was there.
@@ -11,6 +12,8 @@ class ByteReader {
 public:
     explicit ByteReader(std::span<const std::uint8_t> bytes)
         : bytes(bytes) {}
+    explicit ByteReader(std::string_view text)
+        : bytes(reinterpret_cast<const std::uint8_t*>(text.data()), text.size()) {}
 
     std::uint8_t Byte() { return Little<std::uint8_t>(); }
     std::uint16_t Word() { return Little<std::uint16_t>(); }
