@@ -31,7 +31,7 @@ private:
         const std::size_t size = file.UInt32();
         if (size < ChunkHeaderBytes || size - ChunkHeaderBytes > file.Left() || !ReadContent(tag, size))
             return false;
-        while (file.Position() - start + ChunkHeaderBytes <= size)
+        while (next != Done && file.Position() - start + ChunkHeaderBytes <= size)
             if (!ReadTxbChunk())
                 return false;
         return true;
