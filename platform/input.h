@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/types.h"
+
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -25,11 +27,10 @@ constexpr std::uint32_t HatCentred = 0xFFFFFFFF;
 
 enum class InputKind { Mouse, Keyboard, Controller };
 
-enum InputResult : std::uint32_t {
-    DI_OK = 0,
-    DIERR_INPUTLOST = 0x8007001E, // the window lost the focus: acquire again
-    DIERR_NOTACQUIRED = 0x8007000C,
-};
+constexpr HRESULT DI_OK = S_OK;
+constexpr HRESULT DIERR_INPUTLOST = HRESULT(0x8007001E); // the window went inactive: acquire again
+constexpr HRESULT DIERR_NOTACQUIRED = HRESULT(0x8007000C);
+constexpr HRESULT DIERR_OTHERAPPHASPRIO = HRESULT(0x80070005); // the window is not active
 
 // A force along a direction that runs from full strength to full strength backwards within its duration.
 class ForceEffect {
@@ -44,23 +45,32 @@ class InputDevice {
 public:
     virtual ~InputDevice() = default;
 
-    // A device that is acquired collects records while the window is active. The acquired mouse is relative:
-    // it is kept in the window and its pointer is hidden.
-    virtual InputResult Acquire() = 0; // DIERR_INPUTLOST while the window is not active
+    // An acquired device collects records until its window goes inactive. An acquired mouse is held in the
+    // window, moves without limits and shows no pointer.
+    virtual HRESULT Acquire() = 0;
     virtual void Unacquire() = 0;
 
-    // Moves up to 512 records into the list, which is emptied first. Records that nobody fetched are dropped
-    // at 512.
-    virtual InputResult Read(std::vector<InputRecord>& records) = 0;
+    // Moves the oldest records, up to 512, into the list in place of what it held.
+    virtual HRESULT Read(std::vector<InputRecord>& records) = 0;
 
-    // Only controllers have effects; null when this one can't.
+    // A force along (x, y), any length; null when the device has none.
     virtual std::unique_ptr<ForceEffect> CreateRampForce(int x, int y, std::uint32_t microseconds) = 0;
 };
 
-// Null when there is no such device.
+// Null when there is no such device. All of it belongs to the main thread.
 std::unique_ptr<InputDevice> OpenInputDevice(InputKind kind, Window& window);
 
-// Puts a record into the device's buffer as if the player had done it. Injected input reaches an acquired
-// device whether the window is active or not. Injecting for a controller makes one appear where there is
-// none.
+// For tests. Injected records reach the acquired devices as if the player had made them, from any thread.
 void InjectInput(InputKind kind, std::uint32_t offset, std::uint32_t data);
+
+// A controller without hardware, there as long as it lives; it notes the forces that are played.
+class TestController {
+public:
+    TestController();
+    ~TestController();
+
+    struct Force {
+        int x, y, gain;
+    };
+    std::vector<Force> forces;
+};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/clock.h"
+#include "platform/code_page.h"
 #include "platform/threads.h"
 #include "platform/window.h"
 
@@ -10,7 +11,8 @@
 #include <string>
 #include <string_view>
 
-// True when there is a screen with somebody in front of it.
+// True when there is a screen with somebody in front of it. On a screen that nobody watches, set
+// TARN_UNATTENDED in the environment.
 bool HasDesktop();
 
 // Message boxes, from any thread; they don't need the message loop. Texts are in the game's code page.
@@ -39,10 +41,8 @@ struct MachineFacts {
     bool hasSessionLayer = true;
     int processorLevel = 6;
     int processorMegahertz = 0;
-    std::uint64_t physicalMemory = 0;   // bytes, as all below
-    std::uint64_t freeDiskSpace = 0;    // where the game stands
-    std::uint64_t textureMemory = 0;    // all that textures can use
-    std::uint64_t localVideoMemory = 0; // on the card itself
+    std::uint64_t physicalMemory = 0; // bytes
+    std::uint64_t freeDiskSpace = 0;  // bytes, where the game stands
 };
 MachineFacts& Machine();
 
@@ -52,7 +52,3 @@ std::string DocumentsFolder();
 // The clipboard, in the game's code page.
 std::string ClipboardText();
 bool SetClipboardText(const std::string& text);
-
-// Between the game's code page (1251) and UTF-8. Letters that the code page lacks become "?".
-std::string TextToUtf8(std::string_view text);
-std::string TextFromUtf8(std::string_view utf8);

@@ -1,0 +1,107 @@
+#include "platform/input/device.h"
+
+#include "platform/clock.h"
+#include "platform/system/events.h"
+#include "platform/window.h"
+
+#include <algorithm>
+#include <mutex>
+#include <SDL.h>
+
+constexpr std::size_t ReadLimit = 512;
+
+static std::mutex lock; // of the list and all buffers
+static std::vector<BufferedDevice*> devices;
+
+BufferedDevice::BufferedDevice(InputKind kind, Window& window)
+    : kind(kind)
+    , window(window) {
+    std::lock_guard guard(lock);
+    devices.push_back(this);
+}
+
+BufferedDevice::~BufferedDevice() {
+    Unacquire();
+    std::lock_guard guard(lock);
+    std::erase(devices, this);
+}
+
+HRESULT BufferedDevice::Acquire() {
+    if (!window.IsActive())
+        return DIERR_OTHERAPPHASPRIO;
+    {
+        std::lock_guard guard(lock);
+        if (state == Acquired)
+            return S_FALSE;
+        state = Acquired;
+        waiting.clear();
+    }
+    if (kind == InputKind::Mouse)
+        SDL_SetRelativeMouseMode(SDL_TRUE);
+    return DI_OK;
+}
+
+void BufferedDevice::Unacquire() { Stop(false); }
+void BufferedDevice::Lose() { Stop(true); }
+
+void BufferedDevice::Stop(bool lost) {
+    {
+        std::lock_guard guard(lock);
+        if (state != Acquired) {
+            if (!lost)
+                state = Idle;
+            return;
+        }
+        state = lost ? Lost : Idle;
+    }
+    if (kind == InputKind::Mouse)
+        SDL_SetRelativeMouseMode(SDL_FALSE);
+}
+
+HRESULT BufferedDevice::Read(std::vector<InputRecord>& records) {
+    PumpEvents();
+    records.clear();
+    std::lock_guard guard(lock);
+    if (state == Lost) {
+        state = Idle;
+        return DIERR_INPUTLOST;
+    }
+    if (state == Idle)
+        return DIERR_NOTACQUIRED;
+    auto end = waiting.begin() + static_cast<std::ptrdiff_t>(std::min(waiting.size(), ReadLimit));
+    records.assign(waiting.begin(), end);
+    waiting.erase(waiting.begin(), end);
+    return DI_OK;
+}
+
+void BufferedDevice::Add(std::uint32_t offset, std::uint32_t data) {
+    if (state != Acquired)
+        return;
+    // Nobody reads during a long step. Movements then run together, so that no press or release gets lost.
+    bool relative = kind == InputKind::Mouse && offset < 12;
+    bool position = kind == InputKind::Controller && offset < 48;
+    if (waiting.size() >= ReadLimit && (relative || position)) {
+        auto last = std::find_if(waiting.rbegin(), waiting.rend(),
+                                 [&](const InputRecord& record) { return record.offset == offset; });
+        if (last != waiting.rend()) {
+            last->data = relative ? last->data + data : data;
+            return;
+        }
+    }
+    waiting.push_back({offset, data, TickCount()});
+}
+
+void LoseInput(std::uint32_t windowId) {
+    for (BufferedDevice* device : devices) {
+        if (SDL_GetWindowID(device->window.Handle()) == windowId)
+            device->Lose();
+    }
+}
+
+void InjectInput(InputKind kind, std::uint32_t offset, std::uint32_t data) {
+    std::lock_guard guard(lock);
+    for (BufferedDevice* device : devices) {
+        if (device->kind == kind)
+            device->Add(offset, data);
+    }
+}

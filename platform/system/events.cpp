@@ -1,0 +1,33 @@
+#include "platform/system/events.h"
+
+#include <cstring>
+#include <SDL.h>
+#include <thread>
+
+static std::thread::id videoThread;
+
+bool StartVideo() {
+    if (SDL_WasInit(SDL_INIT_VIDEO))
+        return true;
+    SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
+    SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "1");
+    videoThread = std::this_thread::get_id();
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
+        return true;
+    SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
+    return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+}
+
+bool HasScreen() {
+    const char* driver = SDL_GetCurrentVideoDriver();
+    return driver && std::strcmp(driver, "offscreen") != 0 && std::strcmp(driver, "dummy") != 0;
+}
+
+void PumpEvents() {
+    if (std::this_thread::get_id() != videoThread)
+        return;
+    for (SDL_Event event; SDL_PollEvent(&event);) {
+        HandleInputEvent(event);
+        HandleWindowEvent(event);
+    }
+}

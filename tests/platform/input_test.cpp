@@ -1,0 +1,146 @@
+#include "platform/input.h"
+#include "platform/system.h"
+
+#include <gtest/gtest.h>
+#include <SDL2/SDL.h>
+
+static std::string ReadAll(InputDevice& device) {
+    std::vector<InputRecord> records;
+    HRESULT result = device.Read(records);
+    if (result != DI_OK)
+        return result == DIERR_INPUTLOST ? "lost" : result == DIERR_NOTACQUIRED ? "not acquired" : "?";
+    std::string text;
+    for (const InputRecord& record : records)
+        text += std::to_string(record.offset) + "=" + std::to_string(static_cast<int>(record.data)) + " ";
+    return text;
+}
+
+static void PushKey(SDL_Scancode key, bool down, bool repeat = false) {
+    SDL_Event event{};
+    event.type = down ? SDL_KEYDOWN : SDL_KEYUP;
+    event.key.state = down ? SDL_PRESSED : SDL_RELEASED;
+    event.key.repeat = repeat;
+    event.key.keysym.scancode = key;
+    SDL_PushEvent(&event);
+}
+
+class Input : public testing::Test {
+protected:
+    Window window{"", 320, 200, false};
+    void SetUp() override {
+        for (Message message; PeekMessage(message);)
+            DispatchMessage(message);
+    }
+};
+
+TEST_F(Input, KeysHaveTheirScanCodesAndDontRepeat) {
+    auto keyboard = OpenInputDevice(InputKind::Keyboard, window);
+    PushKey(SDL_SCANCODE_A, true);
+    EXPECT_EQ(ReadAll(*keyboard), "not acquired");
+    ASSERT_EQ(keyboard->Acquire(), DI_OK);
+    EXPECT_EQ(ReadAll(*keyboard), "") << "nothing from before";
+
+    PushKey(SDL_SCANCODE_A, true);
+    PushKey(SDL_SCANCODE_A, true, true);
+    PushKey(SDL_SCANCODE_A, false);
+    EXPECT_EQ(ReadAll(*keyboard), "30=128 30=0 ");
+
+    struct {
+        SDL_Scancode key;
+        int code;
+    } keys[] = {
+        {SDL_SCANCODE_ESCAPE, 1},     {SDL_SCANCODE_BACKSPACE, 14}, {SDL_SCANCODE_RETURN, 28},
+        {SDL_SCANCODE_GRAVE, 41},     {SDL_SCANCODE_RSHIFT, 54},    {SDL_SCANCODE_SPACE, 57},
+        {SDL_SCANCODE_F4, 62},        {SDL_SCANCODE_KP_PERIOD, 83}, {SDL_SCANCODE_F12, 88},
+        {SDL_SCANCODE_KP_ENTER, 156}, {SDL_SCANCODE_RCTRL, 157},    {SDL_SCANCODE_RALT, 184},
+        {SDL_SCANCODE_PAUSE, 197},    {SDL_SCANCODE_PAGEUP, 201},   {SDL_SCANCODE_LEFT, 203},
+        {SDL_SCANCODE_RIGHT, 205},    {SDL_SCANCODE_DELETE, 211},
+    };
+    for (auto [key, code] : keys) {
+        PushKey(key, true);
+        EXPECT_EQ(ReadAll(*keyboard), std::to_string(code) + "=128 ");
+    }
+}
+
+TEST_F(Input, MouseMovesAndButtons) {
+    auto mouse = OpenInputDevice(InputKind::Mouse, window);
+    ASSERT_EQ(mouse->Acquire(), DI_OK);
+    ReadAll(*mouse);
+    SDL_Event event{};
+    event.type = SDL_MOUSEMOTION;
+    event.motion.xrel = 9;
+    event.motion.yrel = -2;
+    SDL_PushEvent(&event);
+    for (int button : {SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT, SDL_BUTTON_MIDDLE, SDL_BUTTON_X1}) {
+        event = {};
+        event.type = SDL_MOUSEBUTTONDOWN;
+        event.button.button = static_cast<Uint8>(button);
+        event.button.state = SDL_PRESSED;
+        SDL_PushEvent(&event);
+    }
+    event = {};
+    event.type = SDL_MOUSEWHEEL;
+    event.wheel.preciseY = -1;
+    SDL_PushEvent(&event);
+    EXPECT_EQ(ReadAll(*mouse), "0=9 4=-2 12=128 13=128 14=128 15=128 8=-120 ");
+}
+
+TEST_F(Input, IsLostWithTheFocus) {
+    auto keyboard = OpenInputDevice(InputKind::Keyboard, window);
+    ASSERT_EQ(keyboard->Acquire(), DI_OK);
+    InjectInput(InputKind::Keyboard, 30, InputPressed);
+    SDL_Event event{};
+    event.type = SDL_WINDOWEVENT;
+    event.window.event = SDL_WINDOWEVENT_FOCUS_LOST;
+    event.window.windowID = SDL_GetWindowID(window.Handle());
+    SDL_PushEvent(&event);
+    EXPECT_EQ(ReadAll(*keyboard), "lost");
+    EXPECT_EQ(ReadAll(*keyboard), "not acquired");
+    EXPECT_EQ(keyboard->Acquire(), DI_OK);
+    EXPECT_EQ(ReadAll(*keyboard), "");
+    window.Destroy();
+    keyboard->Unacquire();
+    EXPECT_EQ(keyboard->Acquire(), DIERR_OTHERAPPHASPRIO);
+}
+
+TEST_F(Input, NoPressIsLostInALongStep) {
+    auto mouse = OpenInputDevice(InputKind::Mouse, window);
+    ASSERT_EQ(mouse->Acquire(), DI_OK);
+    ReadAll(*mouse);
+    for (int i = 0; i < 5000; i++)
+        InjectInput(InputKind::Mouse, i % 2 * 4, 1);
+    InjectInput(InputKind::Mouse, 12, InputPressed);
+    InjectInput(InputKind::Mouse, 12, 0);
+
+    std::vector<InputRecord> records;
+    std::uint32_t moved = 0, buttons = 0;
+    while (mouse->Read(records) == DI_OK && !records.empty()) {
+        EXPECT_LE(records.size(), 512u);
+        for (const InputRecord& record : records)
+            (record.offset < 12 ? moved : buttons) += record.offset < 12 ? record.data : 1;
+    }
+    EXPECT_EQ(moved, 5000u);
+    EXPECT_EQ(buttons, 2u);
+}
+
+TEST_F(Input, ReadsAController) {
+    EXPECT_EQ(OpenInputDevice(InputKind::Controller, window), nullptr);
+    int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 6, 12, 1);
+    ASSERT_GE(index, 0);
+    auto controller = OpenInputDevice(InputKind::Controller, window);
+    ASSERT_NE(controller, nullptr);
+    ASSERT_EQ(controller->Acquire(), DI_OK);
+    SDL_Joystick* joystick = SDL_JoystickOpen(index);
+    ReadAll(*controller);
+
+    SDL_JoystickSetVirtualAxis(joystick, 0, -32768);
+    SDL_JoystickSetVirtualAxis(joystick, 5, 32767);
+    SDL_JoystickSetVirtualButton(joystick, 11, 1);
+    SDL_JoystickSetVirtualHat(joystick, 0, SDL_HAT_LEFTUP);
+    EXPECT_EQ(ReadAll(*controller), "0=0 20=65535 59=128 32=31500 ");
+    SDL_JoystickSetVirtualHat(joystick, 0, SDL_HAT_CENTERED);
+    EXPECT_EQ(ReadAll(*controller), "32=-1 ");
+    SDL_JoystickClose(joystick);
+    controller.reset();
+    SDL_JoystickDetachVirtual(index);
+}
