@@ -12,7 +12,9 @@
 class N5cAssembler {
 public:
     // Blob records get positions in bytes from the first code word on.
-    N5cAssembler(CompiledScript& script, N5cBlobMap* blobs) : script(script), blobs(blobs) {}
+    N5cAssembler(CompiledScript& script, N5cBlobMap* blobs)
+        : script(script)
+        , blobs(blobs) {}
 
     void GenerateProgram(const N5cSyntaxNode* root);
 
@@ -34,7 +36,8 @@ private:
         Label* end = nullptr;
     };
     struct Open {
-        Open(N5cAssembler& assembler, const StackInfo& info) : assembler(assembler) {
+        Open(N5cAssembler& assembler, const StackInfo& info)
+            : assembler(assembler) {
             assembler.open.push_back(info);
         }
         ~Open() { assembler.open.pop_back(); }
@@ -56,7 +59,7 @@ private:
     // Contexts
     void GenerateBreak(const Node& node);
     void GenerateContinue(const Node& node);
-    int LeaveBody(const Node& node);                                       // for return
+    int LeaveBody(const Node& node);                                          // for return
     int RequireCoroutine(const Node& node, const char* word, bool inClauses); // for yield and its kin
 
     // Statements

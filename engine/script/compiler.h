@@ -46,7 +46,9 @@ struct N5cBlobMap {
 // ---- Compiling. A text that is no script throws N5cParser::Exception.
 
 // The source name goes into the debug lines: the script's full path, or nothing for a text from memory.
-CompiledScript CompileScript(std::string_view text, std::string_view source_name = {});
+// Blobs are listed with their positions from the first code word on.
+CompiledScript CompileScript(std::string_view text, std::string_view sourceName = {},
+                             N5cBlobMap* blobs = nullptr);
 
 enum CompileOption : unsigned {
     CompileWithDebugLines = 1,

@@ -8,13 +8,20 @@ void N5cAssembler::GenerateValue(const Node& node, Access access) {
     case Syntax::Member:
         EnterMember(node, access);
         return Emit(ScriptWord::PopScope, node);
-    case Syntax::Call: return GenerateCall(node, access);
-    case Syntax::List: return GenerateList(node);
-    case Syntax::Table: return GenerateTable(node);
-    case Syntax::Nil: return Emit(ScriptWord::PushEmptyList, node);
-    case Syntax::Number: return EmitNumber(node.number, node);
-    case Syntax::String: return EmitString(node.text, node);
-    case Syntax::Prefix: return GeneratePrefix(node);
+    case Syntax::Call:
+        return GenerateCall(node, access);
+    case Syntax::List:
+        return GenerateList(node);
+    case Syntax::Table:
+        return GenerateTable(node);
+    case Syntax::Nil:
+        return Emit(ScriptWord::PushEmptyList, node);
+    case Syntax::Number:
+        return EmitNumber(node.number, node);
+    case Syntax::String:
+        return EmitString(node.text, node);
+    case Syntax::Prefix:
+        return GeneratePrefix(node);
     case Syntax::Chain:
         GenerateValue(*node.first);
         for (const Node* operand = node.first->next; operand; operand = operand->next)
@@ -27,9 +34,12 @@ void N5cAssembler::GenerateValue(const Node& node, Access access) {
             Emit(ScriptWord::Cons, node);
         }
         return;
-    case Syntax::IsSet: return GenerateIsSet(node);
-    case Syntax::AllocBlob: return GenerateAllocBlob(node);
-    default: return GenerateFunction(node);
+    case Syntax::IsSet:
+        return GenerateIsSet(node);
+    case Syntax::AllocBlob:
+        return GenerateAllocBlob(node);
+    default:
+        return GenerateFunction(node);
     }
 }
 
@@ -95,20 +105,31 @@ void N5cAssembler::GenerateOperand(const Node& node) {
         return GenerateLazyOperand(node, ScriptWord::JumpIfTrue);
     GenerateValue(*node.first);
     switch (node.token) {
-    case TokenKind::Equal: return Emit(ScriptWord::Equal, node);
+    case TokenKind::Equal:
+        return Emit(ScriptWord::Equal, node);
     case TokenKind::NotEqual:
         Emit(ScriptWord::Equal, node);
         return Emit(ScriptWord::Not, node);
-    case TokenKind::Less: return Emit(ScriptWord::Less, node);
-    case TokenKind::LessEqual: return Emit(ScriptWord::LessOrEqual, node);
-    case TokenKind::Greater: return Emit(ScriptWord::Greater, node);
-    case TokenKind::GreaterEqual: return Emit(ScriptWord::GreaterOrEqual, node);
-    case TokenKind::Plus: return Emit(ScriptWord::Add, node);
-    case TokenKind::Minus: return Emit(ScriptWord::Subtract, node);
-    case TokenKind::Star: return Emit(ScriptWord::Multiply, node);
-    case TokenKind::Slash: return Emit(ScriptWord::Divide, node);
-    case TokenKind::Div: return Emit(ScriptWord::IntegerDivide, node);
-    default: return Emit(ScriptWord::Remainder, node);
+    case TokenKind::Less:
+        return Emit(ScriptWord::Less, node);
+    case TokenKind::LessEqual:
+        return Emit(ScriptWord::LessOrEqual, node);
+    case TokenKind::Greater:
+        return Emit(ScriptWord::Greater, node);
+    case TokenKind::GreaterEqual:
+        return Emit(ScriptWord::GreaterOrEqual, node);
+    case TokenKind::Plus:
+        return Emit(ScriptWord::Add, node);
+    case TokenKind::Minus:
+        return Emit(ScriptWord::Subtract, node);
+    case TokenKind::Star:
+        return Emit(ScriptWord::Multiply, node);
+    case TokenKind::Slash:
+        return Emit(ScriptWord::Divide, node);
+    case TokenKind::Div:
+        return Emit(ScriptWord::IntegerDivide, node);
+    default:
+        return Emit(ScriptWord::Remainder, node);
     }
 }
 
@@ -198,7 +219,9 @@ void N5cAssembler::GenerateParameter(const Node& node) {
     case Syntax::ParameterRest:
         EmitString(node.text, node);
         return Emit(ScriptWord::ParamRest, node);
-    case Syntax::ParameterAnyRest: return Emit(ScriptWord::ParamAnyRest, node);
-    default: return Emit(ScriptWord::ParamAny, node);
+    case Syntax::ParameterAnyRest:
+        return Emit(ScriptWord::ParamAnyRest, node);
+    default:
+        return Emit(ScriptWord::ParamAny, node);
     }
 }

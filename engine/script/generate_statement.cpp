@@ -7,8 +7,10 @@ void N5cAssembler::GenerateAll(const Node* first) {
 
 void N5cAssembler::Generate(const Node& node) {
     switch (node.kind) {
-    case Syntax::Empty: return;
-    case Syntax::Block: return GenerateBlock(node);
+    case Syntax::Empty:
+        return;
+    case Syntax::Block:
+        return GenerateBlock(node);
     case Syntax::ExpressionStatement:
         GenerateValue(*node.first);
         return Emit(ScriptWord::Pop, node);
@@ -22,36 +24,56 @@ void N5cAssembler::Generate(const Node& node) {
         GenerateValue(*node.last);
         GenerateValue(*node.first, Access::Write);
         return Emit(ScriptWord::Assign, node);
-    case Syntax::If: return GenerateIf(node);
-    case Syntax::While: return GenerateWhile(node);
-    case Syntax::Do: return GenerateDo(node);
-    case Syntax::For: return GenerateFor(node);
-    case Syntax::Foreach: return GenerateForeach(node);
-    case Syntax::Switch: return GenerateSwitch(node);
-    case Syntax::Break: return GenerateBreak(node);
-    case Syntax::Continue: return GenerateContinue(node);
-    case Syntax::Return: return GenerateReturn(node);
+    case Syntax::If:
+        return GenerateIf(node);
+    case Syntax::While:
+        return GenerateWhile(node);
+    case Syntax::Do:
+        return GenerateDo(node);
+    case Syntax::For:
+        return GenerateFor(node);
+    case Syntax::Foreach:
+        return GenerateForeach(node);
+    case Syntax::Switch:
+        return GenerateSwitch(node);
+    case Syntax::Break:
+        return GenerateBreak(node);
+    case Syntax::Continue:
+        return GenerateContinue(node);
+    case Syntax::Return:
+        return GenerateReturn(node);
     case Syntax::Yield:
         RequireCoroutine(node, "yield", false);
         GenerateOptional(node.first, node);
         return EmitYield(node);
-    case Syntax::Sleep: return GenerateSleep(node);
-    case Syntax::With: return GenerateWith(node);
-    case Syntax::Unset: return GenerateUnset(node);
-    case Syntax::UnsetEvent: return GenerateUnsetEvent(node);
+    case Syntax::Sleep:
+        return GenerateSleep(node);
+    case Syntax::With:
+        return GenerateWith(node);
+    case Syntax::Unset:
+        return GenerateUnset(node);
+    case Syntax::UnsetEvent:
+        return GenerateUnsetEvent(node);
     case Syntax::UnsetTrigger:
         EmitString(node.text, node);
         return Emit(ScriptWord::RemoveTrigger, node);
-    case Syntax::CallCoroutine: return GenerateCallCoroutine(node);
+    case Syntax::CallCoroutine:
+        return GenerateCallCoroutine(node);
     case Syntax::PostEvent:
         GenerateValue(*node.first);
         return Emit(ScriptWord::PostEvent, node);
-    case Syntax::Trigger: return GenerateTrigger(node);
-    case Syntax::On: return GenerateOn(node);
-    case Syntax::OnAfter: return GenerateAll(node.first);
-    case Syntax::Wait: return GenerateWait(node);
-    case Syntax::EventClause: return GenerateEventClause(node);
-    default: return GenerateFunction(node);
+    case Syntax::Trigger:
+        return GenerateTrigger(node);
+    case Syntax::On:
+        return GenerateOn(node);
+    case Syntax::OnAfter:
+        return GenerateAll(node.first);
+    case Syntax::Wait:
+        return GenerateWait(node);
+    case Syntax::EventClause:
+        return GenerateEventClause(node);
+    default:
+        return GenerateFunction(node);
     }
 }
 
@@ -261,7 +283,7 @@ void N5cAssembler::GenerateUnsetEvent(const Node& node) {
         const StackInfo info = open[i];
         if (info.kind == StackInfo::EventBody)
             return EmitJump(ScriptWord::Jump, *info.end, node);
-        if (info.kind == StackInfo::Function || info.kind == StackInfo::Coroutine)
+        if (info.kind != StackInfo::Scope && info.kind != StackInfo::Loop && info.kind != StackInfo::Switch)
             break;
         if (info.kind == StackInfo::Scope)
             Emit(ScriptWord::PopScope, node);

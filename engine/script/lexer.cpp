@@ -68,17 +68,28 @@ const std::unordered_map<std::string_view, const char*> RetiredWords = {
 // What a backslash and this letter stand for; nothing for any other letter, both are dropped then.
 std::string_view Escape(char letter) {
     switch (letter) {
-    case '"': return "\"";
-    case '\'': return "'";
-    case '\\': return "\\";
-    case 'a': return "\a";
-    case 'b': return "\b";
-    case 'f': return "\f";
-    case 'n': return "\n";
-    case 'r': return "\r";
-    case 't': return "\t";
-    case 'v': return "\v";
-    default: return {};
+    case '"':
+        return "\"";
+    case '\'':
+        return "'";
+    case '\\':
+        return "\\";
+    case 'a':
+        return "\a";
+    case 'b':
+        return "\b";
+    case 'f':
+        return "\f";
+    case 'n':
+        return "\n";
+    case 'r':
+        return "\r";
+    case 't':
+        return "\t";
+    case 'v':
+        return "\v";
+    default:
+        return {};
     }
 }
 
@@ -130,7 +141,8 @@ void ScriptLexer::SkipBlanksAndComments() {
     }
 }
 
-// Stops on the last letter of the comment. The opening's star may belong to the end: "/*/" is a whole comment.
+// Stops on the last letter of the comment. The opening's star may belong to the end: "/*/" is a whole
+// comment.
 void ScriptLexer::SkipBlockComment() {
     std::size_t end = text.find("*/", position);
     std::string_view comment = text.substr(position, end - position);
@@ -143,27 +155,49 @@ void ScriptLexer::SkipBlockComment() {
 TokenKind ScriptLexer::ReadSign() {
     char c = text[position++];
     switch (c) {
-    case '+': return Follows('=') ? TokenKind::PlusAssign : Follows('+') ? TokenKind::Increment : TokenKind::Plus;
-    case '-': return Follows('=') ? TokenKind::MinusAssign : Follows('-') ? TokenKind::Decrement : TokenKind::Minus;
-    case '*': return Follows('=') ? TokenKind::StarAssign : TokenKind::Star;
-    case '/': return Follows('=') ? TokenKind::SlashAssign : TokenKind::Slash;
-    case '=': return Follows('=') ? TokenKind::Equal : Follows('>') ? TokenKind::Arrow : TokenKind::Assign;
-    case '<': return Follows('=') ? TokenKind::LessEqual : Follows('>') ? TokenKind::NotEqual : TokenKind::Less;
-    case '>': return Follows('=') ? TokenKind::GreaterEqual : TokenKind::Greater;
-    case '!': return Follows('=') ? TokenKind::NotEqual : TokenKind::Not;
-    case '&': Follows('&'); return TokenKind::And; // one is as good as two
-    case '|': return Follows('|') ? TokenKind::Or : TokenKind::Bar;
-    case ':': return Follows(':') ? TokenKind::Cons : TokenKind::Colon;
-    case '(': return TokenKind::OpenParen;
-    case ')': return TokenKind::CloseParen;
-    case '[': return TokenKind::OpenBracket;
-    case ']': return TokenKind::CloseBracket;
-    case '{': return TokenKind::OpenBrace;
-    case '}': return TokenKind::CloseBrace;
-    case ';': return TokenKind::Semicolon;
-    case ',': return TokenKind::Comma;
-    case '.': return TokenKind::Dot;
-    default: throw N5cParser::Exception{"unknown token '" + std::string(1, c) + "'", line};
+    case '+':
+        return Follows('=') ? TokenKind::PlusAssign : Follows('+') ? TokenKind::Increment : TokenKind::Plus;
+    case '-':
+        return Follows('=') ? TokenKind::MinusAssign : Follows('-') ? TokenKind::Decrement : TokenKind::Minus;
+    case '*':
+        return Follows('=') ? TokenKind::StarAssign : TokenKind::Star;
+    case '/':
+        return Follows('=') ? TokenKind::SlashAssign : TokenKind::Slash;
+    case '=':
+        return Follows('=') ? TokenKind::Equal : Follows('>') ? TokenKind::Arrow : TokenKind::Assign;
+    case '<':
+        return Follows('=') ? TokenKind::LessEqual : Follows('>') ? TokenKind::NotEqual : TokenKind::Less;
+    case '>':
+        return Follows('=') ? TokenKind::GreaterEqual : TokenKind::Greater;
+    case '!':
+        return Follows('=') ? TokenKind::NotEqual : TokenKind::Not;
+    case '&':
+        Follows('&');
+        return TokenKind::And; // one is as good as two
+    case '|':
+        return Follows('|') ? TokenKind::Or : TokenKind::Bar;
+    case ':':
+        return Follows(':') ? TokenKind::Cons : TokenKind::Colon;
+    case '(':
+        return TokenKind::OpenParen;
+    case ')':
+        return TokenKind::CloseParen;
+    case '[':
+        return TokenKind::OpenBracket;
+    case ']':
+        return TokenKind::CloseBracket;
+    case '{':
+        return TokenKind::OpenBrace;
+    case '}':
+        return TokenKind::CloseBrace;
+    case ';':
+        return TokenKind::Semicolon;
+    case ',':
+        return TokenKind::Comma;
+    case '.':
+        return TokenKind::Dot;
+    default:
+        throw N5cParser::Exception{"unknown token '" + std::string(1, c) + "'", line};
     }
 }
 

@@ -10,7 +10,9 @@
 class ScriptLexer {
 public:
     // Texts of string constants that differ from their source go into the store.
-    ScriptLexer(std::string_view text, std::deque<std::string>& store) : text(text), store(store) {}
+    ScriptLexer(std::string_view text, std::deque<std::string>& store)
+        : text(text)
+        , store(store) {}
 
     // The next token that isn't a comment; TokenKind::End at the end, again and again.
     N5cToken Next();

@@ -6,21 +6,27 @@ namespace {
 // How strongly an operator binds; 0: it is none.
 int StrengthOf(TokenKind kind) {
     switch (kind) {
-    case TokenKind::Or: return 1;
-    case TokenKind::And: return 2;
+    case TokenKind::Or:
+        return 1;
+    case TokenKind::And:
+        return 2;
     case TokenKind::Equal:
     case TokenKind::NotEqual:
     case TokenKind::Less:
     case TokenKind::LessEqual:
     case TokenKind::Greater:
-    case TokenKind::GreaterEqual: return 3;
+    case TokenKind::GreaterEqual:
+        return 3;
     case TokenKind::Plus:
-    case TokenKind::Minus: return 4;
+    case TokenKind::Minus:
+        return 4;
     case TokenKind::Star:
     case TokenKind::Slash:
     case TokenKind::Div:
-    case TokenKind::Mod: return 5;
-    default: return 0;
+    case TokenKind::Mod:
+        return 5;
+    default:
+        return 0;
     }
 }
 

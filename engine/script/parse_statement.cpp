@@ -17,26 +17,46 @@ N5cSyntaxNode* N5cParser::ParseStatement() {
         Take(TokenKind::CloseBrace);
         return block;
     }
-    case TokenKind::Function: return ParseNamedFunction();
-    case TokenKind::Coroutine: return ParseNamedCoroutine();
-    case TokenKind::If: return ParseIf();
-    case TokenKind::While: return ParseWhile();
-    case TokenKind::Do: return ParseDo();
-    case TokenKind::For: return ParseFor();
-    case TokenKind::Foreach: return ParseForeach();
-    case TokenKind::Switch: return ParseSwitch();
-    case TokenKind::Break: return ParseLeaveLoop(Syntax::Break);
-    case TokenKind::Continue: return ParseLeaveLoop(Syntax::Continue);
-    case TokenKind::Return: return ParseLeaveBody(Syntax::Return);
-    case TokenKind::Yield: return ParseLeaveBody(Syntax::Yield);
-    case TokenKind::Sleep: return ParseSleep();
-    case TokenKind::With: return ParseWith();
-    case TokenKind::Unset: return ParseUnset();
-    case TokenKind::Call: return ParseCallStatement();
-    case TokenKind::Trigger: return ParseTrigger();
-    case TokenKind::On: return ParseOn();
-    case TokenKind::Wait: return ParseWait();
-    default: return ParseSimpleStatement();
+    case TokenKind::Function:
+        return ParseNamedFunction();
+    case TokenKind::Coroutine:
+        return ParseNamedCoroutine();
+    case TokenKind::If:
+        return ParseIf();
+    case TokenKind::While:
+        return ParseWhile();
+    case TokenKind::Do:
+        return ParseDo();
+    case TokenKind::For:
+        return ParseFor();
+    case TokenKind::Foreach:
+        return ParseForeach();
+    case TokenKind::Switch:
+        return ParseSwitch();
+    case TokenKind::Break:
+        return ParseLeaveLoop(Syntax::Break);
+    case TokenKind::Continue:
+        return ParseLeaveLoop(Syntax::Continue);
+    case TokenKind::Return:
+        return ParseLeaveBody(Syntax::Return);
+    case TokenKind::Yield:
+        return ParseLeaveBody(Syntax::Yield);
+    case TokenKind::Sleep:
+        return ParseSleep();
+    case TokenKind::With:
+        return ParseWith();
+    case TokenKind::Unset:
+        return ParseUnset();
+    case TokenKind::Call:
+        return ParseCallStatement();
+    case TokenKind::Trigger:
+        return ParseTrigger();
+    case TokenKind::On:
+        return ParseOn();
+    case TokenKind::Wait:
+        return ParseWait();
+    default:
+        return ParseSimpleStatement();
     }
 }
 

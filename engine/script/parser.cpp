@@ -75,7 +75,8 @@ N5cSyntaxNode* N5cParser::Require(N5cSyntaxNode* expression) const {
     return expression;
 }
 
-N5cParser::Level::Level(N5cParser& parser) : parser(parser) {
+N5cParser::Level::Level(N5cParser& parser)
+    : parser(parser) {
     if (parser.levels >= MaxLevels)
         throw Exception{"nested too deeply", parser.Current().line};
     ++parser.levels;

@@ -86,8 +86,8 @@ private:
     const N5cToken& Take(TokenKind kind); // Expect, then on to the next token
     std::string_view TakeLabel();         // [ ":" LABEL ]
 
-    N5cSyntaxNode* New(Syntax kind);                                   // on the current token's line
-    N5cSyntaxNode* Add(N5cSyntaxNode* parent, N5cSyntaxNode* child);   // returns the parent
+    N5cSyntaxNode* New(Syntax kind);                                 // on the current token's line
+    N5cSyntaxNode* Add(N5cSyntaxNode* parent, N5cSyntaxNode* child); // returns the parent
     N5cSyntaxNode* AddOrEmpty(N5cSyntaxNode* parent, N5cSyntaxNode* child);
 
     // Counts the levels that the parser stands deep in the text, so that no text overflows the stack.
