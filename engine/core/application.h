@@ -58,7 +58,8 @@ private:
     };
     class Walk;
     template <class Work>
-    void RunTask(Entry& entry, Work work);
+    void Run(Entry& entry, Work work);
+    void Delete(Entry& entry);
 
     std::list<Entry> tasks;
     std::vector<N5aTask*> running; // being updated or drawn, the innermost last

@@ -1,0 +1,212 @@
+#include "engine/script/code_words.h"
+#include "engine/script/storage.h"
+#include "engine/script/vm.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+// Writes values as script text that makes them again. One writer for a whole saved game: a live coroutine
+// goes back into the live list only once, wherever else it is held.
+class ScriptTextWriter {
+public:
+    ScriptTextWriter(N5cVM& vm, Storage& storage)
+        : vm(vm)
+        , storage(storage) {}
+
+    // False when the value has no such text; then nothing was written.
+    bool Write(N5cResource* value, std::string_view name, bool statement) {
+        const std::size_t before = storage.Text().size();
+        value = value ? value->Value() : nullptr;
+        if (auto* storable = dynamic_cast<N5cStorable*>(value)) {
+            storable->Store(storage, name, statement);
+            return storage.Text().size() > before;
+        }
+        if (!HasText(value))
+            return false;
+        if (statement)
+            storage.WriteText(name).WriteText(" = ");
+        WriteExpression(value);
+        if (statement)
+            storage.WriteText(";\n");
+        return true;
+    }
+
+    bool IsWritten(N5cResource* coroutine) const { return std::ranges::count(revived, coroutine) > 0; }
+
+private:
+    static bool HasText(N5cResource* value) { return !value || value->GetKind() != N5cResource::Kind::Other; }
+
+    void WriteExpression(N5cResource* value) {
+        switch (value ? value->GetKind() : N5cResource::Kind::List) {
+        case N5cResource::Kind::Number:
+            storage.WriteDouble(static_cast<N5cNumber*>(value)->number);
+            break;
+        case N5cResource::Kind::String:
+            storage.WriteQuoted(static_cast<N5cString*>(value)->Text(), '\'', true);
+            break;
+        case N5cResource::Kind::List:
+            WriteList(static_cast<N5cList*>(value));
+            break;
+        case N5cResource::Kind::Table:
+            WriteTable(*static_cast<N5cTable*>(value), false);
+            break;
+        case N5cResource::Kind::Coroutine:
+            WriteCoroutine(*static_cast<N5cCoroutine*>(value));
+            break;
+        default:
+            storage.WriteText("func () { error('Storing functions is not supported!'); }");
+        }
+    }
+
+    // A part of another value: without a text of its own it is nil, or the whole would not compile.
+    void WritePart(N5cResource* value) {
+        if (!Write(value, {}, false))
+            storage.WriteText("nil");
+    }
+
+    void WriteList(N5cList* list) {
+        for (const N5cList* cell = list; cell && cell->Head(); cell = cell->Tail()) {
+            N5cResource* element = cell->Head()->Value();
+            // Without brackets a list in a list would run on into the outer one.
+            const bool inner = element->GetKind() == N5cResource::Kind::List && !IsNil(element);
+            storage.WriteText(inner ? "(" : "");
+            WritePart(element);
+            storage.WriteText(inner ? ")::" : "::");
+        }
+        storage.WriteText("nil");
+    }
+
+    void WriteTable(N5cTable& table, bool storableOnly) {
+        if (std::ranges::count(open, &table) > 0) { // it holds itself
+            storage.WriteText("nil");
+            return;
+        }
+        open.push_back(&table);
+        storage.WriteText("{ ");
+        const char* separator = "";
+        for (std::uint32_t i = 0; i < table.Count(); ++i) {
+            if (storableOnly && !table.GetPairFlag(i))
+                continue;
+            storage.WriteText(separator);
+            separator = ", ";
+            WritePart(table.KeyAt(i));
+            storage.WriteText(" => ");
+            WritePart(table.ValueAt(i));
+        }
+        storage.WriteText(" }");
+        open.pop_back();
+    }
+
+    // The name is that of the variable which holds the definition: its "recreate" reads all this back.
+    void WriteCoroutine(N5cCoroutine& coroutine) {
+        if (coroutine.GetState() != N5cCoroutine::State::Running || coroutine.Name().IsEmpty()) {
+            storage.WriteText("func () { error('Storing coroutines is not supported!'); }");
+            return;
+        }
+        storage.WriteString(coroutine.Name()).WriteText(".recreate(");
+        storage.WriteQuoted(coroutine.Name(), '"', true);
+        storage.WriteText(IsLive(coroutine) ? ", true, {" : ", false, {");
+        WriteForEachScope(coroutine, [this](N5cResource& scope) {
+            if (scope.GetKind() == N5cResource::Kind::Table)
+                WriteTable(static_cast<N5cTable&>(scope), true);
+            else
+                WritePart(&scope);
+        });
+        storage.WriteText("}, {");
+        WriteHandlers(coroutine, &N5cTable::triggers, ScriptWord::AddTrigger, 1);
+        storage.WriteText("}, {");
+        WriteHandlers(coroutine, &N5cTable::eventHandlers, ScriptWord::NextEvent, 0);
+        storage.WriteText("},");
+        storage.WriteUnsigned(Ordinal(coroutine, ScriptWord::Yield, coroutine.Position()));
+        storage.WriteText(")");
+    }
+
+    bool IsLive(N5cCoroutine& coroutine) {
+        const bool live = !IsWritten(&coroutine) &&
+                          std::ranges::count(vm.LiveCoroutines(), &coroutine, &N5cHandle::Get) > 0;
+        if (live)
+            revived.push_back(&coroutine);
+        return live;
+    }
+
+    template <class Work>
+    void WriteForEachScope(N5cCoroutine& coroutine, Work work) {
+        const char* separator = "";
+        for (const N5cHandle& scope : coroutine.Scopes()) {
+            storage.WriteText(separator);
+            separator = ",";
+            work(*scope->Value());
+        }
+    }
+
+    // A handler's code begins behind `included` of the instructions that count it.
+    void WriteHandlers(N5cCoroutine& coroutine, TArray<N5cTable::EventHandler> N5cTable::*list,
+                       ScriptWord word, std::uint32_t included) {
+        WriteForEachScope(coroutine, [&](N5cResource& scope) {
+            storage.WriteText("{");
+            const char* separator = "";
+            if (scope.GetKind() == N5cResource::Kind::Table) {
+                for (const N5cTable::EventHandler& handler : static_cast<N5cTable&>(scope).*list) {
+                    storage.WriteText(separator);
+                    separator = ",";
+                    if (!handler.name.IsEmpty())
+                        storage.WriteQuoted(handler.name, '"', true).WriteText(",");
+                    storage.WriteUnsigned(Ordinal(coroutine, word, handler.entry) - included);
+                }
+            }
+            storage.WriteText("}");
+        });
+    }
+
+    static std::uint32_t Ordinal(N5cCoroutine& coroutine, ScriptWord word, std::uint32_t position) {
+        return CountCodeWords(coroutine.Block()->Words(), coroutine.Entry(), word, position);
+    }
+
+    N5cVM& vm;
+    Storage& storage;
+    std::vector<N5cResource*> open;    // tables being written
+    std::vector<N5cResource*> revived; // coroutines written as live
+};
+
+} // namespace
+
+void StoreScriptValue(N5cVM& vm, N5cResource* value, Storage& storage, std::string_view name,
+                      bool statement) {
+    ScriptTextWriter(vm, storage).Write(value, name, statement);
+}
+
+void N5cVM::StoreVariables(Storage& storage) {
+    const MutexGuard guard(Mutex());
+    ScriptTextWriter writer(*this, storage);
+
+    const N5cHandle global = GetGlobalTable();
+    N5cTable& variables = *global.As<N5cTable>();
+    for (std::uint32_t i = 0; i < variables.Count(); ++i) {
+        N5cResource* key = variables.KeyAt(i);
+        if (!variables.GetPairFlag(i) || key->GetKind() != N5cResource::Kind::String)
+            continue;
+        const N5String& name = static_cast<N5cString*>(key)->Text();
+        storage.WriteText("var storable ");
+        if (!writer.Write(variables.ValueAt(i), name, true))
+            storage.WriteString(name).WriteText(" = nil;\n");
+    }
+
+    storage.WriteText("\n\n");
+    for (const N5cHandle& event : PostedEvents()) {
+        storage.WriteText("trigger event ");
+        if (!writer.Write(event.Get(), {}, false))
+            storage.WriteText("nil");
+        storage.WriteText(";\n");
+    }
+
+    storage.WriteText("\n\n");
+    for (const N5cHandle& coroutine : LiveCoroutines()) {
+        if (coroutine.As<N5cCoroutine>()->GetState() != N5cCoroutine::State::Running ||
+            writer.IsWritten(coroutine.Get()))
+            continue;
+        writer.Write(coroutine.Get(), {}, false);
+        storage.WriteText(";\n");
+    }
+}
