@@ -62,6 +62,7 @@ bool CompileScriptToFile(std::string_view text, const std::string& path, unsigne
 // ---- Reading compiled files
 
 bool IsCompiledScript(std::string_view file);
+bool IsCompiledScriptFile(const std::string& path); // throws N5cException when it can't be opened
 
 // One block of a compiled file's bytes. Throws N5cException when the file is damaged or ends before that
 // block. What it returns is safe to step through: every instruction is known and whole, every jump ends on an
