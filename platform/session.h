@@ -11,7 +11,8 @@
 
 // Machines that play together: one hosts, the others find it and join. Only the host sees everybody; clients
 // talk to the host alone. What is sent arrives whole, once and in order, or the connection ends.
-// Messages come on threads of this layer. A handler may call everything here except Close.
+// Messages come on threads of this layer. Their handler may send; to search, to connect and to close is for
+// others.
 
 using GUID = std::array<DWORD, 4>;
 
@@ -38,8 +39,8 @@ const std::vector<DPN_SERVICE_PROVIDER_INFO>& EnumServiceProviders();
 struct DPN_APPLICATION_DESC {
     GUID guidInstance{};    // this very session; made by Host
     GUID guidApplication{}; // the game: sessions of other games are never seen
-    std::string sessionName;
-    std::vector<BYTE> applicationData;
+    std::string sessionName{};
+    std::vector<BYTE> applicationData{};
 };
 
 struct DPNADDRESS {
@@ -48,7 +49,7 @@ struct DPNADDRESS {
 };
 
 enum DPN_MSGID {
-    DPN_MSGID_CREATE_PLAYER,       // client: the own player; server: somebody joined
+    DPN_MSGID_CREATE_PLAYER,       // server: somebody joined
     DPN_MSGID_DESTROY_PLAYER,      // server: a player left or was lost; still known during this message
     DPN_MSGID_ENUM_HOSTS_RESPONSE, // client: a host answered, again and again while the search goes on
     DPN_MSGID_RECEIVE,
@@ -57,9 +58,9 @@ enum DPN_MSGID {
 struct DPNMSG {
     DPN_MSGID id;
     DPNID player = 0;                                  // who joined, left or sent
-    std::span<const BYTE> data;                        // RECEIVE
+    std::span<const BYTE> data{};                      // RECEIVE
     const DPN_APPLICATION_DESC* application = nullptr; // ENUM_HOSTS_RESPONSE
-    DPNADDRESS address;                                // ENUM_HOSTS_RESPONSE: for Connect
+    DPNADDRESS address{};                              // ENUM_HOSTS_RESPONSE: for Connect
 };
 using DPNMESSAGEHANDLER = std::function<void(const DPNMSG&)>;
 

@@ -1,0 +1,102 @@
+#include "platform/session/served_host.h"
+#include "platform/session.h"
+
+#include <enet/time.h>
+
+namespace {
+
+// Datagrams that may be no part of any connection: ENet's hook for them knows nothing but the host.
+thread_local const ServedHost::Stranger* strangersListener = nullptr;
+
+int Intercept(ENetHost* host, ENetEvent*) {
+    const std::span<const BYTE> datagram(host->receivedData, host->receivedDataLength);
+    // No message of ENet's own begins like this.
+    if (datagram.size() < 4 || datagram[0] != 0xFF || datagram[1] != 0xFF)
+        return 0;
+    if (strangersListener && *strangersListener)
+        (*strangersListener)(datagram, host->receivedAddress);
+    return 1;
+}
+
+} // namespace
+
+ServedHost::ServedHost(const ENetAddress* address, std::size_t peers) {
+    static const int ready = enet_initialize();
+    if (ready != 0)
+        return;
+    host = enet_host_create(address, peers, 1, 0, 0);
+    if (!host)
+        return;
+    host->maximumPacketSize = DPN_MAX_MESSAGE;
+    host->maximumWaitingData = 16 * DPN_MAX_MESSAGE;
+    host->intercept = Intercept;
+}
+
+void ServedHost::Stop() {
+    ending = true;
+    if (thread.joinable())
+        thread.join();
+}
+
+ServedHost::~ServedHost() {
+    Stop();
+    if (!host)
+        return;
+    for (std::size_t i = 0; i < host->peerCount; ++i) {
+        if (host->peers[i].state == ENET_PEER_STATE_CONNECTED)
+            enet_peer_disconnect_later(&host->peers[i], 0);
+    }
+    const enet_uint32 end = enet_time_get() + 500;
+    while (host->connectedPeers > 0 && ENET_TIME_LESS(enet_time_get(), end)) {
+        ENetEvent event;
+        if (enet_host_service(host, &event, 50) > 0 && event.type == ENET_EVENT_TYPE_RECEIVE)
+            enet_packet_destroy(event.packet);
+    }
+    enet_host_destroy(host);
+}
+
+void ServedHost::Start(Listener newListener, Stranger newStranger) {
+    listener = std::move(newListener);
+    stranger = std::move(newStranger);
+    thread = std::thread([this] { Run(); });
+}
+
+void ServedHost::Run() {
+    strangersListener = &stranger;
+    while (!ending) {
+        ENetEvent event;
+        bool happened;
+        {
+            const std::lock_guard guard(lock);
+            happened = enet_host_service(host, &event, 0) > 0;
+        }
+        if (happened) {
+            listener(event);
+            if (event.type == ENET_EVENT_TYPE_RECEIVE)
+                enet_packet_destroy(event.packet);
+        } else {
+            // Waits without the lock, so that others can send; short, because ENet repeats lost packets in
+            // its service only.
+            enet_uint32 condition = ENET_SOCKET_WAIT_RECEIVE;
+            enet_socket_wait(host->socket, &condition, 5);
+        }
+    }
+}
+
+bool ServedHost::Send(ENetPeer* peer, std::span<const BYTE> data) {
+    const std::lock_guard guard(lock);
+    ENetPacket* packet = enet_packet_create(data.data(), data.size(), ENET_PACKET_FLAG_RELIABLE);
+    if (enet_peer_send(peer, 0, packet) != 0) {
+        enet_packet_destroy(packet);
+        return false;
+    }
+    enet_host_flush(host);
+    return true;
+}
+
+void ServedHost::Answer(ENetAddress to, std::span<const BYTE> datagram) {
+    const ENetBuffer buffer{const_cast<BYTE*>(datagram.data()), datagram.size()};
+    enet_socket_send(host->socket, &to, &buffer, 1);
+}
+
+void WatchPeer(ENetPeer* peer) { enet_peer_timeout(peer, 8, 3000, 8000); }

@@ -1,0 +1,230 @@
+#include "platform/clock.h"
+#include "platform/session.h"
+#include "platform/session/discovery.h"
+#include "platform/threads.h"
+#include "tests/support/mangler.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <mutex>
+#include <random>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// Keeps what a session tells, for a test that waits for it.
+class Record {
+public:
+    DPNMESSAGEHANDLER Handler() {
+        return [this](const DPNMSG& message) {
+            const std::lock_guard guard(lock);
+            if (message.id == DPN_MSGID_ENUM_HOSTS_RESPONSE)
+                hosts.push_back({*message.application, message.address});
+            else
+                lines.push_back(Line(message));
+            changed.Set();
+        };
+    }
+
+    bool Wait(const std::string& line) {
+        return WaitUntil([&] {
+            const auto found = std::find(lines.begin(), lines.end(), line);
+            const bool is = found != lines.end();
+            if (is)
+                lines.erase(lines.begin(), found + 1);
+            return is;
+        });
+    }
+
+    bool WaitForHost(const std::string& name, DPNADDRESS& address) {
+        return WaitUntil([&] {
+            for (const auto& [application, from] : hosts) {
+                address = from;
+                if (application.sessionName == name)
+                    return true;
+            }
+            return false;
+        });
+    }
+
+    std::string Lines() {
+        const std::lock_guard guard(lock);
+        std::string all;
+        for (const std::string& line : lines)
+            all += line + "\n";
+        return all;
+    }
+
+private:
+    static std::string Line(const DPNMSG& message) {
+        static const char* const names[] = {"joined", "left", "", "got", "over"};
+        std::string line = names[message.id];
+        if (message.player)
+            line += " " + std::to_string(message.player);
+        if (message.id == DPN_MSGID_RECEIVE)
+            line += ": " + std::string(message.data.begin(), message.data.end());
+        return line;
+    }
+
+    template <class Condition>
+    bool WaitUntil(Condition condition) {
+        const std::uint32_t begin = TickCount();
+        do {
+            const std::lock_guard guard(lock);
+            if (condition())
+                return true;
+        } while (changed.Wait(1000) || TickCount() - begin < 30000);
+        return false;
+    }
+
+    std::mutex lock;
+    Event changed;
+    std::vector<std::string> lines;
+    std::vector<std::pair<DPN_APPLICATION_DESC, DPNADDRESS>> hosts;
+};
+
+std::vector<BYTE> Bytes(const std::string& text) { return {text.begin(), text.end()}; }
+
+GUID NewApplication() {
+    std::random_device random;
+    return {random(), random(), random(), random()};
+}
+
+constexpr const char* ApplicationVariable = "TEST_SESSION_APPLICATION";
+
+std::string ToText(const GUID& id) {
+    char text[64];
+    std::snprintf(text, sizeof text, "%u %u %u %u", id[0], id[1], id[2], id[3]);
+    return text;
+}
+
+// This program again, playing one of the disabled tests below.
+class OtherProcess {
+public:
+    OtherProcess(const std::string& test, const GUID& application) {
+        setenv(ApplicationVariable, ToText(application).c_str(), 1);
+        const std::string filter = "--gtest_filter=" + test;
+        id = fork();
+        if (id == 0) {
+            execl("/proc/self/exe", "test", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
+            _exit(127);
+        }
+    }
+    ~OtherProcess() { Kill(); }
+    void Kill() {
+        if (id > 0) {
+            kill(id, SIGKILL);
+            waitpid(id, nullptr, 0);
+        }
+        id = -1;
+    }
+
+private:
+    pid_t id;
+};
+
+GUID GivenApplication() {
+    GUID id{};
+    const char* text = std::getenv(ApplicationVariable);
+    if (text)
+        std::sscanf(text, "%u %u %u %u", &id[0], &id[1], &id[2], &id[3]);
+    return id;
+}
+
+} // namespace
+
+// The other side of the tests below: joins the session and answers until it is killed.
+TEST(OtherSide, DISABLED_Guest) {
+    Record record;
+    IDirectPlay8Client client(record.Handler());
+    ASSERT_EQ(client.EnumHosts(GivenApplication(), 1, ""), S_OK);
+    DPNADDRESS address;
+    ASSERT_TRUE(record.WaitForHost("arena", address));
+    ASSERT_EQ(client.Connect(GivenApplication(), address), S_OK);
+    ASSERT_TRUE(record.Wait("got: who are you"));
+    client.Send(Bytes("the guest"));
+    SleepMilliseconds(60000);
+}
+
+TEST(OtherSide, DISABLED_Host) {
+    Record record;
+    IDirectPlay8Server server(record.Handler());
+    ASSERT_EQ(server.Host({.guidApplication = GivenApplication(), .sessionName = "arena"}, 0), S_OK);
+    ASSERT_TRUE(record.Wait("joined 1"));
+    server.SendTo(1, Bytes("welcome"));
+    SleepMilliseconds(60000);
+}
+
+TEST(Session, ProcessesTalkAndNoticeADeath) {
+    const GUID application = NewApplication();
+    Record hostRecord, clientRecord;
+    IDirectPlay8Server server(hostRecord.Handler());
+    ASSERT_EQ(
+        server.Host({.guidApplication = application, .sessionName = "arena", .applicationData = {1, 0, 0, 0}},
+                    1),
+        S_OK);
+    OtherProcess guest("OtherSide.DISABLED_Guest", application);
+    ASSERT_TRUE(hostRecord.Wait("joined 1"));
+
+    // The host's own machine joins like any other.
+    IDirectPlay8Client client(clientRecord.Handler());
+    ASSERT_EQ(client.EnumHosts(application, 1, ""), S_OK);
+    DPNADDRESS address;
+    ASSERT_TRUE(clientRecord.WaitForHost("arena", address));
+    client.CancelEnumHosts();
+    ASSERT_EQ(client.Connect(application, address), S_OK);
+    ASSERT_TRUE(hostRecord.Wait("joined 2"));
+    EXPECT_EQ(server.GetClientInfo(2), S_OK);
+    EXPECT_EQ(server.GetClientInfo(3), DPNERR_INVALIDPLAYER);
+
+    const std::string large(51204, 'x');
+    EXPECT_EQ(server.SendTo(DPNID_ALL_PLAYERS_GROUP, Bytes("who are you")), S_OK);
+    EXPECT_TRUE(hostRecord.Wait("got 1: the guest"));
+    EXPECT_TRUE(clientRecord.Wait("got: who are you"));
+    EXPECT_EQ(client.Send(Bytes(large)), S_OK);
+    EXPECT_TRUE(hostRecord.Wait("got 2: " + large));
+
+    guest.Kill();
+    EXPECT_TRUE(hostRecord.Wait("left 1"));
+    EXPECT_EQ(server.SendTo(1, Bytes("gone?")), DPNERR_INVALIDPLAYER);
+    EXPECT_EQ(client.Send(Bytes("still here")), S_OK);
+    EXPECT_TRUE(hostRecord.Wait("got 2: still here"));
+
+    server.Close();
+    EXPECT_TRUE(clientRecord.Wait("over"));
+    EXPECT_EQ(client.Send(Bytes("hello?")), DPNERR_NOCONNECTION);
+}
+
+TEST(Session, ClientsNoticeALostHost) {
+    const GUID application = NewApplication();
+    OtherProcess host("OtherSide.DISABLED_Host", application);
+    Record record;
+    IDirectPlay8Client client(record.Handler());
+    ASSERT_EQ(client.EnumHosts(application, 0, ""), S_OK);
+    DPNADDRESS address;
+    ASSERT_TRUE(record.WaitForHost("arena", address));
+    EXPECT_EQ(client.Connect(NewApplication(), address), DPNERR_NOCONNECTION) << "another game";
+    ASSERT_EQ(client.Connect(application, address), S_OK);
+    EXPECT_TRUE(record.Wait("got: welcome"));
+    host.Kill();
+    EXPECT_TRUE(record.Wait("over"));
+}
+
+TEST(Session, DropsDamagedDatagrams) {
+    const DPN_APPLICATION_DESC application{{1, 2, 3, 4}, {5, 6, 7, 8}, "arena", {9, 0, 0, 0}};
+    const std::vector<BYTE> sound = WriteAnswer(application);
+    ASSERT_EQ(ReadAnswer(sound)->sessionName, "arena");
+    ASSERT_EQ(ReadAnswer(sound)->applicationData, application.applicationData);
+    for (std::size_t size = 0; size < sound.size(); ++size)
+        EXPECT_FALSE(ReadAnswer({sound.data(), size})) << size;
+    MangleBytes(sound, [](const MangledBytes& damaged) {
+        if (const auto read = ReadAnswer(damaged)) {
+            EXPECT_LE(read->sessionName.size(), DPN_MAX_SESSION_NAME);
+        }
+        EXPECT_FALSE(IsHello(damaged, {}));
+        EXPECT_FALSE(ReadQuestion(damaged));
+    });
+}
