@@ -1,12 +1,14 @@
 #pragma once
 
+#include "engine/script/handle.h"
+
 #include <cstdint>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
-class N5cResource;
 class N5cVM;
 struct CompiledScript;
 struct ScriptStep;
@@ -15,8 +17,11 @@ struct ScriptStep;
 // frames use it; it goes with its last use.
 class N5cCodeBlock {
 public:
-    // Refuses a program that the machine could not step through, with a script error.
-    N5cCodeBlock(CompiledScript script, std::string name);
+    using Files = std::shared_ptr<std::multiset<std::string, std::less<>>>;
+
+    // Refuses a program that the machine could not step through, with a script error. While a block with a
+    // name lives, the name is among the files.
+    N5cCodeBlock(CompiledScript script, std::string name, Files files);
     ~N5cCodeBlock();
     N5cCodeBlock(const N5cCodeBlock&) = delete;
     N5cCodeBlock& operator=(const N5cCodeBlock&) = delete;
@@ -29,16 +34,20 @@ public:
     // Where a word came from: the source's full path, and a zero-based line or -1.
     std::string SourceName() const;
     std::int32_t LineOf(std::uint32_t position) const;
+    bool HasLines() const;
 
 private:
     friend class CodeBlockUse;
     friend class N5cVM;
 
     void Decode();
+    void JoinSteps();
 
     std::unique_ptr<CompiledScript> script;
     std::string name;
-    std::unique_ptr<ScriptStep[]> steps; // one for each word
+    Files files;
+    std::vector<N5cHandle> constants;
+    std::unique_ptr<ScriptStep[]> steps;
     std::int32_t uses = 0;
 };
 

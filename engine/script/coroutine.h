@@ -49,15 +49,15 @@ public:
 
 private:
     friend class N5cVM;
-
-    N5cHandle Copy() const;
+    friend class N5cCoroutineProxy;
 
     ScriptParameters parameters;
     CodeBlockUse block;
     std::uint32_t entry = 0;
     std::uint32_t position = 0;
-    std::vector<N5cHandle> scopes; // empty while it runs: they are the machine's then
+    std::vector<N5cHandle> scopes;
     N5String name;
     N5cHandle value;
     State state = State::Definition;
+    bool runs = false; // now: its scopes are the machine's
 };

@@ -93,7 +93,8 @@ public:
     N5cHandle ListHead() const;
     N5cHandle ListTail() const;
 
-    // Calls the value and runs it to its end, or to its next yield. The arguments are a list, or the only one.
+    // Calls the value and runs it to its end, or to its next yield. The arguments are a list, or the only
+    // one.
     N5cHandle Call() const { return Call(N5cHandle()); }
     N5cHandle Call(const N5cHandle& arguments, bool newScope = false) const;
 

@@ -6,12 +6,43 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <new>
+#include <utility>
 
 class N5cHandle;
 class N5cList;
 
 // The kind of a table key: numbers are found by value, texts byte by byte, all others by their own Equals.
 enum class ScriptType : std::uint8_t { Other = 0, Number = 1, String = 2 };
+
+// Script values come and go by the million: the threads that run scripts keep the memory of one for the next.
+struct ScriptMemory {
+    static constexpr std::size_t Step = 16, Largest = 256;
+    struct Block {
+        Block* next;
+    };
+
+    Block* free[Largest / Step + 1];
+    bool keeps; // the thread runs scripts
+
+    void* Take(std::size_t size) {
+        if (size <= Largest) [[likely]] {
+            Block*& first = free[(size + Step - 1) / Step];
+            if (first) [[likely]]
+                return std::exchange(first, first->next);
+        }
+        return ::operator new((size + Step - 1) / Step * Step);
+    }
+    void Give(void* memory, std::size_t size) {
+        if (keeps && size <= Largest) [[likely]] {
+            Block*& first = free[(size + Step - 1) / Step];
+            first = new (memory) Block{first};
+        } else {
+            ::operator delete(memory);
+        }
+    }
+};
+inline constinit thread_local ScriptMemory scriptMemory{};
 
 // Everything that a script can hold. A value counts its holders and goes with the last one; a new one has a
 // count of 1, which belongs to its maker (N5cHandle::New and N5cHandle's constructor take it over).
@@ -90,15 +121,14 @@ public:
         else if (--references == 0)
             Destroy();
     }
-    int References() const { return references; }
+    bool HasOneHolder() const { return references == 1 && !crossesThreads; }
 
     // From now on the holders are counted so that several threads may hold the value. N5cVM::PostEvent does
     // this to events that come from other threads, and to everything in them.
     void CrossThreads();
 
-    // Values come and go by the million: their memory is kept for the next ones.
-    static void* operator new(std::size_t size);
-    static void operator delete(void* memory, std::size_t size);
+    static void* operator new(std::size_t size) { return scriptMemory.Take(size); }
+    static void operator delete(void* memory, std::size_t size) { scriptMemory.Give(memory, size); }
 
     // The machine's own classes, told apart without a cast.
     enum class Kind : std::uint8_t {
@@ -134,6 +164,9 @@ public:
     virtual N5String Describe() = 0;
     virtual N5String TypeName() = 0;
 };
+
+// Lets a value go that was held by another one. However deep values are nested, the thread's stack suffices.
+void ReleaseNested(N5cResource* value);
 
 // A readable description of any value.
 N5String DescribeValue(N5cResource* value);

@@ -49,6 +49,8 @@ public:
     bool GetPairFlag(std::uint32_t index) const { return pairs[index].storable; }
     void SetPairFlag(N5cResource& key, bool storable); // nothing when it is missing
 
+    void CollectHeld(std::vector<N5cResource*>& found) const; // keys, values and places
+
     TArray<EventHandler> eventHandlers;
     TArray<EventHandler> triggers;
 
@@ -67,6 +69,10 @@ private:
         }
     };
 
+    bool IsUntouched() const {
+        return count == 0 && eventHandlers.IsEmpty() && triggers.IsEmpty() && firstFree == 0;
+    }
+    static void Change(Pair& pair, N5cResource& value);
     static std::uint32_t HashOf(N5cResource& key);
     static bool SameKey(const Pair& pair, N5cResource& key);
     int IndexOf(N5cResource& key, std::uint32_t hash) const;

@@ -6,10 +6,16 @@
 #include "engine/script/table.h"
 #include "platform/threads.h"
 
-#include <atomic>
+#include <memory>
+#include <set>
+#include <string>
 #include <string_view>
+#include <thread>
+#include <vector>
 
 class Storage;
+struct CompiledScript;
+struct ScriptStep;
 
 // The script machine. Scripts run on the thread that made it; PostEvent alone may be called from any thread.
 //
@@ -64,8 +70,8 @@ public:
 
     // ---- Variables
 
-    N5cHandle GetGlobalTable() const { return N5cHandle(scopes[0], true); }
-    N5cHandle GetScopeTable() const { return N5cHandle(scopes[scopes.Count() - 1], true); }
+    N5cHandle GetGlobalTable() const { return N5cHandle(scopes[0].table, true); }
+    N5cHandle GetScopeTable() const { return N5cHandle(scopes[scopes.Count() - 1].table, true); }
 
     // The variable as a place that can be assigned to. Made in the innermost scope when no scope has it.
     N5cHandle FindVariable(N5cResource& name);
@@ -79,9 +85,6 @@ public:
 
     // Success does nothing; anything else becomes a script error at the current line.
     void ThrowError(ScriptResult result) const;
-
-    // Where the running script stands, for messages: "file (line)".
-    N5String CurrentPlace() const;
 
     // ---- Coroutines
 
@@ -123,39 +126,116 @@ private:
     // What a call leaves on the value stack when its body returns or yields.
     enum class Leaves : std::uint8_t { Value, Instance, Nothing };
 
-    // A call: what runs, and how everything stood before it.
+    // A call that runs, and how everything stood before it.
     struct RetAddr {
-        N5cCodeBlock* block; // one use
-        N5cResource* callee; // held; null for a nested file or text
-        std::uint32_t position;
+        N5cResource* callee; // held; a function or coroutine
+        N5cCodeBlock* block;
+        const ScriptStep* next;
         std::uint32_t scopes;
         std::uint32_t values;
         bool exit; // the interpreter loop ends with this call
         Leaves leaves;
     };
 
-    // The event handler or trigger that runs. Removing one moves the others up: all walks are told.
+    struct Scope {
+        N5cResource* table; // held; any value can be entered as a scope
+        bool entered;       // by its members' access, or by `with`
+    };
+
+    // A walk along the handlers of a table. Handlers come and go meanwhile: all walks are told.
     struct HandlerWalk {
         N5cTable* table;
-        TArray<N5cTable::EventHandler>* list;
-        std::uint32_t next;
-        bool running;
+        TArray<N5cTable::EventHandler> N5cTable::*list;
+        std::uint32_t position;
+        bool removed; // the handler that runs is gone
         HandlerWalk* outer;
     };
+    using HandlerList = TArray<N5cTable::EventHandler> N5cTable::*;
 
     class RunGuard;
 
+    // ---- interpreter.cpp
     void Execute();
-    void Run(N5cCodeBlock* block, bool cleanUp);
-    void PushFrame(N5cResource* callee);
-    bool PopFrame();
-    void Restore(const RetAddr& frame);
-    void RunEventHandlers(bool allScopes);
-    void RunHandlers(std::uint32_t lowestScope, TArray<N5cTable::EventHandler> N5cTable::*list);
+    void Interpret();
+    int CurrentLine() const; // from 0; -1 when it isn't known
+    std::string CurrentSource() const;
+    void Operate(ScriptWord word, N5cResource* left, N5cResource* right, N5cHandle& result) const;
+    void MakeParameter(ScriptWord kind);
+    ScriptParameters TakeParameters();
+    void Need(std::uint32_t values) const;
 
-    TArrayInc<N5cResource*, 64, 2> scopes; // the first is the global table
+    // ---- variables.cpp
+    N5cResource* Lookup(N5cResource& name) const;
+    N5cResource* LoadVariable(N5cResource& name);
+    N5cResource* LoadMember(N5cResource& scope, N5cResource& name);
+    N5cHandle LoadVariableRef(N5cResource& name);
+    void AssignVariable(N5cResource& name, N5cResource& value);
+    void AssignMember(N5cResource& scope, N5cResource& name, N5cResource& value);
+    void DeclareVariable(N5cResource& name, N5cResource& value, std::uint32_t mode);
+    bool IsSet(N5cResource& name, bool memberOnly) const;
+    void Unset(N5cResource& name, bool memberOnly);
+    void WarnUninitialized(N5cResource& name) const;
+    void PushScope();
+    void PopScope();
+    void PopScopes(std::uint32_t count);
+
+    // ---- calls.cpp
+    void GoTo(N5cCodeBlock* newBlock, std::uint32_t position);
+    void PushFrame(N5cResource* callee, Leaves leaves);
+    void DropFrame();
+    bool LeaveCall(bool finished);
+    ScriptResult CallFunction(N5cFunction& function, N5cResource& arguments);
+    ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance) const;
+    void SwitchIn(N5cCoroutine& instance, Leaves leaves);
+    void SwitchOut(N5cCoroutine& instance, std::uint32_t below);
+    void StartDeclared(N5cResource& value, N5cResource& name);
+    N5cHandle CallValue(N5cResource& callee, N5cList& arguments, bool newScope);
+    std::uint32_t CoroutineScopes() const;
+
+    // ---- vm.cpp
+    void Run(CompiledScript script, std::string_view name);
+
+    // ---- events.cpp
+    void AddHandler(HandlerList list, N5cResource& name, std::uint32_t entry);
+    void RemoveHandler(HandlerList list, const N5String& name);
+    void RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t position);
+    void RunEventHandlers(std::uint32_t lowest);
+    void RunHandlers(HandlerList list, std::uint32_t lowest);
+    void RunHandlersOf(N5cTable& table, HandlerList list);
+    void DropFinished();
+    N5cResource* NextEvent(N5cResource& previous);
+
+    void Forget();
+    void Reset();
+    std::uint32_t ValueCount() const { return static_cast<std::uint32_t>(top - values.get()); }
+    void PopValues(std::uint32_t count);
+
+    static constexpr std::uint32_t ValueLimit = 1 << 20, FrameLimit = 20000;
+
+    const Visibility visibility;
+    N5cVM* const hidden; // the one that this thread saw before
+    const std::thread::id thread = std::this_thread::get_id();
+
+    std::unique_ptr<N5cResource*[]> values; // one reference each
+    N5cResource** top;                      // behind the last value
+    N5cResource** floor;                    // a run leaves what lies below it alone
+    TArrayInc<Scope, 64, 2> scopes;         // the first is the global table
+    std::uint32_t lowestScope = 1;          // a run closes no scope and leaves no call below these
+    std::uint32_t lowestFrame = 0;
+    TArrayInc<RetAddr, 64, 2> frames;
+    N5cTable* spareScope = nullptr; // an empty one for the next block
+
+    N5cCodeBlock* block = nullptr;
+    const ScriptStep* current = nullptr; // the instruction that runs
+    const ScriptStep* next = nullptr;
+    int runs = 0;                // interpreter loops inside each other
+    std::uint32_t clearings = 0; // scripts that ran before a Clear don't go on
+
     std::vector<N5cHandle> coroutines;
     std::vector<N5cHandle> posted, dispatched;
+    std::uint32_t lastEvent = 0;
+    HandlerWalk* walk = nullptr;
     TArray<N5String> includes;
+    std::shared_ptr<std::multiset<std::string, std::less<>>> files; // that code blocks came from
     bool declsOnly = false;
 };

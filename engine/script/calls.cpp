@@ -1,0 +1,247 @@
+#include "engine/script/run_guard.h"
+#include "engine/script/steps.h"
+#include "engine/script/vm.h"
+
+namespace {
+
+using Kind = N5cResource::Kind;
+
+// The arguments of a call, one after the other. A single value needs no list.
+class Arguments {
+public:
+    explicit Arguments(N5cResource& value) {
+        if (value.GetKind() == Kind::List) {
+            cell = static_cast<N5cList*>(&value);
+        } else if (value.GetKind() == Kind::Other || value.GetKind() == Kind::Reference) {
+            value.ToList(list); // may have a list of its own
+            cell = list.As<N5cList>();
+        } else {
+            only = &value;
+        }
+    }
+
+    // Null when there is none left.
+    N5cResource* Next() {
+        if (!cell)
+            return std::exchange(only, nullptr);
+        N5cResource* value = cell->Head();
+        cell = cell->Tail();
+        return value;
+    }
+
+    N5cHandle Rest() {
+        if (only)
+            return N5cHandle::New<N5cList>(only, nullptr);
+        return cell ? N5cHandle(cell, true) : N5cHandle::New<N5cList>();
+    }
+
+private:
+    N5cHandle list;
+    N5cList* cell = nullptr;
+    N5cResource* only = nullptr;
+};
+
+bool Matches(const ScriptParameters& parameters, Arguments arguments) {
+    for (const N5cHandle& handle : parameters) {
+        const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
+        N5cResource* argument = arguments.Next();
+        if (parameter.kind == ScriptWord::ParamRequired && !argument)
+            return false;
+        if (parameter.kind == ScriptWord::ParamPattern && !(argument && argument->Equals(*parameter.extra)))
+            return false;
+    }
+    return true;
+}
+
+void Bind(const ScriptParameters& parameters, Arguments arguments, N5cTable& scope, bool storable) {
+    for (const N5cHandle& handle : parameters) {
+        const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
+        N5cHandle rest;
+        if (parameter.kind == ScriptWord::ParamRest)
+            rest = arguments.Rest();
+        N5cResource* value = arguments.Next();
+        if (parameter.kind == ScriptWord::ParamRest)
+            value = rest.Get();
+        else if (parameter.kind == ScriptWord::ParamOptional && !value)
+            value = parameter.extra.Get();
+        if (!parameter.name || !value)
+            continue;
+        scope.Set(*parameter.name, *value);
+        if (storable)
+            scope.SetPairFlag(*parameter.name, true);
+    }
+}
+
+} // namespace
+
+void N5cVM::GoTo(N5cCodeBlock* newBlock, std::uint32_t position) {
+    block = newBlock;
+    next = newBlock->steps.get() + position;
+    current = next;
+}
+
+// The call goes back to `next` in the current block.
+void N5cVM::PushFrame(N5cResource* callee, Leaves leaves) {
+    if (frames.Count() >= FrameLimit)
+        throw N5cException("stack overflow");
+    callee->AddRef();
+    frames.Add({callee, block, next, scopes.Count(), ValueCount(), false, leaves});
+}
+
+// For calls that an error ended.
+void N5cVM::DropFrame() {
+    N5cResource* callee = frames.RemoveLast().callee;
+    if (callee->GetKind() == Kind::Coroutine) {
+        auto& coroutine = static_cast<N5cCoroutine&>(*callee);
+        coroutine.runs = false;
+        coroutine.Finish();
+    }
+    callee->Release();
+}
+
+ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cResource& values) {
+    const Arguments arguments(values);
+    for (const N5cFunction::Body& body : function.bodies) {
+        if (!Matches(body.parameters, arguments))
+            continue;
+        PushFrame(&function, Leaves::Value);
+        PushScope();
+        Bind(body.parameters, arguments, static_cast<N5cTable&>(*scopes.Last().table), false);
+        GoTo(body.block.Get(), body.entry);
+        return ScriptResult::Success;
+    }
+    return ScriptResult::UnificationFailed;
+}
+
+// `return` and `yield`: takes the value off the stack and leaves what the caller is to find there. True when
+// the interpreter loop ends with this call.
+bool N5cVM::LeaveCall(bool finished) {
+    if (frames.Count() <= lowestFrame)
+        throw N5cException("damaged script");
+    const RetAddr frame = frames.Last();
+    auto* coroutine =
+        frame.callee->GetKind() == Kind::Coroutine ? static_cast<N5cCoroutine*>(frame.callee) : nullptr;
+    if (!coroutine && !finished)
+        throw N5cException("yield from not a coroutine function");
+
+    N5cHandle value(*--top, false);
+    if (coroutine) {
+        coroutine->value = value;
+        coroutine->runs = false;
+        if (finished)
+            coroutine->Finish();
+        else
+            SwitchOut(*coroutine, frame.scopes);
+        if (frame.leaves == Leaves::Instance)
+            value = N5cHandle(coroutine, true);
+    }
+    frames.RemoveLast();
+    PopScopes(frame.scopes);
+    PopValues(frame.values);
+    block = frame.block;
+    next = current = frame.next;
+    if (frame.leaves != Leaves::Nothing)
+        *top++ = value.Detach();
+    frame.callee->Release();
+    return frame.exit;
+}
+
+// ---- Coroutines
+
+ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cHandle& instance) const {
+    const Arguments arguments(values);
+    if (!definition.block || !Matches(definition.parameters, arguments))
+        return ScriptResult::UnificationFailed;
+    auto* made = new N5cCoroutine(definition.name);
+    instance = N5cHandle(made, false);
+    made->SetBody(definition.parameters, definition.block, definition.entry);
+    made->state = N5cCoroutine::State::Running;
+    auto* scope = new N5cTable;
+    made->scopes.emplace_back(scope, false);
+    Bind(definition.parameters, arguments, *scope, true);
+    return ScriptResult::Success;
+}
+
+void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
+    PushFrame(&instance, leaves);
+    for (N5cHandle& scope : instance.scopes)
+        scopes.Add({scope.Detach(), false});
+    instance.scopes.clear();
+    instance.runs = true;
+    GoTo(instance.block.Get(), instance.position);
+}
+
+void N5cVM::SwitchOut(N5cCoroutine& instance, std::uint32_t below) {
+    instance.position = static_cast<std::uint32_t>(next - block->steps.get());
+    for (std::uint32_t i = below; i < scopes.Count(); ++i)
+        instance.scopes.emplace_back(scopes[i].table, true);
+}
+
+// `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind.
+void N5cVM::StartDeclared(N5cResource& value, N5cResource& name) {
+    DeclareVariable(name, value, 3);
+    if (declsOnly)
+        return;
+    if (value.GetKind() != Kind::Coroutine)
+        throw N5cException("damaged script");
+    N5cHandle instance;
+    ThrowError(
+        MakeInstance(static_cast<N5cCoroutine&>(value), *N5cHandle::New<N5cList>().As<N5cList>(), instance));
+    auto& started = static_cast<N5cCoroutine&>(*instance);
+    name.ToString(started.name);
+    AddLiveCoroutine(started);
+    SwitchIn(started, Leaves::Nothing);
+}
+
+ScriptResult N5cVM::ScheduleCoroutine(N5cCoroutine& definition, N5cList& arguments) {
+    N5cHandle instance;
+    const ScriptResult result = MakeInstance(definition, arguments, instance);
+    if (result == ScriptResult::Success)
+        AddLiveCoroutine(static_cast<N5cCoroutine&>(*instance));
+    return result;
+}
+
+// Where the scopes of the innermost coroutine that runs begin.
+std::uint32_t N5cVM::CoroutineScopes() const {
+    for (std::uint32_t i = frames.Count(); i-- > 0;)
+        if (frames[i].callee->GetKind() == Kind::Coroutine)
+            return frames[i].scopes;
+    return 0;
+}
+
+// ---- From native code
+
+N5cHandle N5cVM::CallValue(N5cResource& callee, N5cList& arguments, bool newScope) {
+    const RunGuard run(*this);
+    if (newScope)
+        PushScope();
+    const std::uint32_t calls = frames.Count(), before = ValueCount();
+    ThrowError(callee.Call(arguments));
+    if (!run.WasCleared() && frames.Count() > calls) {
+        frames.Last().exit = true;
+        Execute();
+    }
+    return !run.WasCleared() && ValueCount() > before ? N5cHandle(top[-1], true) : N5cHandle();
+}
+
+N5cHandle N5cHandle::Call(const N5cHandle& arguments, bool newScope) const {
+    N5cVM* vm = N5cVM::Instance();
+    if (!value || !vm)
+        return {};
+    const MutexGuard lock(N5cVM::Mutex());
+    N5cHandle list;
+    if (arguments)
+        vm->ThrowError(arguments->ToList(list));
+    else
+        list = New<N5cList>();
+    const N5cHandle callee = *this; // the call may change what holds it
+    return vm->CallValue(*callee, static_cast<N5cList&>(*list), newScope);
+}
+
+void N5cVM::PushResult(const N5cHandle& result) {
+    if (ValueCount() >= ValueLimit)
+        throw N5cException("stack overflow");
+    *top++ = result ? N5cHandle(result).Detach() : new N5cList;
+}
+
+void N5cVM::PushEmptyList() { PushResult(N5cHandle()); }

@@ -1,0 +1,162 @@
+#include "engine/script/run_guard.h"
+#include "engine/script/vm.h"
+
+#include <unordered_set>
+
+namespace {
+using Kind = N5cResource::Kind;
+}
+
+void N5cVM::PostEvent(const N5cHandle& event) {
+    if (!event)
+        return;
+    if (std::this_thread::get_id() != thread)
+        event->CrossThreads();
+    const MutexGuard lock(Mutex());
+    posted.push_back(event);
+}
+
+void N5cVM::Update() {
+    const MutexGuard lock(Mutex());
+    const std::uint32_t clearing = clearings;
+
+    dispatched = std::exchange(posted, {});
+    lastEvent = 0;
+    struct Delivered {
+        explicit Delivered(std::vector<N5cHandle>& events)
+            : events(events) {}
+        ~Delivered() { events.clear(); }
+        std::vector<N5cHandle>& events;
+    } delivered(dispatched);
+
+    // Handlers find the next event by the one before it, so one that was posted twice becomes two.
+    std::unordered_set<N5cResource*> seen;
+    if (dispatched.size() > 1)
+        for (N5cHandle& event : dispatched)
+            if (!seen.insert(event.Get()).second)
+                event = event->Clone();
+
+    RunEventHandlers(0);
+
+    // Those that are started meanwhile wait for the next frame.
+    const N5cHandle nothing = N5cHandle::New<N5cList>();
+    const std::size_t count = coroutines.size();
+    for (std::size_t i = 0; i < count && clearing == clearings; ++i) {
+        const N5cHandle coroutine = coroutines[i];
+        auto& instance = static_cast<N5cCoroutine&>(*coroutine);
+        if (!instance.IsAlive())
+            continue;
+        try {
+            CallValue(instance, static_cast<N5cList&>(*nothing), false);
+        } catch (const N5cException&) { // shown already; its next step would fail again, every frame
+            instance.Finish();
+        }
+    }
+    DropFinished();
+}
+
+void N5cVM::DropFinished() {
+    std::erase_if(coroutines, [](const N5cHandle& coroutine) { return !coroutine->IsTrue(); });
+}
+
+// All triggers first, then all event handlers; the innermost scope's come first.
+void N5cVM::RunEventHandlers(std::uint32_t lowest) {
+    RunHandlers(&N5cTable::triggers, lowest);
+    RunHandlers(&N5cTable::eventHandlers, lowest);
+}
+
+void N5cVM::RunHandlers(HandlerList list, std::uint32_t lowest) {
+    const std::uint32_t clearing = clearings;
+    for (std::uint32_t i = scopes.Count(); clearing == clearings && i-- > lowest;) {
+        if (scopes[i].table->GetKind() != Kind::Table)
+            continue;
+        auto& table = static_cast<N5cTable&>(*scopes[i].table);
+        if (!(table.*list).IsEmpty())
+            RunHandlersOf(table, list);
+    }
+}
+
+void N5cVM::RunHandlersOf(N5cTable& table, HandlerList list) {
+    const N5cHandle held(&table, true);
+    HandlerWalk here{&table, list, 0, false, walk};
+    walk = &here;
+    struct Leave {
+        N5cVM& vm;
+        HandlerWalk* outer;
+        ~Leave() { vm.walk = outer; }
+    } leave{*this, here.outer};
+
+    const std::uint32_t clearing = clearings;
+    while (clearing == clearings && here.position < (table.*list).Count()) {
+        const CodeBlockUse code = (table.*list)[here.position].block; // it may remove itself
+        const std::uint32_t entry = (table.*list)[here.position].entry;
+        here.removed = false;
+        try {
+            const RunGuard run(*this);
+            GoTo(code.Get(), entry);
+            Execute();
+        } catch (const N5cException&) { // shown already
+            // A trigger's condition would fail again, every frame.
+            if (list == &N5cTable::triggers && !here.removed)
+                RemoveHandlerAt(table, list, here.position);
+        }
+        if (!here.removed)
+            ++here.position;
+    }
+}
+
+// Into the innermost scope that is a table.
+void N5cVM::AddHandler(HandlerList list, N5cResource& name, std::uint32_t entry) {
+    std::uint32_t scope = scopes.Count() - 1;
+    while (scope > 0 && scopes[scope].table->GetKind() != Kind::Table)
+        --scope;
+    N5cTable::EventHandler handler{CodeBlockUse(block), entry, {}};
+    name.ToString(handler.name);
+    (static_cast<N5cTable*>(scopes[scope].table)->*list).Add(std::move(handler));
+}
+
+void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
+    if (name.IsEmpty()) {
+        if (walk && walk->list == list && !walk->removed)
+            RemoveHandlerAt(*walk->table, list, walk->position);
+        return;
+    }
+    for (std::uint32_t i = scopes.Count(); i-- > 0;) {
+        if (scopes[i].table->GetKind() != Kind::Table)
+            continue;
+        auto& table = static_cast<N5cTable&>(*scopes[i].table);
+        for (std::uint32_t position = 0; position < (table.*list).Count(); ++position)
+            if ((table.*list)[position].name == name) {
+                RemoveHandlerAt(table, list, position);
+                return;
+            }
+    }
+}
+
+void N5cVM::RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t position) {
+    const N5cTable::EventHandler removed = (table.*list).RemoveAt(position);
+    for (HandlerWalk* each = walk; each; each = each->outer) {
+        if (each->table != &table || each->list != list)
+            continue;
+        if (position < each->position)
+            --each->position;
+        else if (position == each->position)
+            each->removed = true;
+    }
+}
+
+// The event behind the previous one; the first when that is none of them.
+N5cResource* N5cVM::NextEvent(N5cResource& previous) {
+    std::size_t next = 0;
+    if (lastEvent < dispatched.size() && dispatched[lastEvent].Get() == &previous) {
+        next = lastEvent + 1;
+    } else if (previous.GetKind() != Kind::List) {
+        for (std::size_t i = 0; i < dispatched.size() && next == 0; ++i)
+            if (dispatched[i].Get() == &previous)
+                next = i + 1;
+    }
+    if (next >= dispatched.size())
+        return nullptr;
+    lastEvent = static_cast<std::uint32_t>(next);
+    return dispatched[next].Get();
+}

@@ -1,0 +1,666 @@
+#include "engine/script/run_guard.h"
+#include "engine/script/steps.h"
+#include "engine/script/vm.h"
+#include "platform/system.h"
+
+#include <cmath>
+
+namespace {
+
+using Kind = N5cResource::Kind;
+
+// Loops of the interpreter stand on the thread's stack: one for each file, handler or native call that runs
+// inside another.
+constexpr int DeepestRun = 200;
+
+// Most values that are let go are numbers, and only theirs needs no virtual call.
+void Drop(N5cResource* value) {
+    if (value->GetKind() == Kind::Number && value->HasOneHolder())
+        delete static_cast<N5cNumber*>(value);
+    else
+        value->Release();
+}
+
+N5cResource* Hold(N5cResource* value) {
+    value->AddRef();
+    return value;
+}
+
+bool IsTrue(N5cResource* value) {
+    return value->GetKind() == Kind::Number ? static_cast<N5cNumber*>(value)->number != 0 : value->IsTrue();
+}
+
+bool AreNumbers(N5cResource* a, N5cResource* b) {
+    return a->GetKind() == Kind::Number && b->GetKind() == Kind::Number;
+}
+
+double Number(N5cResource* value) { return static_cast<N5cNumber*>(value)->number; }
+
+bool Compare(ScriptStepKind word, double a, double b) {
+    switch (word) {
+    case ScriptStepKind::Equal:
+        return a == b;
+    case ScriptStepKind::Greater:
+        return a > b;
+    case ScriptStepKind::Less:
+        return a < b;
+    case ScriptStepKind::LessOrEqual:
+        return a <= b;
+    default:
+        return a >= b;
+    }
+}
+
+void ShowError(const char* format, const N5cException& error) {
+    MessageBox(
+        std::string(N5String::Format(format, error.message.CharPtr(), error.file.CharPtr(), error.line + 1)),
+        "Error", MB_ICONERROR);
+}
+
+} // namespace
+
+// Runs from `next` on until the program ends or a call with its exit mark set leaves. What went wrong is
+// shown here; whoever started the run puts the machine back (RunGuard).
+void N5cVM::Execute() {
+    if (runs >= DeepestRun)
+        throw N5cException("stack overflow");
+    struct Level {
+        explicit Level(int& runs)
+            : runs(runs) {
+            ++runs;
+        }
+        ~Level() { --runs; }
+        int& runs;
+    } level(runs);
+
+    try {
+        Interpret();
+    } catch (N5cException& error) {
+        if (error.line < 0 && block && block->HasLines()) {
+            error.file = CurrentSource();
+            error.line = CurrentLine();
+        }
+        ShowError("Error in script: %s\nFile: %s\nLine: %u", error);
+        throw;
+    } catch (...) {
+        const std::string file = block && !block->Name().empty() ? block->Name() : "<unknown>";
+        MessageBox(
+            std::string(N5String::Format("Unexpected error during script execution\nFile: %s\nLine: %u",
+                                         file.c_str(), CurrentLine() + 1)),
+            "Error", MB_ICONERROR);
+        throw;
+    }
+    while (!includes.IsEmpty())
+        RunFile(includes.RemoveAt(0));
+}
+
+// Damaged code may take more than it has put there.
+void N5cVM::Need(std::uint32_t count) const {
+    if (top - floor < static_cast<std::ptrdiff_t>(count))
+        throw N5cException("damaged script");
+}
+
+// The word's result for any two values; the operands stay where they are.
+void N5cVM::Operate(ScriptWord word, N5cResource* left, N5cResource* right, N5cHandle& result) const {
+    ThrowError(left->BinaryOp(word, right, result));
+    if (!result)
+        result = N5cHandle::New<N5cList>();
+}
+
+void N5cVM::Interpret() {
+    // Hoisted into local variables: they are used by every step. The members are brought up to date (SAVE)
+    // before anything that may throw, call natives or change the stacks, and read back (LOAD) after it.
+    N5cResource** sp = top;
+    const ScriptStep* steps = block->steps.get();
+    const ScriptStep* step = next;
+    N5cResource** const base = floor;
+    N5cResource** const limit = values.get() + ValueLimit - 8;
+    const std::uint32_t clearing = clearings;
+
+#define SAVE() (top = sp, next = steps + step->next)
+#define LOAD() (sp = top, steps = block->steps.get(), step = next)
+#define NEXT()                                                                                               \
+    step = steps + step->next;                                                                               \
+    continue
+#define JUMP()                                                                                               \
+    step = steps + step->target;                                                                             \
+    continue
+#define NEED(count)                                                                                          \
+    if (sp - base < (count)) [[unlikely]] {                                                                  \
+        SAVE();                                                                                              \
+        Need(count);                                                                                         \
+    }
+
+    for (;;) {
+        current = step;
+        if (sp >= limit) [[unlikely]] {
+            SAVE();
+            throw N5cException("stack overflow");
+        }
+
+        switch (step->kind) {
+        case ScriptStepKind::Nop:
+            NEXT();
+
+        case ScriptStepKind::End:
+            SAVE();
+            return;
+
+        case ScriptStepKind::Jump:
+            JUMP();
+
+        case ScriptStepKind::JumpIfFalse:
+        case ScriptStepKind::JumpIfTrue: {
+            NEED(1);
+            N5cResource* condition = *--sp;
+            const bool jumps = IsTrue(condition) == (step->kind == ScriptStepKind::JumpIfTrue);
+            Drop(condition);
+            if (jumps) {
+                JUMP();
+            }
+            NEXT();
+        }
+
+        case ScriptStepKind::JumpUnless: {
+            NEED(2);
+            bool holds;
+            if (AreNumbers(sp[-2], sp[-1])) [[likely]] {
+                holds = Compare(static_cast<ScriptStepKind>(step->mode), Number(sp[-2]), Number(sp[-1]));
+            } else {
+                SAVE();
+                N5cHandle result;
+                Operate(static_cast<ScriptWord>(step->mode), sp[-2], sp[-1], result);
+                holds = result->IsTrue();
+            }
+            Drop(*--sp);
+            Drop(*--sp);
+            if (!holds) {
+                JUMP();
+            }
+            NEXT();
+        }
+
+            // ---- Scopes
+
+        case ScriptStepKind::PushScope:
+            PushScope();
+            NEXT();
+
+        case ScriptStepKind::PopScope:
+            SAVE();
+            PopScope();
+            NEXT();
+
+        case ScriptStepKind::ScopeToValue:
+            *sp++ = Hold(scopes.Last().table);
+            SAVE();
+            PopScope();
+            NEXT();
+
+        case ScriptStepKind::ValueToScope:
+            NEED(1);
+            scopes.Add({*--sp, true});
+            NEXT();
+
+            // ---- Operators
+
+        case ScriptStepKind::Negate: {
+            NEED(1);
+            SAVE();
+            N5cHandle result;
+            Operate(ScriptWord::Negate, sp[-1], nullptr, result);
+            Drop(std::exchange(sp[-1], result.Detach()));
+            NEXT();
+        }
+
+        case ScriptStepKind::Not: {
+            NEED(1);
+            N5cResource* result = new N5cNumber(!IsTrue(sp[-1]));
+            Drop(std::exchange(sp[-1], result));
+            NEXT();
+        }
+
+        case ScriptStepKind::Equal:
+        case ScriptStepKind::Subtract:
+        case ScriptStepKind::Add:
+        case ScriptStepKind::Divide:
+        case ScriptStepKind::Multiply:
+        case ScriptStepKind::Greater:
+        case ScriptStepKind::Less:
+        case ScriptStepKind::LessOrEqual:
+        case ScriptStepKind::GreaterOrEqual:
+        case ScriptStepKind::IntegerDivide:
+        case ScriptStepKind::Remainder: {
+            NEED(2);
+            N5cResource *left = sp[-2], *right = sp[-1], *made;
+            double number;
+            const auto word = static_cast<ScriptWord>(step->kind);
+            if (AreNumbers(left, right) &&
+                CalculateNumbers(word, Number(left), Number(right), number) == ScriptResult::Success) {
+                made = new N5cNumber(number);
+            } else {
+                SAVE();
+                N5cHandle result;
+                Operate(word, left, right, result);
+                made = result.Detach();
+            }
+            sp[-2] = made;
+            --sp;
+            Drop(right);
+            Drop(left);
+            NEXT();
+        }
+
+        case ScriptStepKind::WithConstant: {
+            NEED(1);
+            N5cResource *left = sp[-1], *made;
+            const auto word = static_cast<ScriptWord>(step->mode);
+            double number;
+            if (left->GetKind() == Kind::Number &&
+                CalculateNumbers(word, Number(left), Number(step->constant), number) ==
+                    ScriptResult::Success) {
+                made = new N5cNumber(number);
+            } else {
+                SAVE();
+                N5cHandle result;
+                Operate(word, left, step->constant, result);
+                made = result.Detach();
+            }
+            sp[-1] = made;
+            Drop(left);
+            NEXT();
+        }
+
+        case ScriptStepKind::Cons: {
+            NEED(2);
+            SAVE();
+            N5cHandle tail;
+            ThrowError(sp[-2]->ToList(tail));
+            N5cResource* cell = new N5cList(sp[-1], tail.As<N5cList>());
+            Drop(*--sp);
+            Drop(std::exchange(sp[-1], cell));
+            NEXT();
+        }
+
+        case ScriptStepKind::ForEachNext: {
+            NEED(2);
+            SAVE();
+            double number = 0;
+            ThrowError(sp[-1]->ToNumber(number));
+            const std::uint32_t count = sp[-2]->Count();
+            if (!(number >= 0 && number < count)) {
+                Drop(*--sp);
+                Drop(*--sp);
+                JUMP();
+            }
+            N5cHandle key, value;
+            ThrowError(sp[-2]->GetAt(static_cast<std::uint32_t>(number), key, value));
+            Drop(*--sp);
+            Drop(*--sp);
+            *sp++ = value.Detach();
+            *sp++ = key.Detach();
+            *sp++ = new N5cNumber(std::floor(number) + 1);
+            NEXT();
+        }
+
+        case ScriptStepKind::CaseTest: {
+            NEED(2);
+            SAVE();
+            N5cHandle result;
+            Operate(ScriptWord::Equal, sp[-2], sp[-1], result);
+            Drop(*--sp);
+            if (result->IsTrue())
+                Drop(*--sp);
+            *sp++ = result.Detach();
+            NEXT();
+        }
+
+            // ---- Calls
+
+        case ScriptStepKind::Call: {
+            NEED(2);
+            const N5cHandle callee(*--sp, false), arguments(*--sp, false);
+            SAVE();
+            if (callee->GetKind() == Kind::Function) {
+                ThrowError(CallFunction(static_cast<N5cFunction&>(*callee), *arguments));
+            } else {
+                N5cHandle list;
+                ThrowError(arguments->ToList(list));
+                ThrowError(callee->Call(static_cast<N5cList&>(*list)));
+                if (clearing != clearings)
+                    return;
+            }
+            LOAD();
+            continue;
+        }
+
+        case ScriptStepKind::Return:
+        case ScriptStepKind::Yield:
+            NEED(1);
+            SAVE();
+            if (LeaveCall(step->kind == ScriptStepKind::Return))
+                return;
+            LOAD();
+            continue;
+
+        case ScriptStepKind::DeclareCoroutineVar: {
+            NEED(2);
+            const N5cHandle name(*--sp, false), coroutine(*--sp, false);
+            SAVE();
+            StartDeclared(*coroutine, *name);
+            LOAD();
+            continue;
+        }
+
+        case ScriptStepKind::NewFunction:
+            *sp++ = new N5cFunction;
+            NEXT();
+
+        // The body begins behind the jump that follows.
+        case ScriptStepKind::AddFunctionBody: {
+            SAVE();
+            ScriptParameters parameters = TakeParameters();
+            Need(1);
+            if (top[-1]->GetKind() != Kind::Function)
+                throw N5cException("damaged script");
+            static_cast<N5cFunction*>(top[-1])->bodies.push_back(
+                {std::move(parameters), CodeBlockUse(block), steps[step->next].next});
+            sp = top;
+            NEXT();
+        }
+
+        case ScriptStepKind::NewCoroutine: {
+            NEED(1);
+            SAVE();
+            N5String name;
+            sp[-1]->ToString(name); // an anonymous one has nil there
+            Drop(std::exchange(sp[-1], new N5cCoroutine(std::move(name))));
+            NEXT();
+        }
+
+        case ScriptStepKind::SetCoroutineBody: {
+            SAVE();
+            ScriptParameters parameters = TakeParameters();
+            Need(1);
+            if (top[-1]->GetKind() != Kind::Coroutine)
+                throw N5cException("damaged script");
+            static_cast<N5cCoroutine*>(top[-1])->SetBody(std::move(parameters), CodeBlockUse(block),
+                                                         steps[step->next].next);
+            sp = top;
+            NEXT();
+        }
+
+        case ScriptStepKind::ParamRequired:
+        case ScriptStepKind::ParamPattern:
+        case ScriptStepKind::ParamAny:
+        case ScriptStepKind::ParamOptional:
+        case ScriptStepKind::ParamRest:
+        case ScriptStepKind::ParamAnyRest:
+            SAVE();
+            MakeParameter(static_cast<ScriptWord>(step->kind));
+            sp = top;
+            NEXT();
+
+            // ---- Events
+
+        case ScriptStepKind::AddEventHandler:
+        case ScriptStepKind::AddTrigger: {
+            NEED(1);
+            const N5cHandle name(*--sp, false);
+            SAVE();
+            AddHandler(step->kind == ScriptStepKind::AddTrigger ? &N5cTable::triggers
+                                                                : &N5cTable::eventHandlers,
+                       *name, step->next);
+            JUMP();
+        }
+
+        case ScriptStepKind::RemoveEventHandler:
+        case ScriptStepKind::RemoveTrigger: {
+            NEED(1);
+            const N5cHandle name(*--sp, false);
+            SAVE();
+            RemoveHandler(step->kind == ScriptStepKind::RemoveTrigger ? &N5cTable::triggers
+                                                                      : &N5cTable::eventHandlers,
+                          name.GetString());
+            NEXT();
+        }
+
+        case ScriptStepKind::NextEvent: {
+            NEED(1);
+            N5cResource* event = NextEvent(*sp[-1]);
+            Drop(*--sp);
+            if (!event) {
+                JUMP();
+            }
+            *sp++ = Hold(event);
+            NEXT();
+        }
+
+        case ScriptStepKind::MatchEventField: {
+            NEED(3);
+            SAVE();
+            N5cHandle member, result;
+            const bool matches =
+                sp[-3]->GetMember(*sp[-1], member, false) == ScriptResult::Success && member &&
+                sp[-2]->BinaryOp(ScriptWord::Equal, member.Get(), result) == ScriptResult::Success &&
+                result && result->IsTrue();
+            Drop(*--sp);
+            Drop(*--sp);
+            if (!matches) {
+                JUMP();
+            }
+            NEXT();
+        }
+
+        case ScriptStepKind::HasEventField: {
+            NEED(2);
+            SAVE();
+            N5cHandle member;
+            const bool has = sp[-2]->GetMember(*sp[-1], member, false) == ScriptResult::Success;
+            Drop(*--sp);
+            if (!has) {
+                JUMP();
+            }
+            NEXT();
+        }
+
+        case ScriptStepKind::PostEvent: {
+            NEED(1);
+            const N5cHandle event(*--sp, false);
+            PostEvent(event);
+            NEXT();
+        }
+
+        case ScriptStepKind::RunHandlers:
+            SAVE();
+            RunEventHandlers(CoroutineScopes());
+            if (clearing != clearings)
+                return;
+            NEXT();
+
+            // ---- Values
+
+        case ScriptStepKind::PushNumber:
+        case ScriptStepKind::PushString:
+            *sp++ = Hold(step->constant);
+            NEXT();
+
+        case ScriptStepKind::PushEmptyList:
+            *sp++ = new N5cList;
+            NEXT();
+
+        case ScriptStepKind::Dup:
+        case ScriptStepKind::Dup2:
+            NEED(1);
+            *sp = Hold(sp[-1]);
+            ++sp;
+            NEXT();
+
+        case ScriptStepKind::Pop:
+            NEED(1);
+            Drop(*--sp);
+            NEXT();
+
+            // ---- Variables
+
+        case ScriptStepKind::LoadNamed:
+            SAVE();
+            *sp++ = LoadVariable(*step->constant);
+            NEXT();
+
+        case ScriptStepKind::LoadVar: {
+            NEED(1);
+            SAVE();
+            N5cResource* value = LoadVariable(*sp[-1]);
+            Drop(std::exchange(sp[-1], value));
+            NEXT();
+        }
+
+        case ScriptStepKind::RefNamed:
+            SAVE();
+            *sp++ = LoadVariableRef(*step->constant).Detach();
+            NEXT();
+
+        case ScriptStepKind::LoadVarRef: {
+            NEED(1);
+            SAVE();
+            N5cResource* place = LoadVariableRef(*sp[-1]).Detach();
+            Drop(std::exchange(sp[-1], place));
+            NEXT();
+        }
+
+        case ScriptStepKind::AssignNamed:
+            NEED(1);
+            SAVE();
+            AssignVariable(*step->constant, *sp[-1]);
+            Drop(*--sp);
+            NEXT();
+
+        case ScriptStepKind::Assign:
+            NEED(2);
+            SAVE();
+            ThrowError(sp[-1]->Assign(*sp[-2]));
+            Drop(*--sp);
+            Drop(*--sp);
+            NEXT();
+
+        case ScriptStepKind::DeclareNamed:
+            NEED(1);
+            SAVE();
+            DeclareVariable(*step->constant, *sp[-1], step->mode);
+            Drop(*--sp);
+            NEXT();
+
+        case ScriptStepKind::DeclareVar:
+            NEED(2);
+            SAVE();
+            DeclareVariable(*sp[-1], *sp[-2], step->mode);
+            Drop(*--sp);
+            Drop(*--sp);
+            NEXT();
+
+        case ScriptStepKind::IsSet: {
+            NEED(1);
+            SAVE();
+            N5cResource* result = new N5cNumber(IsSet(*sp[-1], step->mode));
+            Drop(std::exchange(sp[-1], result));
+            NEXT();
+        }
+
+        case ScriptStepKind::Unset:
+            NEED(1);
+            SAVE();
+            Unset(*sp[-1], step->mode);
+            Drop(*--sp);
+            NEXT();
+
+            // ---- Members: [key, object]
+
+        case ScriptStepKind::MemberOf: {
+            NEED(2);
+            SAVE();
+            N5cResource* value = LoadMember(*sp[-1], *sp[-2]);
+            Drop(*--sp);
+            Drop(std::exchange(sp[-1], value));
+            NEXT();
+        }
+
+        case ScriptStepKind::LoadLocal: {
+            NEED(1);
+            SAVE();
+            N5cResource* value = LoadMember(*scopes.Last().table, *sp[-1]);
+            Drop(std::exchange(sp[-1], value));
+            NEXT();
+        }
+
+        case ScriptStepKind::MemberRefOf: {
+            NEED(2);
+            SAVE();
+            N5cHandle place;
+            ThrowError(sp[-1]->GetMemberRef(*sp[-2], place, true));
+            Drop(*--sp);
+            Drop(std::exchange(sp[-1], place.Detach()));
+            NEXT();
+        }
+
+        case ScriptStepKind::LoadLocalRef: {
+            NEED(1);
+            SAVE();
+            N5cHandle place;
+            ThrowError(scopes.Last().table->GetMemberRef(*sp[-1], place, true));
+            Drop(std::exchange(sp[-1], place.Detach()));
+            NEXT();
+        }
+
+        case ScriptStepKind::AssignMember: // [value, key, object]
+            NEED(3);
+            SAVE();
+            AssignMember(*sp[-1], *sp[-2], *sp[-3]);
+            Drop(*--sp);
+            Drop(*--sp);
+            Drop(*--sp);
+            NEXT();
+
+        case ScriptStepKind::FirstSequence:
+        case ScriptStepKind::Refuse:
+            SAVE();
+            throw N5cException("damaged script");
+        }
+    }
+
+#undef SAVE
+#undef LOAD
+#undef NEXT
+#undef JUMP
+#undef NEED
+}
+
+void N5cVM::MakeParameter(ScriptWord kind) {
+    const auto take = [this] {
+        Need(1);
+        return N5cHandle(*--top, false);
+    };
+    N5cHandle name, extra;
+    if (kind == ScriptWord::ParamRequired || kind == ScriptWord::ParamRest ||
+        kind == ScriptWord::ParamOptional)
+        name = take();
+    if (kind == ScriptWord::ParamPattern || kind == ScriptWord::ParamOptional)
+        extra = take();
+    *top++ = new N5cFuncParameter(kind, std::move(name), std::move(extra));
+}
+
+// [parameters..., count]
+ScriptParameters N5cVM::TakeParameters() {
+    Need(1);
+    double count = -1;
+    N5cHandle(*--top, false)->ToNumber(count);
+    if (!(count >= 0 && count <= top - floor))
+        throw N5cException("damaged script");
+    ScriptParameters parameters(static_cast<std::size_t>(count));
+    for (std::size_t i = parameters.size(); i-- > 0;) {
+        parameters[i] = N5cHandle(*--top, false);
+        if (!parameters[i].As<N5cFuncParameter>())
+            throw N5cException("damaged script");
+    }
+    return parameters;
+}

@@ -1,0 +1,250 @@
+#include "engine/script/values.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstring>
+#include <vector>
+
+ScriptResult CalculateNumbers(ScriptWord word, double a, double b, double& result) {
+    switch (word) {
+    case ScriptWord::Negate:
+        result = -a;
+        return ScriptResult::Success;
+    case ScriptWord::Equal:
+        result = a == b;
+        return ScriptResult::Success;
+    case ScriptWord::Subtract:
+        result = a - b;
+        return ScriptResult::Success;
+    case ScriptWord::Add:
+        result = a + b;
+        return ScriptResult::Success;
+    case ScriptWord::Multiply:
+        result = a * b;
+        return ScriptResult::Success;
+    case ScriptWord::Greater:
+        result = a > b;
+        return ScriptResult::Success;
+    case ScriptWord::Less:
+        result = a < b;
+        return ScriptResult::Success;
+    case ScriptWord::LessOrEqual:
+        result = a <= b;
+        return ScriptResult::Success;
+    case ScriptWord::GreaterOrEqual:
+        result = a >= b;
+        return ScriptResult::Success;
+    case ScriptWord::Divide:
+    case ScriptWord::IntegerDivide:
+    case ScriptWord::Remainder:
+        if (b == 0)
+            return ScriptResult::DivisionByZero;
+        result = word == ScriptWord::Divide          ? a / b
+                 : word == ScriptWord::IntegerDivide ? std::floor(a / b)
+                                                     : std::fmod(a, b);
+        return ScriptResult::Success;
+    default:
+        return ScriptResult::NotSupported;
+    }
+}
+
+N5String NumberText(double number) {
+    char text[32];
+    const auto end = std::to_chars(text, text + sizeof(text), number, std::chars_format::general, 16).ptr;
+    return std::string_view(text, end - text);
+}
+
+double TextNumber(std::string_view text) {
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+    if (text.starts_with('+') && !text.starts_with("+-"))
+        text.remove_prefix(1);
+    const std::size_t first = text.starts_with('-');
+    if (first >= text.size() ||
+        !(std::isdigit(static_cast<unsigned char>(text[first])) || text[first] == '.'))
+        return 0;
+    double number = 0;
+    if (std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc::result_out_of_range)
+        return std::strtod(std::string(text).c_str(), nullptr);
+    return number;
+}
+
+namespace {
+
+bool IsComparison(ScriptWord word) {
+    return word == ScriptWord::Equal || (word >= ScriptWord::Greater && word <= ScriptWord::GreaterOrEqual);
+}
+
+// A value that doesn't convert is neither equal nor greater nor less.
+ScriptResult NotComparable(ScriptWord word, ScriptResult code, N5cHandle& result) {
+    if (!IsComparison(word))
+        return code;
+    result = N5cHandle::New<N5cNumber>(0.0);
+    return ScriptResult::Success;
+}
+
+} // namespace
+
+ScriptResult N5cNumber::ToNumber(double& result) {
+    result = number;
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cNumber::ToString(N5String& text) {
+    text = NumberText(number);
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cNumber::BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) {
+    double other = 0, calculated;
+    if (right)
+        if (const ScriptResult code = right->ToNumber(other); code != ScriptResult::Success)
+            return NotComparable(word, code, result);
+    const ScriptResult code = CalculateNumbers(word, number, other, calculated);
+    if (code == ScriptResult::Success)
+        result = N5cHandle::New<N5cNumber>(calculated);
+    return code;
+}
+
+N5cHandle N5cNumber::Clone() { return N5cHandle::New<N5cNumber>(number); }
+
+bool N5cNumber::Equals(N5cResource& other) {
+    N5cResource* value = other.Value();
+    return value->GetKind() == Kind::Number && static_cast<N5cNumber*>(value)->number == number;
+}
+
+N5String N5cNumber::Describe() { return NumberText(number); }
+
+ScriptResult N5cString::AppendText(std::string_view more) {
+    text.Append(more);
+    hash = 0;
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cString::ToNumber(double& number) {
+    number = TextNumber(text);
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cString::ToString(N5String& result) {
+    result = text;
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cString::BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) {
+    N5String converted;
+    std::string_view other;
+    if (right && right->Value()->GetKind() == Kind::String)
+        other = static_cast<N5cString*>(right->Value())->text;
+    else if (const ScriptResult code = right ? right->ToString(converted) : ScriptResult::NotSupported;
+             code != ScriptResult::Success)
+        return NotComparable(word, code, result);
+    else
+        other = converted;
+
+    if (word == ScriptWord::Add) {
+        result = N5cHandle::New<N5cString>(N5String::Concat(text, other));
+        return ScriptResult::Success;
+    }
+    if (!IsComparison(word))
+        return ScriptResult::NotSupported;
+    double compared;
+    CalculateNumbers(word, text.View().compare(other), 0, compared);
+    result = N5cHandle::New<N5cNumber>(compared);
+    return ScriptResult::Success;
+}
+
+N5cHandle N5cString::Clone() { return N5cHandle::New<N5cString>(text); }
+
+bool N5cString::Equals(N5cResource& other) {
+    N5cResource* value = other.Value();
+    return value == this ||
+           (value->GetKind() == Kind::String && static_cast<N5cString*>(value)->text == text);
+}
+
+void N5cString::MakeHash() {
+    std::uint64_t mixed = text.Length();
+    const char* from = text.CharPtr();
+    for (std::uint32_t left = text.Length(); left > 0;) {
+        std::uint64_t letters = 0;
+        const std::uint32_t taken = std::min<std::uint32_t>(left, sizeof(letters));
+        std::memcpy(&letters, from, taken);
+        mixed = (mixed ^ letters) * 0x9E3779B97F4A7C15u;
+        mixed ^= mixed >> 32;
+        from += taken;
+        left -= taken;
+    }
+    hash = static_cast<std::uint32_t>(mixed) | 1; // 0 means that there is none yet
+}
+
+N5cList::N5cList(N5cResource* head, N5cList* tail)
+    : N5cResource(Kind::List)
+    , head(head)
+    , tail(tail) {
+    if (head)
+        head->AddRef();
+    if (tail)
+        tail->AddRef();
+}
+
+N5cList::~N5cList() {
+    if (head)
+        ReleaseNested(head);
+    if (tail)
+        ReleaseNested(tail);
+}
+
+std::uint32_t N5cList::Length() const {
+    std::uint32_t length = 0;
+    for (const N5cList* cell = this; cell && cell->head; cell = cell->tail)
+        ++length;
+    return length;
+}
+
+N5cResource* N5cList::At(std::uint32_t index) const {
+    const N5cList* cell = this;
+    while (cell && index-- > 0)
+        cell = cell->tail;
+    return cell ? cell->head : nullptr;
+}
+
+N5cHandle N5cList::Of(std::initializer_list<N5cHandle> values) {
+    N5cHandle list = N5cHandle::New<N5cList>();
+    for (auto value = std::rbegin(values); value != std::rend(values); ++value)
+        list = N5cHandle::New<N5cList>(value->Get(), static_cast<N5cList*>(list.Get()));
+    return list;
+}
+
+ScriptResult N5cList::ToList(N5cHandle& list) {
+    list = N5cHandle(this, true);
+    return ScriptResult::Success;
+}
+
+N5cHandle N5cList::Clone() {
+    std::vector<const N5cList*> cells;
+    for (const N5cList* cell = this; cell; cell = cell->tail)
+        cells.push_back(cell);
+    N5cHandle copy;
+    for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
+        const N5cHandle head = (*cell)->head ? (*cell)->head->Clone() : N5cHandle();
+        copy = N5cHandle::New<N5cList>(head.Get(), static_cast<N5cList*>(copy.Get()));
+    }
+    return copy;
+}
+
+N5String N5cList::Describe() {
+    if (IsEmpty())
+        return "nil";
+    N5String text = "(";
+    for (const N5cList* cell = this; cell && cell->head; cell = cell->tail) {
+        if (cell != this)
+            text += ",";
+        text += DescribeValue(cell->head);
+    }
+    return text + ")";
+}
+
+ScriptResult N5cReference::Assign(N5cResource& value) {
+    // What the new value stands for, not the place: a variable assigned to itself would end in itself.
+    target = N5cHandle(value.Value(), true);
+    return ScriptResult::Success;
+}

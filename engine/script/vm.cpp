@@ -1,0 +1,176 @@
+#include "engine/script/vm.h"
+
+#include "engine/script/compiler.h"
+#include "engine/script/run_guard.h"
+#include "engine/script/steps.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <atomic>
+
+namespace {
+
+std::atomic<N5cVM*> everybodysMachine{nullptr};
+thread_local N5cVM* threadsMachine = nullptr;
+
+} // namespace
+
+N5cVM* N5cVM::Instance() { return threadsMachine ? threadsMachine : everybodysMachine.load(); }
+
+N5cVM::N5cVM(Visibility visibility)
+    : visibility(visibility)
+    , hidden(threadsMachine)
+    , values(new N5cResource*[ValueLimit])
+    , top(values.get())
+    , floor(top)
+    , files(std::make_shared<std::multiset<std::string, std::less<>>>()) {
+    if (visibility == Visibility::ThisThread) {
+        threadsMachine = this;
+    } else {
+        N5cVM* none = nullptr;
+        if (threadsMachine || !everybodysMachine.compare_exchange_strong(none, this))
+            throw N5cException("Only one instance of N5cVM is allowed");
+    }
+#ifndef __SANITIZE_ADDRESS__ // which finds what is used after its end, unless the memory is kept
+    scriptMemory.keeps = true;
+#endif
+    PushScope();
+}
+
+N5cVM::~N5cVM() {
+    Forget();
+    PopScopes(0);
+    delete spareScope;
+    if (visibility == Visibility::ThisThread)
+        threadsMachine = hidden;
+    else
+        everybodysMachine = nullptr;
+}
+
+void N5cVM::Clear() {
+    const MutexGuard lock(Mutex());
+    Forget();
+    PushScope();
+}
+
+void N5cVM::Forget() {
+    ++clearings;
+    while (frames.Count() > 0)
+        DropFrame();
+    coroutines.clear();
+    {
+        const MutexGuard lock(Mutex());
+        posted.clear();
+    }
+    dispatched.clear();
+    includes.Clear();
+    PopValues(0);
+    PopScopes(0);
+    Reset();
+}
+
+// A run that was going on while everything was forgotten ends in an idle machine.
+void N5cVM::Reset() {
+    PopValues(0);
+    floor = values.get();
+    lowestScope = 1;
+    lowestFrame = 0;
+    block = nullptr;
+    current = next = nullptr;
+}
+
+void N5cVM::PopValues(std::uint32_t count) {
+    while (ValueCount() > count)
+        (*--top)->Release();
+}
+
+// ---- Errors
+
+int N5cVM::CurrentLine() const {
+    return block ? block->LineOf(static_cast<std::uint32_t>(current - block->steps.get())) : -1;
+}
+
+std::string N5cVM::CurrentSource() const { return block ? block->SourceName() : std::string(); }
+
+void N5cVM::ThrowError(ScriptResult result) const {
+    if (result != ScriptResult::Success)
+        throw N5cException(result, CurrentSource(), CurrentLine());
+}
+
+// ---- The lock
+
+RecursiveMutex& N5cVM::Mutex() {
+    static RecursiveMutex mutex;
+    return mutex;
+}
+
+static std::vector<int>& HoldsGivenUp() {
+    thread_local std::vector<int> holds;
+    return holds;
+}
+
+void N5cVM::UnlockAll() { HoldsGivenUp().push_back(Mutex().UnlockAll()); }
+
+int N5cVM::RelockAll() {
+    std::vector<int>& holds = HoldsGivenUp();
+    if (holds.empty())
+        return 0;
+    const int depth = holds.back();
+    holds.pop_back();
+    Mutex().LockAgain(depth);
+    return depth;
+}
+
+// ---- Files and texts
+
+bool N5cVM::HoldsFile(std::string_view name) const { return files->contains(name); }
+
+// Whatever the script declares is global, wherever it is run from.
+void N5cVM::Run(CompiledScript script, std::string_view name) {
+    const CodeBlockUse program(new N5cCodeBlock(std::move(script), std::string(name), files));
+    const RunGuard run(*this);
+    if (scopes.Count() > 1) {
+        scopes[0].table->AddRef();
+        scopes.Add({scopes[0].table, false});
+    }
+    GoTo(program.Get(), 0);
+    Execute();
+}
+
+void N5cVM::RunString(std::string_view text) {
+    const MutexGuard lock(Mutex());
+    Run(CompileScript(text), {});
+}
+
+static void Show(const char* format, const char* message, std::string_view file = {}, int line = -1) {
+    MessageBox(std::string(N5String::Format(format, message, std::string(file).c_str(), line + 1)), "Error",
+               MB_ICONERROR);
+}
+
+void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
+    constexpr const char* RunError = "Error in script: %s\nFile: %s\nLine: %u";
+    const MutexGuard lock(Mutex());
+    const std::optional<std::string> data = ReadWholeFile(path);
+    if (!data) {
+        Show("Error in script: %s", ScriptResultMessage(ScriptResult::FileNotFound));
+        return;
+    }
+    if (IsCompiledScript(*data)) {
+        CompiledScript script;
+        try {
+            script = ReadCompiledScript(*data, blockIndex);
+        } catch (const N5cException& error) {
+            Show(RunError, error.message.CharPtr(), path, error.line);
+            throw;
+        }
+        Run(std::move(script), path);
+        return;
+    }
+    try {
+        Run(CompileScript(ReadWholeText(path).value_or(""), FullPath(path)), path);
+    } catch (const N5cParser::Exception& error) {
+        Show("Compile error: %s\nFile: %s\nLine: %u", error.message.c_str(), path, error.line);
+    } catch (const N5cException& error) {
+        Show(RunError, error.message.CharPtr(), error.file, error.line);
+    }
+}
