@@ -1,7 +1,5 @@
 #include "engine/script/function.h"
 
-#include "engine/script/bound_members.h"
-#include "engine/script/native.h"
 #include "engine/script/vm.h"
 
 N5cHandle N5cFuncParameter::Clone() {
@@ -21,19 +19,4 @@ N5cHandle N5cFunction::Clone() {
             copy->bodies.back().parameters.push_back(parameter->Clone());
     }
     return N5cHandle(copy, false);
-}
-
-ScriptResult N5cAPIFunction::Call(N5cList& arguments) {
-    N5cVM::Instance()->PushResult(native(arguments));
-    return ScriptResult::Success;
-}
-
-void RegisterNative(const char* name, N5cNative native) {
-    N5cVM::Instance()->GetScopeTable().Member(name).Set(N5cHandle::New<N5cAPIFunction>(native));
-}
-
-ScriptResult FinishScriptCall(ScriptResult code, const N5cHandle& result) {
-    if (code == ScriptResult::Success)
-        N5cVM::Instance()->PushResult(result);
-    return code;
 }

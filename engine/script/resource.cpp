@@ -4,6 +4,7 @@
 #include "engine/script/print.h"
 #include "engine/script/table.h"
 
+#include <algorithm>
 #include <atomic>
 #include <vector>
 
@@ -86,17 +87,16 @@ void ReleaseNested(N5cResource* value) {
 }
 
 N5String DescribeValue(N5cResource* value) {
-    constexpr int Deepest = 50; // a table may hold itself
-    thread_local int depth = 0;
-    if (depth >= Deepest)
-        return "...";
-    struct Level {
-        Level() { ++depth; }
-        ~Level() { --depth; }
-    } level;
+    thread_local std::vector<N5cResource*> described;
+    if (std::find(described.begin(), described.end(), value) != described.end())
+        return "..."; // it holds itself
+    described.push_back(value);
+    struct Leave {
+        ~Leave() { described.pop_back(); }
+    } leave;
 
-    if (auto* described = dynamic_cast<N5cDebugHelper*>(value))
-        return described->Describe();
+    if (auto* helper = dynamic_cast<N5cDebugHelper*>(value))
+        return helper->Describe();
     std::string text;
     PrintValue(value, text);
     return text;
