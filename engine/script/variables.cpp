@@ -154,15 +154,13 @@ bool N5cVM::IsSet(N5cResource& name, bool memberOnly) const {
 
 void N5cVM::Unset(N5cResource& name, bool memberOnly) {
     N5cHandle value;
-    for (std::uint32_t i = scopes.Count(); i-- > 0;) {
-        const Scope scope = scopes[i];
-        if (scope.table->GetMember(name, value, false) == ScriptResult::Success) {
-            scope.table->RemoveMember(name);
+    const std::uint32_t innermost = scopes.Count() - 1;
+    const std::uint32_t outermost = memberOnly && scopes[innermost].entered ? innermost : 0;
+    for (std::uint32_t i = innermost + 1; i-- > outermost;)
+        if (scopes[i].table->GetMember(name, value, false) == ScriptResult::Success) {
+            scopes[i].table->RemoveMember(name);
             return;
         }
-        if (memberOnly && scope.entered)
-            return;
-    }
 }
 
 void N5cVM::WarnUninitialized(N5cResource& name) const {

@@ -2,6 +2,7 @@
 
 #include "engine/script/compiler.h"
 #include "engine/script/run_guard.h"
+#include "engine/script/stdlib.h"
 #include "engine/script/steps.h"
 #include "platform/files.h"
 #include "platform/system.h"
@@ -64,6 +65,7 @@ void N5cVM::Forget() {
     }
     dispatched.clear();
     includes.Clear();
+    ClearDeniedIncludes();
     PopValues(0);
     PopScopes(0);
     Reset();
