@@ -4,8 +4,9 @@
 //     x = 1 / 0;          // error: division by zero
 //     // frames: 3        (frames that pass after the script has run)
 //
-// Takes files and folders. Each script runs in a fresh machine. Printed lines and errors come in the order of their
-// comments; an error's line must be the line of its comment.
+// Takes files, folders, and pages of documentation, whose examples it runs. Each script runs in a fresh
+// machine. Printed lines and errors come in the order of their comments; an error's line must be the line of
+// its comment.
 
 #include "engine/script/compiler.h"
 #include "engine/script/print.h"
@@ -93,7 +94,23 @@ bool RunScript(const std::string& path) {
     return false;
 }
 
+// The examples of a page, each in a file of its own in the current folder.
+std::vector<std::string> UnpackExamples(const std::filesystem::path& page) {
+    const std::string text = ReadWholeText(page.string()).value_or(""), begin = "```n5c\n", end = "```";
+    std::vector<std::string> scripts;
+    for (std::size_t at = 0; (at = text.find(begin, at)) != std::string::npos;) {
+        at += begin.size();
+        const std::size_t size = text.find(end, at) - at;
+        scripts.push_back(page.stem().string() + "_" + std::to_string(scripts.size() + 1) + ".n5c");
+        WriteWholeFile(scripts.back(), std::string_view(text).substr(at, size));
+        at += size;
+    }
+    return scripts;
+}
+
 std::vector<std::string> FindScripts(const std::filesystem::path& path) {
+    if (path.extension() == ".md")
+        return UnpackExamples(path);
     if (!std::filesystem::is_directory(path))
         return {path.string()};
     std::vector<std::string> scripts;
