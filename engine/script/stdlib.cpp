@@ -202,7 +202,7 @@ N5cHandle TypeOf(N5cList& list) {
 N5cHandle GetVariable(N5cList& list) {
     const ScriptArguments arguments(list, "stdlib::get_var");
     arguments.Expect(1);
-    return N5cHandle(Machine().FindVariable(*NewString(arguments.Text(0)))->Value(), true);
+    return Machine().ReadVariable(*NewString(arguments.Text(0)));
 }
 
 N5cHandle Dump(N5cList&) { return {}; }

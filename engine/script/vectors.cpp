@@ -23,6 +23,17 @@ ScriptResult GiveNumber(N5cHandle& place, double number) {
     return Give(place, N5cHandle::New<N5cNumber>(number));
 }
 
+// Times a number, or divided by it.
+template <class Scaled>
+ScriptResult Scale(ScriptWord word, N5cResource* right, N5cHandle& result, Scaled scaled) {
+    double number = 0;
+    if (const ScriptResult code = right->ToNumber(number); code != ScriptResult::Success)
+        return code;
+    if (word == ScriptWord::Divide && number == 0)
+        return ScriptResult::DivisionByZero;
+    return Give(result, scaled(word == ScriptWord::Divide ? 1 / number : number));
+}
+
 // ---- Members and elements of values with numbers as components
 
 template <class Record, typename Number, std::size_t Count>
@@ -114,15 +125,9 @@ ScriptResult N5cVector::BinaryOp(ScriptWord word, N5cResource* right, N5cHandle&
                                     Widen(rotation->quaternion.RotateVector(rotated, vector.ToFloat()))));
         }
         [[fallthrough]];
-    case ScriptWord::Divide: {
-        double number = 0;
-        if (const ScriptResult code = right->ToNumber(number); code != ScriptResult::Success)
-            return code;
-        if (word == ScriptWord::Multiply)
-            return Give(result, N5cHandle::New<N5cVector>(vector * number));
-        return number == 0 ? ScriptResult::DivisionByZero
-                           : Give(result, N5cHandle::New<N5cVector>(vector * (1 / number)));
-    }
+    case ScriptWord::Divide:
+        return Scale(word, right, result,
+                     [this](double factor) { return N5cHandle::New<N5cVector>(vector * factor); });
     default:
         return ScriptResult::NotSupported;
     }
@@ -171,16 +176,10 @@ ScriptResult N5cQuaternion::BinaryOp(ScriptWord word, N5cResource* right, N5cHan
                         N5cHandle::New<N5cMatrix>(quaternion.ToMatrix(product).MultiplySelf(matrix->matrix)));
         }
         [[fallthrough]];
-    case ScriptWord::Divide: {
-        double number = 0;
-        if (const ScriptResult code = right->ToNumber(number); code != ScriptResult::Success)
-            return code;
-        if (word == ScriptWord::Multiply)
-            return Give(result, N5cHandle::New<N5cQuaternion>(quaternion.Scale(out, number)));
-        return number == 0
-                   ? ScriptResult::DivisionByZero
-                   : Give(result, N5cHandle::New<N5cQuaternion>(quaternion.DivideScalar(out, number)));
-    }
+    case ScriptWord::Divide:
+        return Scale(word, right, result, [this, &out](double factor) {
+            return N5cHandle::New<N5cQuaternion>(quaternion.Scale(out, factor));
+        });
     default:
         return ScriptResult::NotSupported;
     }

@@ -18,18 +18,28 @@ class N5cGeometricValue : public N5cResource, public N5cPrintable, public N5cSto
 public:
     bool Print(std::string& text) override;
     void Store(Storage& storage, std::string_view name, bool statement) override;
+    bool Equals(N5cResource& other) override { return other.Value() == this; }
+    N5String Describe() override { return Expression(); }
+    N5String TypeName() override { return typeName; }
 
 protected:
-    // The call that makes the value again, with so many digits as a saved game keeps.
+    explicit N5cGeometricValue(const char* typeName)
+        : typeName(typeName) {}
+
+private:
+    // The call that makes the value again, with as many digits as a saved game keeps.
     virtual N5String Expression() const = 0;
     virtual N5String PrintForm() const { return Expression(); }
+
+    const char* const typeName;
 };
 
 // Members x, y, z (or 0, 1, 2) and length.
 class N5cVector final : public N5cGeometricValue {
 public:
     explicit N5cVector(const TVector<double>& vector = {})
-        : vector(vector) {}
+        : N5cGeometricValue("vector")
+        , vector(vector) {}
 
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override;
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override;
@@ -37,9 +47,6 @@ public:
     std::uint32_t Count() override { return 3; }
     ScriptResult GetAt(std::uint32_t index, N5cHandle& key, N5cHandle& value) override;
     N5cHandle Clone() override { return N5cHandle::New<N5cVector>(vector); }
-    bool Equals(N5cResource& other) override { return other.Value() == this; }
-    N5String Describe() override { return Expression(); }
-    N5String TypeName() override { return "vector"; }
 
     TVector<double> vector;
 
@@ -51,7 +58,8 @@ private:
 class N5cQuaternion final : public N5cGeometricValue {
 public:
     explicit N5cQuaternion(const N5mQuaternion& quaternion = {})
-        : quaternion(quaternion) {}
+        : N5cGeometricValue("quaternion")
+        , quaternion(quaternion) {}
 
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override;
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override;
@@ -59,9 +67,6 @@ public:
     std::uint32_t Count() override { return 4; }
     ScriptResult GetAt(std::uint32_t index, N5cHandle& key, N5cHandle& value) override;
     N5cHandle Clone() override { return N5cHandle::New<N5cQuaternion>(quaternion); }
-    bool Equals(N5cResource& other) override { return other.Value() == this; }
-    N5String Describe() override { return Expression(); }
-    N5String TypeName() override { return "quaternion"; }
 
     N5mQuaternion quaternion;
 
@@ -70,11 +75,12 @@ private:
     N5String PrintForm() const override;
 };
 
-// Members 0 to 3: the rows X, Y, Z and the translation, as vectors.
+// Members 0 to 3: the rows X, Y, Z and the translation, as vectors. Equal matrices are one table key.
 class N5cMatrix final : public N5cGeometricValue {
 public:
     explicit N5cMatrix(const N5mMatrix& matrix = {})
-        : matrix(matrix) {}
+        : N5cGeometricValue("matrix")
+        , matrix(matrix) {}
 
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override;
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override;
@@ -83,8 +89,6 @@ public:
     ScriptResult GetAt(std::uint32_t index, N5cHandle& key, N5cHandle& value) override;
     N5cHandle Clone() override { return N5cHandle::New<N5cMatrix>(matrix); }
     bool Equals(N5cResource& other) override;
-    N5String Describe() override { return Expression(); }
-    N5String TypeName() override { return "matrix"; }
 
     N5mMatrix matrix;
 

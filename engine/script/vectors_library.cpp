@@ -22,6 +22,13 @@ N5cHandle IsKind(N5cList& list, const char* native) {
     return ScriptNumber(arguments.As<Value>(0) != nullptr);
 }
 
+template <class Value, auto record>
+N5cHandle LengthOf(N5cList& list, const char* native) {
+    const ScriptArguments arguments(list, native);
+    arguments.Expect(1);
+    return ScriptNumber((arguments.Need<Value>(0).*record).Length());
+}
+
 // ---- Vectors
 
 N5cHandle MakeVector(N5cList& list) {
@@ -33,9 +40,7 @@ N5cHandle MakeVector(N5cList& list) {
 }
 
 N5cHandle VectorLength(N5cList& list) {
-    const ScriptArguments arguments(list, "vectors::vector_length");
-    arguments.Expect(1);
-    return ScriptNumber(arguments.Need<N5cVector>(0).vector.Length());
+    return LengthOf<N5cVector, &N5cVector::vector>(list, "vectors::vector_length");
 }
 
 N5cHandle VectorNormal(N5cList& list) {
@@ -79,9 +84,7 @@ N5cHandle MakeQuaternion(N5cList& list) {
 }
 
 N5cHandle QuaternionLength(N5cList& list) {
-    const ScriptArguments arguments(list, "vectors::quaternion_length");
-    arguments.Expect(1);
-    return ScriptNumber(arguments.Need<N5cQuaternion>(0).quaternion.Length());
+    return LengthOf<N5cQuaternion, &N5cQuaternion::quaternion>(list, "vectors::quaternion_length");
 }
 
 N5cHandle QuaternionNormal(N5cList& list) {

@@ -77,6 +77,9 @@ public:
     N5cHandle FindVariable(N5cResource& name);
     N5cHandle Variable(const char* name);
 
+    // Its value as a script reads it: a variable that no scope has is made too, and noted in "script.log".
+    N5cHandle ReadVariable(N5cResource& name) { return N5cHandle(LoadVariable(name), false); }
+
     // ---- For natives and for the Call of a value
 
     void PushResult(const N5cHandle& result); // an empty handle counts as nil

@@ -2,8 +2,6 @@
 
 #include <stdexcept>
 
-namespace graphics {
-
 namespace {
 
 // Until 1.3 a texture register holds its coordinate, then what was loaded with it: the stage is its number.
@@ -133,5 +131,3 @@ private:
 void TranslatePixelAssembly(const AssemblyProgram& program, ShaderFaults& faults, ShaderCode& code) {
     PixelTranslator(program, faults).Translate(code);
 }
-
-} // namespace graphics

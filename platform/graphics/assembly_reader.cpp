@@ -4,8 +4,6 @@
 #include <cctype>
 #include <stdexcept>
 
-namespace graphics {
-
 namespace {
 
 bool IsSpace(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\f' || c == '\v'; }
@@ -340,5 +338,3 @@ DestinationOperand ReadDestination(const std::string& text) {
         reader.Fail();
     return operand;
 }
-
-} // namespace graphics

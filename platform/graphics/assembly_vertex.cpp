@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <stdexcept>
 
-namespace graphics {
-
 namespace {
 
 // In the order of their numbers.
@@ -118,5 +116,3 @@ private:
 void TranslateVertexAssembly(const AssemblyProgram& program, ShaderFaults& faults, ShaderCode& code) {
     VertexTranslator(program, faults).Translate(code);
 }
-
-} // namespace graphics

@@ -1,0 +1,148 @@
+#include "engine/script/compiler.h"
+#include "engine/script/print.h"
+#include "engine/script/stdlib.h"
+#include "engine/script/storage.h"
+#include "engine/script/vectors.h"
+#include "engine/script/vm.h"
+#include "platform/files.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+// A game whose scripts run, are saved as text and go on from that text in a new machine.
+class Game : N5cPrintConsole {
+public:
+    explicit Game(const std::string& declarations)
+        : vm(N5cVM::Visibility::ThisThread) {
+        SetPrintConsole(PrintMode::Console, this);
+        RegisterStdlib(vm);
+        RegisterVectorsLibrary(vm);
+        WriteWholeFile("world.n5c", declarations);
+    }
+    ~Game() { SetPrintConsole(PrintMode::Nowhere); }
+
+    void Start(const char* script) {
+        vm.RunFile("world.n5c");
+        vm.RunString(script);
+    }
+
+    void Load(const std::string& saved) {
+        ASSERT_TRUE(CompileScriptToFile(
+            "__decls_only('decls_only'); include('world.n5c'); __decls_only('full');\n" + saved, "saved.n5c",
+            CompileWithDebugLines));
+        vm.RunFile("saved.n5c");
+    }
+
+    std::string Save() {
+        Storage storage;
+        vm.StoreVariables(storage);
+        return storage.Text();
+    }
+
+    // What the scripts print in so many frames. Within a frame the order of coroutines is left open.
+    std::vector<std::multiset<std::string>> Play(int frames) {
+        printed.clear();
+        for (int i = 0; i < frames; ++i) {
+            printed.emplace_back();
+            vm.Update();
+        }
+        return printed;
+    }
+
+    N5cVM vm;
+
+private:
+    void Print(const N5String& text) override {
+        if (!printed.empty())
+            printed.back().emplace(text);
+    }
+
+    std::vector<std::multiset<std::string>> printed;
+};
+
+} // namespace
+
+TEST(SavedState, ScriptsGoOnWhereTheyStood) {
+    const std::string world = R"(
+        coroutine patrol(ship, places) {
+            var leg = 0;
+            on event('type' => 'Hit') : hit { print(ship, ' hit at ', leg); }
+            var unused = func () { return 1; };
+            while (true) {
+                foreach (places as place) {
+                    leg = leg + 1;
+                    print(ship, ' to ', place);
+                    yield;
+                }
+                trigger leg > 5 do : tired { print(ship, ' is tired'); unset trigger tired; }
+                sleep (2, 1);
+            }
+        }
+        coroutine autorun clock() {
+            var seconds = 0;
+            while (true) { seconds = seconds + 1; yield; print('tick ', seconds); yield seconds; }
+        }
+    )";
+    const char* start = R"(
+        var storable world = { 'name' => 'it\'s "far"\n', 3 => { 0.1, -5, vector(1, 2.5, -3) },
+                               'empty' => {}, 'list' => (1::2::nil)::'a'::nil, 'call' => print };
+        var storable nothing = nil;
+        var storable native = print;
+        var forgotten = 5;
+        var storable held = patrol.create('Held', { 'Moon' });
+        patrol.create('Ship', { 'Earth', 'Mars', 'Venus' }).fork();
+        held.fork();
+    )";
+    for (int frames = 0; frames < 16; ++frames) {
+        SCOPED_TRACE(frames);
+        std::string saved;
+        std::vector<std::multiset<std::string>> later;
+        {
+            Game game(world);
+            game.Start(start);
+            game.Play(frames);
+            game.vm.RunString("trigger event { 'type' => 'Hit' };");
+            saved = game.Save();
+            later = game.Play(12);
+        }
+        Game again(world);
+        again.Load(saved);
+        EXPECT_EQ(again.Save(), saved);
+        EXPECT_EQ(again.Play(12), later);
+    }
+}
+
+TEST(SavedState, ValuesHaveOneTextEach) {
+    const struct {
+        const char* expression;
+        const char* text;
+    } cases[] = {
+        {"1 / 3", "0.3333333333333333"},
+        {"'it\\'s \\\"far\\\"\\n'", "'it\\'s \\\"far\\\"\\n'"},
+        {"{ 'a' => 1, 2 => 'b' }", "{ 'a' => 1, 2 => 'b' }"},
+        {"{}", "{  }"},
+        {"nil", "nil"},
+        {"1::2::nil", "1::2::nil"},
+        {"(1::nil)::nil::2::nil", "(1::nil)::nil::2::nil"},
+        {"{ print }", "{ 0 => nil }"},
+        {"print", ""},
+        {"func () { return 1; }", "func () { error('Storing functions is not supported!'); }"},
+        {"cortn () { yield; }", "func () { error('Storing coroutines is not supported!'); }"},
+        {"quaternion(1, 2, 3, 1/3)", "quaternion(1,2,3,0.333333)"},
+        {"matrix()", "matrix(1,0,0,0,1,0,0,0,1,0,0,0)"},
+    };
+    Game game("");
+    for (const auto& [expression, text] : cases) {
+        game.vm.RunString(std::string("var value = ") + expression + ";");
+        Storage storage;
+        StoreScriptValue(game.vm, game.vm.Variable("value").Get(), storage);
+        EXPECT_EQ(storage.Text(), text);
+    }
+    Storage storage;
+    game.vm.RunString("value = {}; value['self'] = value;");
+    StoreScriptValue(game.vm, game.vm.Variable("value").Get(), storage, "x", true);
+    EXPECT_EQ(storage.Text(), "x = { 'self' => nil };\n");
+}
