@@ -11,13 +11,16 @@
 // needs a device or the drawing thread.
 
 enum class ConstantClass : std::uint8_t { Scalar, Vector, Matrix, Sampler };
+enum class ConstantType : std::uint8_t { Float, Int, Bool };
 
 // A named constant of a high-level shader and where it lies.
 struct ShaderConstant {
     std::string name;
     ConstantClass kind = ConstantClass::Scalar;
-    std::uint8_t rows = 1; // of one element; a matrix lies column by column
+    ConstantType type = ConstantType::Float; // ints and bools lie as their own bits
+    std::uint8_t rows = 1;                   // of one element
     std::uint8_t columns = 1;
+    bool rowMajor = false; // a register holds a row of a matrix; a column otherwise
     std::uint16_t elements = 1;
     std::uint16_t firstRegister = 0; // the sampler's number for a sampler
     std::uint16_t registers = 0;     // how many the shader reads

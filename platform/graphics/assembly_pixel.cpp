@@ -2,6 +2,8 @@
 
 #include <stdexcept>
 
+namespace graphics {
+
 namespace {
 
 // Until 1.3 a texture register holds its coordinate, then what was loaded with it: the stage is its number.
@@ -131,3 +133,5 @@ private:
 void TranslatePixelAssembly(const AssemblyProgram& program, ShaderFaults& faults, ShaderCode& code) {
     PixelTranslator(program, faults).Translate(code);
 }
+
+} // namespace graphics

@@ -4,6 +4,8 @@
 #include <cctype>
 #include <stdexcept>
 
+namespace graphics {
+
 namespace {
 
 bool IsSpace(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\f' || c == '\v'; }
@@ -338,3 +340,5 @@ DestinationOperand ReadDestination(const std::string& text) {
         reader.Fail();
     return operand;
 }
+
+} // namespace graphics

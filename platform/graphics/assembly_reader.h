@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+namespace graphics {
+
 // Reads shader assembly: lines become statements, operand texts become registers with their modifiers.
 
 struct ShaderVersion {
@@ -85,3 +87,5 @@ struct DestinationOperand {
 // Both throw std::invalid_argument with a text for the user when the operand is malformed.
 SourceOperand ReadSource(const std::string& text);
 DestinationOperand ReadDestination(const std::string& text);
+
+} // namespace graphics

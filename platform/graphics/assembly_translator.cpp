@@ -5,6 +5,8 @@
 #include <cmath>
 #include <stdexcept>
 
+namespace graphics {
+
 namespace {
 
 enum StageBits : std::uint8_t { Vertex = 1, Pixel = 2, Both = 3 };
@@ -286,7 +288,10 @@ std::string AssemblyTranslator::Definitions() const {
     return text;
 }
 
+} // namespace graphics
+
 ShaderResult AssembleShader(std::string_view text) {
+    using namespace graphics;
     ShaderFaults faults;
     const AssemblyProgram program = ReadAssembly(text, faults);
     auto code = std::make_shared<ShaderCode>();

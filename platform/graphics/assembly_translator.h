@@ -5,6 +5,8 @@
 
 #include <map>
 
+namespace graphics {
+
 // Turns read assembly into one GLSL stage. What both kinds of shader share is here: arithmetic, constants,
 // temporaries, pairs. The two stages add their registers, declarations and texture loads.
 class AssemblyTranslator {
@@ -58,3 +60,5 @@ void RequireOperands(const AssemblyStatement& statement, std::size_t count);
 
 void TranslateVertexAssembly(const AssemblyProgram& program, ShaderFaults& faults, ShaderCode& code);
 void TranslatePixelAssembly(const AssemblyProgram& program, ShaderFaults& faults, ShaderCode& code);
+
+} // namespace graphics

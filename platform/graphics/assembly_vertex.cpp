@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+namespace graphics {
+
 namespace {
 
 // In the order of their numbers.
@@ -116,3 +118,5 @@ private:
 void TranslateVertexAssembly(const AssemblyProgram& program, ShaderFaults& faults, ShaderCode& code) {
     VertexTranslator(program, faults).Translate(code);
 }
+
+} // namespace graphics

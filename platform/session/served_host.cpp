@@ -3,6 +3,8 @@
 
 #include <enet/time.h>
 
+#include <algorithm>
+
 namespace {
 
 // Datagrams that may be no part of any connection: ENet's hook for them knows nothing but the host.
@@ -42,14 +44,16 @@ ServedHost::~ServedHost() {
     Stop();
     if (!host)
         return;
-    for (std::size_t i = 0; i < host->peerCount; ++i) {
-        if (host->peers[i].state == ENET_PEER_STATE_CONNECTED)
-            enet_peer_disconnect_later(&host->peers[i], 0);
+    const std::span<ENetPeer> peers(host->peers, host->peerCount);
+    for (ENetPeer& peer : peers) {
+        if (peer.state == ENET_PEER_STATE_CONNECTED)
+            enet_peer_disconnect_later(&peer, 0);
     }
+    const auto isThere = [](const ENetPeer& peer) { return peer.state != ENET_PEER_STATE_DISCONNECTED; };
     const enet_uint32 end = enet_time_get() + 500;
-    while (host->connectedPeers > 0 && ENET_TIME_LESS(enet_time_get(), end)) {
+    while (std::any_of(peers.begin(), peers.end(), isThere) && ENET_TIME_LESS(enet_time_get(), end)) {
         ENetEvent event;
-        if (enet_host_service(host, &event, 50) > 0 && event.type == ENET_EVENT_TYPE_RECEIVE)
+        if (enet_host_service(host, &event, 20) > 0 && event.type == ENET_EVENT_TYPE_RECEIVE)
             enet_packet_destroy(event.packet);
     }
     enet_host_destroy(host);

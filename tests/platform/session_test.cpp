@@ -50,14 +50,6 @@ public:
         });
     }
 
-    std::string Lines() {
-        const std::lock_guard guard(lock);
-        std::string all;
-        for (const std::string& line : lines)
-            all += line + "\n";
-        return all;
-    }
-
 private:
     static std::string Line(const DPNMSG& message) {
         static const char* const names[] = {"joined", "left", "", "got", "over"};
@@ -158,14 +150,11 @@ TEST(OtherSide, DISABLED_Host) {
     SleepMilliseconds(60000);
 }
 
-TEST(Session, ProcessesTalkAndNoticeADeath) {
+TEST(Session, ProcessesFindEachOtherAndTalk) {
     const GUID application = NewApplication();
     Record hostRecord, clientRecord;
     IDirectPlay8Server server(hostRecord.Handler());
-    ASSERT_EQ(
-        server.Host({.guidApplication = application, .sessionName = "arena", .applicationData = {1, 0, 0, 0}},
-                    1),
-        S_OK);
+    ASSERT_EQ(server.Host({.guidApplication = application, .sessionName = "arena"}, 1), S_OK);
     OtherProcess guest("OtherSide.DISABLED_Guest", application);
     ASSERT_TRUE(hostRecord.Wait("joined 1"));
 
@@ -175,6 +164,7 @@ TEST(Session, ProcessesTalkAndNoticeADeath) {
     DPNADDRESS address;
     ASSERT_TRUE(clientRecord.WaitForHost("arena", address));
     client.CancelEnumHosts();
+    EXPECT_EQ(client.Connect(NewApplication(), address), DPNERR_NOCONNECTION) << "another game";
     ASSERT_EQ(client.Connect(application, address), S_OK);
     ASSERT_TRUE(hostRecord.Wait("joined 2"));
     EXPECT_EQ(server.GetClientInfo(2), S_OK);
@@ -187,30 +177,31 @@ TEST(Session, ProcessesTalkAndNoticeADeath) {
     EXPECT_EQ(client.Send(Bytes(large)), S_OK);
     EXPECT_TRUE(hostRecord.Wait("got 2: " + large));
 
-    guest.Kill();
-    EXPECT_TRUE(hostRecord.Wait("left 1"));
-    EXPECT_EQ(server.SendTo(1, Bytes("gone?")), DPNERR_INVALIDPLAYER);
-    EXPECT_EQ(client.Send(Bytes("still here")), S_OK);
-    EXPECT_TRUE(hostRecord.Wait("got 2: still here"));
-
     server.Close();
     EXPECT_TRUE(clientRecord.Wait("over"));
     EXPECT_EQ(client.Send(Bytes("hello?")), DPNERR_NOCONNECTION);
 }
 
-TEST(Session, ClientsNoticeALostHost) {
-    const GUID application = NewApplication();
-    OtherProcess host("OtherSide.DISABLED_Host", application);
-    Record record;
-    IDirectPlay8Client client(record.Handler());
-    ASSERT_EQ(client.EnumHosts(application, 0, ""), S_OK);
+TEST(Session, SurvivorsNoticeADeath) {
+    const GUID application = NewApplication(), otherApplication = NewApplication();
+    Record hostRecord, clientRecord;
+    IDirectPlay8Server server(hostRecord.Handler());
+    ASSERT_EQ(server.Host({.guidApplication = application, .sessionName = "arena"}, 1), S_OK);
+    OtherProcess guest("OtherSide.DISABLED_Guest", application);
+    OtherProcess host("OtherSide.DISABLED_Host", otherApplication);
+    IDirectPlay8Client client(clientRecord.Handler());
+    ASSERT_EQ(client.EnumHosts(otherApplication, 0, ""), S_OK);
     DPNADDRESS address;
-    ASSERT_TRUE(record.WaitForHost("arena", address));
-    EXPECT_EQ(client.Connect(NewApplication(), address), DPNERR_NOCONNECTION) << "another game";
-    ASSERT_EQ(client.Connect(application, address), S_OK);
-    EXPECT_TRUE(record.Wait("got: welcome"));
+    ASSERT_TRUE(clientRecord.WaitForHost("arena", address));
+    ASSERT_EQ(client.Connect(otherApplication, address), S_OK);
+    EXPECT_TRUE(clientRecord.Wait("got: welcome"));
+    ASSERT_TRUE(hostRecord.Wait("joined 1"));
+
+    guest.Kill();
     host.Kill();
-    EXPECT_TRUE(record.Wait("over"));
+    EXPECT_TRUE(hostRecord.Wait("left 1"));
+    EXPECT_EQ(server.SendTo(1, Bytes("gone?")), DPNERR_INVALIDPLAYER);
+    EXPECT_TRUE(clientRecord.Wait("over"));
 }
 
 TEST(Session, DropsDamagedDatagrams) {

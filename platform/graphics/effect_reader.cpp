@@ -1,0 +1,259 @@
+#include "platform/graphics/effect_reader.h"
+
+#include "platform/graphics/shader_constants.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace graphics {
+
+namespace {
+
+constexpr DWORD samplers = 16;
+constexpr DWORD stages = 8;
+
+DWORD ToWord(const SourceReader& reader, double value) {
+    if (!(std::abs(value) <= 4294967295.0))
+        reader.Fail("this number is too large");
+    return DWORD(std::int64_t(value));
+}
+
+} // namespace
+
+EffectReader::EffectReader(IDirect3DDevice9& device, const HighLevelSource& source, EffectDescription& effect)
+    : device(device)
+    , source(source)
+    , effect(effect) {
+    device.GetDeviceCaps(&caps);
+}
+
+void EffectReader::Read() {
+    ReadParameters();
+    for (const SourceTechnique& technique : source.techniques)
+        ReadTechnique(technique);
+    if (effect.techniques.empty())
+        throw SourceFault{1, "the effect has no technique"};
+}
+
+void EffectReader::ReadParameters() {
+    for (const SourceVariable& variable : source.variables) {
+        if (variable.kind != SourceVariable::Kind::Number && variable.kind != SourceVariable::Kind::Texture)
+            continue;
+        EffectParameter parameter;
+        parameter.shape = variable.constant;
+        parameter.semantic = variable.semantic;
+        parameter.isTexture = variable.kind == SourceVariable::Kind::Texture;
+        if (!parameter.isTexture)
+            parameter.words.resize(std::size_t(variable.constant.elements) * variable.constant.rows *
+                                   variable.constant.columns);
+        for (std::size_t i = 0; i < variable.constant.initial.size(); ++i)
+            parameter.words[i] = WordOf(variable.constant.type, variable.constant.initial[i]);
+        effect.parameters.push_back(std::move(parameter));
+    }
+}
+
+int EffectReader::FindParameter(std::string_view name) const {
+    for (std::size_t i = 0; i < effect.parameters.size(); ++i)
+        if (!name.empty() && effect.parameters[i].shape.name == name)
+            return int(i);
+    return -1;
+}
+
+void EffectReader::ReadTechnique(const SourceTechnique& found) {
+    EffectTechnique technique;
+    technique.name = found.name;
+    SourceReader reader(source.tokens, found.block);
+    reader.Expect("{");
+    while (!reader.Take("}")) {
+        if (reader.Take(";"))
+            continue;
+        if (!SameName(reader.Name(), "pass"))
+            reader.Fail("expected 'pass'");
+        EffectPass pass;
+        if (reader.Peek().kind == SourceToken::Kind::Name)
+            pass.name = reader.Name();
+        SkipAnnotations(reader);
+        ReadPass(reader, pass);
+        technique.passes.push_back(std::move(pass));
+    }
+    for (const EffectPass& pass : technique.passes)
+        for (const std::optional<int>& shader : {pass.vertexShader, pass.pixelShader})
+            technique.valid &= shader.value_or(-1) < 0 || effect.shaders[std::size_t(*shader)].supported;
+    CollectSlots(technique);
+    effect.techniques.push_back(std::move(technique));
+}
+
+void EffectReader::ReadPass(SourceReader& reader, EffectPass& pass) {
+    reader.Expect("{");
+    while (!reader.Take("}"))
+        if (!reader.Take(";"))
+            ReadAssignment(reader, pass);
+    for (const std::optional<int>& shader : {pass.vertexShader, pass.pixelShader})
+        if (shader.value_or(-1) >= 0 && effect.shaders[std::size_t(*shader)].code)
+            ConnectShader(pass, *shader);
+}
+
+DWORD EffectReader::ReadIndex(SourceReader& reader, DWORD limit) {
+    if (!reader.Take("["))
+        return 0;
+    const double index = reader.Expression(source.numbers);
+    if (!(index >= 0 && index < limit))
+        reader.Fail("this index is out of range");
+    reader.Expect("]");
+    return DWORD(index);
+}
+
+void EffectReader::ReadAssignment(SourceReader& reader, EffectPass& pass) {
+    using Kind = DeviceSlot::Kind;
+    const int line = reader.Peek().line;
+    const std::string name = reader.Name();
+    const bool pixel = SameName(name, "PixelShader");
+    if (pixel || SameName(name, "VertexShader")) {
+        reader.Expect("=");
+        (pixel ? pass.pixelShader : pass.vertexShader) = ReadShader(reader, pixel);
+    } else if (SameName(name, "VertexShaderConstant") || SameName(name, "PixelShaderConstant")) {
+        const bool ofPixel = SameName(name, "PixelShaderConstant");
+        const DWORD first = ReadIndex(reader, ofPixel ? 224 : 256);
+        reader.Expect("=");
+        const int parameter = ReadConstantValue(reader);
+        ShaderConstant place = effect.parameters[std::size_t(parameter)].shape;
+        place.rowMajor = true; // as it stands: the text says what its registers hold
+        place.firstRegister = std::uint16_t(first);
+        place.registers = std::uint16_t(place.elements * place.rows);
+        if (first + place.registers > (ofPixel ? 224u : 256u))
+            throw SourceFault{line, "there is no room for this constant in the registers"};
+        AddConstant(pass, ofPixel, place, parameter);
+    } else if (SameName(name, "Texture")) {
+        const DWORD stage = ReadIndex(reader, samplers);
+        reader.Expect("=");
+        const int parameter = ReadParameterName(reader);
+        if (parameter < 0 ? ToWord(reader, reader.Expression({{"NULL", 0}, {"null", 0}})) != 0
+                          : !effect.parameters[std::size_t(parameter)].isTexture)
+            throw SourceFault{line, "a texture is a texture parameter or NULL"};
+        pass.states.push_back({{Kind::Texture, stage, 0}, 0, parameter, false});
+    } else if (SameName(name, "WorldTransform") || SameName(name, "ViewTransform") ||
+               SameName(name, "ProjectionTransform") || SameName(name, "TextureTransform")) {
+        const DWORD stage = ReadIndex(reader, SameName(name, "TextureTransform") ? stages : 1);
+        const DWORD state = SameName(name, "WorldTransform")        ? DWORD(D3DTS_WORLD)
+                            : SameName(name, "ViewTransform")       ? DWORD(D3DTS_VIEW)
+                            : SameName(name, "ProjectionTransform") ? DWORD(D3DTS_PROJECTION)
+                                                                    : D3DTS_TEXTURE0 + stage;
+        reader.Expect("=");
+        const int parameter = ReadParameterName(reader);
+        if (parameter < 0 || effect.parameters[std::size_t(parameter)].words.size() != 16)
+            throw SourceFault{line, "a transform is a parameter of the type float4x4"};
+        pass.states.push_back({{Kind::Transform, 0, state}, 0, parameter, true});
+    } else if (const NamedState* stageState = FindTextureStageState(name)) {
+        const DWORD stage = ReadIndex(reader, stages);
+        reader.Expect("=");
+        pass.states.push_back(
+            ReadState(reader, {Kind::StageState, stage, stageState->state}, stageState->values));
+    } else if (const NamedState* samplerState = FindSamplerState(name)) {
+        const DWORD sampler = ReadIndex(reader, samplers);
+        reader.Expect("=");
+        pass.states.push_back(
+            ReadState(reader, {Kind::SamplerState, sampler, samplerState->state}, samplerState->values));
+    } else if (const NamedState* renderState = FindRenderState(name)) {
+        reader.Expect("=");
+        pass.states.push_back(
+            ReadState(reader, {Kind::RenderState, 0, renderState->state}, renderState->values));
+    } else {
+        throw SourceFault{line, "unknown state '" + name + "'"};
+    }
+    reader.Expect(";");
+}
+
+int EffectReader::ReadParameterName(SourceReader& reader) {
+    const bool bracket = reader.At("<") || reader.At("(");
+    const int parameter = FindParameter(reader.Peek(bracket).text);
+    if (parameter < 0)
+        return -1;
+    const bool round = reader.At("(");
+    if (bracket)
+        reader.Next();
+    reader.Next();
+    if (bracket)
+        reader.Expect(round ? ")" : ">");
+    return parameter;
+}
+
+EffectState EffectReader::ReadState(SourceReader& reader, DeviceSlot slot, StateValues values) {
+    EffectState state = {slot, 0, -1, values == StateValues::Float};
+    // A value's name comes before a parameter's, unless that one stands in brackets.
+    if (reader.At("<") || reader.At("(") || !FindStateValue(values, reader.Peek().text))
+        state.parameter = ReadParameterName(reader);
+    if (state.parameter < 0)
+        state.value = ReadValue(reader, values);
+    else if (effect.parameters[std::size_t(state.parameter)].isTexture)
+        reader.Fail("a texture is no value for a state");
+    return state;
+}
+
+DWORD EffectReader::ReadValue(SourceReader& reader, StateValues values) {
+    if (values == StateValues::Float)
+        return std::bit_cast<DWORD>(float(reader.Expression(source.numbers)));
+    DWORD value = 0;
+    do {
+        if (const std::optional<DWORD> named = FindStateValue(values, reader.Peek().text)) {
+            value |= *named;
+            reader.Next();
+        } else {
+            value |= ToWord(reader, reader.Expression(source.numbers));
+        }
+    } while (reader.Take("|"));
+    return value;
+}
+
+// A parameter, or a value that becomes a nameless one.
+int EffectReader::ReadConstantValue(SourceReader& reader) {
+    const int found = ReadParameterName(reader);
+    if (found >= 0) {
+        if (effect.parameters[std::size_t(found)].isTexture)
+            reader.Fail("a texture is no value for a constant");
+        return found;
+    }
+    EffectParameter parameter;
+    parameter.shape.kind = ConstantClass::Vector;
+    parameter.shape.columns = 4;
+    std::vector<float> values;
+    ReadValues(reader, source.numbers, values);
+    if (values.size() > 4)
+        reader.Fail("a constant has four parts");
+    values.resize(4);
+    for (const float value : values)
+        parameter.words.push_back(std::bit_cast<DWORD>(value));
+    effect.parameters.push_back(std::move(parameter));
+    return int(effect.parameters.size()) - 1;
+}
+
+void EffectReader::CollectSlots(EffectTechnique& technique) const {
+    for (const EffectPass& pass : technique.passes) {
+        if (pass.vertexShader)
+            technique.slots.push_back({DeviceSlot::Kind::VertexShader});
+        if (pass.pixelShader)
+            technique.slots.push_back({DeviceSlot::Kind::PixelShader});
+        for (const EffectState& state : pass.states)
+            technique.slots.push_back(state.slot);
+        for (const ConstantRun& run : pass.constants)
+            technique.slots.push_back(run.slot);
+    }
+    std::sort(technique.slots.begin(), technique.slots.end());
+    technique.slots.erase(std::unique(technique.slots.begin(), technique.slots.end()), technique.slots.end());
+}
+
+bool ReadEffect(IDirect3DDevice9& device, std::string_view text, EffectDescription& effect,
+                ShaderFaults& faults) {
+    const HighLevelSource source(text);
+    faults = source.faults;
+    if (faults.Any())
+        return false;
+    try {
+        EffectReader(device, source, effect).Read();
+    } catch (const SourceFault& fault) {
+        faults.Add(fault.line, fault.text);
+    }
+    return !faults.Any();
+}
+
+} // namespace graphics

@@ -1,0 +1,51 @@
+#include "platform/video/screen.h"
+
+#include <algorithm>
+
+VideoScreen::VideoScreen(IDirect3DDevice9& device)
+    : device(&device) {
+    device.AddRef();
+}
+
+bool VideoScreen::MakeTextures(UINT newWidth, UINT newHeight) {
+    if (surface && newWidth == width && newHeight == height)
+        return true;
+    width = newWidth;
+    height = newHeight;
+    surface.reset();
+    IDirect3DTexture9 *inMemory = nullptr, *onCard = nullptr;
+    IDirect3DSurface9* level = nullptr;
+    device->CreateTexture(width, height, 1, 0, D3DFMT_X8R8G8B8, D3DPOOL_SYSTEMMEM, &inMemory, nullptr);
+    device->CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT, &onCard,
+                          nullptr);
+    memory.reset(inMemory);
+    card.reset(onCard);
+    if (memory && card && SUCCEEDED(card->GetSurfaceLevel(0, &level)))
+        surface.reset(level);
+    return surface != nullptr;
+}
+
+void VideoScreen::Show(const MediaFile::Picture& picture) {
+    D3DLOCKED_RECT locked;
+    if (!MakeTextures(UINT(picture.Width()), UINT(picture.Height())) ||
+        FAILED(memory->LockRect(0, &locked, nullptr, 0)))
+        return;
+    picture.Draw(static_cast<BYTE*>(locked.pBits), locked.Pitch);
+    memory->UnlockRect(0);
+
+    IDirect3DSurface9* target = nullptr;
+    D3DSURFACE_DESC size;
+    if (FAILED(device->UpdateTexture(memory.get(), card.get())) ||
+        FAILED(device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &target)))
+        return;
+    const Counted<IDirect3DSurface9> backBuffer(target);
+    if (FAILED(backBuffer->GetDesc(&size)))
+        return;
+    const double scale = std::min(double(size.Width) / width, double(size.Height) / height);
+    const LONG shownWidth = LONG(width * scale), shownHeight = LONG(height * scale);
+    const LONG left = (LONG(size.Width) - shownWidth) / 2, top = (LONG(size.Height) - shownHeight) / 2;
+    const RECT place{left, top, left + shownWidth, top + shownHeight};
+    device->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
+    device->StretchRect(surface.get(), nullptr, backBuffer.get(), &place, D3DTEXF_LINEAR);
+    device->Present(nullptr, nullptr, nullptr, nullptr);
+}

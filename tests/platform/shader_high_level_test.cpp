@@ -1,0 +1,132 @@
+#include "tests/platform/glsl_check.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const char* const vertexSource = R"(
+#define BONES 4
+static const int sets = 1 + 1;
+float4x3 bones[BONES];
+float4x4 view : VIEW;
+float scale = 2.5;
+float offsets[3] = { 1, -2, 0.5 };
+float4x4 unused;
+int steps = 3;
+bool bright;
+float4 tint : register(c7) = float4(1, 0.5, 0.25, 1);
+
+struct Vertex {
+    float4 position : POSITION;
+    float3 normal : NORMAL;
+    int4 bone : BLENDINDICES;
+    float2 uv[sets] : TEXCOORD0;
+};
+struct Fragment {
+    float4 position : POSITION;
+    float4 colour : COLOR0;
+    float2 uv : TEXCOORD1;
+    float size : PSIZE;
+};
+
+Fragment Main(Vertex v) {
+    Fragment f;
+    float3 moved = mul(v.position, bones[v.bone.x]);
+    for (int i = 0; i < steps; i++)
+        moved += v.normal * offsets[i];
+    f.position = mul(float4(moved, 1), view);
+    f.colour = tint * (bright ? 2 : 1);
+    f.uv = v.uv[0] + v.uv[1] * scale;
+    f.size = 4;
+    return f;
+}
+)";
+
+const char* const pixelSource = R"(
+texture picture < string file = "a;b.tga"; >;
+sampler2D read = sampler_state { Texture = <picture>; MinFilter = Linear; };
+samplerCUBE sky : register(s4);
+sampler room;
+float4 diffuse; // a name that the device's prelude has too
+float4 Shade(sampler s, float2 uv) { return tex2D(s, uv); }
+float4 Main(float2 uv : TEXCOORD0, float3 way : TEXCOORD2, float4 colour : COLOR1) : COLOR {
+    float4 texel = Shade(read, uv) * texCUBE(sky, way) + tex3D(room, way);
+    clip(texel.a - 0.5);
+    return lerp(texel, colour, 0.25) * diffuse;
+}
+technique Plain { pass { PixelShader = compile ps_2_0 Main(); } }
+)";
+
+const ShaderConstant* Find(const ShaderCode& code, const std::string& name) {
+    for (const ShaderConstant& constant : code.constants)
+        if (constant.name == name)
+            return &constant;
+    return nullptr;
+}
+
+TEST(ShaderHighLevel, PlacesWhatTheEntryUses) {
+    const ShaderResult vertex = CompileShader(vertexSource, "Main", "vs_2_0");
+    ASSERT_TRUE(vertex) << vertex.errors;
+    EXPECT_EQ(GlslFaults(*vertex.code), "");
+    EXPECT_EQ(Find(*vertex.code, "unused"), nullptr);
+    const ShaderConstant* tint = Find(*vertex.code, "tint");
+    ASSERT_NE(tint, nullptr);
+    EXPECT_EQ(tint->firstRegister, 7);
+    EXPECT_EQ(tint->initial, (std::vector<float>{1, 0.5f, 0.25f, 1}));
+    std::vector<int> owners(256);
+    for (const ShaderConstant& constant : vertex.code->constants)
+        for (int i = 0; i < constant.registers; ++i)
+            EXPECT_EQ(owners[constant.firstRegister + i]++, 0) << constant.name;
+    EXPECT_EQ(Find(*vertex.code, "bones")->registers, 12);
+    ASSERT_EQ(vertex.code->vertex.inputs.size(), 5u);
+    EXPECT_EQ(vertex.code->vertex.inputs[4].usageIndex, 1); // the second of the array
+
+    const ShaderResult pixel = CompileShader(pixelSource, "Main", "ps_2_0");
+    ASSERT_TRUE(pixel) << pixel.errors;
+    EXPECT_EQ(GlslFaults(*pixel.code), "");
+    EXPECT_EQ(pixel.code->pixel.samplers, 0b10011u);
+    EXPECT_EQ(Find(*pixel.code, "sky")->firstRegister, 4);
+}
+
+TEST(ShaderHighLevel, NamesFaultsWithTheirLines) {
+    const struct {
+        const char* text;
+        const char* expected;
+    } faults[] = {
+        {"float4 a;\nfloat4 Main() : COLOR { return b; }", "2: "},
+        {"float4 Other() : COLOR { return 1; }", ""},
+        {"float4 a = {1, 2, 3};\n", "1: 'a' takes 4 values, not 3"},
+        {"\nfloat4 a[0];", "2: an array has 1 to 1024 elements"},
+        {"float4 a;\nfloat3 a;", "2: 'a' is there twice"},
+        {"float4 a : register(x1);", "1: "},
+        {"float4 a[250] : register(c7);\nfloat4 Main(float4 p : POSITION) : POSITION { return a[p.x]; }",
+         "1: there is no room for 'a'"},
+        {"float4 Main(float4 p : POSITION) : COLOR { return p; }", "0: the vertex shader writes no position"},
+        {"float4 Main( {", "1: this bracket is never closed"},
+        {"#include \"secrets.h\"\n", "1: "},
+    };
+    for (const auto& fault : faults) {
+        const ShaderResult result = CompileShader(fault.text, "Main", "vs_2_0");
+        EXPECT_FALSE(result) << fault.text;
+        EXPECT_EQ(result.errors.substr(0, std::string(fault.expected).size()), fault.expected)
+            << result.errors;
+        EXPECT_NE(result.errors, "");
+    }
+    EXPECT_FALSE(CompileShader(pixelSource, "Main", "ps_9_9"));
+}
+
+TEST(ShaderHighLevel, SurvivesDamage) {
+    std::uint32_t state = 1;
+    const auto next = [&state] { return (state = state * 214013 + 2531011) >> 16 & 0x7FFF; };
+    for (int round = 0; round < 1500; ++round) {
+        const bool vertex = next() % 2;
+        std::string text = vertex ? vertexSource : pixelSource;
+        for (std::uint32_t i = next() % 4; i < 4; ++i)
+            text[next() % text.size()] = "{}()[];,.:<>=*#\"0a \n\xff"[next() % 21];
+        text.resize(text.size() - next() % 2 * (next() % text.size()));
+        const ShaderResult result = CompileShader(text, "Main", vertex ? "vs_2_0" : "ps_2_0");
+        EXPECT_EQ(result.errors.empty(), bool(result)) << text;
+    }
+}
+
+} // namespace
