@@ -98,7 +98,8 @@ class IDirect3DPixelShader9 : public IUnknown {};
 
 class IDirect3DDevice9 : public IUnknown {
 public:
-    // Loss and reset. All default-pool resources must be released before a reset.
+    // Loss and reset. A reset makes new back and depth buffers and sets them as targets. Everything else,
+    // states and resources of all pools, lives on.
     virtual HRESULT TestCooperativeLevel() = 0;
     virtual HRESULT Reset(D3DPRESENT_PARAMETERS* parameters) = 0;
     virtual HRESULT GetDeviceCaps(D3DCAPS9* caps) = 0;

@@ -1,0 +1,296 @@
+#include "platform/graphics/device.h"
+
+#include "platform/graphics/adapter.h"
+
+#include <SDL.h>
+
+namespace graphics {
+namespace {
+
+std::atomic<bool> lossIsForced{false};
+
+bool Allows(const D3DPRESENT_PARAMETERS& parameters) {
+    const FormatFacts* format = FindFormat(parameters.BackBufferFormat);
+    const FormatFacts* depth = FindFormat(parameters.AutoDepthStencilFormat);
+    return (parameters.BackBufferFormat == D3DFMT_UNKNOWN || (format && format->isTarget)) &&
+           (!parameters.EnableAutoDepthStencil || (depth && depth->isDepth)) &&
+           parameters.MultiSampleType == D3DMULTISAMPLE_NONE;
+}
+
+} // namespace
+
+Device* Device::Create(HWND window, D3DPRESENT_PARAMETERS& parameters) {
+    if (!Allows(parameters))
+        return nullptr;
+    std::unique_ptr<GlContext> context =
+        GlContext::Create(parameters.hDeviceWindow ? parameters.hDeviceWindow : window);
+    if (!context)
+        return nullptr;
+    auto device = Held<Device>::Adopt(new Device(std::move(context)));
+    if (FAILED(device->Reset(&parameters)))
+        return nullptr;
+    return device.Counted();
+}
+
+Device::Device(std::unique_ptr<GlContext> context)
+    : context(std::move(context))
+    , objects(std::make_shared<GlObjects>(*this->context)) {
+    LockGuard guard(*this->context);
+    this->context->MakeCurrent();
+    renderer = std::make_unique<Renderer>(objects);
+    MeasureVideoMemory();
+}
+
+// The context ends with everything in it; resources that are still held only keep their memory.
+Device::~Device() {
+    context->Lock();
+    context->MakeCurrent();
+    state = {};
+    targets = {};
+    backBuffer = frontBuffer = depthBuffer = {};
+    renderer.reset();
+    objects->Close();
+    context->Unlock();
+}
+
+Renderer& Device::OnCard() {
+    context->MakeCurrent();
+    renderer->DeleteWaste(changes);
+    return *renderer;
+}
+
+HRESULT Device::TestCooperativeLevel() {
+    LockGuard guard(*context);
+    if (lossIsForced.exchange(false)) {
+        cooperation = Cooperation::Resettable;
+        return D3DERR_DEVICELOST;
+    }
+    if (LosesFocus())
+        return D3DERR_DEVICELOST;
+    return cooperation == Cooperation::Fine ? D3D_OK : D3DERR_DEVICENOTRESET;
+}
+
+// A fullscreen window that was in front and no longer is takes the device with it. True as long as it stays
+// behind.
+bool Device::LosesFocus() {
+    if (parameters.Windowed || context->OwnsWindow())
+        return false;
+    const bool hasFocus = SDL_GetWindowFlags(context->Window()) & SDL_WINDOW_INPUT_FOCUS;
+    if (hasFocus)
+        hadFocus = true;
+    if (hasFocus || !hadFocus)
+        return false;
+    cooperation = Cooperation::Resettable;
+    return true;
+}
+
+HRESULT Device::Reset(D3DPRESENT_PARAMETERS* wanted) {
+    LockGuard guard(*context);
+    if (!wanted || !Allows(*wanted))
+        return D3DERR_INVALIDCALL;
+    if (LosesFocus())
+        return D3DERR_DEVICELOST;
+    const HRESULT result = MakeBackBuffer(*wanted);
+    if (FAILED(result))
+        return result;
+    *wanted = parameters;
+    hadFocus = false;
+    cooperation = Cooperation::Fine;
+    return D3D_OK;
+}
+
+HRESULT Device::MakeBackBuffer(const D3DPRESENT_PARAMETERS& wanted) {
+    D3DPRESENT_PARAMETERS made = wanted;
+    if (made.BackBufferFormat == D3DFMT_UNKNOWN)
+        made.BackBufferFormat = D3DFMT_X8R8G8B8;
+    if (!made.BackBufferWidth || !made.BackBufferHeight) {
+        int width = 0, height = 0;
+        SDL_GetWindowSize(context->Window(), &width, &height);
+        made.BackBufferWidth = UINT(width);
+        made.BackBufferHeight = UINT(height);
+    }
+    made.BackBufferCount = 1;
+    const TextureStorage::Size size{made.BackBufferWidth, made.BackBufferHeight, 1};
+    Held<Surface> back = MakeSurface(size, D3DUSAGE_RENDERTARGET, made.BackBufferFormat, D3DPOOL_DEFAULT);
+    Held<Surface> front = MakeSurface(size, D3DUSAGE_RENDERTARGET, made.BackBufferFormat, D3DPOOL_DEFAULT);
+    Held<Surface> depth;
+    if (made.EnableAutoDepthStencil)
+        depth = MakeSurface(size, D3DUSAGE_DEPTHSTENCIL, made.AutoDepthStencilFormat, D3DPOOL_DEFAULT);
+    if (!back || !front || (made.EnableAutoDepthStencil && !depth))
+        return D3DERR_INVALIDCALL;
+
+    parameters = made;
+    backBuffer = back;
+    frontBuffer = front;
+    depthBuffer = targets.depth = depth;
+    TakeTarget(back);
+    FitWindow();
+    OnCard();
+    SDL_GL_SetSwapInterval(made.PresentationInterval == D3DPRESENT_INTERVAL_IMMEDIATE ? 0 : 1);
+    return D3D_OK;
+}
+
+// The desktop keeps its mode: a fullscreen picture of another size is scaled when it is presented.
+void Device::FitWindow() {
+    if (context->OwnsWindow())
+        return;
+    const bool isFullscreen = SDL_GetWindowFlags(context->Window()) & SDL_WINDOW_FULLSCREEN;
+    if (isFullscreen == bool(parameters.Windowed))
+        SDL_SetWindowFullscreen(context->Window(), parameters.Windowed ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+}
+
+HRESULT Device::GetDeviceCaps(D3DCAPS9* caps) {
+    if (!caps)
+        return D3DERR_INVALIDCALL;
+    *caps = Capabilities(renderer->LargestPoint());
+    return D3D_OK;
+}
+
+HRESULT Device::GetDisplayMode(UINT, D3DDISPLAYMODE* mode) {
+    if (!mode)
+        return D3DERR_INVALIDCALL;
+    *mode = DesktopMode();
+    return D3D_OK;
+}
+
+// ---- targets
+
+void Device::TakeTarget(Held<Surface> surface) {
+    const TextureStorage::Size size = surface->Size();
+    targets.colour = std::move(surface);
+    state.viewport = {0, 0, size.width, size.height, 0, 1};
+    changes |= ChangedTargets | ChangedViewport;
+}
+
+HRESULT Device::GetBackBuffer(UINT, UINT, D3DBACKBUFFER_TYPE, IDirect3DSurface9** surface) {
+    LockGuard guard(*context);
+    if (!surface)
+        return D3DERR_INVALIDCALL;
+    *surface = backBuffer.Counted();
+    return D3D_OK;
+}
+
+HRESULT Device::SetRenderTarget(DWORD index, IDirect3DSurface9* surface) {
+    LockGuard guard(*context);
+    if (index != 0)
+        return surface ? D3DERR_INVALIDCALL : D3D_OK;
+    auto* target = static_cast<Surface*>(surface);
+    if (!target || !target->Storage().IsTarget() || target->Storage().Format().isDepth)
+        return D3DERR_INVALIDCALL;
+    TakeTarget(Held<Surface>(target));
+    return D3D_OK;
+}
+
+HRESULT Device::GetRenderTarget(DWORD index, IDirect3DSurface9** surface) {
+    LockGuard guard(*context);
+    if (!surface || index != 0)
+        return D3DERR_INVALIDCALL;
+    *surface = targets.colour.Counted();
+    return D3D_OK;
+}
+
+HRESULT Device::SetDepthStencilSurface(IDirect3DSurface9* surface) {
+    LockGuard guard(*context);
+    auto* depth = static_cast<Surface*>(surface);
+    if (depth && !depth->Storage().Format().isDepth)
+        return D3DERR_INVALIDCALL;
+    targets.depth = Held<Surface>(depth);
+    changes |= ChangedTargets;
+    return D3D_OK;
+}
+
+HRESULT Device::GetDepthStencilSurface(IDirect3DSurface9** surface) {
+    LockGuard guard(*context);
+    if (!surface)
+        return D3DERR_INVALIDCALL;
+    *surface = targets.depth.Counted();
+    return *surface ? D3D_OK : D3DERR_NOTFOUND;
+}
+
+HRESULT Device::SetViewport(const D3DVIEWPORT9* viewport) {
+    LockGuard guard(*context);
+    const TextureStorage::Size size = targets.colour->Size();
+    if (!viewport || !viewport->Width || !viewport->Height || viewport->X >= size.width ||
+        viewport->Width > size.width - viewport->X || viewport->Y >= size.height ||
+        viewport->Height > size.height - viewport->Y)
+        return D3DERR_INVALIDCALL;
+    state.viewport = *viewport;
+    changes |= ChangedViewport;
+    return D3D_OK;
+}
+
+HRESULT Device::GetViewport(D3DVIEWPORT9* viewport) {
+    LockGuard guard(*context);
+    if (!viewport)
+        return D3DERR_INVALIDCALL;
+    *viewport = state.viewport;
+    return D3D_OK;
+}
+
+// ---- a frame
+
+// The scene holds the lock, and with it the context: its many calls cost no hand-over.
+HRESULT Device::BeginScene() {
+    context->Lock();
+    if (inScene) {
+        context->Unlock();
+        return D3DERR_INVALIDCALL;
+    }
+    inScene = true;
+    OnCard();
+    return D3D_OK;
+}
+
+HRESULT Device::EndScene() {
+    if (!context->IsLockedHere() || !inScene)
+        return D3DERR_INVALIDCALL;
+    inScene = false;
+    context->Unlock();
+    return D3D_OK;
+}
+
+HRESULT Device::Clear(DWORD count, const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth,
+                      DWORD stencil) {
+    LockGuard guard(*context);
+    if ((count && !rects) || (flags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL) && !targets.depth))
+        return D3DERR_INVALIDCALL;
+    OnCard().Clear(state, changes, targets, rects ? count : 0, rects, flags, colour, depth, stencil);
+    return D3D_OK;
+}
+
+// Ends a scene that was left open, so that no fault on the way keeps other threads out for good.
+HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
+    if (context->IsLockedHere())
+        EndScene();
+    LockGuard guard(*context);
+    if (cooperation != Cooperation::Fine || LosesFocus())
+        return D3DERR_DEVICELOST;
+    Renderer& card = OnCard();
+    const RECT all{0, 0, LONG(parameters.BackBufferWidth), LONG(parameters.BackBufferHeight)};
+    card.Stretch(*backBuffer, all, *frontBuffer, all, false);
+    int width = 0, height = 0;
+    SDL_GL_GetDrawableSize(context->Window(), &width, &height);
+    if (!context->OwnsWindow() && width > 0 && height > 0) {
+        card.Show(changes, backBuffer->Storage(), width, height);
+        SDL_GL_SwapWindow(context->Window());
+    }
+    return D3D_OK;
+}
+
+void Device::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* values) {
+    LockGuard guard(*context);
+    if (!values || std::memcmp(&ramp, values, sizeof ramp) == 0)
+        return;
+    ramp = *values;
+    OnCard().SetRamp(ramp);
+}
+
+void Device::GetGammaRamp(UINT, D3DGAMMARAMP* values) {
+    LockGuard guard(*context);
+    if (values)
+        *values = ramp;
+}
+
+} // namespace graphics
+
+void ForceDeviceLoss() { graphics::lossIsForced = true; }

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <epoxy/gl.h>
+
+#include <atomic>
+#include <cstdint>
+#include <mutex>
+#include <vector>
+
+namespace graphics {
+
+class GlContext;
+
+// Resources are released on any thread, but OpenGL objects can only be deleted where the context is. They
+// wait here for the drawing thread. The bin outlives the device when resources do.
+class GlObjects {
+public:
+    explicit GlObjects(GlContext& context)
+        : context(&context) {}
+
+    // For resources that read their pixels back; null when the device is gone.
+    GlContext* Context() const { return context; }
+
+    void DiscardTexture(GLuint name) { Discard(textures, name); }
+    void DiscardBuffer(GLuint name) { Discard(buffers, name); }
+    // A vertex or pixel stage that no program will ask for again.
+    void DiscardStage(std::uint32_t id) { Discard(stages, id); }
+
+    struct Waste {
+        std::vector<GLuint> textures, buffers;
+        std::vector<std::uint32_t> stages;
+        bool Any() const { return !textures.empty() || !buffers.empty() || !stages.empty(); }
+    };
+    Waste Take();
+    void Close(); // the context is gone, and every object with it
+
+private:
+    void Discard(std::vector<std::uint32_t>& list, std::uint32_t name);
+
+    std::mutex mutex;
+    std::atomic<GlContext*> context;
+    std::vector<std::uint32_t> textures, buffers, stages;
+};
+
+} // namespace graphics

@@ -1,0 +1,145 @@
+#include "platform/graphics/prelude.h"
+
+#include <algorithm>
+
+namespace graphics {
+namespace {
+
+constexpr const char* sharedBlock = R"(
+layout(std140, binding = 2) uniform SharedState {
+    vec4 halfPixel, pointSize, pointScale, fogColour, fogRange, alphaReference, clipPlanes[6];
+};
+)";
+
+// Both stages call their constants c, but one program cannot have two lists of one name.
+
+// The lower left is the first row of every target, so pictures are upside down for OpenGL and top row first
+// for everybody else.
+constexpr const char* vertexText = R"(
+layout(std140, binding = 0) uniform VertexConstants { vec4 vertexConstants[256]; };
+#define c vertexConstants
+out gl_PerVertex {
+    invariant vec4 gl_Position;
+    float gl_PointSize;
+    float gl_ClipDistance[CLIPS];
+};
+layout(location = 0) SHADING out vec4 diffuse;
+layout(location = 1) SHADING out vec4 specular;
+layout(location = 2) out float fogDepth;
+layout(location = 3) out vec4 texcoord[8];
+
+void SetPointSize(float size) { gl_PointSize = clamp(size, pointSize.y, pointSize.z); }
+
+void FinishVertexClippedAt(vec4 position, vec4 clipped) {
+    for (int i = 0; i < CLIPS; ++i)
+        gl_ClipDistance[i] = dot(clipped, clipPlanes[i]);
+    position.xy += halfPixel.xy * position.w;
+    gl_Position = vec4(position.x, -position.y, position.zw);
+    SetPointSize(pointSize.x);
+}
+
+void FinishVertex(vec4 position) { FinishVertexClippedAt(position, position); }
+)";
+
+constexpr const char* pixelText = R"(
+layout(std140, binding = 1) uniform PixelConstants { vec4 pixelConstants[224]; };
+#define c pixelConstants
+layout(location = 0) SHADING in vec4 diffuse;
+layout(location = 1) SHADING in vec4 specular;
+layout(location = 2) in float fogDepth;
+layout(location = 0) out vec4 finishedPixel;
+)";
+
+std::string AlphaTest(unsigned function) {
+    constexpr const char* comparisons[9] = {"", "", "<", "==", "<=", ">", "!=", ">=", ""};
+    if (function == D3DCMP_NEVER)
+        return "    discard;\n";
+    if (function < D3DCMP_LESS || function > D3DCMP_GREATEREQUAL)
+        return "";
+    // As whole steps of 1/255: equal must mean equal.
+    return std::string("    if (!(floor(colour.a * 255.0 + 0.5) ") + comparisons[function] +
+           " alphaReference.x))\n        discard;\n";
+}
+
+std::string Fog(FogSource source, unsigned mode) {
+    if (source == FogSource::None)
+        return "";
+    std::string factor = "fogDepth";
+    if (source != FogSource::VertexFactor) {
+        const std::string depth = source == FogSource::EyeDepth      ? "(1.0 / gl_FragCoord.w)"
+                                  : source == FogSource::ScreenDepth ? "gl_FragCoord.z"
+                                                                     : "fogDepth";
+        if (mode == D3DFOG_EXP)
+            factor = "exp(-fogRange.z * " + depth + ")";
+        else if (mode == D3DFOG_EXP2)
+            factor = "exp(-pow(fogRange.z * " + depth + ", 2.0))";
+        else
+            factor = "(fogRange.y - " + depth + ") / (fogRange.y - fogRange.x)";
+    }
+    return "    colour.rgb = mix(fogColour.rgb, colour.rgb, clamp(" + factor + ", 0.0, 1.0));\n";
+}
+
+std::string Samplers(const PixelVariant& variant, std::uint32_t samplers) {
+    std::string text;
+    for (unsigned i = 0; i < samplerCount; ++i) {
+        if (!(samplers >> i & 1))
+            continue;
+        const std::string index = std::to_string(i);
+        const TextureKind kind = variant.kinds[i];
+        const char* type = kind == TextureKind::Plane  ? "sampler2D"
+                           : kind == TextureKind::Cube ? "samplerCube"
+                                                       : "sampler3D";
+        const char* parts = kind == TextureKind::Plane ? "xy" : "xyz";
+        text += "layout(binding = " + index + ") uniform " + type + " s" + index + ";\nvec4 Sample" + index +
+                "(vec4 coordinate) { return texture(s" + index + ", coordinate." + parts + "); }\n";
+    }
+    return text;
+}
+
+} // namespace
+
+std::string VertexPrelude(const VertexVariant& variant) {
+    return std::string("#version 450 core\n#define SHADING ") + (variant.flat ? "flat" : "") +
+           "\n#define CLIPS " + (variant.clips ? "6" : "1") + "\n" + sharedBlock + vertexText;
+}
+
+std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& source) {
+    std::string text =
+        std::string("#version 450 core\n#define SHADING ") + (variant.flat ? "flat" : "") + "\n";
+    text += sharedBlock;
+    text += pixelText;
+    if (variant.sprite)
+        text +=
+            "vec4 overPoint = vec4(gl_PointCoord, 0.0, 1.0);\n"
+            "vec4 texcoord[8] = vec4[8](overPoint, overPoint, overPoint, overPoint, overPoint, overPoint, "
+            "overPoint, overPoint);\n";
+    else
+        text += "layout(location = 3) in vec4 texcoord[8];\n";
+    if (!source.declaresSamplers)
+        text += Samplers(variant, source.samplers);
+    text += "void FinishPixel(vec4 colour) {\n    colour = clamp(colour, 0.0, 1.0);\n";
+    text += AlphaTest(variant.alphaTest);
+    text += Fog(variant.fog, variant.fogMode);
+    return text + "    finishedPixel = colour;\n}\n";
+}
+
+SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint) {
+    SharedBlock block;
+    const D3DVIEWPORT9& viewport = state.viewport;
+    // Pixel centres lie on whole coordinates for callers, half a pixel further for OpenGL.
+    block.halfPixel = {1.0f / float(viewport.Width), -1.0f / float(viewport.Height), 0, 0};
+    const float most = std::min(state.AsFloat(D3DRS_POINTSIZE_MAX), largestPoint);
+    block.pointSize = {state.AsFloat(D3DRS_POINTSIZE), std::min(state.AsFloat(D3DRS_POINTSIZE_MIN), most),
+                       most, 0};
+    block.pointScale = {state.AsFloat(D3DRS_POINTSCALE_A), state.AsFloat(D3DRS_POINTSCALE_B),
+                        state.AsFloat(D3DRS_POINTSCALE_C), float(viewport.Height)};
+    const DWORD fog = state.render[D3DRS_FOGCOLOR];
+    block.fogColour = {float(fog >> 16 & 255) / 255, float(fog >> 8 & 255) / 255, float(fog & 255) / 255, 0};
+    block.fogRange = {state.AsFloat(D3DRS_FOGSTART), state.AsFloat(D3DRS_FOGEND),
+                      state.AsFloat(D3DRS_FOGDENSITY), 0};
+    block.alphaReference = {float(state.render[D3DRS_ALPHAREF] & 255), 0, 0, 0};
+    std::copy(state.clipPlanes.begin(), state.clipPlanes.end(), block.clipPlanes);
+    return block;
+}
+
+} // namespace graphics

@@ -1,0 +1,342 @@
+#include "platform/graphics/renderer.h"
+
+#include <algorithm>
+
+namespace graphics {
+namespace {
+
+struct Primitives {
+    GLenum mode;
+    UINT vertices;
+};
+
+Primitives Count(D3DPRIMITIVETYPE type, UINT primitives) {
+    switch (type) {
+    case D3DPT_POINTLIST:
+        return {GL_POINTS, primitives};
+    case D3DPT_LINELIST:
+        return {GL_LINES, primitives * 2};
+    case D3DPT_LINESTRIP:
+        return {GL_LINE_STRIP, primitives + 1};
+    case D3DPT_TRIANGLESTRIP:
+        return {GL_TRIANGLE_STRIP, primitives + 2};
+    case D3DPT_TRIANGLEFAN:
+        return {GL_TRIANGLE_FAN, primitives + 2};
+    default:
+        return {GL_TRIANGLES, primitives * 3};
+    }
+}
+
+bool IsAffine(const D3DMATRIX& projection) {
+    return projection._14 == 0 && projection._24 == 0 && projection._34 == 0 && projection._44 == 1;
+}
+
+VertexShader* ShaderOf(const Held<IDirect3DVertexShader9>& shader) {
+    return static_cast<VertexShader*>(shader.Get());
+}
+PixelShader* ShaderOf(const Held<IDirect3DPixelShader9>& shader) {
+    return static_cast<PixelShader*>(shader.Get());
+}
+
+} // namespace
+
+Renderer::Renderer(std::shared_ptr<GlObjects> objects)
+    : objects(std::move(objects)) {
+    float range[2] = {1, 1};
+    glGetFloatv(GL_POINT_SIZE_RANGE, range);
+    largestPoint = range[1];
+    SetCompressedTextures(epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
+    // Blocks that a program declares and does not read must still have memory behind them.
+    const std::array<Vector4, vertexConstantCount> nothing{};
+    for (GLuint binding = 0; binding < 7; ++binding)
+        constants.Bind(binding, nothing);
+}
+
+HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets& targets,
+                       D3DPRIMITIVETYPE type, UINT start, UINT primitives) {
+    const Primitives count = Count(type, primitives);
+    if (!Prepare(state, changes, targets, type, 0))
+        return D3DERR_INVALIDCALL;
+    glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices));
+    return D3D_OK;
+}
+
+HRESULT Renderer::DrawIndexed(DeviceState& state, std::uint32_t& changes, const Targets& targets,
+                              D3DPRIMITIVETYPE type, LONG baseVertex, UINT startIndex, UINT primitives) {
+    const Primitives count = Count(type, primitives);
+    if (!state.indices || (std::uint64_t(startIndex) + count.vertices) * 2 > state.indices->storage.Length())
+        return D3DERR_INVALIDCALL;
+    if (!Prepare(state, changes, targets, type, state.indices->storage.Name()))
+        return D3DERR_INVALIDCALL;
+    const auto* offset = reinterpret_cast<const void*>(std::uintptr_t(startIndex) * 2);
+    glDrawElementsBaseVertex(count.mode, GLsizei(count.vertices), GL_UNSIGNED_SHORT, offset, baseVertex);
+    return D3D_OK;
+}
+
+bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets& targets,
+                       D3DPRIMITIVETYPE type, GLuint indices) {
+    if (!state.layout)
+        return false;
+    if (changes & (ChangedTargets | ChangedViewport))
+        BindTargets(state, changes, targets);
+    if (changes & ChangedBlending)
+        pipeline.SetBlending(state, target);
+    if (changes & ChangedDepth)
+        pipeline.SetDepth(state, target);
+    if (changes & ChangedStencil)
+        pipeline.SetStencil(state, target);
+    if (changes & ChangedRaster)
+        pipeline.SetRaster(state);
+
+    const bool points = type == D3DPT_POINTLIST;
+    if (points != drewPoints && state.IsOn(D3DRS_POINTSPRITEENABLE))
+        changes |= ChangedPixelStage;
+    drewPoints = points;
+    if (changes & (ChangedVertexStage | ChangedPixelStage))
+        ChooseStages(state, changes, points);
+    if (!program)
+        return false;
+    BindTextures(state, changes);
+    BindConstants(state, changes);
+    inputs.Bind(state, *vertexStage, indices);
+    changes &= ~(ChangedBlending | ChangedDepth | ChangedStencil | ChangedRaster | ChangedVertexStage |
+                 ChangedPixelStage | ChangedTextures);
+    return true;
+}
+
+void Renderer::BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets) {
+    if (changes & ChangedTargets) {
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(*targets.colour, targets.depth.Get()));
+        target.hasAlpha = targets.colour->Storage().Format().hasAlpha;
+        target.hasDepth = bool(targets.depth);
+        target.hasStencil = targets.depth && targets.depth->Storage().Format().format == D3DFMT_D24S8;
+        changes |= ChangedBlending | ChangedDepth | ChangedStencil;
+    }
+    const D3DVIEWPORT9& viewport = state.viewport;
+    glViewport(GLint(viewport.X), GLint(viewport.Y), GLsizei(viewport.Width), GLsizei(viewport.Height));
+    glDepthRangef(viewport.MinZ, viewport.MaxZ);
+    changes &= ~(ChangedTargets | ChangedViewport);
+    changes |= ChangedShared | ChangedTransforms;
+}
+
+void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes, bool points) {
+    const CompiledStage* lastVertex = vertexStage;
+    const CompiledStage* lastPixel = pixelStage;
+    if (changes & ChangedVertexStage) {
+        const VertexVariant variant{state.IsOn(D3DRS_CLIPPLANEENABLE),
+                                    state.render[D3DRS_SHADEMODE] == D3DSHADE_FLAT};
+        if (const VertexShader* shader = ShaderOf(state.vertexShader)) {
+            vertexStage = &programs.Vertex(*shader, variant);
+        } else {
+            vertexKey = MakeFixedVertexKey(state, *state.layout);
+            vertexStage = &programs.Vertex(vertexKey, variant);
+        }
+    }
+    ChoosePixelStage(state, points); // the fog depends on the vertex stage
+    if (vertexStage == lastVertex && pixelStage == lastPixel && program)
+        return;
+    program = programs.Program(*vertexStage, *pixelStage);
+    glUseProgram(program);
+}
+
+void Renderer::ChoosePixelStage(const DeviceState& state, bool points) {
+    PixelVariant variant{};
+    if (state.IsOn(D3DRS_ALPHATESTENABLE) && state.render[D3DRS_ALPHAFUNC] != D3DCMP_ALWAYS)
+        variant.alphaTest = std::uint8_t(state.render[D3DRS_ALPHAFUNC]);
+    variant.fog = ChooseFog(state);
+    if (variant.fog != FogSource::None && variant.fog != FogSource::VertexFactor)
+        variant.fogMode = std::uint8_t(state.IsOn(D3DRS_FOGTABLEMODE) ? state.render[D3DRS_FOGTABLEMODE]
+                                                                      : state.render[D3DRS_FOGVERTEXMODE]);
+    variant.sprite = points && state.IsOn(D3DRS_POINTSPRITEENABLE);
+    variant.flat = state.render[D3DRS_SHADEMODE] == D3DSHADE_FLAT;
+    const PixelShader* shader = ShaderOf(state.pixelShader);
+    FixedPixelKey key;
+    if (shader) {
+        usedSamplers = shader->Source().samplers;
+    } else {
+        key = MakeFixedPixelKey(state);
+        usedSamplers = 0;
+        for (unsigned i = 0; i < stageCount; ++i)
+            usedSamplers |= std::uint32_t(key.stages[i].hasTexture) << i;
+    }
+    for (unsigned i = 0; usedSamplers >> i; ++i)
+        if (const TextureStorage* texture = StorageOf(state.textures[i].Get());
+            texture && usedSamplers >> i & 1)
+            variant.kinds[i] = texture->Kind();
+    pixelStage = shader ? &programs.Pixel(*shader, variant) : &programs.Pixel(key, variant);
+}
+
+FogSource Renderer::ChooseFog(const DeviceState& state) const {
+    if (!state.IsOn(D3DRS_FOGENABLE))
+        return FogSource::None;
+    const bool fixed = !state.vertexShader;
+    if (state.IsOn(D3DRS_FOGTABLEMODE))
+        return fixed && !vertexKey.transformed && IsAffine(state.projection) ? FogSource::ScreenDepth
+                                                                             : FogSource::EyeDepth;
+    if (vertexStage->writesFogFactor)
+        return FogSource::VertexFactor;
+    return state.IsOn(D3DRS_FOGVERTEXMODE) ? FogSource::VertexDistance : FogSource::None;
+}
+
+void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
+    auto due = [&](std::uint32_t change) {
+        const bool is = changes & change;
+        changes &= ~change;
+        return is;
+    };
+    if (due(ChangedShared))
+        constants.Bind(2, MakeSharedBlock(state, largestPoint));
+    if (const VertexShader* shader = ShaderOf(state.vertexShader)) {
+        if (shader->ConstantsRead() && due(ChangedVertexConstants))
+            constants.Bind(0, state.vertexConstants.data(), shader->ConstantsRead() * sizeof(Vector4),
+                           sizeof state.vertexConstants);
+    } else {
+        if (due(ChangedTransforms))
+            constants.Bind(3, MakeTransformBlock(state));
+        if (vertexKey.lighting && due(ChangedLights))
+            constants.Bind(4, MakeLightBlock(state));
+        const bool moves = std::any_of(std::begin(vertexKey.coordinates), std::end(vertexKey.coordinates),
+                                       [](const auto& coordinate) { return coordinate.count != 0; });
+        if (moves && due(ChangedTextureMatrices))
+            constants.Bind(5, state.textureMatrices);
+    }
+    if (const PixelShader* shader = ShaderOf(state.pixelShader)) {
+        if (shader->ConstantsRead() && due(ChangedPixelConstants))
+            constants.Bind(1, state.pixelConstants.data(), shader->ConstantsRead() * sizeof(Vector4),
+                           sizeof state.pixelConstants);
+    } else if (due(ChangedStageConstants)) {
+        constants.Bind(6, MakeStageBlock(state));
+    }
+}
+
+void Renderer::BindTextures(const DeviceState& state, std::uint32_t changes) {
+    for (unsigned i = 0; usedSamplers >> i; ++i) {
+        if (!(usedSamplers >> i & 1))
+            continue;
+        TextureStorage* texture = StorageOf(state.textures[i].Get());
+        const GLuint name = texture ? texture->Name() : 0; // brings its changes along
+        if (name != boundTextures[i]) {
+            // A unit keeps one texture of each kind, and a shader may ask for another kind than is bound.
+            if (!texture || texture->Kind() != boundKinds[i])
+                glBindTextureUnit(i, 0);
+            if (name)
+                glBindTextureUnit(i, name);
+            boundTextures[i] = name;
+            boundKinds[i] = texture ? texture->Kind() : TextureKind::Plane;
+        }
+        if (!(changes & (ChangedTextures | ChangedPixelStage)))
+            continue;
+        const GLuint sampler = samplers.Find(state.samplers[i]);
+        if (sampler != boundSamplers[i]) {
+            boundSamplers[i] = sampler;
+            glBindSampler(i, sampler);
+        }
+    }
+}
+
+void Renderer::Clear(const DeviceState& state, std::uint32_t& changes, const Targets& targets, DWORD count,
+                     const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil) {
+    if (changes & (ChangedTargets | ChangedViewport))
+        BindTargets(state, changes, targets);
+    pipeline.OpenMasks();
+    changes |= ChangedBlending | ChangedDepth | ChangedStencil;
+
+    const TextureStorage::Size size = targets.colour->Size();
+    const D3DVIEWPORT9& viewport = state.viewport;
+    const D3DRECT all{LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width),
+                      LONG(viewport.Y + viewport.Height)};
+    const bool whole = count == 0 && all.x1 == 0 && all.y1 == 0 && unsigned(all.x2) == size.width &&
+                       unsigned(all.y2) == size.height;
+    const float values[4] = {float(colour >> 16 & 255) / 255, float(colour >> 8 & 255) / 255,
+                             float(colour & 255) / 255, target.hasAlpha ? float(colour >> 24) / 255 : 1.0f};
+    auto clear = [&] {
+        if (flags & D3DCLEAR_TARGET)
+            glClearBufferfv(GL_COLOR, 0, values);
+        const bool clearsDepth = flags & D3DCLEAR_ZBUFFER && target.hasDepth;
+        const bool clearsStencil = flags & D3DCLEAR_STENCIL && target.hasStencil;
+        const GLint reference = GLint(stencil & 255);
+        if (clearsDepth && clearsStencil)
+            glClearBufferfi(GL_DEPTH_STENCIL, 0, depth, reference);
+        else if (clearsDepth)
+            glClearBufferfv(GL_DEPTH, 0, &depth);
+        else if (clearsStencil)
+            glClearBufferiv(GL_STENCIL, 0, &reference);
+    };
+    if (whole)
+        return clear();
+    glEnable(GL_SCISSOR_TEST);
+    for (DWORD i = 0; i < std::max<DWORD>(count, 1); ++i) {
+        const D3DRECT& rect = count ? rects[i] : all;
+        const LONG left = std::max(rect.x1, all.x1), top = std::max(rect.y1, all.y1);
+        const LONG right = std::min(rect.x2, all.x2), bottom = std::min(rect.y2, all.y2);
+        if (left >= right || top >= bottom)
+            continue;
+        glScissor(left, top, right - left, bottom - top);
+        clear();
+    }
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void Renderer::Stretch(const Surface& source, const RECT& from, const Surface& target, const RECT& to,
+                       bool smooth) {
+    glBlitNamedFramebuffer(framebuffers.Find(source, nullptr), framebuffers.Find(target, nullptr), from.left,
+                           from.top, from.right, from.bottom, to.left, to.top, to.right, to.bottom,
+                           GL_COLOR_BUFFER_BIT, smooth ? GL_LINEAR : GL_NEAREST);
+}
+
+// For a draw that is not the caller's: no state counts, and the caller's next draw brings all of them back.
+void Renderer::BecomePlain(std::uint32_t& changes) {
+    DeviceState plain;
+    plain.render[D3DRS_CULLMODE] = D3DCULL_NONE;
+    plain.render[D3DRS_ZENABLE] = 0;
+    const Pipeline::Target everything{true, true, true};
+    pipeline.SetBlending(plain, everything);
+    pipeline.SetDepth(plain, everything);
+    pipeline.SetStencil(plain, everything);
+    pipeline.SetRaster(plain);
+    changes = ChangedEverything;
+    program = 0;
+    inputs.ForgetBinding();
+    boundTextures.fill(~0u);
+    boundSamplers.fill(~0u);
+}
+
+void Renderer::Show(std::uint32_t& changes, TextureStorage& picture, int windowWidth, int windowHeight) {
+    BecomePlain(changes);
+    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    const TextureStorage::Size size = picture.LevelSize(0);
+    presenter.Draw(picture.Name(), int(size.width), int(size.height), windowWidth, windowHeight, false, true);
+}
+
+void Renderer::ShowIn(std::uint32_t& changes, TextureStorage& picture, const Surface& target) {
+    BecomePlain(changes);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(target, nullptr));
+    const TextureStorage::Size size = picture.LevelSize(0), wanted = target.Size();
+    presenter.Draw(picture.Name(), int(size.width), int(size.height), int(wanted.width), int(wanted.height),
+                   true, false);
+}
+
+void Renderer::DeleteWaste(std::uint32_t& changes) {
+    const GlObjects::Waste waste = objects->Take();
+    if (!waste.Any())
+        return;
+    for (GLuint texture : waste.textures) {
+        framebuffers.ForgetTexture(texture);
+        glDeleteTextures(1, &texture);
+        std::replace(boundTextures.begin(), boundTextures.end(), texture, ~0u);
+    }
+    if (!waste.buffers.empty()) {
+        glDeleteBuffers(GLsizei(waste.buffers.size()), waste.buffers.data());
+        inputs.ForgetBuffers();
+    }
+    for (std::uint32_t shader : waste.stages)
+        for (std::uint32_t stage : programs.Forget(shader))
+            inputs.ForgetStage(stage);
+    if (!waste.stages.empty()) {
+        vertexStage = pixelStage = nullptr;
+        program = 0;
+    }
+    changes |= ChangedTargets | ChangedVertexStage | ChangedPixelStage;
+}
+
+} // namespace graphics

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "platform/graphics/framebuffers.h"
+#include "platform/graphics/pipeline.h"
+#include "platform/graphics/presenter.h"
+#include "platform/graphics/sampler_cache.h"
+#include "platform/graphics/uniform_stream.h"
+#include "platform/graphics/vertex_inputs.h"
+
+namespace graphics {
+
+struct Targets {
+    Held<Surface> colour, depth;
+};
+
+// Draws what the device's state describes. Lives and works where the OpenGL context is.
+class Renderer {
+public:
+    explicit Renderer(std::shared_ptr<GlObjects> objects);
+
+    // changes: what was set since the last draw; what has been brought up to date is taken out.
+    HRESULT Draw(DeviceState& state, std::uint32_t& changes, const Targets& targets, D3DPRIMITIVETYPE type,
+                 UINT start, UINT primitives);
+    HRESULT DrawIndexed(DeviceState& state, std::uint32_t& changes, const Targets& targets,
+                        D3DPRIMITIVETYPE type, LONG baseVertex, UINT startIndex, UINT primitives);
+    void Clear(const DeviceState& state, std::uint32_t& changes, const Targets& targets, DWORD count,
+               const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil);
+    void Stretch(const Surface& source, const RECT& from, const Surface& target, const RECT& to, bool smooth);
+
+    // Draws the picture into the window's framebuffer, or, without the ramp, into a surface.
+    void Show(std::uint32_t& changes, TextureStorage& picture, int windowWidth, int windowHeight);
+    void ShowIn(std::uint32_t& changes, TextureStorage& picture, const Surface& target);
+    void SetRamp(const D3DGAMMARAMP& ramp) { presenter.SetRamp(ramp); }
+
+    // Deletes what other threads have released.
+    void DeleteWaste(std::uint32_t& changes);
+
+    float LargestPoint() const { return largestPoint; }
+
+private:
+    bool Prepare(DeviceState& state, std::uint32_t& changes, const Targets& targets, D3DPRIMITIVETYPE type,
+                 GLuint indices);
+    void BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets);
+    void ChooseStages(const DeviceState& state, std::uint32_t changes, bool points);
+    void ChoosePixelStage(const DeviceState& state, bool points);
+    FogSource ChooseFog(const DeviceState& state) const;
+    void BindConstants(const DeviceState& state, std::uint32_t& changes);
+    void BindTextures(const DeviceState& state, std::uint32_t changes);
+    void BecomePlain(std::uint32_t& changes);
+
+    std::shared_ptr<GlObjects> objects;
+    Programs programs;
+    UniformStream constants;
+    SamplerCache samplers;
+    Framebuffers framebuffers;
+    Pipeline pipeline;
+    VertexInputs inputs;
+    Presenter presenter;
+    float largestPoint = 1;
+
+    Pipeline::Target target{};
+    const CompiledStage* vertexStage = nullptr;
+    const CompiledStage* pixelStage = nullptr;
+    FixedVertexKey vertexKey{};
+    GLuint program = 0;
+    bool drewPoints = false;
+    std::uint32_t usedSamplers = 0;
+    std::array<GLuint, samplerCount> boundTextures{}, boundSamplers{};
+    std::array<TextureKind, samplerCount> boundKinds{};
+};
+
+} // namespace graphics

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <epoxy/gl.h>
+
+#include <array>
+#include <cstdint>
+
+namespace graphics {
+
+// Constants on their way to the shaders. Every change goes to a fresh place of one long, always mapped
+// buffer; a part of it is used again when the draws that read it are done.
+class UniformStream {
+public:
+    UniformStream();
+    ~UniformStream();
+
+    // Binds a block. When only the first bytes are given, the shader must not read the rest.
+    void Bind(GLuint binding, const void* data, std::size_t bytes, std::size_t blockBytes);
+
+    template <typename Block>
+    void Bind(GLuint binding, const Block& block) {
+        Bind(binding, &block, sizeof block, sizeof block);
+    }
+
+private:
+    static constexpr std::size_t partBytes = 2 << 20, partCount = 4;
+
+    void NextPart();
+
+    GLuint buffer = 0;
+    std::uint8_t* memory = nullptr;
+    std::size_t alignment = 256, part = 0, position = 0; // the position counts from the start of the part
+    std::array<GLsync, partCount> fences{};
+};
+
+} // namespace graphics

@@ -1,0 +1,139 @@
+#pragma once
+
+#include "platform/graphics.h"
+#include "platform/graphics/held.h"
+#include "platform/shaders.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <stdexcept>
+#include <vector>
+
+using graphics::Held;
+
+// A device with a small back buffer and no window, and the few calls that every drawing test makes.
+class Canvas {
+public:
+    static constexpr UINT size = 16;
+
+    Canvas() {
+        auto direct3d = Held<IDirect3D9>::Adopt(Direct3DCreate9(D3D_SDK_VERSION));
+        parameters.BackBufferWidth = parameters.BackBufferHeight = size;
+        parameters.BackBufferFormat = D3DFMT_X8R8G8B8;
+        parameters.Windowed = 1;
+        parameters.SwapEffect = D3DSWAPEFFECT_DISCARD;
+        parameters.EnableAutoDepthStencil = 1;
+        parameters.AutoDepthStencilFormat = D3DFMT_D24S8;
+        IDirect3DDevice9* made = nullptr;
+        direct3d->CreateDevice(0, D3DDEVTYPE_HAL, nullptr, D3DCREATE_MULTITHREADED, &parameters, &made);
+        device = Held<IDirect3DDevice9>::Adopt(made);
+        if (!device)
+            throw std::runtime_error("no device");
+        device->SetRenderState(D3DRS_LIGHTING, 0);
+        device->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+        device->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL, 0, 1, 0);
+    }
+
+    IDirect3DDevice9* operator->() const { return device.Get(); }
+    IDirect3DDevice9* Get() const { return device.Get(); }
+
+    template <typename Vertex>
+    Held<IDirect3DVertexBuffer9> Buffer(const std::vector<Vertex>& vertices) const {
+        IDirect3DVertexBuffer9* made = nullptr;
+        const UINT bytes = UINT(vertices.size() * sizeof(Vertex));
+        device->CreateVertexBuffer(bytes, 0, 0, D3DPOOL_MANAGED, &made, nullptr);
+        void* memory = nullptr;
+        made->Lock(0, 0, &memory, 0);
+        std::memcpy(memory, vertices.data(), bytes);
+        made->Unlock();
+        return Held<IDirect3DVertexBuffer9>::Adopt(made);
+    }
+
+    // A strip, as all quads of these tests are.
+    template <typename Vertex>
+    void Draw(DWORD fvf, const std::vector<Vertex>& vertices,
+              D3DPRIMITIVETYPE type = D3DPT_TRIANGLESTRIP) const {
+        const auto buffer = Buffer(vertices);
+        if (fvf)
+            device->SetFVF(fvf);
+        device->SetStreamSource(0, buffer.Get(), 0, sizeof(Vertex));
+        const UINT count = UINT(vertices.size());
+        EXPECT_EQ(device->DrawPrimitive(type, 0, type == D3DPT_POINTLIST ? count : count - 2), D3D_OK);
+    }
+
+    // The colours of a target, the top row first; of the back buffer without one.
+    std::vector<D3DCOLOR> Read(IDirect3DSurface9* target = nullptr) const {
+        Held<IDirect3DSurface9> back;
+        if (!target) {
+            device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &target);
+            back = Held<IDirect3DSurface9>::Adopt(target);
+        }
+        D3DSURFACE_DESC desc;
+        target->GetDesc(&desc);
+        IDirect3DSurface9* made = nullptr;
+        device->CreateOffscreenPlainSurface(desc.Width, desc.Height, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM,
+                                            &made, nullptr);
+        const auto copy = Held<IDirect3DSurface9>::Adopt(made);
+        EXPECT_EQ(device->GetRenderTargetData(target, made), D3D_OK);
+        D3DLOCKED_RECT locked;
+        made->LockRect(&locked, nullptr, D3DLOCK_READONLY);
+        std::vector<D3DCOLOR> pixels(desc.Width * desc.Height);
+        for (UINT y = 0; y < desc.Height; ++y)
+            std::memcpy(&pixels[y * desc.Width], static_cast<char*>(locked.pBits) + y * UINT(locked.Pitch),
+                        desc.Width * 4);
+        made->UnlockRect();
+        return pixels;
+    }
+
+    D3DCOLOR At(UINT x, UINT y) const { return Read()[y * size + x] & 0xFFFFFF; }
+
+    // A texture of one level from its rows, the top one first.
+    Held<IDirect3DTexture9> Texture(UINT width, const std::vector<D3DCOLOR>& pixels) const {
+        IDirect3DTexture9* made = nullptr;
+        const UINT height = UINT(pixels.size()) / width;
+        device->CreateTexture(width, height, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &made, nullptr);
+        D3DLOCKED_RECT locked;
+        made->LockRect(0, &locked, nullptr, 0);
+        for (UINT y = 0; y < height; ++y)
+            std::memcpy(static_cast<char*>(locked.pBits) + y * UINT(locked.Pitch), &pixels[y * width],
+                        width * 4);
+        made->UnlockRect(0);
+        return Held<IDirect3DTexture9>::Adopt(made);
+    }
+
+    D3DPRESENT_PARAMETERS parameters{};
+    Held<IDirect3DDevice9> device;
+};
+
+// On the screen, in pixels.
+struct ScreenVertex {
+    float x, y, z, w;
+    D3DCOLOR colour;
+    float u, v;
+    static constexpr DWORD format = D3DFVF_XYZRHW | D3DFVF_DIFFUSE | D3DFVF_TEX1;
+};
+
+inline std::vector<ScreenVertex> ScreenQuad(float left, float top, float right, float bottom, D3DCOLOR colour,
+                                            float z = 0.5f) {
+    return {{left, top, z, 1, colour, 0, 0},
+            {right, top, z, 1, colour, 1, 0},
+            {left, bottom, z, 1, colour, 0, 1},
+            {right, bottom, z, 1, colour, 1, 1}};
+}
+
+// In space.
+struct SpaceVertex {
+    float x, y, z;
+    D3DCOLOR colour;
+    float u, v;
+    static constexpr DWORD format = D3DFVF_XYZ | D3DFVF_DIFFUSE | D3DFVF_TEX1;
+};
+
+// Over the whole target when nothing is transformed.
+inline std::vector<SpaceVertex> SpaceQuad(D3DCOLOR colour, float z = 0.5f) {
+    return {{-1, 1, z, colour, 0, 0},
+            {1, 1, z, colour, 1, 0},
+            {-1, -1, z, colour, 0, 1},
+            {1, -1, z, colour, 1, 1}};
+}
