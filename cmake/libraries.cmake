@@ -34,6 +34,9 @@ tarn_library(platform platform)
 target_link_libraries(platform PUBLIC Threads::Threads
   PRIVATE PkgConfig::SYSTEM PkgConfig::SPIRV_CROSS ${SHADER_COMPILER})
 
+# Loops over whole pictures, which the compiler turns into vectors only when asked to.
+set_source_files_properties(engine/render/dxt.cpp engine/render/jpeg.cpp engine/render/jpeg_samples.cpp
+  PROPERTIES COMPILE_OPTIONS -O3)
 tarn_library(engine engine)
 target_link_libraries(engine PUBLIC platform)
 

@@ -21,6 +21,12 @@ foreach(source ${bench_sources})
   add_dependencies(bench bench_${name})
 endforeach()
 
+find_package(JPEG QUIET) # only to compare our decoder with
+if(JPEG_FOUND AND TARGET bench_images)
+  target_link_libraries(bench_images PRIVATE JPEG::JPEG)
+  target_compile_definitions(bench_images PRIVATE HAVE_LIBJPEG)
+endif()
+
 if(EXISTS ${CMAKE_SOURCE_DIR}/content/CMakeLists.txt)
   add_subdirectory(content)
 endif()

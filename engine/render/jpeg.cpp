@@ -9,7 +9,6 @@ namespace {
 
 constexpr std::size_t BlockSide = 8;
 constexpr std::size_t BlockSize = 64;
-constexpr std::int16_t MiddleGrey = 128;
 
 // Where the coefficients belong that come in the order of rising frequency.
 constexpr std::uint8_t NaturalOrder[BlockSize] = {
@@ -178,8 +177,7 @@ private:
             component.plane.width = DivideUp(width * component.across, mostAcross);
             component.plane.height = DivideUp(height * component.down, mostDown);
             component.plane.pitch = std::size_t(columns) * component.across * BlockSide;
-            component.plane.samples.assign(component.plane.pitch * rows * component.down * BlockSide,
-                                           MiddleGrey);
+            component.plane.samples.resize(component.plane.pitch * rows * component.down * BlockSide);
         }
         return true;
     }
@@ -253,38 +251,46 @@ private:
     bool DecodeBlock(JpegBits& bits, const ScanComponent& part, std::size_t x, std::size_t y) {
         Component& component = *part.component;
         const float* factors = quantisation[component.table].factors.data();
-        float coefficients[BlockSize] = {};
-
+        int coefficient = 0;
         bits.Fill();
-        const int meanLength = part.means->Next(bits);
-        if (meanLength < 0 || meanLength > 15)
+        if (const int code = part.means->Next(bits, coefficient); code < 0 || code > 15)
             return false;
-        component.lastMean = static_cast<std::int16_t>(component.lastMean + bits.TakeSigned(meanLength));
+        component.lastMean = static_cast<std::int16_t>(component.lastMean + coefficient);
         coefficients[0] = static_cast<float>(component.lastMean) * factors[0];
 
-        bool onlyMean = true;
+        std::size_t last = 0;
+        const bool sound = DecodeOthers(bits, *part.others, factors, last) && !bits.Overrun();
+        if (sound) {
+            JpegPlane& plane = component.plane;
+            std::int16_t* samples = plane.samples.data() + y * BlockSide * plane.pitch + x * BlockSide;
+            JpegInverseTransform(coefficients, last == 0, samples, plane.pitch);
+        }
+        for (std::size_t i = 0; i <= last; ++i)
+            coefficients[NaturalOrder[i]] = 0;
+        return sound;
+    }
+
+    // Each code brings a number of zeros and the coefficient after them.
+    bool DecodeOthers(JpegBits& bits, const JpegHuffmanTable& table, const float* factors,
+                      std::size_t& last) {
+        constexpr int SixteenZeros = 0xF0;
         for (std::size_t i = 1; i < BlockSize; ++i) {
+            int coefficient = 0;
             bits.Fill();
-            const int code = part.others->Next(bits);
+            const int code = table.Next(bits, coefficient);
             if (code < 0)
                 return false;
-            const int zeros = code >> 4, length = code & 15;
-            if (length == 0 && zeros < 15)
-                break;
-            i += static_cast<std::size_t>(zeros);
-            if (length == 0)
+            if ((code & 15) == 0 && code != SixteenZeros)
+                return true;
+            i += static_cast<std::size_t>(code >> 4);
+            if (code == SixteenZeros)
                 continue;
             if (i >= BlockSize)
                 return false;
             const std::size_t place = NaturalOrder[i];
-            coefficients[place] = static_cast<float>(bits.TakeSigned(length)) * factors[place];
-            onlyMean = false;
+            coefficients[place] = static_cast<float>(coefficient) * factors[place];
+            last = i;
         }
-        if (bits.Overrun())
-            return false;
-        JpegPlane& plane = component.plane;
-        JpegInverseTransform(coefficients, onlyMean,
-                             plane.samples.data() + y * BlockSide * plane.pitch + x * BlockSide, plane.pitch);
         return true;
     }
 
@@ -330,7 +336,8 @@ private:
     const std::span<const std::uint8_t> data;
     ByteReader file;
     QuantisationTable quantisation[4];
-    JpegHuffmanTable huffman[2][4]; // for means (DC), for all other coefficients (AC)
+    float coefficients[BlockSize] = {}; // of the block at hand, all 0 between blocks
+    JpegHuffmanTable huffman[2][4];     // for means (DC), for all other coefficients (AC)
     std::vector<Component> components;
     std::uint32_t width = 0, height = 0;
     std::uint32_t columns = 0, rows = 0; // units of the whole frame

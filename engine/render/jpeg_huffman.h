@@ -8,24 +8,14 @@
 // The bits between two markers. Past the last one it gives zeros and says so.
 class JpegBits {
 public:
-    explicit JpegBits(std::span<const std::uint8_t> file, std::size_t position)
+    JpegBits(std::span<const std::uint8_t> file, std::size_t position)
         : file(file)
         , position(position) {}
 
     // At least 32 bits lie ready after this, as long as there are any.
     void Fill() {
-        while (count <= 56 && !ended) {
-            // A byte 0xFF is data only when a zero follows, which is not.
-            const bool stuffed =
-                position + 1 < file.size() && file[position] == 0xFF && file[position + 1] == 0;
-            if (position >= file.size() || (file[position] == 0xFF && !stuffed)) {
-                ended = true;
-                return;
-            }
-            bits |= static_cast<std::uint64_t>(file[position]) << (56 - count);
-            position += stuffed ? 2 : 1;
-            count += 8;
-        }
+        if (count < 32)
+            FillUp();
     }
 
     std::uint32_t Peek(int length) const { return static_cast<std::uint32_t>(bits >> (64 - length)); }
@@ -35,15 +25,6 @@ public:
         count -= length;
     }
 
-    // The next bits as a coefficient: the lower half of the values stands for the negative ones.
-    int TakeSigned(int length) {
-        if (length == 0)
-            return 0;
-        const auto value = static_cast<int>(Peek(length));
-        Drop(length);
-        return value < 1 << (length - 1) ? value - (1 << length) + 1 : value;
-    }
-
     // More bits were taken than there were.
     bool Overrun() const { return count < 0; }
 
@@ -51,6 +32,8 @@ public:
     std::size_t Position() const { return position; }
 
 private:
+    void FillUp();
+
     std::span<const std::uint8_t> file;
     std::size_t position;
     std::uint64_t bits = 0;
@@ -58,29 +41,37 @@ private:
     bool ended = false;
 };
 
+// A code stands for a byte; the byte's low half says how many bits of a coefficient follow the code.
 class JpegHuffmanTable {
 public:
     // `counts` says how many codes there are of each length from 1 to 16. False when they don't fit.
     bool Build(std::span<const std::uint8_t> counts, std::span<const std::uint8_t> codeValues);
     bool IsBuilt() const { return built; }
 
-    // The next value, or -1 for bits that are no code. Fill the bits before.
-    int Next(JpegBits& bits) const {
+    // The next byte and its coefficient, or -1 for bits that are no code. Fill the bits before.
+    int Next(JpegBits& bits, int& coefficient) const {
         const Short& code = shorts[bits.Peek(ShortBits)];
-        if (code.length) {
+        if (code.withCoefficient) {
             bits.Drop(code.length);
+            coefficient = code.coefficient;
             return code.value;
         }
-        return NextLong(bits);
+        return NextInSteps(bits, coefficient);
     }
 
 private:
     static constexpr int ShortBits = 10;
+
+    // What the next bits begin with, when a whole code is among them.
     struct Short {
-        std::uint8_t length, value;
+        std::int16_t coefficient;
+        std::uint8_t value;
+        std::uint8_t length : 7;
+        std::uint8_t withCoefficient : 1; // it is there as a whole too, and counted in the length
     };
 
-    int NextLong(JpegBits& bits) const;
+    void AddShort(std::uint32_t code, int length, std::uint8_t value);
+    int NextInSteps(JpegBits& bits, int& coefficient) const;
 
     std::array<Short, 1 << ShortBits> shorts = {};
     std::array<std::uint8_t, 256> values = {};

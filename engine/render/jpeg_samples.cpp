@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -47,17 +48,16 @@ void Transpose(const float* __restrict in, float* __restrict out) {
 int ToSample(float value) {
     value = value < 2047.0f ? value : 2047.0f;
     value = value > -2048.0f ? value : -2048.0f;
-    return (static_cast<int>(value) >> 3) + 128;
+    return static_cast<int>(value) >> 3;
 }
 
-int Limit(int sample) { return sample < 0 ? 0 : sample > 255 ? 255 : sample; }
-
-float Limit(float value) {
-    value = value > 0.0f ? value : 0.0f;
-    return value < 255.0f ? value : 255.0f;
+std::int16_t Limit(std::int16_t value, std::int16_t least, std::int16_t most) {
+    return std::min(std::max(value, least), most);
 }
 
-std::int16_t Mean(int a, int b) { return static_cast<std::int16_t>((a + b) / 2); }
+std::int16_t ToByte(float value) { return Limit(static_cast<std::int16_t>(static_cast<int>(value)), 0, 255); }
+
+std::int16_t Mean(int a, int b) { return static_cast<std::int16_t>((a + b) >> 1); }
 
 } // namespace
 
@@ -150,35 +150,43 @@ const std::int16_t* JpegRows::Resampled(std::uint32_t y) {
             std::lerp(static_cast<float>(above[left]), static_cast<float>(above[right]), part);
         const float lower =
             std::lerp(static_cast<float>(below[left]), static_cast<float>(below[right]), part);
-        mixed[x] = static_cast<std::int16_t>(std::lerp(upper, lower, row - static_cast<float>(top)));
+        mixed[x] =
+            static_cast<std::int16_t>(std::floor(std::lerp(upper, lower, row - static_cast<float>(top))));
     }
     return mixed.data();
 }
 
 void JpegColorRow(const std::int16_t* luma, const std::int16_t* blueness, const std::int16_t* redness,
                   std::uint32_t width, std::uint8_t* target) {
-    // Pieces that stay in the first cache, so that all but the weaving can work on many pixels at once.
-    constexpr std::uint32_t Piece = 256;
-    std::uint8_t blue[Piece], green[Piece], red[Piece];
-    for (std::uint32_t start = 0; start < width; start += Piece) {
-        const std::uint32_t count = std::min(Piece, width - start);
-        for (std::uint32_t i = 0; i < count; ++i) {
-            const auto y = static_cast<float>(Limit(luma[start + i]));
-            const auto cb = static_cast<float>(Limit(blueness[start + i]) - 128);
-            const auto cr = static_cast<float>(Limit(redness[start + i]) - 128);
-            blue[i] = static_cast<std::uint8_t>(static_cast<int>(Limit(y + 1.772f * cb)));
-            green[i] = static_cast<std::uint8_t>(static_cast<int>(Limit(y - 0.34414f * cb - 0.71414f * cr)));
-            red[i] = static_cast<std::uint8_t>(static_cast<int>(Limit(y + 1.402f * cr)));
+    // Pieces that stay in the first cache: many pixels are computed at once, then closed up to three bytes.
+    constexpr std::size_t Piece = 256;
+    std::int16_t blue[Piece], green[Piece], red[Piece];
+    std::uint32_t pixels[Piece];
+    for (std::size_t left = width; left > 0;) {
+        const std::size_t count = std::min(Piece, left);
+        for (std::size_t i = 0; i < count; ++i) {
+            const auto y = static_cast<float>(Limit(luma[i], -128, 127) + 128);
+            const auto cb = static_cast<float>(Limit(blueness[i], -128, 127));
+            const auto cr = static_cast<float>(Limit(redness[i], -128, 127));
+            blue[i] = ToByte(y + 1.772f * cb);
+            green[i] = ToByte(y - 0.34414f * cb - 0.71414f * cr);
+            red[i] = ToByte(y + 1.402f * cr);
         }
-        for (std::uint32_t i = 0; i < count; ++i) {
-            *target++ = blue[i];
-            *target++ = green[i];
-            *target++ = red[i];
-        }
+        for (std::size_t i = 0; i < count; ++i)
+            pixels[i] = static_cast<std::uint32_t>(blue[i] | green[i] << 8 | red[i] << 16);
+        // Each pixel's fourth byte is overwritten by the next one; the last has none to spare.
+        for (std::size_t i = 0; i + 1 < count; ++i, target += 3)
+            std::memcpy(target, &pixels[i], 4);
+        std::memcpy(target, &pixels[count - 1], 3);
+        target += 3;
+        luma += count;
+        blueness += count;
+        redness += count;
+        left -= count;
     }
 }
 
 void JpegGreyRow(const std::int16_t* luma, std::uint32_t width, std::uint8_t* target) {
     for (std::uint32_t x = 0; x < width; ++x, target += 3)
-        target[0] = target[1] = target[2] = static_cast<std::uint8_t>(Limit(luma[x]));
+        target[0] = target[1] = target[2] = static_cast<std::uint8_t>(Limit(luma[x], -128, 127) + 128);
 }

@@ -9,8 +9,8 @@
 // What each quantisation factor is multiplied with, so that the transform needs no scaling of its own.
 float JpegScale(unsigned row, unsigned column);
 
-// One component's samples, in whole blocks, the picture's top row first. Samples are not yet limited to a
-// byte.
+// One component's samples, in whole blocks, the picture's top row first. 0 is the middle of
+// the range; samples may still lie beyond its ends.
 struct JpegPlane {
     std::vector<std::int16_t> samples;
     std::size_t pitch = 0;
