@@ -5,6 +5,7 @@
 #include "platform/files.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -15,15 +16,21 @@
 
 namespace {
 
-// The best of several runs, in milliseconds.
-template <class Work>
-double Measure(Work work) {
-    double best = 1e9;
-    for (int run = 0; run < 40; ++run) {
+using Times = std::array<double, 2>;
+
+// The best of many runs of each, in milliseconds. They take turns, so that a busy machine slows both.
+template <class First, class Second>
+Times Measure(First first, Second second) {
+    Times best = {1e9, 1e9};
+    const auto run = [](auto& work, double& least) {
         const auto start = std::chrono::steady_clock::now();
         work();
         const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
-        best = std::min(best, time.count());
+        least = std::min(least, time.count());
+    };
+    for (int turn = 0; turn < 60; ++turn) {
+        run(first, best[0]);
+        run(second, best[1]);
     }
     return best;
 }
@@ -61,13 +68,14 @@ int main() {
         std::puts("no picture to decode: the ffmpeg program makes it");
         return 1;
     }
-    const double own = Measure([&] { TextureImage().Read(file, "bench_images.jpg"); });
-    std::printf("JPEG %ux%u, %zu KB: %.1f ms\n", picture.width, picture.height, file.size() / 1024, own);
+    std::printf("JPEG %ux%u, %zu KB: ", picture.width, picture.height, file.size() / 1024);
+    const auto decode = [&] { TextureImage().Read(file, "bench_images.jpg"); };
 #ifdef HAVE_LIBJPEG
-    const double theirs = Measure([&] { DecodeWithLibjpeg(file); });
-    std::printf("  libjpeg: %.1f ms, we take %.2f times as long\n", theirs, own / theirs);
+    const Times times = Measure(decode, [&] { DecodeWithLibjpeg(file); });
+    std::printf("%.1f ms; libjpeg %.1f ms; ours takes %.2f times as long\n", times[0], times[1],
+                times[0] / times[1]);
 #else
-    std::puts("  libjpeg is not installed: nothing to compare with");
+    std::printf("%.1f ms; there is no libjpeg to compare with\n", Measure(decode, [] {})[0]);
 #endif
 
     picture.Convert(ImageARGB32);
@@ -76,9 +84,9 @@ int main() {
         TextureImage blocks = picture;
         blocks.Convert(code);
         // The copies are part of the time: a fraction of a millisecond.
-        const double encode = Measure([&] { TextureImage(picture).Convert(code); });
-        const double decode = Measure([&] { TextureImage(blocks).Convert(ImageARGB32); });
+        const auto [encode, decodeBlocks] = Measure([&] { TextureImage(picture).Convert(code); },
+                                                    [&] { TextureImage(blocks).Convert(ImageARGB32); });
         std::printf("DXT%d: encodes %.0f, decodes %.0f megapixels a second\n", code == ImageDXT1 ? 1 : 5,
-                    megapixels / encode * 1000, megapixels / decode * 1000);
+                    megapixels / encode * 1000, megapixels / decodeBlocks * 1000);
     }
 }

@@ -53,17 +53,21 @@ std::uint32_t DivideUp(std::uint32_t value, std::uint32_t by) { return (value + 
 
 class JpegDecoder {
 public:
-    explicit JpegDecoder(std::span<const std::uint8_t> file)
+    JpegDecoder(std::span<const std::uint8_t> file, TextureImage& image)
         : data(file)
-        , file(file) {}
+        , file(file)
+        , image(image) {}
 
-    bool Decode(TextureImage& image) {
+    bool Decode() {
         if (NextMarker() != StartOfImage || file.Position() != 2)
             return false;
         for (int marker = NextMarker(); marker != EndOfImage; marker = NextMarker())
             if (marker < 0 || !ReadSegment(static_cast<std::uint8_t>(marker)))
                 return false;
-        return IsComplete() && (WritePixels(image), true);
+        if (!IsComplete())
+            return false;
+        WriteRows(rows);
+        return true;
     }
 
 private:
@@ -164,22 +168,35 @@ private:
             mostDown = std::max(mostDown, component.down);
             components.push_back(std::move(component));
         }
-        return !segment.Overrun() && MakePlanes();
-    }
-
-    bool MakePlanes() {
+        if (count == 1) // alone, its factors mean nothing
+            components[0].across = components[0].down = mostAcross = mostDown = 1;
         columns = DivideUp(width, BlockSide * mostAcross);
         rows = DivideUp(height, BlockSide * mostDown);
         // The shortest block takes two bits. A frame that the rest of the file can't fill is a damaged one.
-        if (std::size_t(columns) * rows > file.Left() * 4)
-            return false;
+        std::size_t blocks = 0;
+        for (const Component& component : components)
+            blocks += std::size_t(columns) * component.across * rows * component.down;
+        return !segment.Overrun() && blocks <= file.Left() * 4;
+    }
+
+    // A picture whose only scan brings all components is written while it is read: its planes hold no more
+    // than two rows of units.
+    void MakePlanes() {
         for (Component& component : components) {
-            component.plane.width = DivideUp(width * component.across, mostAcross);
-            component.plane.height = DivideUp(height * component.down, mostDown);
-            component.plane.pitch = std::size_t(columns) * component.across * BlockSide;
-            component.plane.samples.resize(component.plane.pitch * rows * component.down * BlockSide);
+            JpegPlane& plane = component.plane;
+            plane.width = DivideUp(width * component.across, mostAcross);
+            plane.height = DivideUp(height * component.down, mostDown);
+            plane.pitch = std::size_t(columns) * component.across * BlockSide;
+            plane.keptRows = (inOneScan ? std::min(2u, rows) : rows) * component.down * BlockSide;
+            plane.samples.resize(plane.pitch * plane.keptRows);
         }
-        return true;
+        for (const Component& component : components)
+            stretched.push_back(RowsOf(component));
+        image.pixels.resize(std::size_t(width) * 3 * height);
+        image.width = width;
+        image.height = height;
+        image.mipCount = 1;
+        image.code = ImageRGB24;
     }
 
     bool ReadScan(ByteReader& segment) {
@@ -197,41 +214,60 @@ private:
                 return false;
             found->decoded = true;
         }
-        DecodeScan(scan);
+        if (stretched.empty()) {
+            inOneScan = scan.size() == components.size();
+            MakePlanes();
+        }
+        if (writtenRows == 0)
+            DecodeScan(scan);
         return true;
     }
 
     // Damaged data ends a scan early; what is missing stays grey.
     void DecodeScan(const std::vector<ScanComponent>& scan) {
-        std::uint32_t unitsAcross = columns, unitsDown = rows;
-        if (scan.size() == 1) {
-            unitsAcross = DivideUp(scan[0].component->plane.width, BlockSide);
-            unitsDown = DivideUp(scan[0].component->plane.height, BlockSide);
+        const bool alone = scan.size() == 1;
+        const std::uint32_t unitsAcross =
+            alone ? DivideUp(scan[0].component->plane.width, BlockSide) : columns;
+        const std::uint32_t unitsDown = alone ? DivideUp(scan[0].component->plane.height, BlockSide) : rows;
+        JpegBits bits(data, file.Position());
+        ForgetMeans();
+        bool sound = true;
+        std::size_t unit = 0;
+        for (std::uint32_t y = 0; y < unitsDown && (sound || inOneScan); ++y) {
+            if (inOneScan)
+                ClearUnits(y);
+            for (std::uint32_t x = 0; x < unitsAcross && sound; ++x, ++unit) {
+                if (restartInterval && unit && unit % restartInterval == 0)
+                    sound = Restart(bits);
+                sound = sound && DecodeUnit(bits, scan, x, y);
+            }
+            if (inOneScan)
+                WriteRows(y + 1);
         }
-        const std::size_t units = std::size_t(unitsAcross) * unitsDown;
-        const std::size_t interval = restartInterval ? restartInterval : units;
-        for (std::size_t first = 0; first < units; first += interval) {
-            if (first > 0 && !PassRestart())
-                return;
-            for (Component& component : components)
-                component.lastMean = 0;
-            JpegBits bits(data, file.Position());
-            bool sound = true;
-            for (std::size_t unit = first; sound && unit < std::min(units, first + interval); ++unit)
-                sound = DecodeUnit(bits, scan, unit % unitsAcross, unit / unitsAcross);
-            file.Seek(bits.Position());
-            if (!sound)
-                return;
+        file.Seek(bits.Position());
+    }
+
+    void ForgetMeans() {
+        for (Component& component : components)
+            component.lastMean = 0;
+    }
+
+    void ClearUnits(std::uint32_t y) {
+        for (Component& component : components) {
+            const std::size_t height = component.down * BlockSide;
+            std::fill_n(component.plane.Row(y * height), component.plane.pitch * height, std::int16_t(0));
         }
     }
 
-    bool PassRestart() {
+    // Any other marker ends the scan and is read again behind it.
+    bool Restart(JpegBits& bits) {
+        file.Seek(bits.Position());
         const int marker = NextMarker();
-        if (marker >= FirstRestart && marker <= LastRestart)
-            return true;
-        if (marker >= 0)
-            file.Seek(file.Position() - 2);
-        return false;
+        if (marker < FirstRestart || marker > LastRestart)
+            return false;
+        bits = JpegBits(data, file.Position());
+        ForgetMeans();
+        return true;
     }
 
     // A unit holds one block of a lone component, or as many of each as their factors say.
@@ -261,9 +297,8 @@ private:
         std::size_t last = 0;
         const bool sound = DecodeOthers(bits, *part.others, factors, last) && !bits.Overrun();
         if (sound) {
-            JpegPlane& plane = component.plane;
-            std::int16_t* samples = plane.samples.data() + y * BlockSide * plane.pitch + x * BlockSide;
-            JpegInverseTransform(coefficients, last == 0, samples, plane.pitch);
+            std::int16_t* samples = component.plane.Row(y * BlockSide) + x * BlockSide;
+            JpegInverseTransform(coefficients, last == 0, samples, component.plane.pitch);
         }
         for (std::size_t i = 0; i <= last; ++i)
             coefficients[NaturalOrder[i]] = 0;
@@ -309,23 +344,21 @@ private:
                 ratio(mostDown, component.down)};
     }
 
-    void WritePixels(TextureImage& image) const {
+    // Writes what can be written when so many rows of units are there.
+    void WriteRows(std::uint32_t unitRows) {
         const std::size_t rowBytes = std::size_t(width) * 3;
-        image.pixels.resize(rowBytes * height);
-        image.width = width;
-        image.height = height;
-        image.mipCount = 1;
-        image.code = ImageRGB24;
-        std::uint8_t* target = image.pixels.data() + rowBytes * height;
-        JpegRows luma = RowsOf(components[0]);
-        if (components.size() < 3) {
-            for (std::uint32_t y = 0; y < height; ++y)
-                JpegGreyRow(luma.Row(y), width, target -= rowBytes);
-            return;
+        for (; writtenRows < height; ++writtenRows) {
+            for (std::size_t i = 0; i < components.size(); ++i)
+                if (stretched[i].LastSource(writtenRows) >= unitRows * components[i].down * BlockSide)
+                    return;
+            std::uint8_t* target = image.pixels.data() + (height - 1 - writtenRows) * rowBytes;
+            const std::int16_t* luma = stretched[0].Row(writtenRows);
+            if (components.size() < 3)
+                JpegGreyRow(luma, width, target);
+            else
+                JpegColorRow(luma, stretched[1].Row(writtenRows), stretched[2].Row(writtenRows), width,
+                             target);
         }
-        JpegRows blueness = RowsOf(components[1]), redness = RowsOf(components[2]);
-        for (std::uint32_t y = 0; y < height; ++y)
-            JpegColorRow(luma.Row(y), blueness.Row(y), redness.Row(y), width, target -= rowBytes);
     }
 
     struct QuantisationTable {
@@ -335,10 +368,14 @@ private:
 
     const std::span<const std::uint8_t> data;
     ByteReader file;
+    TextureImage& image;
     QuantisationTable quantisation[4];
     float coefficients[BlockSize] = {}; // of the block at hand, all 0 between blocks
     JpegHuffmanTable huffman[2][4];     // for means (DC), for all other coefficients (AC)
     std::vector<Component> components;
+    std::vector<JpegRows> stretched; // of each component
+    bool inOneScan = false;
+    std::uint32_t writtenRows = 0;
     std::uint32_t width = 0, height = 0;
     std::uint32_t columns = 0, rows = 0; // units of the whole frame
     std::uint8_t mostAcross = 1, mostDown = 1;
@@ -348,5 +385,5 @@ private:
 } // namespace
 
 bool ReadJpegImage(ByteReader file, TextureImage& image) {
-    return JpegDecoder(file.Take(file.Left())).Decode(image);
+    return JpegDecoder(file.Take(file.Left()), image).Decode();
 }

@@ -57,6 +57,21 @@ std::int16_t Limit(std::int16_t value, std::int16_t least, std::int16_t most) {
 
 std::int16_t ToByte(float value) { return Limit(static_cast<std::int16_t>(static_cast<int>(value)), 0, 255); }
 
+template <class Number>
+float Mix(Number a, Number b, float part) {
+    return static_cast<float>(a) + static_cast<float>(b - a) * part;
+}
+
+// The place between the first and the last sample that lies where `at` lies between the first and the last
+// pixel.
+float Corresponding(std::uint32_t at, std::uint32_t pixels, std::uint32_t samples) {
+    if (pixels < 2)
+        return 0;
+    const float place =
+        static_cast<float>(at) * static_cast<float>(samples - 1) / static_cast<float>(pixels - 1);
+    return std::min(place, static_cast<float>(samples - 1));
+}
+
 std::int16_t Mean(int a, int b) { return static_cast<std::int16_t>((a + b) >> 1); }
 
 } // namespace
@@ -97,12 +112,17 @@ JpegRows::JpegRows(const JpegPlane& plane, std::uint32_t width, std::uint32_t he
     mixed.resize(std::max<std::size_t>(width, std::size_t(plane.width) * 2));
 }
 
+std::uint32_t JpegRows::LastSource(std::uint32_t y) const {
+    const std::uint32_t row = IsSimple() ? y / down : static_cast<std::uint32_t>(Place(y));
+    return IsSimple() && down == 1 ? row : std::min(row + 1, plane.height - 1);
+}
+
 const std::int16_t* JpegRows::Row(std::uint32_t y) {
-    if (across > 2 || down > 2)
+    if (!IsSimple())
         return Resampled(y);
     if (down == 1)
         return Widened(y, 0);
-    const std::uint32_t above = y / 2, below = std::min(above + 1, plane.height - 1);
+    const std::uint32_t above = y / 2, below = LastSource(y);
     const std::int16_t* first = Widened(above, above % 2);
     if (y % 2 == 0 || below == above)
         return first;
@@ -114,7 +134,7 @@ const std::int16_t* JpegRows::Row(std::uint32_t y) {
 }
 
 const std::int16_t* JpegRows::Widened(std::uint32_t row, int slot) {
-    const std::int16_t* source = plane.samples.data() + row * plane.pitch;
+    const std::int16_t* source = plane.Row(row);
     if (across == 1)
         return source;
     std::int16_t* target = widened[slot].data();
@@ -132,29 +152,22 @@ const std::int16_t* JpegRows::Widened(std::uint32_t row, int slot) {
 
 // Any other ratio: from corner to corner, between the four nearest samples.
 const std::int16_t* JpegRows::Resampled(std::uint32_t y) {
-    const auto place = [](std::uint32_t at, std::uint32_t size, std::uint32_t sourceSize) {
-        return size > 1 ? static_cast<float>(at) * static_cast<float>(sourceSize - 1) /
-                              static_cast<float>(size - 1)
-                        : 0.0f;
-    };
-    const float row = place(y, height, plane.height);
-    const auto top = std::min(static_cast<std::uint32_t>(row), plane.height - 1);
-    const std::int16_t* above = plane.samples.data() + top * plane.pitch;
-    const std::int16_t* below = plane.samples.data() + std::min(top + 1, plane.height - 1) * plane.pitch;
+    const float row = Place(y);
+    const auto top = static_cast<std::uint32_t>(row);
+    const std::int16_t *above = plane.Row(top), *below = plane.Row(LastSource(y));
     for (std::uint32_t x = 0; x < width; ++x) {
-        const float column = place(x, width, plane.width);
-        const auto left = std::min(static_cast<std::uint32_t>(column), plane.width - 1);
+        const float column = Corresponding(x, width, plane.width);
+        const auto left = static_cast<std::uint32_t>(column);
         const std::uint32_t right = std::min(left + 1, plane.width - 1);
         const float part = column - static_cast<float>(left);
-        const float upper =
-            std::lerp(static_cast<float>(above[left]), static_cast<float>(above[right]), part);
-        const float lower =
-            std::lerp(static_cast<float>(below[left]), static_cast<float>(below[right]), part);
-        mixed[x] =
-            static_cast<std::int16_t>(std::floor(std::lerp(upper, lower, row - static_cast<float>(top))));
+        const float upper = Mix(above[left], above[right], part),
+                    lower = Mix(below[left], below[right], part);
+        mixed[x] = static_cast<std::int16_t>(std::floor(Mix(upper, lower, row - static_cast<float>(top))));
     }
     return mixed.data();
 }
+
+float JpegRows::Place(std::uint32_t y) const { return Corresponding(y, height, plane.height); }
 
 void JpegColorRow(const std::int16_t* luma, const std::int16_t* blueness, const std::int16_t* redness,
                   std::uint32_t width, std::uint8_t* target) {

@@ -9,12 +9,16 @@
 // What each quantisation factor is multiplied with, so that the transform needs no scaling of its own.
 float JpegScale(unsigned row, unsigned column);
 
-// One component's samples, in whole blocks, the picture's top row first. 0 is the middle of
-// the range; samples may still lie beyond its ends.
+// One component's samples, in whole blocks, the picture's top row first. 0 is the middle of the range;
+// samples may still lie beyond its ends. A plane may keep only the latest rows.
 struct JpegPlane {
     std::vector<std::int16_t> samples;
     std::size_t pitch = 0;
+    std::uint32_t keptRows = 0;
     std::uint32_t width = 0, height = 0; // the part that belongs to the picture
+
+    std::int16_t* Row(std::size_t row) { return samples.data() + row % keptRows * pitch; }
+    const std::int16_t* Row(std::size_t row) const { return samples.data() + row % keptRows * pitch; }
 };
 
 // The inverse transform of a block of 64 coefficients in natural order; `onlyMean` says that all but the
@@ -30,9 +34,14 @@ public:
     // The samples of a row of the picture. They are good until the next call.
     const std::int16_t* Row(std::uint32_t y);
 
+    // The last of the plane's rows that takes part in a row of the picture.
+    std::uint32_t LastSource(std::uint32_t y) const;
+
 private:
     const std::int16_t* Widened(std::uint32_t row, int slot);
     const std::int16_t* Resampled(std::uint32_t y);
+    float Place(std::uint32_t y) const;
+    bool IsSimple() const { return across <= 2 && down <= 2; }
 
     const JpegPlane& plane;
     const std::uint32_t width, height;
