@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/render/texture_image.h"
+
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -55,4 +57,18 @@ inline std::string TxbDescription(std::uint32_t format, std::uint32_t width, std
                                   std::uint32_t levels) {
     return Chunk("DESC",
                  Little(format, 4) + Little(width, 4) + Little(height, 4) + Little(levels, 4) + Little(0, 8));
+}
+
+// A picture's four corners, top left, top right, bottom left, bottom right, as letters.
+inline std::string Corners(TextureImage image) {
+    std::string letters;
+    if (!image.Convert(ImageARGB32))
+        return letters;
+    for (const std::uint32_t row : {image.height - 1, 0u})
+        for (const std::uint32_t column : {0u, image.width - 1}) {
+            const std::uint8_t* pixel = image.pixels.data() + (row * image.width + column) * 4;
+            const int bright = (pixel[0] > 127) | (pixel[1] > 127) << 1 | (pixel[2] > 127) << 2;
+            letters += "KBG?R??W"[bright];
+        }
+    return letters;
 }

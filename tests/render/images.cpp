@@ -25,20 +25,6 @@ std::string Fixture(const std::string& name) {
     return file.value_or("");
 }
 
-// A picture's four corners, top left, top right, bottom left, bottom right, as letters.
-std::string Corners(TextureImage image) {
-    std::string letters;
-    if (!image.Convert(ImageARGB32))
-        return letters;
-    for (const std::uint32_t row : {image.height - 1, 0u})
-        for (const std::uint32_t column : {0u, image.width - 1}) {
-            const std::uint8_t* pixel = image.pixels.data() + (row * image.width + column) * 4;
-            const int bright = (pixel[0] > 200) | (pixel[1] > 200) << 1 | (pixel[2] > 200) << 2;
-            letters += "KBG?R??W"[bright];
-        }
-    return letters;
-}
-
 const std::string Palette = Pixels("KRGBW", 32), Map = Pixels("RGBW", 24), Pad2(2, '\0');
 
 const struct {

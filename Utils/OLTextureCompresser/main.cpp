@@ -1,0 +1,3 @@
+#include "Utils/OLTextureCompresser/texture_tool.h"
+
+int main(int count, char** arguments) { return TextureToolMain(count, arguments); }
