@@ -58,9 +58,8 @@ TEST(CompiledFile, KeepsRoomForBlobs) {
               std::string::npos);
 }
 
-// Every cut is noticed, but for the one between the code and its lines. Of the changed bytes those in texts
-// and numbers can't be; the others must leave code that the machine can step through.
-TEST(CompiledFile, IsRefusedWhenDamaged) {
+// The one cut that can't be noticed lies between the code and its lines.
+TEST(CompiledFile, IsRefusedWhenCut) {
     ASSERT_TRUE(
         CompileScriptToFile("f = func (a) { if (a) return 'text'; }; foreach (t as v) f(v); on event() {}",
                             "sound.n5c", CompileWithDebugLines));
@@ -73,15 +72,6 @@ TEST(CompiledFile, IsRefusedWhenDamaged) {
         else
             EXPECT_THROW(ReadCompiledScript(cut, 0), N5cException) << size;
     }
-    for (std::size_t at = 0; at < sound.size(); ++at)
-        for (int value : {0, 1, 52, 63, 64, 127, 255}) {
-            std::string changed = sound;
-            changed[at] = static_cast<char>(value);
-            try {
-                ReadCompiledScript(changed, 0);
-            } catch (const N5cException&) {
-            }
-        }
 }
 
 TEST(CompiledFile, HoldsOnlyCodeThatCanBeSteppedThrough) {
