@@ -1,6 +1,7 @@
 #include "engine/core/string_table.h"
 #include "platform/files.h"
 #include "platform/system.h"
+#include "tests/support/mangler.h"
 
 #include <gtest/gtest.h>
 
@@ -36,6 +37,10 @@ TEST(StringTable, GivesTextsByTheirIdentifiers) {
         EXPECT_STREQ(table.Get("other"), "");
         EXPECT_EQ(boxes,
                   std::vector<std::string>{"Localization error: Language identifier <other> not found"});
+        MangleFile("texts.lng", [&](const std::string& damaged) {
+            table.Load(damaged);
+            table.Get("last");
+        });
         table.Load("no such file");
         EXPECT_STREQ(table.Get("ab"), "");
     }

@@ -115,6 +115,23 @@ TEST(SavedState, ScriptsGoOnWhereTheyStood) {
     }
 }
 
+// Started by stop_all and saved before its first step.
+TEST(SavedState, AMissionThatIsAboutToStart) {
+    const std::string world = "coroutine mission(goal) { print('go to ', goal); yield; print('done'); }"
+                              "coroutine autorun others() { while (true) { yield; print('other'); } }";
+    std::string saved;
+    {
+        Game game(world);
+        game.Start("stop_all(mission, 'Mars');");
+        saved = game.Save();
+    }
+    Game again(world);
+    again.Load(saved);
+    EXPECT_EQ(again.Save(), saved);
+    const std::vector<std::multiset<std::string>> expected = {{"go to Mars"}, {"done"}, {}};
+    EXPECT_EQ(again.Play(3), expected);
+}
+
 TEST(SavedState, ValuesHaveOneTextEach) {
     const struct {
         const char* expression;
@@ -145,4 +162,5 @@ TEST(SavedState, ValuesHaveOneTextEach) {
     game.vm.RunString("value = {}; value['self'] = value;");
     StoreScriptValue(game.vm, game.vm.Variable("value").Get(), storage, "x", true);
     EXPECT_EQ(storage.Text(), "x = { 'self' => nil };\n");
+    game.vm.RunString("value['self'] = nil;"); // or it would hold itself for ever
 }
