@@ -21,7 +21,9 @@ layout(std140, binding = 0) uniform VertexConstants { vec4 vertexConstants[256];
 out gl_PerVertex {
     invariant vec4 gl_Position;
     float gl_PointSize;
-    float gl_ClipDistance[CLIPS];
+#ifdef CLIPS
+    float gl_ClipDistance[6];
+#endif
 };
 layout(location = 0) SHADING out vec4 diffuse;
 layout(location = 1) SHADING out vec4 specular;
@@ -31,8 +33,10 @@ layout(location = 3) out vec4 texcoord[8];
 void SetPointSize(float size) { gl_PointSize = clamp(size, pointSize.y, pointSize.z); }
 
 void FinishVertexClippedAt(vec4 position, vec4 clipped) {
-    for (int i = 0; i < CLIPS; ++i)
+#ifdef CLIPS
+    for (int i = 0; i < 6; ++i)
         gl_ClipDistance[i] = dot(clipped, clipPlanes[i]);
+#endif
     position.xy += halfPixel.xy * position.w;
     gl_Position = vec4(position.x, -position.y, position.zw);
     SetPointSize(pointSize.x);
@@ -100,7 +104,7 @@ std::string Samplers(const PixelVariant& variant, std::uint32_t samplers) {
 
 std::string VertexPrelude(const VertexVariant& variant) {
     return std::string("#version 450 core\n#define SHADING ") + (variant.flat ? "flat" : "") +
-           "\n#define CLIPS " + (variant.clips ? "6" : "1") + "\n" + sharedBlock + vertexText;
+           (variant.clips ? "\n#define CLIPS\n" : "\n") + sharedBlock + vertexText;
 }
 
 std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& source) {

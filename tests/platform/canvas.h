@@ -1,23 +1,26 @@
 #pragma once
 
 #include "platform/graphics.h"
+#include "platform/graphics/formats.h"
 #include "platform/graphics/held.h"
 #include "platform/shaders.h"
 
 #include <gtest/gtest.h>
 
+#include <bit>
 #include <cstring>
 #include <stdexcept>
 #include <vector>
 
 using graphics::Held;
 
-// A device with a small back buffer and no window, and the few calls that every drawing test makes.
+// A device with a small back buffer, without a window unless one is given, and the few calls that every
+// drawing test makes.
 class Canvas {
 public:
     static constexpr UINT size = 16;
 
-    Canvas() {
+    explicit Canvas(HWND window = nullptr) {
         auto direct3d = Held<IDirect3D9>::Adopt(Direct3DCreate9(D3D_SDK_VERSION));
         parameters.BackBufferWidth = parameters.BackBufferHeight = size;
         parameters.BackBufferFormat = D3DFMT_X8R8G8B8;
@@ -26,7 +29,7 @@ public:
         parameters.EnableAutoDepthStencil = 1;
         parameters.AutoDepthStencilFormat = D3DFMT_D24S8;
         IDirect3DDevice9* made = nullptr;
-        direct3d->CreateDevice(0, D3DDEVTYPE_HAL, nullptr, D3DCREATE_MULTITHREADED, &parameters, &made);
+        direct3d->CreateDevice(0, D3DDEVTYPE_HAL, window, D3DCREATE_MULTITHREADED, &parameters, &made);
         device = Held<IDirect3DDevice9>::Adopt(made);
         if (!device)
             throw std::runtime_error("no device");

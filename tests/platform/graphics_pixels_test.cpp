@@ -2,7 +2,20 @@
 
 // Where pixels lie: on whole coordinates, the top row first, for loaded and for drawn pictures alike.
 
-constexpr D3DCOLOR red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF, white = 0xFFFFFFFF;
+namespace {
+
+constexpr D3DCOLOR red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF, white = 0xFFFFFFFF,
+                   black = 0xFF000000;
+
+std::vector<D3DCOLOR> Noise() {
+    std::vector<D3DCOLOR> pixels(Canvas::size * Canvas::size);
+    DWORD value = 1;
+    for (D3DCOLOR& pixel : pixels)
+        pixel = (value = value * 1664525 + 1013904223) | black;
+    return pixels;
+}
+
+} // namespace
 
 TEST(GraphicsPixels, CentresLieOnWholeCoordinates) {
     Canvas canvas;
@@ -11,6 +24,76 @@ TEST(GraphicsPixels, CentresLieOnWholeCoordinates) {
     for (UINT y = 0; y < Canvas::size; ++y)
         for (UINT x = 0; x < Canvas::size; ++x) {
             const bool inside = x >= 2 && x < 5 && y >= 3 && y < 7;
-            EXPECT_EQ(pixels[y * Canvas::size + x], inside ? red : 0xFF000000) << x << ", " << y;
+            EXPECT_EQ(pixels[y * Canvas::size + x], inside ? red : black) << x << ", " << y;
         }
+}
+
+// A picture goes through a render target and into the back buffer. Half a pixel off, or one flip too many,
+// and it is another picture.
+TEST(GraphicsPixels, PicturesComeThroughUnchanged) {
+    Canvas canvas;
+    const auto picture = Noise();
+    const auto loaded = canvas.Texture(Canvas::size, picture);
+    IDirect3DTexture9* made = nullptr;
+    ASSERT_EQ(canvas->CreateTexture(Canvas::size, Canvas::size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8,
+                                    D3DPOOL_DEFAULT, &made, nullptr),
+              D3D_OK);
+    const auto drawn = Held<IDirect3DTexture9>::Adopt(made);
+    IDirect3DSurface9 *target = nullptr, *back = nullptr;
+    drawn->GetSurfaceLevel(0, &target);
+    canvas->GetRenderTarget(0, &back);
+    const auto heldTarget = Held<IDirect3DSurface9>::Adopt(target),
+               heldBack = Held<IDirect3DSurface9>::Adopt(back);
+
+    canvas->SetSamplerState(0, D3DSAMP_MINFILTER, D3DTEXF_LINEAR);
+    canvas->SetSamplerState(0, D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
+    const auto exactly = ScreenQuad(-0.5f, -0.5f, Canvas::size - 0.5f, Canvas::size - 0.5f, white);
+    canvas->SetRenderTarget(0, target);
+    canvas->SetTexture(0, loaded.Get());
+    canvas.Draw(ScreenVertex::format, exactly);
+    EXPECT_EQ(canvas.Read(target), picture);
+
+    canvas->SetRenderTarget(0, back);
+    canvas->SetTexture(0, drawn.Get());
+    canvas.Draw(ScreenVertex::format, exactly);
+    EXPECT_EQ(canvas.Read(), picture);
+
+    // The last picture that was presented, and the same as a wider screen would show it.
+    canvas->Present(nullptr, nullptr, nullptr, nullptr);
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET, green, 1, 0);
+    for (const UINT width : {Canvas::size, Canvas::size * 2}) {
+        IDirect3DSurface9* screen = nullptr;
+        canvas->CreateOffscreenPlainSurface(width, Canvas::size, D3DFMT_A8R8G8B8, D3DPOOL_SCRATCH, &screen,
+                                            nullptr);
+        const auto held = Held<IDirect3DSurface9>::Adopt(screen);
+        ASSERT_EQ(canvas->GetFrontBufferData(0, screen), D3D_OK);
+        D3DLOCKED_RECT locked;
+        screen->LockRect(&locked, nullptr, D3DLOCK_READONLY);
+        const auto* row = reinterpret_cast<D3DCOLOR*>(static_cast<char*>(locked.pBits) + 5 * locked.Pitch);
+        EXPECT_EQ(row[width / 2 - Canvas::size / 2 + 3], picture[5 * Canvas::size + 3]);
+        screen->UnlockRect();
+    }
+}
+
+TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
+    Canvas canvas;
+    canvas->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, red)); // its strip starts clockwise
+    EXPECT_EQ(canvas.At(8, 8), 0u);
+    canvas->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, red));
+    EXPECT_EQ(canvas.At(8, 8), red & 0xFFFFFF);
+
+    const float size = 4;
+    canvas->SetRenderState(D3DRS_POINTSPRITEENABLE, 1);
+    canvas->SetRenderState(D3DRS_POINTSIZE, std::bit_cast<DWORD>(size));
+    const auto texture = canvas.Texture(2, {red, green, blue, white});
+    canvas->SetTexture(0, texture.Get());
+    canvas.Draw(ScreenVertex::format, std::vector<ScreenVertex>{{7.5f, 7.5f, 0.5f, 1, white, 0, 0}},
+                D3DPT_POINTLIST);
+    EXPECT_EQ(canvas.At(6, 6), red & 0xFFFFFF);
+    EXPECT_EQ(canvas.At(9, 6), green & 0xFFFFFF);
+    EXPECT_EQ(canvas.At(6, 9), blue & 0xFFFFFF);
+    EXPECT_EQ(canvas.At(9, 9), white & 0xFFFFFF);
+    EXPECT_EQ(canvas.At(10, 10), red & 0xFFFFFF);
 }

@@ -1,0 +1,230 @@
+#include "tests/platform/canvas.h"
+#include "tests/platform/folder.h"
+
+#include "platform/files.h"
+#include "platform/window.h"
+
+#include <thread>
+
+// The device as a whole: loss and reset, threads, modes, texture files.
+
+namespace {
+
+constexpr D3DCOLOR white = 0xFFFFFFFF;
+
+} // namespace
+
+TEST(GraphicsDevice, IsLostOnceAndComesBack) {
+    Canvas canvas;
+    const auto texture = canvas.Texture(1, {0xFF102030});
+    canvas->SetTexture(0, texture.Get());
+    EXPECT_EQ(canvas->TestCooperativeLevel(), D3D_OK);
+    ForceDeviceLoss();
+    EXPECT_EQ(canvas->TestCooperativeLevel(), D3DERR_DEVICELOST);
+    EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3DERR_DEVICELOST);
+    EXPECT_EQ(canvas->TestCooperativeLevel(), D3DERR_DEVICENOTRESET);
+
+    D3DPRESENT_PARAMETERS impossible = canvas.parameters;
+    impossible.BackBufferFormat = D3DFMT_DXT1;
+    EXPECT_EQ(canvas->Reset(&impossible), D3DERR_INVALIDCALL);
+    canvas.parameters.BackBufferWidth = 32;
+    EXPECT_EQ(canvas->Reset(&canvas.parameters), D3D_OK);
+    EXPECT_EQ(canvas->TestCooperativeLevel(), D3D_OK);
+
+    // The new picture has its size, and textures and states are still there.
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0, 1, 0);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 32, 16, white));
+    const auto pixels = canvas.Read();
+    ASSERT_EQ(pixels.size(), 32u * 16);
+    EXPECT_EQ(pixels[31], 0xFF102030u);
+    EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
+}
+
+// Loaders make, fill and release textures and buffers while the main thread draws, and another thread draws
+// frames of its own between.
+TEST(GraphicsDevice, ThreadsLoadAndDrawAtOnce) {
+    Canvas canvas;
+    constexpr int rounds = 40;
+    std::mutex lock;
+    std::vector<Held<IDirect3DTexture9>> loaded;
+    std::vector<std::thread> threads;
+    for (int loader = 0; loader < 2; ++loader)
+        threads.emplace_back([&, loader] {
+            for (int i = 0; i < rounds; ++i) {
+                auto texture = canvas.Texture(1, {0xFF000000u | DWORD(loader * rounds + i)});
+                std::lock_guard guard(lock);
+                loaded.push_back(std::move(texture));
+            }
+        });
+    std::thread loadingScreen([&] {
+        for (int i = 0; i < rounds; ++i) {
+            canvas->BeginScene();
+            canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, white, 1, 0);
+            EXPECT_EQ(canvas.At(3, 3), 0xFFFFFFu);
+            canvas->EndScene();
+            canvas->Present(nullptr, nullptr, nullptr, nullptr);
+        }
+    });
+    std::vector<bool> seen(2 * rounds);
+    for (int drawn = 0; drawn < 2 * rounds;) {
+        Held<IDirect3DTexture9> texture;
+        {
+            std::lock_guard guard(lock);
+            if (!loaded.empty()) {
+                texture = std::move(loaded.back());
+                loaded.pop_back();
+            }
+        }
+        if (!texture) {
+            std::this_thread::yield();
+            continue;
+        }
+        canvas->BeginScene();
+        canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0, 1, 0);
+        canvas->SetTexture(0, texture.Get());
+        canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, white));
+        const D3DCOLOR colour = canvas.At(8, 8);
+        canvas->EndScene();
+        ASSERT_LT(colour, seen.size());
+        EXPECT_FALSE(seen[colour]);
+        seen[colour] = true;
+        ++drawn;
+    }
+    loadingScreen.join();
+    for (std::thread& thread : threads)
+        thread.join();
+}
+
+// A screen that is not 4:3 still offers such sizes, and what is not there is not promised.
+TEST(GraphicsDevice, OffersModesAndFormats) {
+    const auto direct3d = Held<IDirect3D9>::Adopt(Direct3DCreate9(D3D_SDK_VERSION));
+    for (const D3DFORMAT format : {D3DFMT_X8R8G8B8, D3DFMT_R5G6B5}) {
+        bool hasClassic = false;
+        for (UINT i = 0; i < direct3d->GetAdapterModeCount(0, format); ++i) {
+            D3DDISPLAYMODE mode;
+            ASSERT_EQ(direct3d->EnumAdapterModes(0, format, i, &mode), D3D_OK);
+            hasClassic |=
+                mode.Width == 800 && mode.Height == 600 && mode.RefreshRate >= 60 && mode.Format == format;
+        }
+        EXPECT_TRUE(hasClassic);
+    }
+    EXPECT_EQ(direct3d->GetAdapterModeCount(0, D3DFMT_A8), 0u);
+    EXPECT_EQ(
+        direct3d->CheckDeviceFormat(0, D3DDEVTYPE_HAL, D3DFMT_X8R8G8B8, 0, D3DRTYPE_TEXTURE, D3DFMT_DXT5),
+        D3D_OK);
+    EXPECT_EQ(
+        direct3d->CheckDeviceFormat(0, D3DDEVTYPE_HAL, D3DFMT_X8R8G8B8, 0, D3DRTYPE_TEXTURE, D3DFMT_R8G8B8),
+        D3DERR_NOTAVAILABLE);
+}
+
+// A drawn cube is saved and loaded again; cut and damaged copies of the file are refused.
+TEST(GraphicsDevice, CubesSurviveTheirFile) {
+    TestFolder here;
+    Canvas canvas;
+    IDirect3DCubeTexture9* made = nullptr;
+    ASSERT_EQ(canvas->CreateCubeTexture(8, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &made,
+                                        nullptr),
+              D3D_OK);
+    const auto cube = Held<IDirect3DCubeTexture9>::Adopt(made);
+    for (DWORD face = 0; face < 6; ++face) {
+        IDirect3DSurface9* surface = nullptr;
+        cube->GetCubeMapSurface(D3DCUBEMAP_FACES(face), 0, &surface);
+        canvas->SetRenderTarget(0, surface);
+        canvas->Clear(0, nullptr, D3DCLEAR_TARGET, 0xFF000000 + face * 16, 1, 0);
+        surface->Release();
+    }
+    ASSERT_EQ(D3DXSaveTextureToFile("map.dds", D3DXIFF_DDS, cube.Get()), D3D_OK);
+
+    IDirect3DCubeTexture9* read = nullptr;
+    ASSERT_EQ(D3DXCreateCubeTextureFromFile(canvas.Get(), "map.dds", &read), D3D_OK);
+    const auto again = Held<IDirect3DCubeTexture9>::Adopt(read);
+    for (DWORD face = 0; face < 6; ++face) {
+        D3DLOCKED_RECT locked;
+        ASSERT_EQ(again->LockRect(D3DCUBEMAP_FACES(face), 0, &locked, nullptr, D3DLOCK_READONLY), D3D_OK);
+        EXPECT_EQ(*static_cast<D3DCOLOR*>(locked.pBits), 0xFF000000 + face * 16);
+        again->UnlockRect(D3DCUBEMAP_FACES(face), 0);
+    }
+
+    const std::string whole = *ReadWholeFile("map.dds");
+    for (const std::size_t length : {std::size_t(0), std::size_t(100), std::size_t(128), whole.size() - 1}) {
+        WriteWholeFile("cut.dds", whole.substr(0, length));
+        EXPECT_EQ(D3DXCreateCubeTextureFromFile(canvas.Get(), "cut.dds", &read), D3DXERR_INVALIDDATA)
+            << length;
+    }
+    for (std::size_t byte = 4; byte < 128; ++byte) {
+        std::string damaged = whole;
+        damaged[byte] = char(0xFF);
+        WriteWholeFile("damaged.dds", damaged);
+        if (SUCCEEDED(D3DXCreateCubeTextureFromFile(canvas.Get(), "damaged.dds", &read)))
+            read->Release();
+    }
+    EXPECT_EQ(D3DXCreateCubeTextureFromFile(canvas.Get(), "missing.dds", &read), D3DERR_NOTFOUND);
+}
+
+// Every format shows the same colour, whether the driver knows it or not.
+TEST(GraphicsDevice, FormatsShowTheirColours) {
+    const struct {
+        D3DFORMAT format;
+        std::vector<BYTE> block; // one pixel, or one block of 4 x 4
+        D3DCOLOR expected;
+    } cases[] = {
+        {D3DFMT_R5G6B5, {0x00, 0xF8}, 0xFF0000},
+        {D3DFMT_A4R4G4B4, {0x0F, 0xF8}, 0x8800FF},
+        {D3DFMT_L8, {0x40}, 0x404040},
+        {D3DFMT_V8U8, {0x7F, 0x00}, 0xFF00FF},
+        {D3DFMT_L6V5U5, {0x0F, 0x00}, 0xFF0000},
+        {D3DFMT_DXT1, {0x00, 0xF8, 0x1F, 0x00, 0, 0, 0, 0}, 0xFF0000},
+        {D3DFMT_DXT1, {0x00, 0xF8, 0x1F, 0x00, 0xAA, 0xAA, 0xAA, 0xAA}, 0xAA0055},
+        {D3DFMT_DXT3, {255, 255, 255, 255, 255, 255, 255, 255, 0x00, 0xF8, 0, 0, 0, 0, 0, 0}, 0xFF0000},
+        {D3DFMT_DXT5, {255, 0, 0, 0, 0, 0, 0, 0, 0xE0, 0x07, 0, 0, 0, 0, 0, 0}, 0x00FF00},
+    };
+    Canvas canvas;
+    for (const bool compressed : {true, false}) {
+        graphics::SetCompressedTextures(compressed);
+        for (const auto& one : cases) {
+            const UINT edge = one.block.size() >= 8 ? 4 : 1;
+            IDirect3DTexture9* made = nullptr;
+            ASSERT_EQ(canvas->CreateTexture(edge, edge, 1, 0, one.format, D3DPOOL_MANAGED, &made, nullptr),
+                      D3D_OK);
+            const auto texture = Held<IDirect3DTexture9>::Adopt(made);
+            D3DLOCKED_RECT locked;
+            ASSERT_EQ(texture->LockRect(0, &locked, nullptr, 0), D3D_OK);
+            std::copy(one.block.begin(), one.block.end(), static_cast<BYTE*>(locked.pBits));
+            texture->UnlockRect(0);
+            canvas->SetTexture(0, texture.Get());
+            canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, white));
+            const D3DCOLOR colour = canvas.At(8, 8);
+            for (const int shift : {0, 8, 16}) // drivers round mixed colours their own way
+                EXPECT_NEAR(int(colour >> shift & 255), int(one.expected >> shift & 255), 1)
+                    << one.format << (compressed ? "" : " without the driver");
+        }
+    }
+    graphics::SetCompressedTextures(true);
+}
+
+// The window shows the picture upright, in the middle, and through the ramp, which read-backs leave out.
+TEST(GraphicsDevice, WindowShowsThePictureThroughTheRamp) {
+    Window window("picture", 64, 32, false);
+    ASSERT_TRUE(window);
+    Canvas canvas(window.Handle());
+    D3DGAMMARAMP ramp;
+    canvas->GetGammaRamp(0, &ramp);
+    std::fill(std::begin(ramp.blue), std::end(ramp.blue), WORD(0x8080));
+    canvas->SetGammaRamp(0, 0, &ramp);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 8, 0xFFFF0000));
+    EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
+    EXPECT_EQ(canvas.At(8, 4), 0xFF0000u);
+
+    canvas->BeginScene(); // brings the context here
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    const struct {
+        int x, y; // from the lower left
+        DWORD expected;
+    } cases[] = {{32, 24, 0x8000FF}, {32, 8, 0x800000}, {8, 24, 0x000000}, {56, 24, 0x000000}};
+    for (const auto& pixel : cases) {
+        DWORD colour = 0;
+        glReadPixels(pixel.x, pixel.y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
+        EXPECT_EQ(colour & 0xFFFFFF, pixel.expected) << pixel.x << ", " << pixel.y;
+    }
+    canvas->EndScene();
+}

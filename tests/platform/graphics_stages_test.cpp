@@ -1,0 +1,182 @@
+#include "tests/platform/canvas.h"
+
+// Vertex and pixel stages, fixed and programmed, and what flows between them.
+
+namespace {
+
+constexpr D3DCOLOR white = 0xFFFFFFFF;
+
+Held<IDirect3DVertexShader9> VertexProgram(const Canvas& canvas, const char* text) {
+    const ShaderResult result = AssembleShader(text);
+    EXPECT_TRUE(result) << result.errors;
+    IDirect3DVertexShader9* shader = nullptr;
+    EXPECT_EQ(canvas->CreateVertexShader(result.code, &shader), D3D_OK);
+    return Held<IDirect3DVertexShader9>::Adopt(shader);
+}
+
+Held<IDirect3DPixelShader9> PixelProgram(const Canvas& canvas, const char* text) {
+    const ShaderResult result = AssembleShader(text);
+    EXPECT_TRUE(result) << result.errors;
+    IDirect3DPixelShader9* shader = nullptr;
+    EXPECT_EQ(canvas->CreatePixelShader(result.code, &shader), D3D_OK);
+    return Held<IDirect3DPixelShader9>::Adopt(shader);
+}
+
+// Takes the colour times c3 and passes the texture coordinate on.
+constexpr const char* vertexText = "vs_1_1\n"
+                                   "dcl_position v0\ndcl_color v1\ndcl_texcoord v2\n"
+                                   "mov oPos, v0\nmul oD0, v1, c3\nmov oT0, v2\n";
+// Half of texture times colour, and c1 on top.
+constexpr const char* pixelText = "ps_1_1\ntex t0\nmul r0, t0, v0\nmad r0, r0, c0, c1\n";
+
+DWORD Bits(float value) { return std::bit_cast<DWORD>(value); }
+
+} // namespace
+
+TEST(GraphicsStages, EveryMixDraws) {
+    Canvas canvas;
+    const auto vertexShader = VertexProgram(canvas, vertexText);
+    const auto pixelShader = PixelProgram(canvas, pixelText);
+    const auto texture = canvas.Texture(1, {0xFFFF8000});
+    const float halfRed[4] = {0.5f, 1, 1, 1}, half[4] = {0.5f, 0.5f, 0.5f, 0.5f}, blue[4] = {0, 0, 1, 0};
+    canvas->SetVertexShaderConstantF(3, halfRed, 1);
+    canvas->SetPixelShaderConstantF(0, half, 1);
+    canvas->SetPixelShaderConstantF(1, blue, 1);
+    canvas->SetTexture(0, texture.Get());
+
+    const struct {
+        bool vertex, pixel;
+        D3DCOLOR expected;
+    } cases[] = {
+        {false, false, 0xFF8000}, {true, false, 0x808000},  {false, true, 0x8040FF},
+        {true, true, 0x4040FF},   {false, false, 0xFF8000},
+    };
+    for (const auto& mix : cases) {
+        canvas->SetVertexShader(mix.vertex ? vertexShader.Get() : nullptr);
+        canvas->SetPixelShader(mix.pixel ? pixelShader.Get() : nullptr);
+        canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+        EXPECT_EQ(canvas.At(4, 11), mix.expected) << mix.vertex << mix.pixel;
+    }
+}
+
+TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
+    Canvas canvas;
+    const auto pixelShader = PixelProgram(canvas, pixelText);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(0xFF123456));
+    EXPECT_EQ(canvas.At(8, 8), 0x123456u) << "no texture is white for fixed stages";
+
+    const float one[4] = {1, 1, 1, 1}, blue[4] = {0, 0, 1, 0};
+    canvas->SetPixelShaderConstantF(0, one, 1);
+    canvas->SetPixelShaderConstantF(1, blue, 1);
+    canvas->SetPixelShader(pixelShader.Get());
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(8, 8), 0x0000FFu) << "and black for a program";
+
+    // The format promises a colour and a coordinate that the 12 bytes of a vertex do not hold.
+    struct Place {
+        float x, y, z;
+    };
+    canvas->SetPixelShader(nullptr);
+    canvas.Draw(SpaceVertex::format,
+                std::vector<Place>{{-1, 1, 0.5f}, {1, 1, 0.5f}, {-1, -1, 0.5f}, {1, -1, 0.5f}});
+    EXPECT_EQ(canvas.At(8, 8), 0xFFFFFFu);
+}
+
+TEST(GraphicsStages, TextureTranslationStandsInTheThirdRow) {
+    Canvas canvas;
+    const auto texture = canvas.Texture(4, {0xFF000010, 0xFF000020, 0xFF000030, 0xFF000040});
+    canvas->SetTexture(0, texture.Get());
+    canvas->SetTextureStageState(0, D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT2);
+    D3DMATRIX matrix;
+    D3DXMatrixIdentity(&matrix);
+    matrix._31 = 0.5f;
+    matrix._41 = 0.25f; // not reached
+    canvas->SetTransform(D3DTS_TEXTURE0, &matrix);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(1, 8), 0x30u);
+    EXPECT_EQ(canvas.At(9, 8), 0x10u);
+
+    // Projected: divided by the third part, which the matrix makes 2.
+    D3DXMatrixIdentity(&matrix);
+    matrix._33 = 2;
+    canvas->SetTransform(D3DTS_TEXTURE0, &matrix);
+    canvas->SetTextureStageState(0, D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3 | D3DTTFF_PROJECTED);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(1, 8), 0x10u);
+    EXPECT_EQ(canvas.At(15, 8), 0x20u);
+}
+
+// Half way between start and end, whoever made the vertices and the pixels.
+TEST(GraphicsStages, FogCoversFixedAndProgrammedDraws) {
+    Canvas canvas;
+    D3DMATRIX projection{};
+    projection._11 = projection._22 = projection._33 = projection._34 = 1;
+    canvas->SetTransform(D3DTS_PROJECTION, &projection);
+    const auto vertexShader =
+        VertexProgram(canvas, "vs_1_1\ndcl_position v0\ndcl_color v1\n"
+                              "dp4 oPos.x, v0, c0\ndp4 oPos.y, v0, c1\ndp4 oPos.z, v0, c2\n"
+                              "dp4 oPos.w, v0, c3\nmov oD0, v1\n");
+    const float rows[16] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 1, 0};
+    canvas->SetVertexShaderConstantF(0, rows, 4);
+    const auto pixelShader = PixelProgram(canvas, "ps_1_1\nmov r0, v0\n");
+    canvas->SetRenderState(D3DRS_FOGENABLE, 1);
+    canvas->SetRenderState(D3DRS_FOGCOLOR, 0x0000FF);
+    canvas->SetRenderState(D3DRS_FOGTABLEMODE, D3DFOG_LINEAR);
+    canvas->SetRenderState(D3DRS_FOGSTART, Bits(10));
+    canvas->SetRenderState(D3DRS_FOGEND, Bits(30));
+    const std::vector<SpaceVertex> far = {{-20, 20, 20, 0xFFFF0000, 0, 0},
+                                          {20, 20, 20, 0xFFFF0000, 0, 0},
+                                          {-20, -20, 20, 0xFFFF0000, 0, 0},
+                                          {20, -20, 20, 0xFFFF0000, 0, 0}};
+    for (const int mix : {0, 1, 2, 3}) {
+        canvas->SetVertexShader(mix & 1 ? vertexShader.Get() : nullptr);
+        canvas->SetPixelShader(mix & 2 ? pixelShader.Get() : nullptr);
+        canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0, 1, 0);
+        canvas.Draw(SpaceVertex::format, far);
+        EXPECT_EQ(canvas.At(8, 8), 0x800080u) << mix;
+    }
+}
+
+TEST(GraphicsStages, LightsReachFlatWorlds) {
+    Canvas canvas;
+    struct Lit {
+        float x, y, z, nx, ny, nz;
+    };
+    const std::vector<Lit> quad = {
+        {-1, 1, 0, 0, 0, -1}, {1, 1, 0, 0, 0, -1}, {-1, -1, 0, 0, 0, -1}, {1, -1, 0, 0, 0, -1}};
+    D3DLIGHT9 light{};
+    light.Type = D3DLIGHT_DIRECTIONAL;
+    light.Diffuse = {1, 0.5f, 0, 1};
+    light.Direction = {0, 0, 1};
+    D3DMATERIAL9 material{};
+    material.Diffuse = {1, 1, 1, 1};
+    material.Emissive = {0, 0, 1, 0};
+    canvas->SetMaterial(&material);
+    canvas->SetLight(0, &light);
+    canvas->LightEnable(0, 1);
+    canvas->SetRenderState(D3DRS_LIGHTING, 1);
+    D3DMATRIX world;
+    D3DXMatrixIdentity(&world);
+    for (const float depth : {1.0f, 0.0f}) { // windows are drawn with a world without depth
+        world._33 = depth;
+        canvas->SetTransform(D3DTS_WORLD, &world);
+        canvas.Draw(D3DFVF_XYZ | D3DFVF_NORMAL, quad);
+        EXPECT_EQ(canvas.At(8, 8), 0xFF80FFu) << depth;
+    }
+}
+
+// The first stage's texture shifts where the second one reads.
+TEST(GraphicsStages, BumpsShiftTheNextTexture) {
+    Canvas canvas;
+    const auto bump = canvas.Texture(1, {0xFFFF0000}); // du 1, dv 0, no light
+    const auto picture = canvas.Texture(4, {0xFF000010, 0xFF000020, 0xFF000030, 0xFF000040});
+    canvas->SetTexture(0, bump.Get());
+    canvas->SetTexture(1, picture.Get());
+    canvas->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_BUMPENVMAP);
+    canvas->SetTextureStageState(0, D3DTSS_BUMPENVMAT00, Bits(0.25f));
+    canvas->SetTextureStageState(1, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
+    canvas->SetTextureStageState(1, D3DTSS_COLORARG1, D3DTA_TEXTURE);
+    canvas->SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 0);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(1, 8), 0x20u);
+}
