@@ -89,8 +89,7 @@ void Presenter::SetRamp(const D3DGAMMARAMP& values) { FillRamp(ramp, values); }
 
 void Presenter::Draw(GLuint picture, int width, int height, int targetWidth, int targetHeight, bool topFirst,
                      bool withRamp) {
-    const float black[4] = {0, 0, 0, 1};
-    glClearBufferfv(GL_COLOR, 0, black);
+    glClear(GL_COLOR_BUFFER_BIT); // the clear colour is never set: black
     const float scale = std::min(float(targetWidth) / float(width), float(targetHeight) / float(height));
     const int shownWidth = int(std::lround(float(width) * scale)),
               shownHeight = int(std::lround(float(height) * scale));
