@@ -47,6 +47,7 @@ struct DSBPOSITIONNOTIFY {
 constexpr DWORD DSBPLAY_LOOPING = 1;
 constexpr DWORD DSBSTATUS_PLAYING = 1;
 constexpr DWORD DSBSTATUS_LOOPING = 4;
+constexpr DWORD DSBSTATUS_RINGINGOUT = 0x100; // playing, but after a soft stop
 
 constexpr LONG DSBVOLUME_MIN = -10000; // silence; volumes and balances are hundredths of a decibel
 constexpr LONG DSBVOLUME_MAX = 0;
@@ -67,6 +68,7 @@ class AudioOutput;
 namespace mixer {
 class Mixer;
 struct Place;
+struct Samples;
 struct Voice;
 } // namespace mixer
 
@@ -131,9 +133,9 @@ public:
     // E_INVALIDARG when the format or the size makes no sense.
     HRESULT CreateSoundBuffer(const DSBUFFERDESC& description, std::shared_ptr<IDirectSoundBuffer8>& buffer);
 
-    // The same samples with a cursor, settings and notifications of its own. An echo is not taken along.
-    HRESULT DuplicateSoundBuffer(const IDirectSoundBuffer8& original,
-                                 std::shared_ptr<IDirectSoundBuffer8>& duplicate);
+    // The same samples with a cursor, settings and capabilities of its own.
+    std::shared_ptr<IDirectSoundBuffer8> DuplicateSoundBuffer(const IDirectSoundBuffer8& original,
+                                                              DWORD capabilities);
 
     // The listener.
     void SetDopplerFactor(float factor);
@@ -143,6 +145,9 @@ public:
     void Render(std::span<float> samples);
 
 private:
+    std::shared_ptr<IDirectSoundBuffer8> MakeBuffer(std::shared_ptr<mixer::Samples> samples,
+                                                    DWORD capabilities);
+
     std::shared_ptr<mixer::Mixer> mixer;
     std::unique_ptr<AudioOutput> speakers;
 };

@@ -10,6 +10,8 @@
 #include <vector>
 
 class N5sSystem;
+class SoundStream;
+struct SoundSamples;
 
 enum SoundFlags {
     SOUND_3D = 1,            // has a place: see N5sSound3D
@@ -82,32 +84,39 @@ public:
 private:
     friend class N5sSystem;
     friend class N5sSound3D;
-    struct Stream;
     struct Notices;
 
-    void OpenStream(std::unique_ptr<N5sMusicFile> file);
+    void Load(const std::string& fileName);
+    void LoadWhole(N5sMusicFile* file);
     void StartThread();
+    void EndThread();
     void Run(std::shared_ptr<Notices> notices);
-    bool TellListeners(Notices& notices);
+    void TellListeners(Notices& notices);
+
+    bool IsHeard() const;
     void Start(bool loop);
+    void StopDevice(bool told);
+    void Pause();
+    void Resume();
     void ApplyVolume();
 
     N5sSystem& system;
     const int category;
     const int flags;
+    std::shared_ptr<Notices> notices;             // with a thread only; outlives the device's buffer
+    std::shared_ptr<const SoundSamples> original; // when the samples are shared
+    std::unique_ptr<SoundStream> stream;          // null when the device has the whole file
     std::shared_ptr<IDirectSoundBuffer8> device;
     WAVEFORMATEX format;
-    std::int64_t size = 0;          // of the whole file's samples
-    std::unique_ptr<Stream> stream; // null when the device has the whole file
+    std::int64_t size = 0; // bytes of the whole file's samples
 
     float volume = 1;
     DSFXEcho echo;
     bool loops = false;
     bool waitsForResume = false; // was asked to play while the system was paused
-    bool pausedByCategory = false;
+    bool isPaused = false;       // with its category
 
-    std::vector<Events*> listeners;
-    std::shared_ptr<Notices> notices; // with a thread only
+    std::vector<Events*> listeners; // under the system's lock for listeners
     std::thread thread;
 };
 

@@ -20,7 +20,7 @@ public:
     // Fewer bytes than asked for come only at the end of the samples.
     virtual HRESULT Read(BYTE* destination, DWORD size, DWORD& read) = 0;
     virtual HRESULT Seek(std::int64_t offset) = 0; // bytes of samples, as all sizes and positions here
-    void Rewind() { Seek(0); }
+    HRESULT Rewind() { return Seek(0); }
 
     virtual std::int64_t Tell() const = 0;
     virtual std::int64_t GetSize() const = 0;
@@ -29,6 +29,9 @@ public:
 
 // A reader for the file, by the ending of its name; null for all but ".wav" and ".ogg".
 std::unique_ptr<N5sMusicFile> MakeSoundFile(const std::string& fileName);
+
+// The same, opened; null and a line in the log when it can't be played.
+std::unique_ptr<N5sMusicFile> OpenSoundFile(const std::string& fileName);
 
 // Several files as one stream: whenever one is through, the listeners are asked for the next.
 class N5sMultiMusicFile final : public N5sMusicFile {

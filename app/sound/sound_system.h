@@ -44,10 +44,12 @@ public:
 
 private:
     friend class N5sSoundBuffer;
-    struct Samples; // of one file, shared by the pooled sounds that play it
-
-    std::shared_ptr<Samples> Load(const std::string& fileName, DWORD capabilities, bool pooled);
+    void Add(N5sSoundBuffer& sound);
+    void Remove(N5sSoundBuffer& sound);
     void ForEach(const std::function<void(N5sSoundBuffer&)>& action);
+
+    // The samples of a file for all who share them; they go with their last user.
+    std::shared_ptr<const SoundSamples> Share(const std::string& fileName);
 
     IDirectSound8 device;
     std::array<std::atomic<float>, 32> categoryVolumes;
@@ -55,10 +57,11 @@ private:
     std::atomic<bool> enabled = true;
     std::atomic<bool> paused = false;
 
+    // Held while listeners are called, and taken before the other locks. A thread whose listener deleted its
+    // sound may outlive the system, so it has a share in it.
+    std::shared_ptr<std::recursive_mutex> listenersLock = std::make_shared<std::recursive_mutex>();
     std::mutex soundsLock;
     std::vector<N5sSoundBuffer*> sounds;
     std::mutex poolLock;
-    std::map<std::string, std::weak_ptr<Samples>> pool;
-    // Held while listeners are called. A thread whose listener deleted its sound may outlive the system.
-    std::shared_ptr<std::recursive_mutex> listenersLock = std::make_shared<std::recursive_mutex>();
+    std::map<std::string, std::weak_ptr<const SoundSamples>> pool;
 };

@@ -58,7 +58,10 @@ void IDirectSoundBuffer8::StopSoftly(DWORD milliseconds, bool told) {
 
 DWORD IDirectSoundBuffer8::GetStatus() const {
     const std::lock_guard guard(mixer->lock);
-    return voice->playing ? DSBSTATUS_PLAYING | (voice->looping ? DSBSTATUS_LOOPING : 0) : 0;
+    if (!voice->playing)
+        return 0;
+    return DSBSTATUS_PLAYING | (voice->looping ? DSBSTATUS_LOOPING : 0) |
+           (voice->lastsFor > 0 ? DSBSTATUS_RINGINGOUT : 0);
 }
 
 DWORD IDirectSoundBuffer8::GetCurrentPosition() const {
@@ -153,37 +156,33 @@ IDirectSound8::IDirectSound8(Output output, DWORD pulledRate) {
 
 IDirectSound8::~IDirectSound8() = default;
 
+std::shared_ptr<IDirectSoundBuffer8> IDirectSound8::MakeBuffer(std::shared_ptr<Samples> samples,
+                                                               DWORD capabilities) {
+    auto voice = std::make_shared<Voice>();
+    voice->samples = std::move(samples);
+    voice->capabilities = capabilities;
+    if (capabilities & DSBCAPS_CTRLFX)
+        voice->echo = std::make_unique<mixer::Echo>(mixer->rate);
+    return std::make_shared<IDirectSoundBuffer8>(mixer, std::move(voice));
+}
+
 HRESULT IDirectSound8::CreateSoundBuffer(const DSBUFFERDESC& description,
                                          std::shared_ptr<IDirectSoundBuffer8>& buffer) {
     buffer = nullptr;
     if (!IsPlayable(description))
         return E_INVALIDARG;
     const WAVEFORMATEX& format = description.wfxFormat;
-    auto voice = std::make_shared<Voice>();
-    voice->capabilities = description.dwFlags;
-    voice->samples = std::make_shared<Samples>();
-    voice->samples->format = format;
-    voice->samples->bytes.resize(description.dwBufferBytes / format.nBlockAlign * format.nBlockAlign,
-                                 format.wBitsPerSample == 8 ? 0x80 : 0);
-    if (description.dwFlags & DSBCAPS_CTRLFX)
-        voice->echo = std::make_unique<mixer::Echo>(mixer->rate);
-    buffer = std::make_shared<IDirectSoundBuffer8>(mixer, voice);
+    auto samples = std::make_shared<Samples>();
+    samples->format = format;
+    samples->bytes.resize(description.dwBufferBytes / format.nBlockAlign * format.nBlockAlign,
+                          format.wBitsPerSample == 8 ? 0x80 : 0);
+    buffer = MakeBuffer(std::move(samples), description.dwFlags);
     return S_OK;
 }
 
-HRESULT IDirectSound8::DuplicateSoundBuffer(const IDirectSoundBuffer8& original,
-                                            std::shared_ptr<IDirectSoundBuffer8>& duplicate) {
-    auto voice = std::make_shared<Voice>();
-    {
-        const std::lock_guard guard(mixer->lock);
-        voice->samples = original.voice->samples;
-        voice->capabilities = original.voice->capabilities & ~DSBCAPS_CTRLFX;
-        voice->volume = original.voice->volume;
-        voice->pan = original.voice->pan;
-        voice->place = voice->nextPlace = original.voice->place;
-    }
-    duplicate = std::make_shared<IDirectSoundBuffer8>(mixer, voice);
-    return S_OK;
+std::shared_ptr<IDirectSoundBuffer8> IDirectSound8::DuplicateSoundBuffer(const IDirectSoundBuffer8& original,
+                                                                         DWORD capabilities) {
+    return MakeBuffer(original.voice->samples, capabilities);
 }
 
 void IDirectSound8::SetDopplerFactor(float factor) {

@@ -216,8 +216,7 @@ TEST(Sound, EchoRingsOnAfterASoftStop) {
 TEST(Sound, DuplicatesShareSamplesOnly) {
     IDirectSound8 device(IDirectSound8::Pulled, Rate);
     Sound first = Tone(device, 1000);
-    std::shared_ptr<IDirectSoundBuffer8> second;
-    ASSERT_EQ(device.DuplicateSoundBuffer(*first.buffer, second), S_OK);
+    const std::shared_ptr<IDirectSoundBuffer8> second = device.DuplicateSoundBuffer(*first.buffer, 0);
     second->SetVolume(-2000);
     second->Play(0);
     EXPECT_NEAR(Render(device, 100)[0], 0.05f, 1e-4);

@@ -1,0 +1,43 @@
+#include "app/sound/sound_pool.h"
+
+#include <algorithm>
+
+SoundBuffersPoolObject::SoundBuffersPoolObject(const SoundPoolParameters& parameters) {
+    for (int i = 0; i < parameters.count; ++i) {
+        Element element;
+        element.buffer = std::make_unique<N5sSoundBuffer>(SoundParameters{
+            parameters.fileName, parameters.category, parameters.flags | SOUND_WHOLE | SOUND_POOLED});
+        if (parameters.flags & SOUND_3D) {
+            element.place.emplace(*element.buffer);
+            element.place->SetMinDistance(50, N5sSound3D::AtOnce);
+            element.place->SetMaxDistance(500, N5sSound3D::AtOnce);
+        }
+        elements.push_back(std::move(element));
+    }
+}
+
+SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindIdle() {
+    const auto idle = std::find_if(elements.begin(), elements.end(),
+                                   [](const Element& e) { return !e.buffer->IsPlaying(); });
+    return idle == elements.end() ? nullptr : &*idle;
+}
+
+SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParameters& parameters) {
+    std::vector<Sound>& sounds = lists[parameters.list];
+    auto sound = std::find_if(sounds.begin(), sounds.end(),
+                              [&](const Sound& s) { return s.fileName == parameters.fileName; });
+    if (sound == sounds.end()) {
+        sounds.push_back({parameters.fileName, std::make_unique<SoundBuffersPoolObject>(parameters)});
+        sound = sounds.end() - 1;
+    }
+    ++sound->users;
+    return sound->set.get();
+}
+
+void SoundBuffersPoolManager::Release(SoundBuffersPoolObject* set, int list) {
+    std::vector<Sound>& sounds = lists[list];
+    const auto sound =
+        std::find_if(sounds.begin(), sounds.end(), [&](const Sound& s) { return s.set.get() == set; });
+    if (sound != sounds.end() && --sound->users == 0)
+        sounds.erase(sound);
+}

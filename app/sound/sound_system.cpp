@@ -1,0 +1,113 @@
+#include "app/sound/sound_system.h"
+#include "app/sound/samples.h"
+#include "platform/clock.h"
+#include "platform/log.h"
+
+#include <algorithm>
+
+namespace {
+
+N5sSystem* runningSystem = nullptr;
+
+} // namespace
+
+N5sSystem::N5sSystem(IDirectSound8::Output output)
+    : device(output) {
+    if (runningSystem)
+        throw N5sException("there is a sound system already");
+    runningSystem = this;
+    for (std::atomic<float>& volume : categoryVolumes)
+        volume = 1;
+}
+
+N5sSystem::~N5sSystem() {
+    const auto count = [this] {
+        const std::lock_guard guard(soundsLock);
+        return sounds.size();
+    };
+    // Sounds that nobody keeps delete themselves when they are stopped, on their own threads.
+    ForEach([](N5sSoundBuffer& sound) { sound.device->Stop(); });
+    for (int i = 0; i < 1000 && count() > 0; ++i)
+        SleepMilliseconds(1);
+    if (count() > 0)
+        Log("%zu sounds were left behind", count());
+    runningSystem = nullptr;
+}
+
+N5sSystem* N5sSystem::Get() { return runningSystem; }
+
+void N5sSystem::Add(N5sSoundBuffer& sound) {
+    const std::lock_guard guard(soundsLock);
+    sounds.push_back(&sound);
+}
+
+void N5sSystem::Remove(N5sSoundBuffer& sound) {
+    const std::lock_guard guard(soundsLock);
+    std::erase(sounds, &sound);
+}
+
+void N5sSystem::ForEach(const std::function<void(N5sSoundBuffer&)>& action) {
+    const std::lock_guard guard(soundsLock);
+    for (N5sSoundBuffer* sound : sounds)
+        action(*sound);
+}
+
+float N5sSystem::GetCategoryVolume(int category) const { return categoryVolumes.at(std::size_t(category)); }
+
+void N5sSystem::SetCategoryVolume(int category, float volume) {
+    categoryVolumes.at(std::size_t(category)) = volume;
+    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+}
+
+float N5sSystem::GetGlobalVolume() const { return globalVolume; }
+
+void N5sSystem::SetGlobalVolume(float volume) {
+    globalVolume = volume;
+    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+}
+
+void N5sSystem::SetSoundEnabled(bool newEnabled) {
+    enabled = newEnabled;
+    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+}
+
+bool N5sSystem::IsPaused() const { return paused; }
+
+void N5sSystem::SetPaused(bool newPaused) {
+    paused = newPaused;
+    if (newPaused)
+        return;
+    ForEach([](N5sSoundBuffer& sound) {
+        if (sound.waitsForResume)
+            sound.Start(sound.loops);
+    });
+}
+
+void N5sSystem::PauseCategory(int category) {
+    ForEach([category](N5sSoundBuffer& sound) {
+        if (sound.category == category)
+            sound.Pause();
+    });
+}
+
+void N5sSystem::ResumeCategory(int category) {
+    ForEach([category](N5sSoundBuffer& sound) {
+        if (sound.category == category)
+            sound.Resume();
+    });
+}
+
+void N5sSystem::SetDopplerFactor(float factor) { device.SetDopplerFactor(factor); }
+
+void N5sSystem::Update3DSounds() { device.CommitDeferredSettings(); }
+
+std::shared_ptr<const SoundSamples> N5sSystem::Share(const std::string& fileName) {
+    const std::lock_guard guard(poolLock);
+    std::weak_ptr<const SoundSamples>& entry = pool[fileName];
+    std::shared_ptr<const SoundSamples> samples = entry.lock();
+    if (!samples) {
+        samples = std::make_shared<const SoundSamples>(LoadSamples(device, OpenSoundFile(fileName).get(), 0));
+        entry = samples;
+    }
+    return samples;
+}

@@ -1,0 +1,210 @@
+#include "app/sound/sound_pool.h"
+#include "app/sound/sound_system.h"
+#include "platform/clock.h"
+#include "tests/sound/fixtures.h"
+
+#include <atomic>
+
+namespace {
+
+float Loudness(N5sSystem& system) { return Render(system.Device(), 300).back(); }
+
+struct Counter : N5sSoundBuffer::Events {
+    std::atomic<int> stops = 0;
+    Event told;
+    std::function<void(N5sSoundBuffer&)> action;
+    void OnStop(N5sSoundBuffer& buffer) override {
+        ++stops;
+        if (action)
+            action(buffer);
+        told.Set();
+    }
+};
+
+constexpr std::uint32_t Long = 20000, Short = 100; // milliseconds
+
+} // namespace
+
+TEST(SoundBuffer, FollowsAllVolumes) {
+    WriteWave("steady.wav", Steady(10, 0.5));
+    N5sSystem system(IDirectSound8::Pulled);
+    N5sSoundBuffer sound({.fileName = "steady.wav", .category = SOUND_EFFECTS, .flags = SOUND_WHOLE});
+    sound.Play();
+    EXPECT_NEAR(Loudness(system), 0.5, 1e-3);
+    system.SetCategoryVolume(SOUND_EFFECTS, 0.5f);
+    system.SetCategoryVolume(SOUND_MUSIC, 0);
+    Loudness(system);
+    EXPECT_NEAR(Loudness(system), 0.5 * std::pow(10, -1591 / 2000.0), 1e-4);
+    sound.SetVolume(0);
+    Loudness(system);
+    EXPECT_EQ(Loudness(system), 0);
+
+    system.SetSoundEnabled(false);
+    sound.SetVolume(1);
+    system.SetSoundEnabled(true);
+    Loudness(system);
+    EXPECT_EQ(Loudness(system), 0) << "a volume set while the sound is off is forgotten";
+}
+
+TEST(SoundBuffer, WaitsForPauses) {
+    WriteWave("steady.wav", Steady(1, 0.5));
+    N5sSystem system(IDirectSound8::Pulled);
+    const auto make = [](int category, int flags) {
+        return std::make_unique<N5sSoundBuffer>(SoundParameters{"steady.wav", category, flags});
+    };
+    const auto effect = make(SOUND_EFFECTS, 0), menu = make(SOUND_EFFECTS, SOUND_DURING_PAUSE),
+               stopped = make(SOUND_EFFECTS, 0), speech = make(SOUND_SPEECH, 0);
+    system.SetPaused(true);
+    effect->Play(true);
+    stopped->Play();
+    stopped->Stop();
+    menu->Play();
+    EXPECT_FALSE(effect->IsPlaying());
+    EXPECT_TRUE(menu->IsPlaying());
+    system.SetPaused(false);
+    EXPECT_TRUE(effect->IsPlaying());
+    EXPECT_FALSE(stopped->IsPlaying());
+
+    speech->Play();
+    system.PauseCategory(SOUND_EFFECTS);
+    EXPECT_FALSE(effect->IsPlaying());
+    EXPECT_FALSE(menu->IsPlaying());
+    EXPECT_TRUE(speech->IsPlaying());
+    stopped->Play(); // only what played at that moment is paused
+    EXPECT_TRUE(stopped->IsPlaying());
+    menu->Stop();
+    system.ResumeCategory(SOUND_EFFECTS);
+    EXPECT_FALSE(menu->IsPlaying());
+    Render(system.Device(), MixRate * 3);
+    EXPECT_TRUE(effect->IsPlaying()) << "still looped";
+    EXPECT_FALSE(stopped->IsPlaying());
+}
+
+TEST(SoundBuffer, SilenceStandsInForMissingFiles) {
+    N5sSystem system(IDirectSound8::Pulled);
+    testing::internal::CaptureStderr();
+    for (int flags :
+         {0, int(SOUND_STREAMED), int(SOUND_POOLED), int(SOUND_PLAYLIST | SOUND_STREAMED), int(SOUND_3D)}) {
+        N5sSoundBuffer sound({.fileName = "nowhere.ogg", .flags = flags});
+        sound.Play();
+        EXPECT_TRUE(sound.IsPlaying());
+        EXPECT_GT(sound.GetLength(), 0);
+        Render(system.Device(), MixRate);
+        EXPECT_FALSE(sound.IsPlaying());
+    }
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("nowhere.ogg"), std::string::npos);
+}
+
+TEST(SoundBuffer, ThrowsOnMisuse) {
+    EXPECT_THROW(N5sSoundBuffer({.fileName = "steady.wav"}), N5sException) << "without a system";
+    N5sSystem system(IDirectSound8::Pulled);
+    EXPECT_THROW(N5sSystem(IDirectSound8::Pulled), N5sException);
+    EXPECT_EQ(N5sSystem::Get(), &system);
+    N5sSoundBuffer sound({.fileName = "steady.wav"});
+    Counter listener;
+    EXPECT_THROW(sound.AddListener(&listener), N5sException);
+    EXPECT_THROW(sound.SetEcho(50, 50, 500, 500), N5sException);
+}
+
+// In real time, with a loudspeaker that nobody hears.
+TEST(SoundBuffer, TellsItsListenersOnceForEachStop) {
+    WriteWave("moment.wav", Steady(0.2, 0.5));
+    N5sSystem system;
+    for (int flags : {0, int(SOUND_STREAMED), int(SOUND_POOLED)}) {
+        SCOPED_TRACE(flags);
+        N5sSoundBuffer sound({"moment.wav", SOUND_SPEECH, flags | SOUND_EVENTS});
+        Counter listener;
+        sound.AddListener(&listener);
+
+        sound.Play();
+        EXPECT_TRUE(listener.told.Wait(Long)) << "natural end";
+        EXPECT_FALSE(sound.IsPlaying());
+
+        sound.Play(true);
+        EXPECT_FALSE(listener.told.Wait(3 * Short)) << "it loops";
+        sound.Stop();
+        EXPECT_TRUE(listener.told.Wait(Long)) << "stopped";
+
+        sound.Play(true);
+        system.PauseCategory(SOUND_SPEECH);
+        EXPECT_FALSE(listener.told.Wait(Short)) << "paused with its category";
+        system.ResumeCategory(SOUND_SPEECH);
+        EXPECT_TRUE(sound.IsPlaying());
+        system.PauseCategory(SOUND_SPEECH);
+        sound.Stop();
+        EXPECT_TRUE(listener.told.Wait(Long)) << "stopped for good while paused";
+
+        sound.RemoveListener(&listener);
+        sound.Play();
+        sound.Stop();
+        EXPECT_FALSE(listener.told.Wait(Short)) << "removed";
+        EXPECT_EQ(listener.stops, 3);
+    }
+}
+
+TEST(SoundBuffer, ListenersMayDeleteSounds) {
+    WriteWave("moment.wav", Steady(0.05, 0.5));
+    Counter second;
+    {
+        N5sSystem system;
+        const SoundParameters parameters{"moment.wav", SOUND_EFFECTS, SOUND_EVENTS};
+
+        // Its own sound: those behind it hear nothing of a sound that is gone.
+        auto* sound = new N5sSoundBuffer(parameters);
+        Counter first;
+        first.action = [](N5sSoundBuffer& buffer) { delete &buffer; };
+        sound->AddListener(&first);
+        sound->AddListener(&second);
+        sound->Play();
+        EXPECT_TRUE(first.told.Wait(Long));
+        EXPECT_FALSE(second.told.Wait(Short));
+
+        // Another one, whose thread wants to tell its own listeners at the same moment.
+        N5sSoundBuffer killer(parameters);
+        auto victim = std::make_unique<N5sSoundBuffer>(parameters);
+        victim->AddListener(&second);
+        Counter third;
+        third.action = [&](N5sSoundBuffer&) {
+            victim->Play();
+            victim->Stop();
+            SleepMilliseconds(20);
+            victim.reset();
+        };
+        killer.AddListener(&third);
+        killer.Play();
+        EXPECT_TRUE(third.told.Wait(Long));
+
+        // Sounds that nobody keeps go with the system at the latest.
+        for (int i = 0; i < 20; ++i) {
+            auto* forgotten = new N5sSoundBuffer(parameters);
+            forgotten->AddListener(new N5sDestroyBuffer);
+            forgotten->Play(i % 2);
+        }
+        killer.RemoveListener(&third);
+    }
+    EXPECT_EQ(second.stops, 0);
+    EXPECT_EQ(N5sSystem::Get(), nullptr);
+}
+
+TEST(SoundPool, SharesSetsAndRunsOut) {
+    WriteWave("shot.wav", Steady(1, 0.25));
+    N5sSystem system(IDirectSound8::Pulled);
+    SoundBuffersPoolManager pools;
+    const SoundPoolParameters parameters{
+        .fileName = "shot.wav", .count = 3, .category = SOUND_EFFECTS, .flags = SOUND_3D};
+    SoundBuffersPoolObject* set = pools.Acquire(parameters);
+    EXPECT_EQ(pools.Acquire(parameters), set);
+    for (int i = 0; i < 3; ++i) {
+        SoundBuffersPoolObject::Element* element = set->FindIdle();
+        ASSERT_NE(element, nullptr);
+        element->place->SetPosition(0, 0, i == 0 ? 100 : 600, N5sSound3D::AtOnce);
+        element->buffer->Play();
+    }
+    EXPECT_EQ(set->FindIdle(), nullptr);
+    EXPECT_NEAR(Loudness(system), 0.125, 1e-3) << "one at twice the nearest distance, two out of reach";
+    pools.Release(set, 0);
+    Loudness(system);
+    EXPECT_GT(Loudness(system), 0) << "another one still has it";
+    pools.Release(set, 0);
+    EXPECT_EQ(Loudness(system), 0);
+}

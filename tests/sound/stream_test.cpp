@@ -1,0 +1,84 @@
+#include "app/sound/samples.h"
+#include "app/sound/sound_stream.h"
+#include "tests/sound/fixtures.h"
+
+namespace {
+
+// A streamed file, refilled by the test whenever the device asks for it.
+struct Player {
+    IDirectSound8 device{IDirectSound8::Pulled, MixRate};
+    std::unique_ptr<SoundStream> stream;
+    Event quarter, stopped;
+
+    explicit Player(const std::string& name) {
+        stream = SoundStream::Open(device, OpenSoundFile(name), 0);
+        std::vector<DSBPOSITIONNOTIFY> positions = stream->Quarters(quarter);
+        positions.push_back({DSBPN_OFFSETSTOP, &stopped});
+        stream->Device()->SetNotificationPositions(positions);
+    }
+
+    void Play(bool loop) {
+        stream->SetLooping(loop);
+        stream->Device()->Play(DSBPLAY_LOOPING);
+    }
+
+    // The left side only.
+    std::vector<float> Pull(std::size_t frames) {
+        std::vector<float> left;
+        while (left.size() < frames) {
+            const std::vector<float> part = Render(device, std::min<std::size_t>(1000, frames - left.size()));
+            for (std::size_t i = 0; i < part.size(); i += 2)
+                left.push_back(part[i]);
+            if (quarter.Wait(0))
+                stream->Refill();
+        }
+        return left;
+    }
+};
+
+} // namespace
+
+TEST(SoundStream, MixesALongOggLoopWithAShortWave) {
+    WriteOgg("long.ogg", Tone(4.5, 441, 0.4));
+    WriteWave("short.wav", Steady(0.5, 0.25));
+    const std::unique_ptr<N5sMusicFile> file = OpenSoundFile("long.ogg");
+    std::vector<std::int16_t> expected(std::size_t(file->GetSize() / 2));
+    DWORD read = 0;
+    ASSERT_EQ(file->Read(reinterpret_cast<BYTE*>(expected.data()), DWORD(file->GetSize()), read), S_OK);
+
+    Player player("long.ogg");
+    const SoundSamples wave = LoadSamples(player.device, OpenSoundFile("short.wav").get(), 0);
+    player.Play(true);
+    player.Pull(MixRate);
+    wave.buffer->Play(0);
+    const std::vector<float> mix = player.Pull(MixRate * 9);
+    for (std::size_t i = 0; i < mix.size(); ++i) {
+        const float music = expected[(i + MixRate) % expected.size()] / 32768.0f;
+        const float extra = i < MixRate / 2 ? 0.25f : 0;
+        ASSERT_NEAR(mix[i], music + extra, 1e-4) << i;
+    }
+    EXPECT_NEAR(player.stream->GetPosition(), MixRate * 2, 10) << "10 seconds into a loop of 4.5";
+}
+
+TEST(SoundStream, StopsOnceWhenAllIsHeard) {
+    WriteWave("long.wav", Steady(3, 0.5));
+    Player player("long.wav");
+    player.Play(false);
+    const std::vector<float> mix = player.Pull(MixRate * 5);
+    EXPECT_NEAR(mix[3 * MixRate - 1], 0.5, 1e-3);
+    EXPECT_EQ(mix[3 * MixRate], 0);
+    EXPECT_EQ(mix.back(), 0);
+    EXPECT_TRUE(player.stopped.Wait(0));
+    EXPECT_EQ(player.stream->GetPosition(), 0);
+    EXPECT_EQ(player.stream->Device()->GetStatus(), 0u);
+
+    // Again, from the middle.
+    player.stream->SetPosition(2 * MixRate * 2);
+    EXPECT_EQ(player.stream->GetPosition(), 2 * MixRate * 2);
+    player.Play(false);
+    const std::vector<float> rest = player.Pull(MixRate * 3);
+    EXPECT_NEAR(rest[MixRate - 1], 0.5, 1e-3);
+    EXPECT_EQ(rest[MixRate], 0);
+    EXPECT_TRUE(player.stopped.Wait(0));
+    EXPECT_FALSE(player.stopped.Wait(0));
+}
