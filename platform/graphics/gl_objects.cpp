@@ -4,13 +4,16 @@ namespace graphics {
 
 void GlObjects::Discard(std::vector<std::uint32_t>& list, std::uint32_t name) {
     std::lock_guard guard(mutex);
-    if (name && context)
-        list.push_back(name);
+    if (!name || !context)
+        return;
+    list.push_back(name);
+    hasWaste = true;
 }
 
 GlObjects::Waste GlObjects::Take() {
     std::lock_guard guard(mutex);
     Waste waste;
+    hasWaste = false;
     waste.textures.swap(textures);
     waste.buffers.swap(buffers);
     waste.stages.swap(stages);

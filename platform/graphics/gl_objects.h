@@ -29,8 +29,8 @@ public:
     struct Waste {
         std::vector<GLuint> textures, buffers;
         std::vector<std::uint32_t> stages;
-        bool Any() const { return !textures.empty() || !buffers.empty() || !stages.empty(); }
     };
+    bool HasWaste() const { return hasWaste.load(std::memory_order_relaxed); }
     Waste Take();
     void Close(); // the context is gone, and every object with it
 
@@ -39,6 +39,7 @@ private:
 
     std::mutex mutex;
     std::atomic<GlContext*> context;
+    std::atomic<bool> hasWaste{false};
     std::vector<std::uint32_t> textures, buffers, stages;
 };
 

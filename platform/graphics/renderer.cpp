@@ -317,9 +317,9 @@ void Renderer::ShowIn(std::uint32_t& changes, TextureStorage& picture, const Sur
 }
 
 void Renderer::DeleteWaste(std::uint32_t& changes) {
-    const GlObjects::Waste waste = objects->Take();
-    if (!waste.Any())
+    if (!objects->HasWaste())
         return;
+    const GlObjects::Waste waste = objects->Take();
     for (GLuint texture : waste.textures) {
         framebuffers.ForgetTexture(texture);
         glDeleteTextures(1, &texture);
