@@ -6,16 +6,19 @@ namespace {
 
 constexpr D3DCOLOR white = 0xFFFFFFFF;
 
-Held<IDirect3DVertexShader9> VertexProgram(const Canvas& canvas, const char* text) {
-    const ShaderResult result = AssembleShader(text);
+// A text that does not name an assembler version is high-level source.
+Held<IDirect3DVertexShader9> VertexProgram(const Canvas& canvas, const std::string& text) {
+    const ShaderResult result =
+        text.starts_with("vs") ? AssembleShader(text) : CompileShader(text, "main", "vs_2_0");
     EXPECT_TRUE(result) << result.errors;
     IDirect3DVertexShader9* shader = nullptr;
     EXPECT_EQ(canvas->CreateVertexShader(result.code, &shader), D3D_OK);
     return Held<IDirect3DVertexShader9>::Adopt(shader);
 }
 
-Held<IDirect3DPixelShader9> PixelProgram(const Canvas& canvas, const char* text) {
-    const ShaderResult result = AssembleShader(text);
+Held<IDirect3DPixelShader9> PixelProgram(const Canvas& canvas, const std::string& text) {
+    const ShaderResult result =
+        text.starts_with("ps") ? AssembleShader(text) : CompileShader(text, "main", "ps_2_0");
     EXPECT_TRUE(result) << result.errors;
     IDirect3DPixelShader9* shader = nullptr;
     EXPECT_EQ(canvas->CreatePixelShader(result.code, &shader), D3D_OK);
@@ -29,14 +32,38 @@ constexpr const char* vertexText = "vs_1_1\n"
 // Half of texture times colour, and c1 on top.
 constexpr const char* pixelText = "ps_1_1\ntex t0\nmul r0, t0, v0\nmad r0, r0, c0, c1\n";
 
+// The same two in the other language.
+constexpr const char* highLevelVertexText = R"(
+float4 factor : register(c3);
+struct Vertex {
+    float4 position : POSITION;
+    float4 colour : COLOR0;
+    float2 place : TEXCOORD0;
+};
+Vertex main(Vertex v) {
+    v.colour *= factor;
+    return v;
+}
+)";
+constexpr const char* highLevelPixelText = R"(
+float4 factor : register(c0);
+float4 added : register(c1);
+sampler2D picture : register(s0);
+float4 main(float4 colour : COLOR0, float2 place : TEXCOORD0) : COLOR {
+    return tex2D(picture, place) * colour * factor + added;
+}
+)";
+
 DWORD Bits(float value) { return std::bit_cast<DWORD>(value); }
 
 } // namespace
 
 TEST(GraphicsStages, EveryMixDraws) {
     Canvas canvas;
-    const auto vertexShader = VertexProgram(canvas, vertexText);
-    const auto pixelShader = PixelProgram(canvas, pixelText);
+    const Held<IDirect3DVertexShader9> vertexShaders[] = {
+        {}, VertexProgram(canvas, vertexText), VertexProgram(canvas, highLevelVertexText)};
+    const Held<IDirect3DPixelShader9> pixelShaders[] = {
+        {}, PixelProgram(canvas, pixelText), PixelProgram(canvas, highLevelPixelText)};
     const auto texture = canvas.Texture(1, {0xFFFF8000});
     const float halfRed[4] = {0.5f, 1, 1, 1}, half[4] = {0.5f, 0.5f, 0.5f, 0.5f}, blue[4] = {0, 0, 1, 0};
     canvas->SetVertexShaderConstantF(3, halfRed, 1);
@@ -44,19 +71,15 @@ TEST(GraphicsStages, EveryMixDraws) {
     canvas->SetPixelShaderConstantF(1, blue, 1);
     canvas->SetTexture(0, texture.Get());
 
-    const struct {
-        bool vertex, pixel;
-        D3DCOLOR expected;
-    } cases[] = {
-        {false, false, 0xFF8000}, {true, false, 0x808000},  {false, true, 0x8040FF},
-        {true, true, 0x4040FF},   {false, false, 0xFF8000},
-    };
-    for (const auto& mix : cases) {
-        canvas->SetVertexShader(mix.vertex ? vertexShader.Get() : nullptr);
-        canvas->SetPixelShader(mix.pixel ? pixelShader.Get() : nullptr);
-        canvas.Draw(SpaceVertex::format, SpaceQuad(white));
-        EXPECT_EQ(canvas.At(4, 11), mix.expected) << mix.vertex << mix.pixel;
-    }
+    constexpr D3DCOLOR expected[2][2] = {{0xFF8000, 0x8040FF}, {0x808000, 0x4040FF}};
+    for (const int round : {0, 1}) // the second time every program is there already
+        for (const int vertex : {0, 1, 2})
+            for (const int pixel : {0, 1, 2}) {
+                canvas->SetVertexShader(vertexShaders[vertex].Get());
+                canvas->SetPixelShader(pixelShaders[pixel].Get());
+                canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+                EXPECT_EQ(canvas.At(4, 11), expected[vertex > 0][pixel > 0]) << round << vertex << pixel;
+            }
 }
 
 TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
