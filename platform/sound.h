@@ -11,8 +11,7 @@
 // Sounds: rings of samples that the machine plays and mixes while the program refills them.
 // Everything here may be called from any thread.
 
-// How samples are stored; also the format part of a wave file.
-#pragma pack(push, 2)
+// How samples are stored. The first 16 bytes are those of a wave file's format.
 struct WAVEFORMATEX {
     WORD wFormatTag = 1;
     WORD nChannels = 0;
@@ -22,7 +21,6 @@ struct WAVEFORMATEX {
     WORD wBitsPerSample = 0;
     WORD cbSize = 0;
 };
-#pragma pack(pop)
 constexpr WORD WAVE_FORMAT_PCM = 1;
 
 // What a buffer can do beyond playing with a volume and a balance.

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr std::size_t FormatPlace = 20;
+constexpr std::size_t FormatPlace = 20, FormatSize = 16;
 constexpr std::size_t LongestHead = 4096;
 
 } // namespace
@@ -22,13 +22,12 @@ HRESULT N5sWaveFile::Open(const std::string& fileName) {
         Close();
         return E_FAIL;
     }
-    std::memcpy(&format, &bytes[FormatPlace], sizeof format);
+    std::memcpy(static_cast<void*>(&format), &bytes[FormatPlace], FormatSize);
     if (format.wFormatTag != WAVE_FORMAT_PCM || format.nBlockAlign == 0) {
         Close();
         return E_FAIL;
     }
     format.nAvgBytesPerSec = format.nSamplesPerSec * format.nBlockAlign;
-    format.cbSize = 0;
 
     DWORD said;
     std::memcpy(&said, &bytes[data + 4], sizeof said);

@@ -2,27 +2,28 @@
 
 #include <algorithm>
 
+using graphics::Held;
+
 VideoScreen::VideoScreen(IDirect3DDevice9& device)
-    : device(&device) {
-    device.AddRef();
-}
+    : device(&device) {}
 
 bool VideoScreen::MakeTextures(UINT newWidth, UINT newHeight) {
     if (surface && newWidth == width && newHeight == height)
         return true;
     width = newWidth;
     height = newHeight;
-    surface.reset();
+    surface = {};
     IDirect3DTexture9 *inMemory = nullptr, *onCard = nullptr;
     IDirect3DSurface9* level = nullptr;
     device->CreateTexture(width, height, 1, 0, D3DFMT_X8R8G8B8, D3DPOOL_SYSTEMMEM, &inMemory, nullptr);
     device->CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT, &onCard,
                           nullptr);
-    memory.reset(inMemory);
-    card.reset(onCard);
-    if (memory && card && SUCCEEDED(card->GetSurfaceLevel(0, &level)))
-        surface.reset(level);
-    return surface != nullptr;
+    memory = Held<IDirect3DTexture9>::Adopt(inMemory);
+    card = Held<IDirect3DTexture9>::Adopt(onCard);
+    if (!memory || !card || FAILED(card->GetSurfaceLevel(0, &level)))
+        return false;
+    surface = Held<IDirect3DSurface9>::Adopt(level);
+    return true;
 }
 
 void VideoScreen::Show(const MediaFile::Picture& picture) {
@@ -35,10 +36,10 @@ void VideoScreen::Show(const MediaFile::Picture& picture) {
 
     IDirect3DSurface9* target = nullptr;
     D3DSURFACE_DESC size;
-    if (FAILED(device->UpdateTexture(memory.get(), card.get())) ||
+    if (FAILED(device->UpdateTexture(memory.Get(), card.Get())) ||
         FAILED(device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &target)))
         return;
-    const Counted<IDirect3DSurface9> backBuffer(target);
+    const auto backBuffer = Held<IDirect3DSurface9>::Adopt(target);
     if (FAILED(backBuffer->GetDesc(&size)))
         return;
     const double scale = std::min(double(size.Width) / width, double(size.Height) / height);
@@ -46,6 +47,6 @@ void VideoScreen::Show(const MediaFile::Picture& picture) {
     const LONG left = (LONG(size.Width) - shownWidth) / 2, top = (LONG(size.Height) - shownHeight) / 2;
     const RECT place{left, top, left + shownWidth, top + shownHeight};
     device->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
-    device->StretchRect(surface.get(), nullptr, backBuffer.get(), &place, D3DTEXF_LINEAR);
+    device->StretchRect(surface.Get(), nullptr, backBuffer.Get(), &place, D3DTEXF_LINEAR);
     device->Present(nullptr, nullptr, nullptr, nullptr);
 }

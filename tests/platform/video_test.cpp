@@ -1,6 +1,7 @@
 #include "platform/clock.h"
 #include "platform/video.h"
 #include "platform/video/media_file.h"
+#include "tests/platform/canvas.h"
 #include "tests/support/mangler.h"
 
 #include <gtest/gtest.h>
@@ -51,12 +52,15 @@ TEST(Video, ReadsPicturesAndSoundToTheEnd) {
     EXPECT_NEAR(crossings, 2 * 441, 3);
 }
 
-TEST(Video, PlaysAndTellsItsEndOnce) {
-    Window window("film", 64, 48, false);
+TEST(Video, PlaysInTheWindowAndTellsItsEndOnce) {
+    Window window("film", 64, 64, false);
+    Canvas canvas(window.Handle());
     N5VideoPlayer player(MakeVideo(), window, WM_USER, 7);
+    player.SetOwnerWindow(*canvas.Get());
     player.Play();
     const double begin = ClockSeconds();
     int told = 0;
+    bool red = false, blue = false;
     while (told == 0 && ClockSeconds() - begin < 30) {
         Message message;
         while (PeekMessage(message)) {
@@ -66,9 +70,14 @@ TEST(Video, PlaysAndTellsItsEndOnce) {
             EXPECT_EQ(player.GetEvent(), EC_COMPLETE);
             ++told;
         }
-        SleepMilliseconds(5);
+        const D3DCOLOR colour = canvas.At(8, 8);
+        red |= (colour >> 16) > 200 && !blue;
+        blue |= (colour & 255) > 200 && red;
+        SleepMilliseconds(20);
     }
     EXPECT_EQ(told, 1);
+    EXPECT_TRUE(red && blue);
+    EXPECT_EQ(canvas.At(8, 0), 0u) << "the film keeps its proportions";
     EXPECT_GT(ClockSeconds() - begin, 1.8);
     EXPECT_EQ(player.GetEvent(), 0);
     player.Release();
