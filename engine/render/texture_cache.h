@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/graphics.h"
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <vector>
+
+// Textures by their path, letter case aside, shared by owners (scenes). The cache owns the textures and has
+// no lock: one that several threads reach is used under its owner's.
+class TextureCache {
+public:
+    TextureCache() = default;
+    ~TextureCache();
+    TextureCache(const TextureCache&) = delete;
+    TextureCache& operator=(const TextureCache&) = delete;
+
+    // Set by whoever is about to load: who the textures are for (null: nobody in particular), and where to
+    // look when the first folder doesn't have them.
+    const void* owner = nullptr;
+    std::string secondFolder;
+
+    // Null when it can't be loaded. Folders end in a separator. Code and mips are those of LoadTextureFileAs.
+    IDirect3DTexture9* Get(const char* name, const char* folder);
+    IDirect3DTexture9* GetAs(const char* name, std::uint32_t code, std::uint32_t mips, const char* folder);
+
+    IDirect3DTexture9* Find(const char* name, const char* folder); // null when it isn't cached yet
+    IDirect3DTexture9* Load(const char* name, const char* folder);
+    IDirect3DTexture9* LoadAs(const char* name, const char* folder, std::uint32_t code, std::uint32_t mips);
+
+    // Releases what nobody else owns.
+    void ReleaseOwner(const void* owner);
+
+private:
+    struct TextureCacheEntry {
+        std::string path;
+        IDirect3DTexture9* texture;
+        std::vector<const void*> owners;
+    };
+    std::deque<TextureCacheEntry> entries;
+};

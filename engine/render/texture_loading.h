@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/render/texture_image.h"
+#include "platform/graphics.h"
+
+// Image files become textures here, in the format that the calling thread asked for.
+
+// ---- What a thread wants its textures to be. New threads begin with the main thread's settings.
+
+enum ThreadTextureOption : std::uint32_t {
+    TextureQuality16 = 1,     // 16 bits a pixel
+    TextureQualityFull = 2,   // 24 and 32 bits stay
+    TextureOneLevel = 4,      // without mip levels
+    TextureFullChain = 8,     // all of them, made when the file has fewer
+    TextureFileLevels = 12,   // as many as the file has
+    TextureKeepDXT = 1u << 31 // compressed files stay compressed
+};
+
+struct ThreadInformation {
+    std::uint32_t mipMode = TextureFileLevels;
+    std::uint32_t options = 13;
+    // By the format id of an image: the code that it is converted to, and the texture's format bit.
+    std::uint32_t targetCode[13];
+    std::uint32_t formatBit[13];
+};
+
+// The program's entry makes the first record after the device, and frees all at the end.
+int InitThreadTextureOptions();
+int FreeThreadTextureOptions();
+void RegisterTextureThread();
+std::uint32_t SetThreadTextureOptions(std::uint32_t options); // gives the options before
+std::uint32_t GetThreadMipMode();
+// The code becomes the one that the thread wants instead; gives its texture format bit.
+std::uint32_t GetThreadTargetFormat(std::uint32_t& code);
+
+// ---- Loading. All give null on failure; the load log says why. DevReleaseTexture releases them.
+//
+// `code` is an ImageCode; 0 keeps the file's. The thread's settings come after it: they decide what the
+// texture of that code is. `mips` counts levels: 0 makes the full chain, bit 31 lets them fade away.
+
+IDirect3DTexture9* LoadTextureFile(const char* path);
+IDirect3DTexture9* LoadTextureFileAs(const char* path, std::uint32_t code, std::uint32_t mips);
+IDirect3DTexture9* LoadTextureFileEx(const char* path, std::uint32_t flipFlags, std::uint32_t code,
+                                     std::uint32_t mips);
+
+// The image is converted on the way and keeps what it became.
+IDirect3DTexture9* MakeTextureFromImage(TextureImage& image, std::uint32_t flipFlags);
+IDirect3DTexture9* CreateTextureFromImage(TextureImage& image, std::uint32_t flipFlags, std::uint32_t code,
+                                          std::uint32_t mips);
