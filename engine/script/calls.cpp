@@ -53,7 +53,8 @@ bool Matches(const ScriptParameters& parameters, Arguments arguments) {
     return true;
 }
 
-void Bind(const ScriptParameters& parameters, Arguments arguments, N5cTable& scope, bool storable) {
+// Into the innermost scope.
+void Bind(const ScriptParameters& parameters, Arguments arguments, ScopeStack& scopes, bool storable) {
     for (const N5cHandle& handle : parameters) {
         const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
         N5cHandle rest;
@@ -66,9 +67,7 @@ void Bind(const ScriptParameters& parameters, Arguments arguments, N5cTable& sco
             value = parameter.extra.Get();
         if (!parameter.name || !value)
             continue;
-        scope.Set(*parameter.name, *value);
-        if (storable)
-            scope.SetPairFlag(*parameter.name, true);
+        scopes.Declare(*parameter.name, *value, storable);
     }
 }
 
@@ -105,8 +104,8 @@ ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cResource& values) {
         if (!Matches(body.parameters, arguments))
             continue;
         PushFrame(&function, Leaves::Value);
-        PushScope();
-        Bind(body.parameters, arguments, static_cast<N5cTable&>(*scopes.Last().table), false);
+        scopes.Open();
+        Bind(body.parameters, arguments, scopes, false);
         GoTo(body.block.Get(), body.entry);
         return ScriptResult::Success;
     }
@@ -136,7 +135,7 @@ bool N5cVM::LeaveCall(bool finished) {
             value = N5cHandle(coroutine, true);
     }
     frames.RemoveLast();
-    PopScopes(frame.scopes);
+    scopes.CloseTo(frame.scopes);
     PopValues(frame.values);
     block = frame.block;
     next = current = frame.next;
@@ -148,7 +147,7 @@ bool N5cVM::LeaveCall(bool finished) {
 
 // ---- Coroutines
 
-ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cHandle& instance) const {
+ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cHandle& instance) {
     const Arguments arguments(values);
     if (!definition.block || !Matches(definition.parameters, arguments))
         return ScriptResult::UnificationFailed;
@@ -156,16 +155,17 @@ ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cH
     instance = N5cHandle(made, false);
     made->SetBody(definition.parameters, definition.block, definition.entry);
     made->state = N5cCoroutine::State::Running;
-    auto* scope = new N5cTable;
-    made->scopes.emplace_back(scope, false);
-    Bind(definition.parameters, arguments, *scope, true);
+    scopes.Open();
+    Bind(definition.parameters, arguments, scopes, true);
+    made->scopes.emplace_back(&scopes.Innermost(), true);
+    scopes.CloseTo(scopes.Count() - 1);
     return ScriptResult::Success;
 }
 
 void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
     PushFrame(&instance, leaves);
     for (N5cHandle& scope : instance.scopes)
-        scopes.Add({scope.Detach(), false});
+        scopes.Enter(scope.Detach(), false);
     instance.scopes.clear();
     instance.runs = true;
     GoTo(instance.block.Get(), instance.position);
@@ -174,7 +174,7 @@ void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
 void N5cVM::SwitchOut(N5cCoroutine& instance, std::uint32_t below) {
     instance.position = static_cast<std::uint32_t>(next - block->steps.get());
     for (std::uint32_t i = below; i < scopes.Count(); ++i)
-        instance.scopes.emplace_back(scopes[i].table, true);
+        instance.scopes.emplace_back(&scopes.At(i), true);
 }
 
 // `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind.
@@ -214,7 +214,7 @@ std::uint32_t N5cVM::CoroutineScopes() const {
 N5cHandle N5cVM::CallValue(N5cResource& callee, N5cList& arguments, bool newScope) {
     const RunGuard run(*this);
     if (newScope)
-        PushScope();
+        scopes.Open();
     const std::uint32_t calls = frames.Count(), before = ValueCount();
     ThrowError(callee.Call(arguments));
     if (!run.WasCleared() && frames.Count() > calls) {

@@ -68,11 +68,9 @@ void N5cVM::RunEventHandlers(std::uint32_t lowest) {
 void N5cVM::RunHandlers(HandlerList list, std::uint32_t lowest) {
     const std::uint32_t clearing = clearings;
     for (std::uint32_t i = scopes.Count(); clearing == clearings && i-- > lowest;) {
-        if (scopes[i].table->GetKind() != Kind::Table)
-            continue;
-        auto& table = static_cast<N5cTable&>(*scopes[i].table);
-        if (!(table.*list).IsEmpty())
-            RunHandlersOf(table, list);
+        N5cTable* table = scopes.PeekTable(i);
+        if (table && !(table->*list).IsEmpty())
+            RunHandlersOf(*table, list);
     }
 }
 
@@ -108,11 +106,11 @@ void N5cVM::RunHandlersOf(N5cTable& table, HandlerList list) {
 // Into the innermost scope that is a table.
 void N5cVM::AddHandler(HandlerList list, N5cResource& name, std::uint32_t entry) {
     std::uint32_t scope = scopes.Count() - 1;
-    while (scope > 0 && scopes[scope].table->GetKind() != Kind::Table)
+    while (scope > 0 && scopes.At(scope).GetKind() != Kind::Table)
         --scope;
     N5cTable::EventHandler handler{CodeBlockUse(block), entry, {}};
     name.ToString(handler.name);
-    (static_cast<N5cTable*>(scopes[scope].table)->*list).Add(std::move(handler));
+    (static_cast<N5cTable&>(scopes.At(scope)).*list).Add(std::move(handler));
 }
 
 void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
@@ -122,12 +120,10 @@ void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
         return;
     }
     for (std::uint32_t i = scopes.Count(); i-- > 0;) {
-        if (scopes[i].table->GetKind() != Kind::Table)
-            continue;
-        auto& table = static_cast<N5cTable&>(*scopes[i].table);
-        for (std::uint32_t position = 0; position < (table.*list).Count(); ++position)
-            if ((table.*list)[position].name == name) {
-                RemoveHandlerAt(table, list, position);
+        N5cTable* table = scopes.PeekTable(i);
+        for (std::uint32_t position = 0; table && position < (table->*list).Count(); ++position)
+            if ((table->*list)[position].name == name) {
+                RemoveHandlerAt(*table, list, position);
                 return;
             }
     }

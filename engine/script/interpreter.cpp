@@ -183,7 +183,7 @@ void N5cVM::Interpret() {
             // ---- Scopes
 
         case ScriptStepKind::PushScope:
-            PushScope();
+            scopes.Open();
             NEXT();
 
         case ScriptStepKind::PopScope:
@@ -192,14 +192,14 @@ void N5cVM::Interpret() {
             NEXT();
 
         case ScriptStepKind::ScopeToValue:
-            *sp++ = Hold(scopes.Last().table);
+            *sp++ = Hold(&scopes.Innermost());
             SAVE();
             PopScope();
             NEXT();
 
         case ScriptStepKind::ValueToScope:
             NEED(1);
-            scopes.Add({*--sp, true});
+            scopes.Enter(*--sp, true);
             NEXT();
 
             // ---- Operators
@@ -518,13 +518,13 @@ void N5cVM::Interpret() {
 
         case ScriptStepKind::RefNamed:
             SAVE();
-            *sp++ = LoadVariableRef(*step->constant).Detach();
+            *sp++ = FindPlace(*step->constant, false).Detach();
             NEXT();
 
         case ScriptStepKind::LoadVarRef: {
             NEED(1);
             SAVE();
-            N5cResource* place = LoadVariableRef(*sp[-1]).Detach();
+            N5cResource* place = FindPlace(*sp[-1], false).Detach();
             Drop(std::exchange(sp[-1], place));
             NEXT();
         }
@@ -588,7 +588,7 @@ void N5cVM::Interpret() {
         case ScriptStepKind::LoadLocal: {
             NEED(1);
             SAVE();
-            N5cResource* value = LoadMember(*scopes.Last().table, *sp[-1]);
+            N5cResource* value = LoadMember(scopes.Innermost(), *sp[-1]);
             Drop(std::exchange(sp[-1], value));
             NEXT();
         }
@@ -607,7 +607,7 @@ void N5cVM::Interpret() {
             NEED(1);
             SAVE();
             N5cHandle place;
-            ThrowError(scopes.Last().table->GetMemberRef(*sp[-1], place, true));
+            ThrowError(scopes.Innermost().GetMemberRef(*sp[-1], place, true));
             Drop(std::exchange(sp[-1], place.Detach()));
             NEXT();
         }

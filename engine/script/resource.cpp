@@ -68,6 +68,11 @@ void N5cResource::CrossThreads() {
 }
 
 void ReleaseNested(N5cResource* value) {
+    using Kind = N5cResource::Kind;
+    if (!value->HasOneHolder() || value->GetKind() == Kind::Number || value->GetKind() == Kind::String) {
+        value->Release();
+        return;
+    }
     constexpr int Deepest = 100;
     thread_local int depth = 0;
     thread_local std::vector<N5cResource*> later;

@@ -29,7 +29,7 @@ public:
         }
         while (vm.frames.Count() > frames)
             vm.DropFrame();
-        vm.PopScopes(scopes);
+        vm.scopes.CloseTo(scopes);
         vm.PopValues(values);
         vm.block = block;
         vm.current = current;

@@ -16,6 +16,8 @@ std::uint32_t HashNumber(double number) {
 
 } // namespace
 
+constinit thread_local std::uint32_t N5cTable::scopeNames = 0;
+
 N5cTable::~N5cTable() {
     for (std::uint32_t i = 0; i < count; ++i) {
         ReleaseNested(pairs[i].key);
@@ -88,6 +90,8 @@ N5cTable::Pair& N5cTable::Add(N5cResource& key, std::uint32_t hash, N5cResource&
     value.AddRef();
     pairs[count] = {&key, &value, hash, false, false};
     ++count;
+    names |= NameMask(hash);
+    scopeNames += isScope;
     if (indexSize > 0 && count * 4 <= indexSize * 3)
         InsertIntoIndex(count - 1);
     else if (count > LongestWalk)
@@ -121,14 +125,37 @@ N5cResource* N5cTable::Find(N5cResource& key) {
 
 void N5cTable::Set(N5cResource& key, N5cResource& newValue) {
     N5cResource& name = *key.Value();
-    N5cResource& value = *newValue.Value();
     const std::uint32_t hash = HashOf(name);
     const int position = IndexOf(name, hash);
-    if (position < 0) {
-        Add(name, hash, value);
-        return;
+    if (position < 0)
+        Add(name, hash, *newValue.Value());
+    else
+        Change(pairs[position], newValue);
+}
+
+void N5cTable::Set(N5cResource& key, N5cResource& newValue, bool storable) {
+    N5cResource& name = *key.Value();
+    const std::uint32_t hash = HashOf(name);
+    const int position = IndexOf(name, hash);
+    if (position < 0)
+        Add(name, hash, *newValue.Value()).storable = storable;
+    else {
+        pairs[position].storable = storable;
+        Change(pairs[position], newValue);
     }
-    Change(pairs[position], value);
+}
+
+bool N5cTable::Recycle() {
+    if (pairs != local || !eventHandlers.IsEmpty() || !triggers.IsEmpty())
+        return false;
+    while (count > 0) {
+        --count;
+        pairs[count].key->Release();
+        ReleaseNested(pairs[count].value);
+    }
+    names = 0;
+    firstFree = 0;
+    return true;
 }
 
 void N5cTable::Change(Pair& pair, N5cResource& newValue) {

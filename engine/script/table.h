@@ -40,6 +40,7 @@ public:
     N5cResource* KeyAt(std::uint32_t index) const { return pairs[index].key; }
     N5cResource* ValueAt(std::uint32_t index) const { return pairs[index].Value(); }
     void Set(N5cResource& key, N5cResource& value); // adds or changes a member; the key is not nil
+    void Set(N5cResource& key, N5cResource& value, bool storable);
     void Append(N5cResource& value);
 
     bool Contains(N5cResource& key) { return Find(key) != nullptr; }
@@ -56,6 +57,7 @@ public:
 
 private:
     friend class N5cVM;
+    friend class ScopeStack;
 
     struct Pair {
         N5cResource* key;
@@ -69,9 +71,7 @@ private:
         }
     };
 
-    bool IsUntouched() const {
-        return count == 0 && eventHandlers.IsEmpty() && triggers.IsEmpty() && firstFree == 0;
-    }
+    bool Recycle(); // empties a plain small table; false for any other
     static void Change(Pair& pair, N5cResource& value);
     static std::uint32_t HashOf(N5cResource& key);
     static bool SameKey(const Pair& pair, N5cResource& key);
@@ -83,12 +83,19 @@ private:
     void BuildIndex();
     void InsertIntoIndex(std::uint32_t position);
 
+    static std::uint64_t NameMask(std::uint32_t hash) { return std::uint64_t{1} << (hash >> 26); }
+
+    // Counts the names that came into tables which are scopes, for those who keep masks of them.
+    static constinit thread_local std::uint32_t scopeNames;
+
     // Small tables are searched along their pairs; larger ones have an index of positions by hash.
     static constexpr std::uint32_t LocalPairs = 4, LongestWalk = 8;
     Pair local[LocalPairs];
     Pair* pairs = local;
     std::uint32_t count = 0;
     std::uint32_t capacity = LocalPairs;
+    bool isScope = false;
+    std::uint64_t names = 0;     // a mask; those that went stay in it
     std::uint32_t firstFree = 0; // no number below it is free for an appended member
     std::uint32_t indexSize = 0; // a power of 2, 0 without an index
     std::unique_ptr<std::uint32_t[]> index;

@@ -1,51 +1,33 @@
 #include "engine/script/vm.h"
 #include "platform/files.h"
 
-void N5cVM::PushScope() {
-    N5cTable* table = std::exchange(spareScope, nullptr);
-    scopes.Add({table ? table : new N5cTable, false});
-}
-
 void N5cVM::PopScope() {
     if (scopes.Count() <= lowestScope)
         throw N5cException("damaged script");
-    PopScopes(scopes.Count() - 1);
-}
-
-void N5cVM::PopScopes(std::uint32_t count) {
-    while (scopes.Count() > count) {
-        const Scope scope = scopes.RemoveLast();
-        if (!spareScope && !scope.entered && scope.table->HasOneHolder() &&
-            scope.table->GetKind() == N5cResource::Kind::Table &&
-            static_cast<N5cTable*>(scope.table)->IsUntouched())
-            spareScope = static_cast<N5cTable*>(scope.table);
-        else
-            scope.table->Release();
-    }
+    scopes.CloseTo(scopes.Count() - 1);
 }
 
 // From the innermost scope outwards. The value is held for the caller; null when no scope has the name.
-N5cResource* N5cVM::Lookup(N5cResource& name) const {
+N5cResource* N5cVM::Lookup(N5cResource& name) {
     const std::uint32_t hash = N5cTable::HashOf(name);
-    for (std::uint32_t i = scopes.Count(); i-- > 0;) {
-        N5cResource* scope = scopes[i].table;
-        if (scope->GetKind() == N5cResource::Kind::Table) {
-            const N5cTable& table = static_cast<N5cTable&>(*scope);
-            if (const int position = table.IndexOf(name, hash); position >= 0) {
-                N5cResource* value = table.pairs[position].Value();
+    for (std::uint32_t i = scopes.First(hash);; i = scopes.Next(i, hash)) {
+        if (const N5cTable* table = scopes.PeekTable(i)) {
+            if (const int position = table->IndexOf(name, hash); position >= 0) {
+                N5cResource* value = table->pairs[position].Value();
                 value->AddRef();
                 return value;
             }
-            continue;
+        } else if (N5cResource* scope = scopes.Peek(i)) {
+            N5cHandle value;
+            try {
+                if (scope->GetMember(name, value, false) == ScriptResult::Success && value)
+                    return value.Detach();
+            } catch (const N5cException&) { // an object that refuses doesn't have it
+            }
         }
-        N5cHandle value;
-        try {
-            if (scope->GetMember(name, value, false) == ScriptResult::Success && value)
-                return value.Detach();
-        } catch (const N5cException&) { // an object that refuses doesn't have it
-        }
+        if (i == 0)
+            return nullptr;
     }
-    return nullptr;
 }
 
 N5cResource* N5cVM::LoadVariable(N5cResource& name) {
@@ -53,18 +35,16 @@ N5cResource* N5cVM::LoadVariable(N5cResource& name) {
         return value;
     WarnUninitialized(name);
     N5cHandle made;
-    ThrowError(scopes.Last().table->GetMember(name, made, true));
+    ThrowError(scopes.Innermost().GetMember(name, made, true));
     return made.Detach();
 }
 
 N5cResource* N5cVM::LoadMember(N5cResource& scope, N5cResource& name) {
-    if (scope.GetKind() == N5cResource::Kind::Table) {
-        N5cTable& table = static_cast<N5cTable&>(scope);
-        if (N5cResource* value = table.Find(name)) {
+    if (scope.GetKind() == N5cResource::Kind::Table)
+        if (N5cResource* value = static_cast<N5cTable&>(scope).Find(name)) {
             value->AddRef();
             return value;
         }
-    }
     N5cHandle value;
     if (scope.GetMember(name, value, false) != ScriptResult::Success || !value) {
         WarnUninitialized(name);
@@ -73,48 +53,47 @@ N5cResource* N5cVM::LoadMember(N5cResource& scope, N5cResource& name) {
     return value ? value.Detach() : new N5cList;
 }
 
-N5cHandle N5cVM::LoadVariableRef(N5cResource& name) {
+// The first scope that has the name as a place, and with `values` also as a mere value; else a new variable.
+N5cHandle N5cVM::FindPlace(N5cResource& name, bool values) {
     N5cHandle place;
-    for (std::uint32_t i = scopes.Count(); i-- > 0;)
-        if (scopes[i].table->GetMemberRef(name, place, false) == ScriptResult::Success && place)
+    for (std::uint32_t i = scopes.Count(); i-- > 0;) {
+        N5cResource* scope = scopes.Peek(i);
+        if (scope && (scope->GetMemberRef(name, place, false) == ScriptResult::Success ||
+                      (values && scope->GetMember(name, place, false) == ScriptResult::Success)))
             return place;
-    ThrowError(scopes.Last().table->GetMemberRef(name, place, true));
+    }
+    ScriptResult result = scopes.Innermost().GetMemberRef(name, place, true);
+    if (values && result != ScriptResult::Success)
+        result = scopes.Innermost().GetMember(name, place, true);
+    ThrowError(result);
     return place;
 }
 
 N5cHandle N5cVM::FindVariable(N5cResource& name) {
     const MutexGuard lock(Mutex());
-    N5cHandle place;
-    for (std::uint32_t i = scopes.Count(); i-- > 0;)
-        if (scopes[i].table->GetMemberRef(name, place, false) == ScriptResult::Success ||
-            scopes[i].table->GetMember(name, place, false) == ScriptResult::Success)
-            return place;
-    if (scopes.Last().table->GetMemberRef(name, place, true) != ScriptResult::Success)
-        scopes.Last().table->GetMember(name, place, true);
-    return place;
+    return FindPlace(name, true);
 }
 
 N5cHandle N5cVM::Variable(const char* name) { return FindVariable(*N5cHandle::New<N5cString>(name)); }
 
 void N5cVM::AssignVariable(N5cResource& name, N5cResource& value) {
     const std::uint32_t hash = N5cTable::HashOf(name);
-    for (std::uint32_t i = scopes.Count(); i-- > 0;) {
-        N5cResource* scope = scopes[i].table;
-        if (scope->GetKind() == N5cResource::Kind::Table) {
-            N5cTable& table = static_cast<N5cTable&>(*scope);
-            if (const int position = table.IndexOf(name, hash); position >= 0) {
-                table.Change(table.pairs[position], value);
+    for (std::uint32_t i = scopes.First(hash);; i = scopes.Next(i, hash)) {
+        N5cHandle place;
+        if (N5cTable* table = scopes.PeekTable(i)) {
+            if (const int position = table->IndexOf(name, hash); position >= 0) {
+                N5cTable::Change(table->pairs[position], value);
                 return;
             }
-            continue;
-        }
-        N5cHandle place;
-        if (scope->GetMemberRef(name, place, false) == ScriptResult::Success && place) {
+        } else if (N5cResource* scope = scopes.Peek(i);
+                   scope && scope->GetMemberRef(name, place, false) == ScriptResult::Success && place) {
             ThrowError(place->Assign(value));
             return;
         }
+        if (i == 0)
+            break;
     }
-    AssignMember(*scopes.Last().table, name, value);
+    AssignMember(scopes.Innermost(), name, value);
 }
 
 void N5cVM::AssignMember(N5cResource& scope, N5cResource& name, N5cResource& value) {
@@ -131,36 +110,36 @@ void N5cVM::AssignMember(N5cResource& scope, N5cResource& name, N5cResource& val
     ThrowError(place ? place->Assign(value) : ScriptResult::InvalidAssignment);
 }
 
+// Variables of the global table are left out of saved games unless they were declared storable.
 void N5cVM::DeclareVariable(N5cResource& name, N5cResource& value, std::uint32_t mode) {
-    enum { Var, Nonstorable, Storable, ModeCount };
-    N5cResource& scope = *scopes.Last().table;
-    AssignMember(scope, name, value);
-    if (mode < ModeCount && scope.GetKind() == N5cResource::Kind::Table && !IsNil(&name))
-        static_cast<N5cTable&>(scope).SetPairFlag(name,
-                                                  mode == Var ? &scope != scopes[0].table : mode == Storable);
+    enum { Var, Nonstorable, Storable };
+    N5cResource& scope = scopes.Innermost();
+    if (scope.GetKind() == N5cResource::Kind::Table && !IsNil(&name))
+        scopes.Declare(name, value, mode == Var ? &scope != scopes.Peek(0) : mode == Storable);
+    else
+        AssignMember(scope, name, value);
 }
 
 // `isset t.x` and `unset t.x` ask the object alone, not the variables around it.
-bool N5cVM::IsSet(N5cResource& name, bool memberOnly) const {
+bool N5cVM::IsSet(N5cResource& name, bool memberOnly) {
     N5cHandle value;
-    if (memberOnly && scopes[scopes.Count() - 1].entered)
-        return scopes[scopes.Count() - 1].table->GetMember(name, value, false) == ScriptResult::Success;
-    if (N5cResource* found = Lookup(name)) {
-        found->Release();
-        return true;
-    }
-    return false;
+    if (memberOnly && scopes.InnermostIsFromOutside())
+        return scopes.Innermost().GetMember(name, value, false) == ScriptResult::Success;
+    value = N5cHandle(Lookup(name), false);
+    return static_cast<bool>(value);
 }
 
 void N5cVM::Unset(N5cResource& name, bool memberOnly) {
     N5cHandle value;
     const std::uint32_t innermost = scopes.Count() - 1;
-    const std::uint32_t outermost = memberOnly && scopes[innermost].entered ? innermost : 0;
-    for (std::uint32_t i = innermost + 1; i-- > outermost;)
-        if (scopes[i].table->GetMember(name, value, false) == ScriptResult::Success) {
-            scopes[i].table->RemoveMember(name);
+    const std::uint32_t outermost = memberOnly && scopes.InnermostIsFromOutside() ? innermost : 0;
+    for (std::uint32_t i = innermost + 1; i-- > outermost;) {
+        N5cResource* scope = scopes.Peek(i);
+        if (scope && scope->GetMember(name, value, false) == ScriptResult::Success) {
+            scope->RemoveMember(name);
             return;
         }
+    }
 }
 
 void N5cVM::WarnUninitialized(N5cResource& name) const {

@@ -35,13 +35,11 @@ N5cVM::N5cVM(Visibility visibility)
 #ifndef __SANITIZE_ADDRESS__ // which finds what is used after its end, unless the memory is kept
     scriptMemory.keeps = true;
 #endif
-    PushScope();
+    scopes.Enter(new N5cTable, false);
 }
 
 N5cVM::~N5cVM() {
     Forget();
-    PopScopes(0);
-    delete spareScope;
     if (visibility == Visibility::ThisThread)
         threadsMachine = hidden;
     else
@@ -51,7 +49,7 @@ N5cVM::~N5cVM() {
 void N5cVM::Clear() {
     const MutexGuard lock(Mutex());
     Forget();
-    PushScope();
+    scopes.Enter(new N5cTable, false);
 }
 
 void N5cVM::Forget() {
@@ -67,7 +65,7 @@ void N5cVM::Forget() {
     includes.Clear();
     ClearDeniedIncludes();
     PopValues(0);
-    PopScopes(0);
+    scopes.CloseTo(0);
     Reset();
 }
 
@@ -131,10 +129,8 @@ bool N5cVM::HoldsFile(std::string_view name) const { return files->contains(name
 void N5cVM::Run(CompiledScript script, std::string_view name) {
     const CodeBlockUse program(new N5cCodeBlock(std::move(script), std::string(name), files));
     const RunGuard run(*this);
-    if (scopes.Count() > 1) {
-        scopes[0].table->AddRef();
-        scopes.Add({scopes[0].table, false});
-    }
+    if (scopes.Count() > 1)
+        scopes.Enter(GetGlobalTable().Detach(), false);
     GoTo(program.Get(), 0);
     Execute();
 }

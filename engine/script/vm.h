@@ -3,6 +3,7 @@
 #include "engine/core/arrays.h"
 #include "engine/script/coroutine.h"
 #include "engine/script/native.h"
+#include "engine/script/scope_stack.h"
 #include "engine/script/table.h"
 #include "platform/threads.h"
 
@@ -70,8 +71,8 @@ public:
 
     // ---- Variables
 
-    N5cHandle GetGlobalTable() const { return N5cHandle(scopes[0].table, true); }
-    N5cHandle GetScopeTable() const { return N5cHandle(scopes[scopes.Count() - 1].table, true); }
+    N5cHandle GetGlobalTable() const { return N5cHandle(scopes.Peek(0), true); }
+    N5cHandle GetScopeTable() { return N5cHandle(&scopes.Innermost(), true); }
 
     // The variable as a place that can be assigned to. Made in the innermost scope when no scope has it.
     N5cHandle FindVariable(N5cResource& name);
@@ -140,11 +141,6 @@ private:
         Leaves leaves;
     };
 
-    struct Scope {
-        N5cResource* table; // held; any value can be entered as a scope
-        bool entered;       // by its members' access, or by `with`
-    };
-
     // A walk along the handlers of a table. Handlers come and go meanwhile: all walks are told.
     struct HandlerWalk {
         N5cTable* table;
@@ -168,19 +164,17 @@ private:
     void Need(std::uint32_t values) const;
 
     // ---- variables.cpp
-    N5cResource* Lookup(N5cResource& name) const;
+    N5cResource* Lookup(N5cResource& name);
     N5cResource* LoadVariable(N5cResource& name);
     N5cResource* LoadMember(N5cResource& scope, N5cResource& name);
-    N5cHandle LoadVariableRef(N5cResource& name);
+    N5cHandle FindPlace(N5cResource& name, bool values);
     void AssignVariable(N5cResource& name, N5cResource& value);
     void AssignMember(N5cResource& scope, N5cResource& name, N5cResource& value);
     void DeclareVariable(N5cResource& name, N5cResource& value, std::uint32_t mode);
-    bool IsSet(N5cResource& name, bool memberOnly) const;
+    bool IsSet(N5cResource& name, bool memberOnly);
     void Unset(N5cResource& name, bool memberOnly);
     void WarnUninitialized(N5cResource& name) const;
-    void PushScope();
     void PopScope();
-    void PopScopes(std::uint32_t count);
 
     // ---- calls.cpp
     void GoTo(N5cCodeBlock* newBlock, std::uint32_t position);
@@ -188,7 +182,7 @@ private:
     void DropFrame();
     bool LeaveCall(bool finished);
     ScriptResult CallFunction(N5cFunction& function, N5cResource& arguments);
-    ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance) const;
+    ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance);
     void SwitchIn(N5cCoroutine& instance, Leaves leaves);
     void SwitchOut(N5cCoroutine& instance, std::uint32_t below);
     void StartDeclared(N5cResource& value, N5cResource& name);
@@ -222,11 +216,10 @@ private:
     std::unique_ptr<N5cResource*[]> values; // one reference each
     N5cResource** top;                      // behind the last value
     N5cResource** floor;                    // a run leaves what lies below it alone
-    TArrayInc<Scope, 64, 2> scopes;         // the first is the global table
-    std::uint32_t lowestScope = 1;          // a run closes no scope and leaves no call below these
+    ScopeStack scopes;
+    std::uint32_t lowestScope = 1; // a run closes no scope and leaves no call below these
     std::uint32_t lowestFrame = 0;
     TArrayInc<RetAddr, 64, 2> frames;
-    N5cTable* spareScope = nullptr; // an empty one for the next block
 
     N5cCodeBlock* block = nullptr;
     const ScriptStep* current = nullptr; // the instruction that runs

@@ -1,0 +1,100 @@
+// The script machine beside Lua 5.4: the same programs, in milliseconds. Without the program lua5.4 there is nothing
+// to compare with, and Lua's column stays empty.
+
+#include "engine/script/native.h"
+#include "engine/script/vm.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <functional>
+#include <string>
+
+namespace {
+
+struct Program {
+    const char* name;
+    const char* script;
+    const char* lua;
+    int updates; // frames that are timed in place of the script itself
+};
+
+const Program Programs[] = {
+    {"counting over globals", "i = 0; while (i < 3000000) { i = i + 1; }",
+     "i = 0; while i < 3000000 do i = i + 1 end", 0},
+    {"recursive function", "function fib(n) { if (n < 2) { return n; } return fib(n - 1) + fib(n - 2); } fib(27);",
+     "function fib(n) if n < 2 then return n end return fib(n - 1) + fib(n - 2) end fib(27)", 0},
+    {"table by text key",
+     "t = { 'speed' => 0, 'range' => 1 };"
+     "for (i = 0; i < 1000000; i = i + 1) { t.speed = t.speed + t.range; t['range'] = t['speed'] - i; }",
+     "t = { speed = 0, range = 1 }; i = 0;"
+     "while i < 1000000 do t.speed = t.speed + t.range; t['range'] = t['speed'] - i; i = i + 1 end",
+     0},
+    {"string building",
+     "for (n = 0; n < 300; n = n + 1) { s = ''; for (i = 0; i < 1000; i = i + 1) { s = s + i + ','; } }",
+     "n = 0; while n < 300 do s = ''; i = 0; while i < 1000 do s = s .. i .. ','; i = i + 1 end n = n + 1 end", 0},
+    {"10,000 coroutines, 20 frames",
+     "coroutine walk(step) { var x = 0; while (1) { x = x + step; yield; } }"
+     "for (i = 0; i < 10000; i = i + 1) { walk(i).fork(); }",
+     "function walk(step) local x = 0; while true do x = x + step; coroutine.yield() end end "
+     "all = {}; for i = 1, 10000 do all[i] = coroutine.create(walk); coroutine.resume(all[i], i) end",
+     20},
+};
+
+double Milliseconds(const std::function<void()>& run) {
+    const auto start = std::chrono::steady_clock::now();
+    run();
+    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+}
+
+double RunOurs(const Program& program) {
+    N5cVM vm;
+    const double script = Milliseconds([&] { vm.RunString(program.script); });
+    if (program.updates == 0)
+        return script;
+    return Milliseconds([&] {
+        for (int i = 0; i < program.updates; ++i)
+            vm.Update();
+    });
+}
+
+// Less than 0 when Lua isn't there.
+double RunLua(const Program& program) {
+    std::string text = program.lua;
+    if (program.updates > 0)
+        text += " t0 = os.clock() for frame = 1, " + std::to_string(program.updates) +
+                " do for i = 1, #all do coroutine.resume(all[i]) end end";
+    else
+        text = "t0 = os.clock() " + text;
+    const std::string command = "lua5.4 -e \"" + text + " print((os.clock() - t0) * 1000)\" 2>/dev/null";
+    FILE* pipe = popen(command.c_str(), "r");
+    double milliseconds = -1;
+    if (pipe && std::fscanf(pipe, "%lf", &milliseconds) != 1)
+        milliseconds = -1;
+    if (pipe)
+        pclose(pipe);
+    return milliseconds;
+}
+
+template <class Run>
+double Best(Run run) {
+    double best = run();
+    for (int i = 0; i < 4; ++i)
+        best = std::min(best, run());
+    return best;
+}
+
+} // namespace
+
+int main() {
+    std::printf("%-32s %10s %10s %8s\n", "", "here", "Lua 5.4", "times");
+    for (const Program& program : Programs) {
+        const double ours = Best([&] { return RunOurs(program); });
+        const double lua = Best([&] { return RunLua(program); });
+        if (lua < 0)
+            std::printf("%-32s %8.1fms %10s\n", program.name, ours, "-");
+        else
+            std::printf("%-32s %8.1fms %8.1fms %7.1fx\n", program.name, ours, lua, ours / lua);
+    }
+}
