@@ -105,6 +105,10 @@ void N5cCodeBlock::JoinSteps() {
                    second.kind <= Kind::Remainder) {
             step.mode = static_cast<std::uint16_t>(second.kind);
             join(Kind::WithConstant, second);
+        } else if (step.kind == Kind::PushNumber && second.kind == Kind::JumpUnless) {
+            step.mode = second.mode;
+            step.target = second.target;
+            join(Kind::JumpUnlessConstant, second);
         } else if (step.kind == Kind::ValueToScope && second.kind == Kind::LoadLocal &&
                    third.kind == Kind::PopScope) {
             join(Kind::MemberOf, third);

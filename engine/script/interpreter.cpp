@@ -36,7 +36,24 @@ bool AreNumbers(N5cResource* a, N5cResource* b) {
 
 double Number(N5cResource* value) { return static_cast<N5cNumber*>(value)->number; }
 
-bool Compare(ScriptStepKind word, double a, double b) {
+// The frequent operators; false for what CalculateNumbers must look at.
+inline bool Calculate(ScriptWord word, double a, double b, double& result) {
+    switch (word) {
+    case ScriptWord::Add:
+        result = a + b;
+        return true;
+    case ScriptWord::Subtract:
+        result = a - b;
+        return true;
+    case ScriptWord::Multiply:
+        result = a * b;
+        return true;
+    default:
+        return CalculateNumbers(word, a, b, result) == ScriptResult::Success;
+    }
+}
+
+inline bool Compare(ScriptStepKind word, double a, double b) {
     switch (word) {
     case ScriptStepKind::Equal:
         return a == b;
@@ -180,6 +197,25 @@ void N5cVM::Interpret() {
             NEXT();
         }
 
+        case ScriptStepKind::JumpUnlessConstant: {
+            NEED(1);
+            bool holds;
+            if (sp[-1]->GetKind() == Kind::Number) [[likely]] {
+                holds =
+                    Compare(static_cast<ScriptStepKind>(step->mode), Number(sp[-1]), Number(step->constant));
+            } else {
+                SAVE();
+                N5cHandle result;
+                Operate(static_cast<ScriptWord>(step->mode), sp[-1], step->constant, result);
+                holds = result->IsTrue();
+            }
+            Drop(*--sp);
+            if (!holds) {
+                JUMP();
+            }
+            NEXT();
+        }
+
             // ---- Scopes
 
         case ScriptStepKind::PushScope:
@@ -235,8 +271,7 @@ void N5cVM::Interpret() {
             N5cResource *left = sp[-2], *right = sp[-1], *made;
             double number;
             const auto word = static_cast<ScriptWord>(step->kind);
-            if (AreNumbers(left, right) &&
-                CalculateNumbers(word, Number(left), Number(right), number) == ScriptResult::Success) {
+            if (AreNumbers(left, right) && Calculate(word, Number(left), Number(right), number)) {
                 made = new N5cNumber(number);
             } else {
                 SAVE();
@@ -257,8 +292,7 @@ void N5cVM::Interpret() {
             const auto word = static_cast<ScriptWord>(step->mode);
             double number;
             if (left->GetKind() == Kind::Number &&
-                CalculateNumbers(word, Number(left), Number(step->constant), number) ==
-                    ScriptResult::Success) {
+                Calculate(word, Number(left), Number(step->constant), number)) {
                 made = new N5cNumber(number);
             } else {
                 SAVE();
@@ -623,9 +657,10 @@ void N5cVM::Interpret() {
 
         case ScriptStepKind::FirstSequence:
         case ScriptStepKind::Refuse:
-            SAVE();
-            throw N5cException("damaged script");
+            break;
         }
+        SAVE();
+        throw N5cException("damaged script");
     }
 
 #undef SAVE

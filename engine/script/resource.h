@@ -144,6 +144,9 @@ public:
     };
     Kind GetKind() const { return kind; }
 
+    // Value, without a call for the kinds that stand for themselves.
+    N5cResource* Target() { return kind == Kind::Reference || kind == Kind::Other ? Value() : this; }
+
 protected:
     explicit N5cResource(Kind kind)
         : kind(kind) {}

@@ -7,16 +7,17 @@
 //
 // Frequent sequences are one step. The steps of their later words stay in place, for jumps that go there.
 #define SCRIPT_SEQUENCES(X)                                                                                  \
-    X(LoadNamed)    /* PushString, LoadVar */                                                                \
-    X(RefNamed)     /* PushString, LoadVarRef */                                                             \
-    X(AssignNamed)  /* PushString, LoadVarRef, Assign */                                                     \
-    X(DeclareNamed) /* PushString, DeclareVar */                                                             \
-    X(MemberOf)     /* ValueToScope, LoadLocal, PopScope */                                                  \
-    X(MemberRefOf)  /* ValueToScope, LoadLocalRef, PopScope */                                               \
-    X(AssignMember) /* ValueToScope, LoadLocalRef, PopScope, Assign */                                       \
-    X(WithConstant) /* PushNumber, an operator */                                                            \
-    X(JumpUnless)   /* a comparison, JumpIfFalse */                                                          \
-    X(Refuse)       /* no instruction begins here */
+    X(LoadNamed)          /* PushString, LoadVar */                                                          \
+    X(RefNamed)           /* PushString, LoadVarRef */                                                       \
+    X(AssignNamed)        /* PushString, LoadVarRef, Assign */                                               \
+    X(DeclareNamed)       /* PushString, DeclareVar */                                                       \
+    X(MemberOf)           /* ValueToScope, LoadLocal, PopScope */                                            \
+    X(MemberRefOf)        /* ValueToScope, LoadLocalRef, PopScope */                                         \
+    X(AssignMember)       /* ValueToScope, LoadLocalRef, PopScope, Assign */                                 \
+    X(WithConstant)       /* PushNumber, an operator */                                                      \
+    X(JumpUnless)         /* a comparison, JumpIfFalse */                                                    \
+    X(JumpUnlessConstant) /* PushNumber, a comparison, JumpIfFalse */                                        \
+    X(Refuse)             /* no instruction begins here */
 
 enum class ScriptStepKind : std::uint16_t {
 #define SCRIPT_STEP(word, name, operands, stack) name = word,

@@ -29,9 +29,7 @@ N5cTable::~N5cTable() {
 
 // Equal keys have equal hashes. Keys other than numbers and texts compare as they like, so they all share
 // one.
-std::uint32_t N5cTable::HashOf(N5cResource& key) {
-    if (key.GetKind() == Kind::String)
-        return static_cast<N5cString&>(key).Hash();
+std::uint32_t N5cTable::HashOfOther(N5cResource& key) {
     if (key.GetKind() == Kind::Number)
         return HashNumber(static_cast<N5cNumber&>(key).number);
     return 0;
@@ -39,21 +37,19 @@ std::uint32_t N5cTable::HashOf(N5cResource& key) {
 
 // The stored key's class decides.
 bool N5cTable::SameKey(const Pair& pair, N5cResource& key) {
-    return pair.key == &key || (pair.key->GetKind() == key.GetKind() && pair.key->Equals(key));
+    if (pair.key->GetKind() != key.GetKind())
+        return false;
+    if (key.GetKind() == Kind::String)
+        return static_cast<N5cString*>(pair.key)->Text() == static_cast<N5cString&>(key).Text();
+    return pair.key->Equals(key);
 }
 
-int N5cTable::IndexOf(N5cResource& key, std::uint32_t hash) const {
-    if (indexSize == 0) {
-        for (std::uint32_t i = 0; i < count; ++i)
-            if (pairs[i].hash == hash && SameKey(pairs[i], key))
-                return static_cast<int>(i);
-        return -1;
-    }
+int N5cTable::SearchIndex(N5cResource& key, std::uint32_t hash) const {
     for (std::uint32_t slot = hash;; ++slot) {
         const std::uint32_t position = index[slot & (indexSize - 1)];
         if (position == Unused)
             return -1;
-        if (pairs[position].hash == hash && SameKey(pairs[position], key))
+        if (pairs[position].hash == hash && (pairs[position].key == &key || SameKey(pairs[position], key)))
             return static_cast<int>(position);
     }
 }
@@ -118,27 +114,27 @@ N5cHandle N5cTable::FreeNumber() {
 }
 
 N5cResource* N5cTable::Find(N5cResource& key) {
-    N5cResource& value = *key.Value();
+    N5cResource& value = *key.Target();
     const int position = IndexOf(value, HashOf(value));
     return position < 0 ? nullptr : pairs[position].Value();
 }
 
 void N5cTable::Set(N5cResource& key, N5cResource& newValue) {
-    N5cResource& name = *key.Value();
+    N5cResource& name = *key.Target();
     const std::uint32_t hash = HashOf(name);
     const int position = IndexOf(name, hash);
     if (position < 0)
-        Add(name, hash, *newValue.Value());
+        Add(name, hash, *newValue.Target());
     else
         Change(pairs[position], newValue);
 }
 
 void N5cTable::Set(N5cResource& key, N5cResource& newValue, bool storable) {
-    N5cResource& name = *key.Value();
+    N5cResource& name = *key.Target();
     const std::uint32_t hash = HashOf(name);
     const int position = IndexOf(name, hash);
     if (position < 0)
-        Add(name, hash, *newValue.Value()).storable = storable;
+        Add(name, hash, *newValue.Target()).storable = storable;
     else {
         pairs[position].storable = storable;
         Change(pairs[position], newValue);
@@ -163,7 +159,7 @@ void N5cTable::Change(Pair& pair, N5cResource& newValue) {
         static_cast<N5cReference*>(pair.value)->Assign(newValue);
         return;
     }
-    N5cResource* value = newValue.Value();
+    N5cResource* value = newValue.Target();
     value->AddRef();
     std::exchange(pair.value, value)->Release();
 }
@@ -202,7 +198,7 @@ ScriptResult N5cTable::GetMemberRef(N5cResource& key, N5cHandle& place, bool cre
 }
 
 ScriptResult N5cTable::RemoveMember(N5cResource& key) {
-    N5cResource& name = *key.Value();
+    N5cResource& name = *key.Target();
     const int position = IndexOf(name, HashOf(name));
     if (position < 0)
         return ScriptResult::InvalidIndex;
@@ -248,7 +244,7 @@ N5String N5cTable::Describe() {
 }
 
 void N5cTable::SetPairFlag(N5cResource& key, bool storable) {
-    N5cResource& name = *key.Value();
+    N5cResource& name = *key.Target();
     const int position = IndexOf(name, HashOf(name));
     if (position >= 0)
         pairs[position].storable = storable;

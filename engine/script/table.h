@@ -73,9 +73,20 @@ private:
 
     bool Recycle(); // empties a plain small table; false for any other
     static void Change(Pair& pair, N5cResource& value);
-    static std::uint32_t HashOf(N5cResource& key);
+    static std::uint32_t HashOf(N5cResource& key) {
+        return key.GetKind() == Kind::String ? static_cast<N5cString&>(key).Hash() : HashOfOther(key);
+    }
+    static std::uint32_t HashOfOther(N5cResource& key);
     static bool SameKey(const Pair& pair, N5cResource& key);
-    int IndexOf(N5cResource& key, std::uint32_t hash) const;
+    int IndexOf(N5cResource& key, std::uint32_t hash) const {
+        if (indexSize > 0)
+            return SearchIndex(key, hash);
+        for (std::uint32_t i = 0; i < count; ++i)
+            if (pairs[i].hash == hash && (pairs[i].key == &key || SameKey(pairs[i], key)))
+                return static_cast<int>(i);
+        return -1;
+    }
+    int SearchIndex(N5cResource& key, std::uint32_t hash) const;
     Pair& Add(N5cResource& key, std::uint32_t hash, N5cResource& value);
     N5cReference* Place(Pair& pair);
     N5cHandle FreeNumber();
