@@ -27,6 +27,7 @@ BufferedDevice::~BufferedDevice() {
 }
 
 HRESULT BufferedDevice::Acquire() {
+    PumpEvents(); // the news that the window is active may still be on its way
     if (!window.IsActive())
         return DIERR_OTHERAPPHASPRIO;
     {
