@@ -104,6 +104,22 @@ bool WriteProfileString(std::string_view file, std::string_view section, std::st
 bool DeleteProfileKey(std::string_view file, std::string_view section, std::string_view key);
 bool DeleteProfileSection(std::string_view file, std::string_view section);
 
+// Gathers the changes of one profile, which reach the disk together at its end: hundreds of keys in a few
+// milliseconds. Reads see the old file until then.
+class ProfileBatch {
+public:
+    explicit ProfileBatch(std::string_view file);
+    ~ProfileBatch() { Write(); }
+    ProfileBatch(const ProfileBatch&) = delete;
+    ProfileBatch& operator=(const ProfileBatch&) = delete;
+
+    bool Write(); // ends it early, to hear whether that worked
+
+private:
+    std::string path;
+    bool open = false;
+};
+
 // Called with the resolved name of a profile after each of these changes, on the thread that made it: for the
 // one who keeps copies of what he read.
 using ProfileListener = void (*)(std::string_view path);

@@ -4,6 +4,7 @@
 #include "platform/files/replace.h"
 
 #include <atomic>
+#include <map>
 #include <mutex>
 
 namespace {
@@ -89,18 +90,34 @@ std::string_view WithoutQuotes(std::string_view value) {
 
 std::atomic<ProfileListener> listener = nullptr;
 
-// Reads, changes and writes; one thread at a time, so that no change gets lost.
+void TellListener(const std::string& path) {
+    if (ProfileListener call = listener)
+        call(path);
+}
+
+// One thread changes profiles at a time, so that no change gets lost.
+std::mutex writing;
+std::map<std::string, std::string> batches; // the texts so far, by path
+
+// Nothing when the file is there but can't be read: a new one would lose what it holds.
+std::optional<std::string> ReadForChange(const std::string& path) {
+    std::optional<std::string> text = ReadWholeFile(path);
+    return text || FileExists(path) ? text : std::string();
+}
+
 template <typename Change>
 bool ChangeFile(const std::string& path, Change change) {
-    static std::mutex writing;
     std::lock_guard guard(writing);
-    std::optional<std::string> old = ReadWholeFile(path);
-    if (!old && FileExists(path))
-        return false; // unreadable: a new one would lose what it holds
-    std::string before = old.value_or("");
-    std::string text = before;
+    if (auto batch = batches.find(path); batch != batches.end()) {
+        change(batch->second);
+        return true;
+    }
+    std::optional<std::string> before = ReadForChange(path);
+    if (!before)
+        return false;
+    std::string text = *before;
     change(text);
-    return text == before || ReplaceFile(path, text, false);
+    return text == *before || ReplaceFile(path, text, false);
 }
 
 template <typename Change>
@@ -108,8 +125,7 @@ bool ChangeProfile(std::string_view file, Change change) {
     std::string path = ResolvePath(file);
     if (!ChangeFile(path, change))
         return false;
-    if (ProfileListener call = listener)
-        call(path);
+    TellListener(path);
     return true;
 }
 
@@ -211,6 +227,27 @@ bool DeleteProfileSection(std::string_view file, std::string_view section) {
             end = walk.next;
         text.erase(start, end - start);
     });
+}
+
+ProfileBatch::ProfileBatch(std::string_view file)
+    : path(ResolvePath(file)) {
+    std::lock_guard guard(writing);
+    if (std::optional<std::string> text = ReadForChange(path))
+        open = batches.emplace(path, std::move(*text)).second;
+}
+
+bool ProfileBatch::Write() {
+    if (!open)
+        return false;
+    open = false;
+    {
+        std::lock_guard guard(writing);
+        std::string text = std::move(batches.extract(path).mapped());
+        if (text != ReadForChange(path) && !ReplaceFile(path, text, false))
+            return false;
+    }
+    TellListener(path);
+    return true;
 }
 
 void SetProfileListener(ProfileListener called) { listener = called; }

@@ -6,16 +6,24 @@
 
 static std::thread::id videoThread;
 
+static bool InitVideo() {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
+        return false;
+    // Else each window that goes takes the driver with it, and the next one waits for it to load again.
+    SDL_GL_LoadLibrary(nullptr);
+    return true;
+}
+
 bool StartVideo() {
     if (SDL_WasInit(SDL_INIT_VIDEO))
         return true;
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "1");
     videoThread = std::this_thread::get_id();
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) == 0)
+    if (InitVideo())
         return true;
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
-    return SDL_InitSubSystem(SDL_INIT_VIDEO) == 0;
+    return InitVideo();
 }
 
 bool HasScreen() {

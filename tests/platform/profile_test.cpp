@@ -70,3 +70,17 @@ TEST(Profile, CreatesAMissingFile) {
     ASSERT_TRUE(WriteProfileString("Keys.ini", "KeyEvents", "Key1Pos", "17"));
     EXPECT_EQ(ReadWholeFile("Keys.ini"), "[KeyEvents]\nKey1Pos=17\n");
 }
+
+TEST(Profile, ABatchReachesTheDiskAtItsEnd) {
+    TestFolder here;
+    WriteWholeFile("Keys.ini", "[Keys]\nOld=1\n");
+    {
+        ProfileBatch batch("./KEYS.ini");
+        EXPECT_TRUE(WriteProfileString("./Keys.ini", "Keys", "New", "2"));
+        EXPECT_TRUE(DeleteProfileKey("keys.ini", "Keys", "Old"));
+        EXPECT_EQ(ReadWholeFile("Keys.ini"), "[Keys]\nOld=1\n");
+    }
+    EXPECT_EQ(ReadWholeFile("Keys.ini"), "[Keys]\nNew=2\n");
+    EXPECT_TRUE(WriteProfileString("Keys.ini", "Keys", "New", "3"));
+    EXPECT_EQ(ReadWholeFile("Keys.ini"), "[Keys]\nNew=3\n");
+}
