@@ -36,6 +36,8 @@ std::unique_ptr<GlContext> GlContext::Create(HWND window) {
         std::fprintf(stderr, "graphics: no video system: %s\n", SDL_GetError());
         return nullptr;
     }
+    // Held until the process ends: drivers do not like to be unloaded.
+    [[maybe_unused]] static const int library = SDL_GL_LoadLibrary(nullptr);
     std::unique_ptr<GlContext> result(new GlContext);
     result->window = window;
     if (!window || !(SDL_GetWindowFlags(window) & SDL_WINDOW_OPENGL)) {
@@ -93,3 +95,8 @@ void GlContext::MakeCurrent() {
 }
 
 } // namespace graphics
+
+#ifdef __SANITIZE_ADDRESS__
+// What drivers keep for themselves is not our leak.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libSDL2\nleak:libLLVM\nleak:_dri.so\n"; }
+#endif
