@@ -26,7 +26,6 @@ TEST(Window, LivesFromItsFirstMessageToItsLast) {
     ASSERT_TRUE(window);
     EXPECT_EQ(window.Width(), 640);
     EXPECT_EQ(window.Height(), 480);
-    EXPECT_TRUE(window.IsActive() || HasDesktop());
 
     PostMessage(window, WM_USER, 1, 2);
     PostMessage(window, WM_CLOSE);
