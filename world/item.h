@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/core/text.h"
+#include "engine/core/weak.h"
+
+struct dmEquipmentInfo;
+
+// A piece of equipment or cargo: in a ship's hold, built into a ship, or on sale in a room.
+struct dmItem : WeakTarget {
+    N5String Name; // of the equipment type
+    int Working = 1;
+    float Quantity = 0;
+    dmEquipmentInfo* typeRecord = nullptr;
+};
