@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
+#include <stdexcept>
 
 namespace {
 
@@ -17,10 +18,16 @@ char* Allocate(std::uint32_t size) {
 
 char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
 
+std::uint32_t CheckedLength(std::size_t length) {
+    if (length >= 0x7FFFFFFF)
+        throw std::length_error("a text of more than 2 GB");
+    return static_cast<std::uint32_t>(length);
+}
+
 } // namespace
 
 N5String::N5String(std::string_view text)
-    : N5String(WithLength(static_cast<std::uint32_t>(text.size()))) {
+    : N5String(WithLength(CheckedLength(text.size()))) {
     if (!text.empty())
         std::memcpy(CharPtr(), text.data(), text.size());
 }
@@ -104,7 +111,7 @@ N5String& N5String::Append(std::string_view other) {
 }
 
 N5String N5String::Concat(std::string_view a, std::string_view b) {
-    N5String text = WithLength(static_cast<std::uint32_t>(a.size() + b.size()));
+    N5String text = WithLength(CheckedLength(a.size() + b.size()));
     std::copy(a.begin(), a.end(), text.CharPtr());
     std::copy(b.begin(), b.end(), text.CharPtr() + a.size());
     return text;

@@ -93,8 +93,9 @@ void ReleaseNested(N5cResource* value) {
 
 N5String DescribeValue(N5cResource* value) {
     thread_local std::vector<N5cResource*> described;
-    if (std::find(described.begin(), described.end(), value) != described.end())
-        return "..."; // it holds itself
+    constexpr std::size_t Deepest = 100;
+    if (described.size() > Deepest || std::find(described.begin(), described.end(), value) != described.end())
+        return "..."; // it may hold itself
     described.push_back(value);
     struct Leave {
         ~Leave() { described.pop_back(); }

@@ -1,0 +1,105 @@
+#include "engine/script/stdlib.h"
+#include "engine/script/vm.h"
+#include "platform/system.h"
+
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+
+std::vector<std::pair<int, int>> seen; // thread, number
+
+N5cHandle Note(N5cList& arguments) {
+    seen.emplace_back(N5cHandle(arguments.At(0), true).GetNumber(),
+                      N5cHandle(arguments.At(1), true).GetNumber());
+    return {};
+}
+
+N5cHandle ClearMachine(N5cList&) {
+    N5cVM::Instance()->Clear();
+    N5cVM::Instance()->RunString("fresh = 1;");
+    return {};
+}
+
+} // namespace
+
+TEST(Machine, EventsOfSeveralThreadsArriveOnceAndInOrder) {
+    constexpr int Threads = 4, Events = 500;
+    N5cVM vm;
+    RegisterNative("note", Note);
+    vm.RunString(
+        "on event(e: 'type' => 'count') { for (i = 0; i < 20; i = i + 1) {} note(e.thread, e.info.n); }");
+    seen.clear();
+
+    std::vector<std::thread> posters;
+    for (int thread = 0; thread < Threads; ++thread)
+        posters.emplace_back([&vm, thread] {
+            for (int n = 0; n < Events; ++n) {
+                const N5cHandle event = N5cHandle::New<N5cTable>(), info = N5cHandle::New<N5cTable>();
+                info.Member("n").Set(n);
+                event.Member("type").Set("count");
+                event.Member("thread").Set(thread);
+                event.Member("info").Set(info);
+                vm.PostEvent(event);
+            }
+        });
+    while (seen.size() < std::size_t{Threads} * Events)
+        vm.Update();
+    for (std::thread& poster : posters)
+        poster.join();
+    vm.Update();
+
+    ASSERT_EQ(seen.size(), std::size_t{Threads} * Events);
+    int next[Threads] = {};
+    for (const auto& [thread, number] : seen)
+        EXPECT_EQ(number, next[thread]++);
+}
+
+TEST(Machine, LetsOthersInWhileItWaits) {
+    N5cVM vm;
+    const MutexGuard once(N5cVM::Mutex()), twice(N5cVM::Mutex());
+    {
+        const N5cVM::LetOthersIn waiting;
+        std::thread([&vm] { vm.PostEvent(N5cHandle::New<N5cTable>()); }).join();
+    }
+    EXPECT_EQ(vm.PostedEvents().size(), 1u);
+    EXPECT_EQ(N5cVM::Mutex().Depth(), 2);
+    EXPECT_EQ(N5cVM::RelockAll(), 0);
+}
+
+TEST(Machine, OneOfAThreadHidesTheProgramsFromIt) {
+    N5cVM vm;
+    EXPECT_THROW(N5cVM(), N5cException);
+    std::thread([&vm] {
+        {
+            N5cVM own(N5cVM::Visibility::ThisThread);
+            own.RunString("x = 1;");
+            EXPECT_EQ(N5cVM::Instance(), &own);
+        }
+        EXPECT_EQ(N5cVM::Instance(), &vm);
+    }).join();
+    EXPECT_FALSE(vm.GetGlobalTable().HasMember("x"));
+}
+
+// A menu's script may load another game.
+TEST(Machine, ClearEndsTheScriptThatAskedForIt) {
+    N5cVM vm;
+    RegisterNative("clear", ClearMachine);
+    vm.RunString("function f() { with ({ 'a' => 1 }) { return 1 + clear(); } }"
+                 "coroutine autorun c() { yield; f(); late = 1; }"
+                 "on event() { f(); late = 1; }");
+    vm.PostEvent(N5cHandle::New<N5cTable>());
+    vm.Update();
+    vm.Update();
+    EXPECT_TRUE(vm.GetGlobalTable().HasMember("fresh"));
+    EXPECT_FALSE(vm.GetGlobalTable().HasMember("late"));
+    EXPECT_TRUE(vm.LiveCoroutines().empty());
+}
+
+// Values may lie as deep in each other as they like.
+TEST(Machine, LetsDeepValuesGo) {
+    N5cVM vm;
+    vm.RunString("t = {}; l = nil; for (i = 0; i < 200000; i = i + 1) { t = { 'in' => t }; l = i :: l; } t = "
+                 "0; l = 0;");
+    EXPECT_EQ(vm.Variable("i").GetNumber(), 200000);
+}
