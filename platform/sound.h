@@ -22,6 +22,7 @@ struct WAVEFORMATEX {
     WORD cbSize = 0;
 };
 constexpr WORD WAVE_FORMAT_PCM = 1;
+bool IsPlayable(const WAVEFORMATEX& format); // PCM of 8 or 16 bits, any sensible rate, any number of channels
 
 // What a buffer can do beyond playing with a volume and a balance.
 constexpr DWORD DSBCAPS_CTRL3D = 0x10;
@@ -31,11 +32,10 @@ constexpr DWORD DSBCAPS_MUTE3DATMAXDISTANCE = 0x20000;
 struct DSBUFFERDESC {
     DWORD dwFlags = 0;
     DWORD dwBufferBytes = 0;
-    WAVEFORMATEX wfxFormat; // PCM of 8 or 16 bits, any rate and number of channels
+    WAVEFORMATEX wfxFormat;
 };
 
-// Sets the event when the play cursor passes the offset, or whenever the buffer stops: at its end and by
-// Stop.
+// Sets the event when the play cursor passes the offset, or whenever the buffer stops, by itself or by Stop.
 constexpr DWORD DSBPN_OFFSETSTOP = 0xFFFFFFFF;
 struct DSBPOSITIONNOTIFY {
     DWORD dwOffset = 0;
@@ -95,9 +95,7 @@ public:
     HRESULT Write(DWORD offset, std::span<const BYTE> samples);
 
     void SetVolume(LONG volume); // -10000..0
-    LONG GetVolume() const;
-    void SetPan(LONG pan); // -10000 left .. 10000 right
-    LONG GetPan() const;
+    void SetPan(LONG pan);       // -10000 left .. 10000 right
 
     void SetNotificationPositions(std::vector<DSBPOSITIONNOTIFY> positions);
 

@@ -15,7 +15,6 @@ struct N5hError {
 };
 
 constexpr LONG EC_COMPLETE = 1;
-constexpr LONG EC_USERABORT = 2;
 
 // Plays one video file with its sound. It draws by itself; the caller waits for messages meanwhile and leaves
 // the device alone.

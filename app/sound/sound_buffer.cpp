@@ -72,7 +72,7 @@ void N5sSoundBuffer::Load(const std::string& fileName) {
         file = OpenSoundFile(fileName);
     }
     const bool isLong = file && file->GetSize() > LargestWhole && !(flags & SOUND_WHOLE);
-    if (file && (isLong || (flags & SOUND_STREAMED))) {
+    if (file && (isLong || (flags & (SOUND_STREAMED | SOUND_PLAYLIST)))) {
         format = file->GetFormat();
         size = file->GetSize();
         stream = SoundStream::Open(system.device, std::move(file), Capabilities(flags));
@@ -256,7 +256,9 @@ void N5sSoundBuffer::RemoveListener(Events* listener) {
         listeners.erase(found);
 }
 
-N5sMusicFile* N5sSoundBuffer::GetMusicFile() const { return stream ? stream->GetFile() : nullptr; }
+N5sMultiMusicFile* N5sSoundBuffer::GetMusicFile() const {
+    return stream ? dynamic_cast<N5sMultiMusicFile*>(stream->GetFile()) : nullptr;
+}
 
 N5sSound3D::N5sSound3D(const N5sSoundBuffer& sound)
     : buffer(sound.flags & SOUND_3D ? sound.device : nullptr) {}

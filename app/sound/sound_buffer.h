@@ -22,7 +22,7 @@ enum SoundFlags {
     SOUND_POOLED = 32,       // shares its samples with all others of the same file
     SOUND_DURING_PAUSE = 64, // can start while the sound system is paused
     SOUND_PAN = 128,
-    SOUND_PLAYLIST = 256, // its file is the first of several: see N5sMultiMusicFile
+    SOUND_PLAYLIST = 256, // its file is the first of several, all streamed: see GetMusicFile
 };
 
 // Each category has a volume that the player sets.
@@ -78,8 +78,8 @@ public:
     void AddListener(Events* listener);
     void RemoveListener(Events* listener);
 
-    // What a streamed sound reads from; an N5sMultiMusicFile with SOUND_PLAYLIST. Null for others.
-    N5sMusicFile* GetMusicFile() const;
+    // The list of a sound made with SOUND_PLAYLIST; null for others, and when its first file can't be played.
+    N5sMultiMusicFile* GetMusicFile() const;
 
 private:
     friend class N5sSystem;

@@ -23,7 +23,7 @@ HRESULT N5sWaveFile::Open(const std::string& fileName) {
         return E_FAIL;
     }
     std::memcpy(static_cast<void*>(&format), &bytes[FormatPlace], FormatSize);
-    if (format.wFormatTag != WAVE_FORMAT_PCM || format.nBlockAlign == 0) {
+    if (!IsPlayable(format)) {
         Close();
         return E_FAIL;
     }

@@ -10,7 +10,7 @@
 // right application answers with what it plays. All numbers are little-endian.
 
 constexpr WORD FirstPort = 23700;
-constexpr WORD Ports = 16; // as many hosts fit on one machine
+constexpr WORD Ports = 32; // as many hosts fit on one machine
 
 constexpr DWORD ServiceProviders = 2;
 constexpr DWORD ThisComputerOnly = 0; // the provider's index

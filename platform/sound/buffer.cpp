@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 using mixer::Mixer;
 using mixer::Place;
@@ -15,16 +14,14 @@ namespace {
 
 constexpr DWORD WantedRate = 44100;
 
-bool IsPlayable(const DSBUFFERDESC& description) {
-    const WAVEFORMATEX& format = description.wfxFormat;
-    const DWORD bytes = format.wBitsPerSample / 8;
+} // namespace
+
+bool IsPlayable(const WAVEFORMATEX& format) {
     return format.wFormatTag == WAVE_FORMAT_PCM &&
            (format.wBitsPerSample == 8 || format.wBitsPerSample == 16) && format.nChannels > 0 &&
-           format.nBlockAlign == format.nChannels * bytes && format.nSamplesPerSec >= 100 &&
-           format.nSamplesPerSec <= 200000 && description.dwBufferBytes >= format.nBlockAlign;
+           format.nBlockAlign == format.nChannels * format.wBitsPerSample / 8 &&
+           format.nSamplesPerSec >= 100 && format.nSamplesPerSec <= 200000;
 }
-
-} // namespace
 
 IDirectSoundBuffer8::IDirectSoundBuffer8(std::shared_ptr<Mixer> mixer, std::shared_ptr<Voice> newVoice)
     : mixer(std::move(mixer))
@@ -91,19 +88,9 @@ void IDirectSoundBuffer8::SetVolume(LONG volume) {
     voice->volume = std::clamp(volume, DSBVOLUME_MIN, DSBVOLUME_MAX);
 }
 
-LONG IDirectSoundBuffer8::GetVolume() const {
-    const std::lock_guard guard(mixer->lock);
-    return voice->volume;
-}
-
 void IDirectSoundBuffer8::SetPan(LONG pan) {
     const std::lock_guard guard(mixer->lock);
     voice->pan = std::clamp<LONG>(pan, -10000, 10000);
-}
-
-LONG IDirectSoundBuffer8::GetPan() const {
-    const std::lock_guard guard(mixer->lock);
-    return voice->pan;
 }
 
 void IDirectSoundBuffer8::SetNotificationPositions(std::vector<DSBPOSITIONNOTIFY> positions) {
@@ -169,7 +156,7 @@ std::shared_ptr<IDirectSoundBuffer8> IDirectSound8::MakeBuffer(std::shared_ptr<S
 HRESULT IDirectSound8::CreateSoundBuffer(const DSBUFFERDESC& description,
                                          std::shared_ptr<IDirectSoundBuffer8>& buffer) {
     buffer = nullptr;
-    if (!IsPlayable(description))
+    if (!IsPlayable(description.wfxFormat) || description.dwBufferBytes < description.wfxFormat.nBlockAlign)
         return E_INVALIDARG;
     const WAVEFORMATEX& format = description.wfxFormat;
     auto samples = std::make_shared<Samples>();

@@ -9,7 +9,7 @@
 
 namespace mixer {
 
-// All voices and the lock that guards them. Notifications are set under the lock: their events take none.
+// All voices and the lock that guards them. It is the last to be taken: whoever holds it calls nobody.
 class Mixer {
 public:
     explicit Mixer(DWORD rate)

@@ -61,7 +61,9 @@ TEST(SoundFile, DeliversEverySampleFromAnywhere) {
 TEST(SoundFile, RefusesWhatItCannotPlay) {
     std::ofstream("noise.wav") << std::string(5000, 'n');
     std::ofstream("noise.ogg") << std::string(5000, 'n');
-    for (const char* name : {"missing.wav", "noise.wav", "noise.ogg", "tone.mp3", ".ogg", ""})
+    WriteWave("wide.wav", Tone(0.1, 441));
+    std::fstream("wide.wav", std::ios::in | std::ios::out | std::ios::binary).seekp(34).put(24); // bits
+    for (const char* name : {"missing.wav", "wide.wav", "noise.wav", "noise.ogg", "tone.mp3", ".ogg", ""})
         EXPECT_EQ(OpenSoundFile(name), nullptr) << name;
 }
 
