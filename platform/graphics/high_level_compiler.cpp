@@ -122,7 +122,7 @@ private:
     bool Translate(const std::string& declarations, std::vector<std::uint32_t>& words) {
         StartCompiler();
         const EShLanguage stage = pixel ? EShLangFragment : EShLangVertex;
-        const std::string text = declarations + source.code;
+        const std::string text = declarations + GuardFunctions() + source.code;
         const char* start = text.c_str();
         glslang::TShader shader(stage);
         SetSource(shader, &start, stage);

@@ -108,8 +108,13 @@ void HighLevelSource::ReadGlobal(SourceReader& reader) {
         return;
     if (SameName(reader.Peek().text, "technique"))
         return ReadTechnique(reader);
-    if (reader.At("struct") || reader.At("typedef") || reader.At("["))
-        return reader.At("[") ? reader.SkipBlock() : reader.SkipStatement();
+    if (reader.At("["))
+        return reader.SkipBlock();
+    if (reader.Take("struct")) {
+        reader.Name();
+        reader.SkipBlock();
+        return reader.Expect(";");
+    }
 
     bool isConstant = false, rowMajor = false;
     while (IsOneOf(reader.Peek().text, {"static", "const", "uniform", "extern", "shared", "volatile",
@@ -120,13 +125,18 @@ void HighLevelSource::ReadGlobal(SourceReader& reader) {
     }
     const std::string type = reader.Name();
     if (reader.Peek(1).text == "(") {
+        const std::size_t function = reader.Position();
         reader.Name();
+        CheckArguments(reader);
         reader.SkipBlock();
-        while (!reader.At("{") && !reader.At(";") && !reader.AtEnd())
-            reader.Next();
-        if (!reader.Take(";"))
-            reader.SkipBlock();
-        return;
+        if (reader.Take(":"))
+            reader.Name();
+        if (reader.Take(";"))
+            return;
+        if (!reader.At("{"))
+            reader.Fail("expected '{'");
+        reader.SkipBlock();
+        return GuardFunction(function, reader.Position());
     }
     if (isConstant)
         return ReadConstant(reader, begin);
@@ -261,6 +271,8 @@ std::string HighLevelSource::SamplerType(const std::string& name) const {
 }
 
 void HighLevelSource::ApplyEdits() {
+    std::stable_sort(edits.begin(), edits.end(),
+                     [](const Edit& a, const Edit& b) { return a.begin < b.begin; });
     std::size_t edit = 0;
     std::size_t done = 0;
     const auto copy = [&](std::size_t end) {

@@ -50,13 +50,20 @@ private:
     void ReadConstant(SourceReader& reader, std::size_t begin);
     void ReadVariables(SourceReader& reader, const std::string& type, bool rowMajor);
     void ReadDetails(SourceReader& reader, SourceVariable& variable);
+    void GuardFunction(std::size_t begin, std::size_t end);
+    void GuardChoice(std::size_t question);
+    void GuardStep(std::size_t function, std::size_t sign);
     std::string SamplerType(const std::string& name) const;
     void TakeOut(std::size_t begin, std::size_t end);
     void ApplyEdits();
 
     std::string text;
-    std::vector<Edit> edits; // in order
+    std::vector<Edit> edits;
 };
+
+// Faults on which the compiler behind would crash, see high_level_guards.cpp.
+void CheckArguments(SourceReader reader); // the list from its '(' on
+std::string GuardFunctions();             // what a guarded source calls
 
 // Skips "< type name = value; .. >".
 void SkipAnnotations(SourceReader& reader);

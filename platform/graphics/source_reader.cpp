@@ -115,17 +115,22 @@ std::string SourceReader::Name() {
 }
 
 void SourceReader::SkipBlock() {
-    int open = 0;
+    if (!At("{") && !At("(") && !At("["))
+        Fail("expected a bracket");
+    std::string partners;
     const int start = Peek().line;
     do {
         if (AtEnd())
             throw SourceFault{start, "this bracket is never closed"};
         if (At("{") || At("(") || At("["))
-            ++open;
-        else if (At("}") || At(")") || At("]"))
-            --open;
+            partners += At("{") ? '}' : At("(") ? ')' : ']';
+        else if (At("}") || At(")") || At("]")) {
+            Expect(std::string_view(partners).substr(partners.size() - 1));
+            partners.pop_back();
+            continue;
+        }
         Next();
-    } while (open > 0);
+    } while (!partners.empty());
 }
 
 void SourceReader::SkipStatement() {

@@ -102,7 +102,12 @@ TEST(ShaderHighLevel, NamesFaultsWithTheirLines) {
         {"float4 a[250] : register(c7);\nfloat4 Main(float4 p : POSITION) : POSITION { return a[p.x]; }",
          "1: there is no room for 'a'"},
         {"float4 Main(float4 p : POSITION) : COLOR { return p; }", "0: the vertex shader writes no position"},
-        {"float4 Main( {", "1: this bracket is never closed"},
+        {"float4 Main() {", "1: this bracket is never closed"},
+        {"float4 Main() : POSITION {\nreturn 1 + missing++; }", "2: 'missing' : unknown variable"},
+        {"float a;\nfloat4 Main() : POSITION { return a > 1 ? a : 1 + a++; }", "2: 'a' cannot be changed"},
+        {"float a;\nfloat4 Main() : POSITION { return 2 * (a > 1 ? missing : 3); }",
+         "2: 'missing' : unknown variable"},
+        {"float4 Main(float4) : POSITION { return 1; }", "1: expected the type and name of an argument"},
         {"#include \"secrets.h\"\n", "1: "},
     };
     for (const auto& fault : faults) {
