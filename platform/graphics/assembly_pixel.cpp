@@ -120,6 +120,7 @@ private:
             text += "    gl_FragDepth = oDepth.x;\n";
         text += "    FinishPixel(" + result + ");\n}\n";
         code.stage = ShaderCode::Stage::Pixel;
+        code.pixel.constants = constants;
         code.pixel.text = text;
         code.pixel.samplers = samplers;
     }

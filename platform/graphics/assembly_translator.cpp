@@ -188,14 +188,17 @@ std::string AssemblyTranslator::MatrixProduct(const AssemblyStatement& statement
     return value + ")";
 }
 
-std::string AssemblyTranslator::ConstantName(const RegisterName& name) const {
+std::string AssemblyTranslator::ConstantName(const RegisterName& name) {
     const std::string index = std::to_string(name.index);
-    if (name.relative >= 0)
+    if (name.relative >= 0) {
+        constants = 256;
         return std::string("RelativeConstant(a0.") + "xyzw"[name.relative] + " + " + index + ")";
+    }
     if (name.index >= (version.pixel ? 224 : 256))
         throw std::invalid_argument("there is no register c" + index);
     if (definitions.contains(name.index))
         return "defined" + index;
+    constants = std::max(constants, std::uint16_t(name.index + 1));
     // Early pixel shaders hold constants between -1 and 1 only.
     const bool narrow = version.pixel && version.major == 1;
     return narrow ? "clamp(c[" + index + "], -1.0, 1.0)" : "c[" + index + "]";
@@ -282,7 +285,7 @@ std::string AssemblyTranslator::Definitions() const {
         text += ");\n";
         cases += "    if (i == " + std::to_string(index) + ")\n        return " + name + ";\n";
     }
-    if (!version.pixel)
+    if (constants == 256)
         text += "vec4 RelativeConstant(int i) {\n" + cases +
                 "    return i >= 0 && i < 256 ? c[i] : vec4(0.0);\n}\n";
     return text;

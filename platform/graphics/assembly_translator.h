@@ -24,7 +24,7 @@ protected:
     virtual bool TranslateSpecial(const AssemblyStatement& statement) = 0;
     virtual void Finish(ShaderCode& code) = 0;
 
-    std::string ConstantName(const RegisterName& name) const;
+    std::string ConstantName(const RegisterName& name);
     std::string TemporaryName(const RegisterName& name);
     std::string SourceText(const SourceOperand& operand);
     // Writes what the mask names of a four-part value, with the statement's scale and saturation.
@@ -35,6 +35,7 @@ protected:
 
     const ShaderVersion version;
     std::string body;
+    std::uint16_t constants = 0; // registers read, from the first on
 
 private:
     struct Assignment {

@@ -102,6 +102,7 @@ private:
         if (writesPointSize)
             text += "    SetPointSize(oPts.x);\n";
         code.stage = ShaderCode::Stage::Vertex;
+        code.vertex.constants = constants;
         code.vertex.text = text + "}\n";
         code.vertex.inputs = inputs;
         code.vertex.writesFogFactor = writesFog;

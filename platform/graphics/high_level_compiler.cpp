@@ -63,6 +63,10 @@ public:
             auto code = std::make_shared<ShaderCode>();
             code->stage = pixel ? ShaderCode::Stage::Pixel : ShaderCode::Stage::Vertex;
             code->constants = constants;
+            std::uint16_t& read = pixel ? code->pixel.constants : code->vertex.constants;
+            for (const ShaderConstant& constant : constants)
+                if (constant.kind != ConstantClass::Sampler)
+                    read = std::max(read, std::uint16_t(constant.firstRegister + constant.registers));
             if (MakeStage(words, samplerNumbers, *code, faults))
                 result.code = std::move(code);
         }

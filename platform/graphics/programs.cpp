@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cctype>
 #include <cstdio>
 #include <type_traits>
 
@@ -42,23 +41,6 @@ Key ShaderKey(std::uint32_t shader) {
     return key;
 }
 
-// How many constants a stage's text reads, counted from the first. All, when it computes an index.
-unsigned CountConstants(const std::string& text, unsigned all) {
-    unsigned count = 0;
-    for (std::size_t at = text.find("c["); at != std::string::npos; at = text.find("c[", at + 1)) {
-        if (at > 0 && (std::isalnum(static_cast<unsigned char>(text[at - 1])) || text[at - 1] == '_'))
-            continue;
-        std::size_t end = at + 2;
-        unsigned index = 0;
-        while (end < text.size() && text[end] >= '0' && text[end] <= '9' && index < all)
-            index = index * 10 + unsigned(text[end++] - '0');
-        if (end == at + 2 || text[end] != ']' || index >= all)
-            return all;
-        count = std::max(count, index + 1);
-    }
-    return count;
-}
-
 std::string InfoLog(GLuint name, bool program) {
     char text[2048] = "";
     if (program)
@@ -73,14 +55,12 @@ std::string InfoLog(GLuint name, bool program) {
 VertexShader::VertexShader(std::shared_ptr<GlObjects> objects, std::shared_ptr<const ShaderCode> code)
     : objects(std::move(objects))
     , code(std::move(code))
-    , id(NewShaderId())
-    , constantsRead(CountConstants(this->code->vertex.text, vertexConstantCount)) {}
+    , id(NewShaderId()) {}
 
 PixelShader::PixelShader(std::shared_ptr<GlObjects> objects, std::shared_ptr<const ShaderCode> code)
     : objects(std::move(objects))
     , code(std::move(code))
-    , id(NewShaderId())
-    , constantsRead(CountConstants(this->code->pixel.text, pixelConstantCount)) {}
+    , id(NewShaderId()) {}
 
 Programs::~Programs() {
     for (const auto& [pair, program] : programs)

@@ -16,13 +16,11 @@ public:
     ~VertexShader() override { objects->DiscardStage(id); }
     const VertexStageSource& Source() const { return code->vertex; }
     std::uint32_t Id() const { return id; }
-    unsigned ConstantsRead() const { return constantsRead; } // from c0 on
 
 private:
     std::shared_ptr<GlObjects> objects;
     std::shared_ptr<const ShaderCode> code;
     const std::uint32_t id;
-    const unsigned constantsRead;
 };
 
 class PixelShader final : public IDirect3DPixelShader9 {
@@ -31,13 +29,11 @@ public:
     ~PixelShader() override { objects->DiscardStage(id); }
     const PixelStageSource& Source() const { return code->pixel; }
     std::uint32_t Id() const { return id; }
-    unsigned ConstantsRead() const { return constantsRead; }
 
 private:
     std::shared_ptr<GlObjects> objects;
     std::shared_ptr<const ShaderCode> code;
     const std::uint32_t id;
-    const unsigned constantsRead;
 };
 
 // A stage as OpenGL compiled it. Without a name its text was refused, and what would use it is not drawn.

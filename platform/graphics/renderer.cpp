@@ -187,8 +187,8 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
     if (due(ChangedShared))
         constants.Bind(2, MakeSharedBlock(state, largestPoint));
     if (const VertexShader* shader = ShaderOf(state.vertexShader)) {
-        if (shader->ConstantsRead() && due(ChangedVertexConstants))
-            constants.Bind(0, state.vertexConstants.data(), shader->ConstantsRead() * sizeof(Vector4),
+        if (shader->Source().constants && due(ChangedVertexConstants))
+            constants.Bind(0, state.vertexConstants.data(), shader->Source().constants * sizeof(Vector4),
                            sizeof state.vertexConstants);
     } else {
         if (due(ChangedTransforms))
@@ -201,8 +201,8 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
             constants.Bind(5, state.textureMatrices);
     }
     if (const PixelShader* shader = ShaderOf(state.pixelShader)) {
-        if (shader->ConstantsRead() && due(ChangedPixelConstants))
-            constants.Bind(1, state.pixelConstants.data(), shader->ConstantsRead() * sizeof(Vector4),
+        if (shader->Source().constants && due(ChangedPixelConstants))
+            constants.Bind(1, state.pixelConstants.data(), shader->Source().constants * sizeof(Vector4),
                            sizeof state.pixelConstants);
     } else if (due(ChangedStageConstants)) {
         constants.Bind(6, MakeStageBlock(state));

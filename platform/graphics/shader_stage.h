@@ -45,10 +45,12 @@ struct VertexStageSource {
     std::string text; // without the prelude
     std::vector<VertexInput> inputs;
     bool writesFogFactor = false; // fogDepth holds the factor: 1 is no fog
+    std::uint16_t constants = 0;  // how many registers it may read, from c0 on
 };
 
 struct PixelStageSource {
     std::string text; // without the prelude
     std::uint32_t samplers = 0; // bit i: reads sampler i
     bool declaresSamplers = false;
+    std::uint16_t constants = 0;
 };

@@ -1,4 +1,5 @@
 #include "tests/platform/glsl_check.h"
+#include "tests/platform/programs.h"
 
 #include <gtest/gtest.h>
 
@@ -56,6 +57,85 @@ TEST(ShaderAssembly, TranslatesTheGamesShaders) {
         const ShaderResult result = AssembleShader(text);
         ASSERT_TRUE(result) << result.errors << text;
         EXPECT_EQ(GlslFaults(*result.code), "");
+    }
+}
+
+struct Drawn {
+    const char* text;
+    D3DCOLOR expected;
+};
+
+// c0 = (0.25, 0.5, 0.75, 1), c1 = (1, 0, 0.5, 0.25), c2 = (-1, 4, -4, 0.5)
+constexpr float constants[3][4] = {{0.25f, 0.5f, 0.75f, 1}, {1, 0, 0.5f, 0.25f}, {-1, 4, -4, 0.5f}};
+
+TEST(ShaderAssembly, PixelInstructionsGiveTheirColours) {
+    const Drawn cases[] = {
+        {"ps_1_1\nmov r0, c0", 0x4080BF},
+        {"ps_1_1\nmul r0, c2.g, c0.r", 0x404040}, // constants stay within -1..1
+        {"ps_1_1\ndef c0, 1, 0, 0, 1\nmov r0, c0", 0xFF0000},
+        {"ps_1_1\nmov r0, 1-c0", 0xBF8040},
+        {"ps_1_1\nadd r0, c0_bias, c1", 0xBF00BF},
+        {"ps_1_1\nmov_x2 r0, c0", 0x80FFFF},
+        {"ps_1_1\nadd_d4 r0, c0, c1", 0x502050},
+        {"ps_1_1\nmov r0, c0_bx2", 0x000080},
+        {"ps_1_1\nlrp r0, c1, c0, v0", 0x40FFDF},
+        {"ps_1_4\ncnd r0, c0, c1, c0", 0x408080},
+        {"ps_1_4\nmov r1, -c1\ncmp r0, r1, c0, c1", 0xFF8080},
+        {"ps_1_4\ndp3 r0.r, c0, c1\nmov r0.gb, c0.a", 0x9FFFFF},
+        // Both read before either writes.
+        {"ps_1_1\nmov r0, c0\nmov r0.rgb, r0.a\n+mov r0.a, r0.b\nmul r0.rgb, r0, r0.a", 0xBFBFBF},
+        // The texture is (255, 128, 0) at the left, (0, 0, 255) at the right.
+        {"ps_1_1\ntex t0\nmov r0, t0", 0xFF8000},
+        {"ps_1_1\ntexcoord t0\nmov r0, t0.a", 0xFFFFFF},
+        {"ps_1_4\ntexcrd r0.rgb, t0\nadd r0.rgb, r0, c1.r\nphase\ntexld r1, r0\nmov r0, r1", 0x0000FF},
+        {"ps_2_0\ndcl t0.xy\ndcl_2d s0\ntexld r0, t0, s0\nmov oC0, r0", 0xFF8000},
+        {"ps_2_0\nmov r0, c2\nrcp r1, r0.y\nmov oC0, r1", 0x404040},
+        {"ps_2_0\nmov r0, c0\ntexkill r0\nmov r0, -c1\ntexkill r0\nmov oC0, c0", 0x000000},
+    };
+    Canvas canvas;
+    const auto texture = canvas.Texture(2, {0xFFFF8000, 0xFF0000FF});
+    for (const DWORD sampler : {0, 1}) {
+        canvas->SetTexture(sampler, texture.Get());
+        canvas->SetSamplerState(sampler, D3DSAMP_ADDRESSU, D3DTADDRESS_CLAMP);
+    }
+    canvas->SetPixelShaderConstantF(0, constants[0], 3);
+    for (const Drawn& each : cases) {
+        const auto shader = MakePixelShader(canvas, AssembleShader(each.text));
+        canvas->SetPixelShader(shader.Get());
+        canvas->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
+        canvas.Draw(SpaceVertex::format, SpaceQuad(0xFFFFFFFF));
+        EXPECT_EQ(canvas.At(1, 8), each.expected) << each.text;
+    }
+}
+
+TEST(ShaderAssembly, VertexInstructionsGiveTheirColours) {
+    const Drawn cases[] = {
+        {"mov oD0, c0", 0x4080BF},
+        {"mov r0, c0\nmov r0.xy, c1.zw\nmov oD0, r0", 0x8040BF},
+        {"def c5, 1.0, -1.0, .5f, 2\nmov oD0, c5", 0xFF0080},
+        {"m4x4 r0, c0, c8\nmov oD0, r0", 0xBF8040}, // rows that turn xyz round
+        {"m3x2 r0.xy, c0, c8\nmov r0.zw, c0\nmov oD0, r0", 0xBF80BF},
+        {"sge oD0, c0, c0.y", 0x00FFFF},
+        {"slt oD0, c0, c0.y", 0xFF0000},
+        {"mov r0.x, c2.y\nrsq r0, r0.x\nmov oD0, r0", 0x808080},
+        {"frc r0, -c0\nmov oD0, r0", 0xBF8040},
+        {"max r0, c0, c1\nmin oD0, r0, c0.z", 0xBF80BF},
+        {"mov a0.x, c2.w\nmov oD0, c[a0.x + 1]", 0xFF0080}, // rounds down
+        {"def c4, 0, 1, 0, 1\nmova a0.y, c2.y\nmov oD0, c[a0.y]", 0x00FF00},
+        {"mova a0.x, c2.x\nmov oD0, c[a0.x].x", 0x000000}, // there is no c-1
+    };
+    Canvas canvas;
+    const auto pixels = MakePixelShader(canvas, AssembleShader("ps_1_1\nmov r0, v0"));
+    canvas->SetPixelShader(pixels.Get());
+    canvas->SetVertexShaderConstantF(0, constants[0], 3);
+    const float turned[4][4] = {{0, 0, 1, 0}, {0, 1, 0, 0}, {1, 0, 0, 0}, {0, 0, 0, 1}};
+    canvas->SetVertexShaderConstantF(8, turned[0], 4);
+    for (const Drawn& each : cases) {
+        const std::string text = std::string("vs_2_0\ndcl_position v0\nmov oPos, v0\n") + each.text;
+        const auto shader = MakeVertexShader(canvas, AssembleShader(text));
+        canvas->SetVertexShader(shader.Get());
+        canvas.Draw(SpaceVertex::format, SpaceQuad(0));
+        EXPECT_EQ(canvas.At(8, 8), each.expected) << each.text;
     }
 }
 

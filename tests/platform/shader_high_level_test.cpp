@@ -1,4 +1,5 @@
 #include "tests/platform/glsl_check.h"
+#include "tests/platform/programs.h"
 
 #include <gtest/gtest.h>
 
@@ -86,6 +87,52 @@ TEST(ShaderHighLevel, PlacesWhatTheEntryUses) {
     EXPECT_EQ(GlslFaults(*pixel.code), "");
     EXPECT_EQ(pixel.code->pixel.samplers, 0b10011u);
     EXPECT_EQ(Find(*pixel.code, "sky")->firstRegister, 4);
+}
+
+// Every kind of constant by its name: what goes in comes out in its place.
+TEST(ShaderHighLevel, ConstantsReachTheirPlaces) {
+    const ShaderResult result = CompileShader(R"(
+        float scale;
+        float parts[3];
+        float4 tint;
+        float4x4 turn;
+        float4x3 moves[2];
+        row_major float2x2 small;
+        int count;
+        bool bright;
+        float4 main(float4 p : POSITION, out float4 colour : COLOR0) : POSITION {
+            float3 moved = mul(tint, moves[1]);            // (0.25, 0.5, 0) + (0, 0, 0.5)
+            moved.xy += mul(float2(scale, 0), small);      // + (0, 0.25)
+            colour = mul(float4(moved, 1), turn) * parts[2] * count * (bright ? 0.5 : 0);
+            return p;
+        }
+    )",
+                                              "main", "vs_2_0");
+    Canvas canvas;
+    const auto shader = MakeVertexShader(canvas, result);
+    canvas->SetVertexShader(shader.Get());
+    const auto pixels = MakePixelShader(canvas, AssembleShader("ps_1_1\nmov r0, v0"));
+    canvas->SetPixelShader(pixels.Get());
+
+    const float scale = 0.25f, parts[3] = {9, 9, 0.5f}, count = 4, bright = 1;
+    const D3DXVECTOR4 tint = {0.25f, 0.5f, 0, 1};
+    D3DMATRIX turn = {}, small = {}, moves[2] = {};
+    turn._13 = turn._22 = turn._31 = turn._44 = 1; // x and z change places
+    small._12 = 1;
+    D3DXMatrixIdentity(&moves[1]);
+    moves[1]._43 = 0.5f;
+    EXPECT_TRUE(SetFloats(*canvas.Get(), *result.code, "scale", &scale));
+    EXPECT_TRUE(SetFloats(*canvas.Get(), *result.code, "parts", parts, 3));
+    EXPECT_TRUE(SetFloats(*canvas.Get(), *result.code, "count", &count));
+    EXPECT_TRUE(SetFloats(*canvas.Get(), *result.code, "bright", &bright));
+    EXPECT_TRUE(SetVectors(*canvas.Get(), *result.code, "tint", &tint));
+    EXPECT_TRUE(SetMatrices(*canvas.Get(), *result.code, "turn", &turn));
+    EXPECT_TRUE(SetMatrices(*canvas.Get(), *result.code, "small", &small));
+    EXPECT_TRUE(SetMatrices(*canvas.Get(), *result.code, "moves", moves, 7));
+    EXPECT_FALSE(SetFloats(*canvas.Get(), *result.code, "nothing", &scale));
+    EXPECT_FALSE(SetMatrices(*canvas.Get(), *result.code, "tint", &turn));
+    canvas.Draw(SpaceVertex::format, SpaceQuad(0));
+    EXPECT_EQ(canvas.At(8, 8), 0x80BF40u);
 }
 
 TEST(ShaderHighLevel, NamesFaultsWithTheirLines) {
