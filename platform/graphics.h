@@ -221,9 +221,10 @@ public:
 
 IDirect3D9* Direct3DCreate9(UINT version);
 
-// Total memory of the adapter in bytes, at most 2 GiB - 1. Needs no device.
+// Total memory of the adapter in bytes, from 512 MiB to 2 GiB - 1. The device measures it; before, it is the
+// least.
 DWORD GetLocalVideoMemory();
-// For tests and settings: report this much. 0 measures again.
+// For tests and settings: report this much; 0 for what was measured.
 void OverrideLocalVideoMemory(DWORD bytes);
 
 // For tests: the device is lost once; TestCooperativeLevel says so, and says the next time that it can be

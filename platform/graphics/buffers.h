@@ -41,9 +41,10 @@ private:
     GLuint name = 0;
 };
 
-class VertexBuffer final : public IDirect3DVertexBuffer9 {
+template <typename Interface>
+class BufferOf final : public Interface {
 public:
-    VertexBuffer(std::shared_ptr<GlObjects> objects, unsigned length)
+    BufferOf(std::shared_ptr<GlObjects> objects, unsigned length)
         : storage(std::move(objects), length) {}
     HRESULT Lock(UINT offset, UINT size, void** data, DWORD flags) override {
         return storage.Lock(offset, size, data, flags);
@@ -52,17 +53,7 @@ public:
 
     BufferStorage storage;
 };
-
-class IndexBuffer final : public IDirect3DIndexBuffer9 {
-public:
-    IndexBuffer(std::shared_ptr<GlObjects> objects, unsigned length)
-        : storage(std::move(objects), length) {}
-    HRESULT Lock(UINT offset, UINT size, void** data, DWORD flags) override {
-        return storage.Lock(offset, size, data, flags);
-    }
-    HRESULT Unlock() override { return storage.Unlock(); }
-
-    BufferStorage storage;
-};
+using VertexBuffer = BufferOf<IDirect3DVertexBuffer9>;
+using IndexBuffer = BufferOf<IDirect3DIndexBuffer9>;
 
 } // namespace graphics

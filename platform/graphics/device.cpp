@@ -164,10 +164,7 @@ void Device::TakeTarget(Held<Surface> surface) {
 
 HRESULT Device::GetBackBuffer(UINT, UINT, D3DBACKBUFFER_TYPE, IDirect3DSurface9** surface) {
     LockGuard guard(*context);
-    if (!surface)
-        return D3DERR_INVALIDCALL;
-    *surface = backBuffer.Counted();
-    return D3D_OK;
+    return Give(backBuffer, surface);
 }
 
 HRESULT Device::SetRenderTarget(DWORD index, IDirect3DSurface9* surface) {
@@ -221,10 +218,7 @@ HRESULT Device::SetViewport(const D3DVIEWPORT9* viewport) {
 
 HRESULT Device::GetViewport(D3DVIEWPORT9* viewport) {
     LockGuard guard(*context);
-    if (!viewport)
-        return D3DERR_INVALIDCALL;
-    *viewport = state.viewport;
-    return D3D_OK;
+    return Give(state.viewport, viewport);
 }
 
 // ---- a frame

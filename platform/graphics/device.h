@@ -2,6 +2,7 @@
 
 #include "platform/graphics/gl_context.h"
 #include "platform/graphics/renderer.h"
+#include "platform/graphics/results.h"
 
 namespace graphics {
 

@@ -1,6 +1,7 @@
 #include "platform/graphics/device.h"
 
 #include <algorithm>
+#include <span>
 
 namespace graphics {
 namespace {
@@ -35,9 +36,20 @@ std::uint32_t ChangeOfTransform(DWORD transform) {
     }
 }
 
-template <std::size_t Count>
-bool HasRange(const std::array<Vector4, Count>&, UINT start, const float* data, UINT vectors) {
-    return data && start <= Count && vectors <= Count - start;
+using Constants = std::span<Vector4>;
+
+HRESULT Write(Constants constants, UINT start, const float* data, UINT vectors) {
+    if (!data || start > constants.size() || vectors > constants.size() - start)
+        return D3DERR_INVALIDCALL;
+    std::memcpy(constants.data() + start, data, vectors * sizeof(Vector4));
+    return D3D_OK;
+}
+
+HRESULT Read(Constants constants, UINT start, float* data, UINT vectors) {
+    if (!data || start > constants.size() || vectors > constants.size() - start)
+        return D3DERR_INVALIDCALL;
+    std::memcpy(data, constants.data() + start, vectors * sizeof(Vector4));
+    return D3D_OK;
 }
 
 } // namespace
@@ -173,10 +185,7 @@ HRESULT Device::SetMaterial(const D3DMATERIAL9* material) {
 
 HRESULT Device::GetMaterial(D3DMATERIAL9* material) {
     LockGuard guard(*context);
-    if (!material)
-        return D3DERR_INVALIDCALL;
-    *material = state.material;
-    return D3D_OK;
+    return Give(state.material, material);
 }
 
 HRESULT Device::SetLight(DWORD index, const D3DLIGHT9* light) {
@@ -231,10 +240,7 @@ HRESULT Device::SetVertexShader(IDirect3DVertexShader9* shader) {
 
 HRESULT Device::GetVertexShader(IDirect3DVertexShader9** shader) {
     LockGuard guard(*context);
-    if (!shader)
-        return D3DERR_INVALIDCALL;
-    *shader = state.vertexShader.Counted();
-    return D3D_OK;
+    return Give(state.vertexShader, shader);
 }
 
 HRESULT Device::SetPixelShader(IDirect3DPixelShader9* shader) {
@@ -248,44 +254,29 @@ HRESULT Device::SetPixelShader(IDirect3DPixelShader9* shader) {
 
 HRESULT Device::GetPixelShader(IDirect3DPixelShader9** shader) {
     LockGuard guard(*context);
-    if (!shader)
-        return D3DERR_INVALIDCALL;
-    *shader = state.pixelShader.Counted();
-    return D3D_OK;
+    return Give(state.pixelShader, shader);
 }
 
 HRESULT Device::SetVertexShaderConstantF(UINT start, const float* data, UINT vectors) {
     LockGuard guard(*context);
-    if (!HasRange(state.vertexConstants, start, data, vectors))
-        return D3DERR_INVALIDCALL;
-    std::memcpy(state.vertexConstants.data() + start, data, vectors * sizeof(Vector4));
     changes |= ChangedVertexConstants;
-    return D3D_OK;
+    return Write(state.vertexConstants, start, data, vectors);
 }
 
 HRESULT Device::GetVertexShaderConstantF(UINT start, float* data, UINT vectors) {
     LockGuard guard(*context);
-    if (!HasRange(state.vertexConstants, start, data, vectors))
-        return D3DERR_INVALIDCALL;
-    std::memcpy(data, state.vertexConstants.data() + start, vectors * sizeof(Vector4));
-    return D3D_OK;
+    return Read(state.vertexConstants, start, data, vectors);
 }
 
 HRESULT Device::SetPixelShaderConstantF(UINT start, const float* data, UINT vectors) {
     LockGuard guard(*context);
-    if (!HasRange(state.pixelConstants, start, data, vectors))
-        return D3DERR_INVALIDCALL;
-    std::memcpy(state.pixelConstants.data() + start, data, vectors * sizeof(Vector4));
     changes |= ChangedPixelConstants;
-    return D3D_OK;
+    return Write(state.pixelConstants, start, data, vectors);
 }
 
 HRESULT Device::GetPixelShaderConstantF(UINT start, float* data, UINT vectors) {
     LockGuard guard(*context);
-    if (!HasRange(state.pixelConstants, start, data, vectors))
-        return D3DERR_INVALIDCALL;
-    std::memcpy(data, state.pixelConstants.data() + start, vectors * sizeof(Vector4));
-    return D3D_OK;
+    return Read(state.pixelConstants, start, data, vectors);
 }
 
 } // namespace graphics

@@ -15,10 +15,7 @@ HRESULT Device::SetFVF(DWORD fvf) {
 
 HRESULT Device::GetFVF(DWORD* fvf) {
     LockGuard guard(*context);
-    if (!fvf)
-        return D3DERR_INVALIDCALL;
-    *fvf = state.fvf;
-    return D3D_OK;
+    return Give(state.fvf, fvf);
 }
 
 HRESULT Device::SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) {
@@ -34,10 +31,7 @@ HRESULT Device::SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) {
 
 HRESULT Device::GetVertexDeclaration(IDirect3DVertexDeclaration9** declaration) {
     LockGuard guard(*context);
-    if (!declaration)
-        return D3DERR_INVALIDCALL;
-    *declaration = state.declaration.Counted();
-    return D3D_OK;
+    return Give(state.declaration, declaration);
 }
 
 HRESULT Device::SetStreamSource(UINT stream, IDirect3DVertexBuffer9* buffer, UINT offset, UINT stride) {

@@ -5,57 +5,47 @@
 
 namespace graphics {
 
-class PlaneTexture final : public IDirect3DTexture9 {
+template <typename Interface, D3DRESOURCETYPE type>
+class TextureOf : public Interface {
 public:
-    explicit PlaneTexture(std::unique_ptr<TextureStorage> storage)
+    explicit TextureOf(std::unique_ptr<TextureStorage> storage)
         : storage(std::move(storage)) {}
 
     TextureStorage& Storage() { return *storage; }
-    D3DRESOURCETYPE GetType() override { return D3DRTYPE_TEXTURE; }
+    D3DRESOURCETYPE GetType() override { return type; }
     DWORD GetLevelCount() override { return storage->Levels(); }
+
+protected:
+    const std::unique_ptr<TextureStorage> storage;
+};
+
+class PlaneTexture final : public TextureOf<IDirect3DTexture9, D3DRTYPE_TEXTURE> {
+public:
+    using TextureOf::TextureOf;
     HRESULT GetLevelDesc(UINT level, D3DSURFACE_DESC* desc) override;
     HRESULT GetSurfaceLevel(UINT level, IDirect3DSurface9** surface) override;
     HRESULT LockRect(UINT level, D3DLOCKED_RECT* locked, const RECT* rect, DWORD flags) override;
     HRESULT UnlockRect(UINT level) override { return storage->Unlock(0, level); }
     HRESULT AddDirtyRect(const RECT*) override;
-
-private:
-    std::unique_ptr<TextureStorage> storage;
 };
 
-class CubeTexture final : public IDirect3DCubeTexture9 {
+class CubeTexture final : public TextureOf<IDirect3DCubeTexture9, D3DRTYPE_CUBETEXTURE> {
 public:
-    explicit CubeTexture(std::unique_ptr<TextureStorage> storage)
-        : storage(std::move(storage)) {}
-
-    TextureStorage& Storage() { return *storage; }
-    D3DRESOURCETYPE GetType() override { return D3DRTYPE_CUBETEXTURE; }
-    DWORD GetLevelCount() override { return storage->Levels(); }
+    using TextureOf::TextureOf;
     HRESULT GetLevelDesc(UINT level, D3DSURFACE_DESC* desc) override;
     HRESULT GetCubeMapSurface(D3DCUBEMAP_FACES face, UINT level, IDirect3DSurface9** surface) override;
     HRESULT LockRect(D3DCUBEMAP_FACES face, UINT level, D3DLOCKED_RECT* locked, const RECT* rect,
                      DWORD flags) override;
     HRESULT UnlockRect(D3DCUBEMAP_FACES face, UINT level) override { return storage->Unlock(face, level); }
-
-private:
-    std::unique_ptr<TextureStorage> storage;
 };
 
-class VolumeTexture final : public IDirect3DVolumeTexture9 {
+class VolumeTexture final : public TextureOf<IDirect3DVolumeTexture9, D3DRTYPE_VOLUMETEXTURE> {
 public:
-    explicit VolumeTexture(std::unique_ptr<TextureStorage> storage)
-        : storage(std::move(storage)) {}
-
-    TextureStorage& Storage() { return *storage; }
-    D3DRESOURCETYPE GetType() override { return D3DRTYPE_VOLUMETEXTURE; }
-    DWORD GetLevelCount() override { return storage->Levels(); }
+    using TextureOf::TextureOf;
     HRESULT LockBox(UINT level, D3DLOCKED_BOX* locked, const D3DBOX* box, DWORD flags) override {
         return storage->Lock(0, level, box, flags, locked);
     }
     HRESULT UnlockBox(UINT level) override { return storage->Unlock(0, level); }
-
-private:
-    std::unique_ptr<TextureStorage> storage;
 };
 
 // One level of one face. It keeps its texture alive. Surfaces without a texture own one that nobody sees.

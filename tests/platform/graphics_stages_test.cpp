@@ -203,3 +203,53 @@ TEST(GraphicsStages, BumpsShiftTheNextTexture) {
     canvas.Draw(SpaceVertex::format, SpaceQuad(white));
     EXPECT_EQ(canvas.At(1, 8), 0x20u);
 }
+
+// Three-part coordinates choose a face of a cube and a slice of a volume.
+TEST(GraphicsStages, CubesAndVolumesAreRead) {
+    struct Vertex {
+        float x, y, z, u, v, w;
+    };
+    constexpr DWORD format = D3DFVF_XYZ | D3DFVF_TEX1 | D3DFVF_TEXCOORDSIZE(3, 0);
+    Canvas canvas;
+    auto colourAt = [&](float u, float v, float w) {
+        canvas.Draw(format,
+                    std::vector<Vertex>{
+                        {-1, 1, 0, u, v, w}, {1, 1, 0, u, v, w}, {-1, -1, 0, u, v, w}, {1, -1, 0, u, v, w}});
+        return canvas.At(8, 8);
+    };
+
+    for (const D3DFORMAT cubeFormat : {D3DFMT_A8R8G8B8, D3DFMT_DXT1}) {
+        IDirect3DCubeTexture9* made = nullptr;
+        ASSERT_EQ(canvas->CreateCubeTexture(4, 1, 0, cubeFormat, D3DPOOL_MANAGED, &made, nullptr), D3D_OK);
+        const auto cube = Held<IDirect3DCubeTexture9>::Adopt(made);
+        for (DWORD face = 0; face < 6; ++face) {
+            D3DLOCKED_RECT locked;
+            ASSERT_EQ(cube->LockRect(D3DCUBEMAP_FACES(face), 0, &locked, nullptr, 0), D3D_OK);
+            const DWORD blue = face * 33; // the same in five bits
+            if (cubeFormat == D3DFMT_DXT1)
+                *static_cast<std::uint64_t*>(locked.pBits) = blue >> 3;
+            else
+                std::fill_n(static_cast<D3DCOLOR*>(locked.pBits), 16, 0xFF000000 | blue);
+            cube->UnlockRect(D3DCUBEMAP_FACES(face), 0);
+        }
+        canvas->SetTexture(0, cube.Get());
+        const float directions[6][3] = {{1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, {0, -1, 0}, {0, 0, 1}, {0, 0, -1}};
+        for (DWORD face = 0; face < 6; ++face)
+            EXPECT_EQ(colourAt(directions[face][0], directions[face][1], directions[face][2]), face * 33)
+                << face;
+    }
+
+    IDirect3DVolumeTexture9* made = nullptr;
+    ASSERT_EQ(canvas->CreateVolumeTexture(1, 1, 2, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &made, nullptr),
+              D3D_OK);
+    const auto volume = Held<IDirect3DVolumeTexture9>::Adopt(made);
+    D3DLOCKED_BOX locked;
+    ASSERT_EQ(volume->LockBox(0, &locked, nullptr, 0), D3D_OK);
+    for (int slice = 0; slice < 2; ++slice)
+        *reinterpret_cast<D3DCOLOR*>(static_cast<char*>(locked.pBits) + slice * locked.SlicePitch) =
+            0xFF000001 + slice;
+    volume->UnlockBox(0);
+    canvas->SetTexture(0, volume.Get());
+    EXPECT_EQ(colourAt(0.5f, 0.5f, 0.25f), 1u);
+    EXPECT_EQ(colourAt(0.5f, 0.5f, 0.75f), 2u);
+}
