@@ -5,6 +5,7 @@
 #include "platform/graphics.h"
 
 #include <string>
+#include <vector>
 
 // The one graphics device of the program, with what the engine remembers about it.
 //
@@ -74,6 +75,9 @@ void DevEnableTextureTransform(bool enable, DWORD stage); // of two coordinates
 void DevApplyStagePreset(int preset, const N5mVector* vector = nullptr);
 
 constexpr DWORD DevMakeColor(DWORD r, DWORD g, DWORD b, DWORD a) { return r | g << 8 | b << 16 | a << 24; }
+constexpr D3DCOLOR DevToD3DColor(DWORD colour) { // and back
+    return (colour & 0xFF00FF00) | (colour & 0xFF) << 16 | (colour >> 16 & 0xFF);
+}
 // A unit vector as the colour that texture stages take dot products with.
 D3DCOLOR DevPackNormalColor(float x, float y, float z, float w);
 
@@ -194,11 +198,21 @@ HRESULT DevLockBuffer(IDirect3DIndexBuffer9* buffer, void*& data, UINT offset = 
 HRESULT DevUnlockBuffer(IDirect3DVertexBuffer9* buffer);
 HRESULT DevUnlockBuffer(IDirect3DIndexBuffer9* buffer);
 
+// ---- Textures that were made on the device itself, as from DDS files
+
+void DevTrackTexture(IDirect3DTexture9* texture, const char* name); // DevReleaseTexture takes them all
+
 // ---- Scopes: what a thread is making textures for. Memory is counted by them.
 
 HRESULT DevPushScope(const char* name);
 HRESULT DevPopScope(const char* name); // the thread's last one, whatever its name
 std::string DevGetScopeText();         // "Planet: Clouds: "
+
+struct TextureContext {
+    std::string text; // of the scopes in which the textures were made
+    DWORD bytes;      // of those that live
+};
+std::vector<TextureContext> DevGetTextureContexts();
 
 class DeviceScope {
 public:
@@ -217,3 +231,4 @@ private:
 // ---- The picture presented last, as a BMP file of 24 bits a pixel
 
 HRESULT DevSaveScreenshot(const char* path);
+inline HRESULT SaveScreenBitmap(const char* path) { return DevSaveScreenshot(path); }

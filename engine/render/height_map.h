@@ -1,9 +1,6 @@
 #pragma once
 
-#include "engine/render/texture_image.h"
-
 #include <cstdint>
-#include <string>
 #include <vector>
 
 // A grid of heights for terrain. Row 0 is the bottom row of the picture.
@@ -11,7 +8,6 @@ struct HeightMap {
     std::uint32_t width = 0;
     std::uint32_t height = 0;
     std::vector<float> values;
-    std::string path;
 
     // DDS files hold the heights themselves (32-bit floats); of other pictures a channel is taken, 0 to 1:
     // 0 blue, 1 green, 2 red, 3 alpha. Gives 1, or 0 when it can't be read.

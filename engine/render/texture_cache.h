@@ -1,10 +1,9 @@
 #pragma once
 
+#include "engine/core/text.h"
 #include "platform/graphics.h"
 
 #include <cstdint>
-#include <deque>
-#include <string>
 #include <vector>
 
 // Textures by their path, letter case aside, shared by owners (scenes). The cache owns the textures and has
@@ -16,10 +15,10 @@ public:
     TextureCache(const TextureCache&) = delete;
     TextureCache& operator=(const TextureCache&) = delete;
 
-    // Set by whoever is about to load: who the textures are for (null: nobody in particular), and where to
-    // look when the first folder doesn't have them.
+    // Set by whoever is about to load: who the textures are for, and where to look when the first folder
+    // doesn't have them. What was asked for without an owner lives as long as the cache.
     const void* owner = nullptr;
-    std::string secondFolder;
+    N5String secondFolder;
 
     // Null when it can't be loaded. Folders end in a separator. Code and mips are those of LoadTextureFileAs.
     IDirect3DTexture9* Get(const char* name, const char* folder);
@@ -30,13 +29,17 @@ public:
     IDirect3DTexture9* LoadAs(const char* name, const char* folder, std::uint32_t code, std::uint32_t mips);
 
     // Releases what nobody else owns.
-    void ReleaseOwner(const void* owner);
+    void ReleaseOwner(const void* formerOwner);
 
 private:
     struct TextureCacheEntry {
-        std::string path;
+        N5String path;
         IDirect3DTexture9* texture;
         std::vector<const void*> owners;
     };
-    std::deque<TextureCacheEntry> entries;
+
+    IDirect3DTexture9* FindPath(const N5String& path);
+    IDirect3DTexture9* LoadPath(const N5String& path, std::uint32_t code, std::uint32_t mips);
+
+    std::vector<TextureCacheEntry> entries;
 };

@@ -44,6 +44,12 @@ constexpr std::uint32_t ImageBlockHeight(std::uint32_t code) { return (code >> 1
 constexpr std::uint32_t ImageBlockWidth(std::uint32_t code) { return (code >> 8) & 0xFF; }
 constexpr std::uint32_t ImageBlockBytes(std::uint32_t code) { return code & 0xFF; }
 
+// The format bit of a texture whose image has this code; 0 when textures have no such format.
+constexpr std::uint32_t FormatBitOfImage(std::uint32_t code) {
+    const std::uint32_t id = ImageFormatId(code);
+    return id == 1 ? std::uint32_t{TextureA8R8G8B8} : id >= 2 && id <= 12 ? 1u << (id - 2) : 0;
+}
+
 // The code of an image whose texture has this format bit; ImageNone when images have no such format.
 constexpr std::uint32_t ImageCodeOfFormat(std::uint32_t formatBit) {
     switch (formatBit) {

@@ -18,10 +18,11 @@ enum ThreadTextureOption : std::uint32_t {
 
 struct ThreadInformation {
     std::uint32_t mipMode = TextureFileLevels;
-    std::uint32_t options = 13;
-    // By the format id of an image: the code that it is converted to, and the texture's format bit.
-    std::uint32_t targetCode[13];
-    std::uint32_t formatBit[13];
+    std::uint32_t options = TextureFileLevels | TextureQuality16;
+    // What an image is converted to, by its format id.
+    std::uint32_t targetCode[13] = {ImageNone,     ImageARGB4444, ImageRGB565,   ImageARGB4444, ImageRGB565,
+                                    ImageARGB4444, ImageARGB4444, ImageARGB4444, ImageARGB4444, ImageARGB4444,
+                                    ImageARGB4444, ImageV8U8,     ImageA8};
 };
 
 // The program's entry makes the first record after the device, and frees all at the end.

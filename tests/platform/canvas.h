@@ -4,6 +4,7 @@
 #include "platform/graphics/formats.h"
 #include "platform/graphics/held.h"
 #include "platform/shaders.h"
+#include "tests/support/picture.h"
 
 #include <gtest/gtest.h>
 
@@ -67,26 +68,7 @@ public:
 
     // The colours of a target, the top row first; of the back buffer without one.
     std::vector<D3DCOLOR> Read(IDirect3DSurface9* target = nullptr) const {
-        Held<IDirect3DSurface9> back;
-        if (!target) {
-            device->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &target);
-            back = Held<IDirect3DSurface9>::Adopt(target);
-        }
-        D3DSURFACE_DESC desc;
-        target->GetDesc(&desc);
-        IDirect3DSurface9* made = nullptr;
-        device->CreateOffscreenPlainSurface(desc.Width, desc.Height, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM,
-                                            &made, nullptr);
-        const auto copy = Held<IDirect3DSurface9>::Adopt(made);
-        EXPECT_EQ(device->GetRenderTargetData(target, made), D3D_OK);
-        D3DLOCKED_RECT locked;
-        made->LockRect(&locked, nullptr, D3DLOCK_READONLY);
-        std::vector<D3DCOLOR> pixels(desc.Width * desc.Height);
-        for (UINT y = 0; y < desc.Height; ++y)
-            std::memcpy(&pixels[y * desc.Width], static_cast<char*>(locked.pBits) + y * UINT(locked.Pitch),
-                        desc.Width * 4);
-        made->UnlockRect();
-        return pixels;
+        return ReadPicture(device.Get(), target).pixels;
     }
 
     D3DCOLOR At(UINT x, UINT y) const { return Read()[y * size + x] & 0xFFFFFF; }

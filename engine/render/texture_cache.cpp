@@ -1,0 +1,67 @@
+#include "engine/render/texture_cache.h"
+
+#include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
+#include "platform/files.h"
+
+#include <algorithm>
+
+TextureCache::~TextureCache() {
+    for (TextureCacheEntry& entry : entries)
+        DevReleaseTexture(entry.texture);
+}
+
+IDirect3DTexture9* TextureCache::FindPath(const N5String& path) {
+    for (TextureCacheEntry& entry : entries) {
+        if (entry.path.CompareCString(path.CharPtr()) != 0)
+            continue;
+        if (std::find(entry.owners.begin(), entry.owners.end(), owner) == entry.owners.end())
+            entry.owners.push_back(owner);
+        return entry.texture;
+    }
+    return nullptr;
+}
+
+// A file in the first folder comes before what the second folder has given already.
+IDirect3DTexture9* TextureCache::Find(const char* name, const char* folder) {
+    const N5String path = N5String::Concat(folder, name);
+    if (IDirect3DTexture9* texture = FindPath(path))
+        return texture;
+    return owner && !secondFolder.IsEmpty() && !FileExists(path) ? FindPath(secondFolder + name) : nullptr;
+}
+
+IDirect3DTexture9* TextureCache::LoadPath(const N5String& path, std::uint32_t code, std::uint32_t mips) {
+    IDirect3DTexture9* texture = LoadTextureFileAs(path.CharPtr(), code, mips);
+    if (texture)
+        entries.push_back({path, texture, {owner}});
+    return texture;
+}
+
+IDirect3DTexture9* TextureCache::LoadAs(const char* name, const char* folder, std::uint32_t code,
+                                        std::uint32_t mips) {
+    IDirect3DTexture9* texture = LoadPath(N5String::Concat(folder, name), code, mips);
+    return texture || secondFolder.IsEmpty() ? texture : LoadPath(secondFolder + name, code, mips);
+}
+
+IDirect3DTexture9* TextureCache::Load(const char* name, const char* folder) {
+    return LoadAs(name, folder, ImageNone, 1);
+}
+
+IDirect3DTexture9* TextureCache::GetAs(const char* name, std::uint32_t code, std::uint32_t mips,
+                                       const char* folder) {
+    IDirect3DTexture9* texture = Find(name, folder);
+    return texture ? texture : LoadAs(name, folder, code, mips);
+}
+
+IDirect3DTexture9* TextureCache::Get(const char* name, const char* folder) {
+    return GetAs(name, ImageNone, 1, folder);
+}
+
+void TextureCache::ReleaseOwner(const void* formerOwner) {
+    std::erase_if(entries, [formerOwner](TextureCacheEntry& entry) {
+        std::erase(entry.owners, formerOwner);
+        if (entry.owners.empty())
+            DevReleaseTexture(entry.texture);
+        return entry.owners.empty();
+    });
+}
