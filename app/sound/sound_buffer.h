@@ -21,8 +21,8 @@ enum SoundFlags {
     SOUND_EVENTS = 16,       // can have listeners
     SOUND_POOLED = 32,       // shares its samples with all others of the same file
     SOUND_DURING_PAUSE = 64, // can start while the sound system is paused
-    SOUND_PAN = 128,
-    SOUND_PLAYLIST = 256, // its file is the first of several, all streamed: see GetMusicFile
+    SOUND_PAN = 128,         // heeds SetPan
+    SOUND_PLAYLIST = 256,    // its file is the first of several, all streamed: see GetMusicFile
 };
 
 // Each category has a volume that the player sets.
