@@ -13,7 +13,9 @@ struct ShaderCode;
 //
 // Threads: textures, buffers, shaders and declarations may be created, locked, filled and released on any
 // thread at any time. Everything else needs the device; its calls wait for each other, and a thread that
-// draws a whole frame keeps the others out with BeginScene .. EndScene.
+// draws a whole frame keeps the others out with BeginScene .. EndScene. So never wait inside a scene for a
+// thread that draws. Draws, clears and copies work outside of a scene too, but each of them then fetches the
+// OpenGL context anew, which costs more than the draw.
 
 // Counted by its holders; made with one holder. The last Release deletes it.
 class IUnknown {

@@ -41,6 +41,8 @@ std::unique_ptr<GlContext> GlContext::Create(HWND window) {
     std::unique_ptr<GlContext> result(new GlContext);
     result->window = window;
     if (!window || !(SDL_GetWindowFlags(window) & SDL_WINDOW_OPENGL)) {
+        if (window)
+            std::fprintf(stderr, "graphics: the window cannot show OpenGL; it stays empty\n");
         AskForContext();
         result->ownsWindow = true;
         result->window = SDL_CreateWindow("", SDL_WINDOWPOS_UNDEFINED, SDL_WINDOWPOS_UNDEFINED, 64, 64,
