@@ -39,6 +39,15 @@ public:
         device->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL, 0, 1, 0);
     }
 
+    // No test may leave an error behind that OpenGL noticed and nobody asked for.
+    ~Canvas() {
+        device->BeginScene(); // brings the context here
+        EXPECT_EQ(glGetError(), GLenum(GL_NO_ERROR));
+        device->EndScene();
+    }
+    Canvas(const Canvas&) = delete;
+    Canvas& operator=(const Canvas&) = delete;
+
     IDirect3DDevice9* operator->() const { return device.Get(); }
     IDirect3DDevice9* Get() const { return device.Get(); }
 

@@ -16,7 +16,7 @@ constexpr D3DCOLOR white = 0xFFFFFFFF;
 
 TEST(GraphicsDevice, IsLostOnceAndComesBack) {
     Canvas canvas;
-    const auto texture = canvas.Texture(1, {0xFF102030});
+    const auto texture = canvas.Texture(1, {0xFFFF0000});
     canvas->SetTexture(0, texture.Get());
     EXPECT_EQ(canvas->TestCooperativeLevel(), D3D_OK);
     ForceDeviceLoss();
@@ -28,6 +28,7 @@ TEST(GraphicsDevice, IsLostOnceAndComesBack) {
     impossible.BackBufferFormat = D3DFMT_DXT1;
     EXPECT_EQ(canvas->Reset(&impossible), D3DERR_INVALIDCALL);
     canvas.parameters.BackBufferWidth = 32;
+    canvas.parameters.BackBufferFormat = D3DFMT_R5G6B5;
     EXPECT_EQ(canvas->Reset(&canvas.parameters), D3D_OK);
     EXPECT_EQ(canvas->TestCooperativeLevel(), D3D_OK);
 
@@ -36,7 +37,7 @@ TEST(GraphicsDevice, IsLostOnceAndComesBack) {
     canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 32, 16, white));
     const auto pixels = canvas.Read();
     ASSERT_EQ(pixels.size(), 32u * 16);
-    EXPECT_EQ(pixels[31], 0xFF102030u);
+    EXPECT_EQ(pixels[31], 0xFFFF0000u);
     EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
 }
 
