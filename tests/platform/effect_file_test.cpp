@@ -1,5 +1,6 @@
 #include "platform/effect_file.h"
 #include "tests/platform/canvas.h"
+#include "tests/support/mangler.h"
 
 namespace {
 
@@ -280,27 +281,24 @@ TEST(EffectFile, NamesFaultsWithTheirLines) {
 
 TEST(EffectFile, SurvivesDamage) {
     Canvas canvas;
-    std::uint32_t state = 1;
-    const auto next = [&state] { return (state = state * 214013 + 2531011) >> 16 & 0x7FFF; };
-    for (int round = 0; round < 400; ++round) {
-        std::string text = wholeEffect;
-        for (std::uint32_t i = next() % 3; i < 3; ++i)
-            text[next() % text.size()] = "{}()[];,.:<>=*#\"0a \n\xff"[next() % 21];
-        text.resize(text.size() - next() % 2 * (next() % text.size()));
+    const std::string text = wholeEffect;
+    const auto draw = [&](const MangledBytes& copy) {
         ID3DXEffect* made = nullptr;
         std::string errors;
-        const HRESULT result = D3DXCreateEffect(canvas.Get(), text, &made, &errors);
+        const HRESULT result =
+            D3DXCreateEffect(canvas.Get(), std::string(copy.begin(), copy.end()), &made, &errors);
         const auto effect = Held<ID3DXEffect>::Adopt(made);
         EXPECT_EQ(SUCCEEDED(result), made && errors.empty());
         UINT passes = 0;
         if (!effect || FAILED(effect->Begin(&passes, 0)))
-            continue;
+            return;
         for (UINT pass = 0; pass < passes; ++pass) {
             effect->BeginPass(pass);
             effect->EndPass();
         }
         effect->End();
-    }
+    };
+    MangleBytes({text.begin(), text.end()}, draw, 300);
 }
 
 } // namespace

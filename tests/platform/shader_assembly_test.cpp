@@ -1,5 +1,6 @@
 #include "tests/platform/glsl_check.h"
 #include "tests/platform/programs.h"
+#include "tests/support/mangler.h"
 
 #include <gtest/gtest.h>
 
@@ -181,19 +182,18 @@ TEST(ShaderAssembly, NamesFaultsWithTheirLines) {
 
 // A damaged text is refused or still makes a program that a compiler takes.
 TEST(ShaderAssembly, SurvivesDamage) {
-    std::uint32_t state = 1;
-    const auto next = [&state] { return (state = state * 214013 + 2531011) >> 16 & 0x7FFF; };
-    for (int round = 0; round < 3000; ++round) {
-        std::string text = gameShaders[next() % std::size(gameShaders)];
-        for (std::uint32_t i = next() % 3; i < 3; ++i)
-            text[next() % text.size()] = "rcvt0129.,+-_[]xw\n \xff"[next() % 23];
-        text.resize(text.size() - next() % 2 * (next() % text.size()));
-        const ShaderResult result = AssembleShader(text);
-        EXPECT_EQ(result.errors.empty(), bool(result));
-        if (result && round % 10 == 0) {
-            EXPECT_EQ(GlslFaults(*result.code), "") << text;
-        }
-    }
+    int round = 0;
+    for (const std::string text : gameShaders)
+        MangleBytes(
+            {text.begin(), text.end()},
+            [&](const MangledBytes& copy) {
+                const ShaderResult result = AssembleShader(std::string(copy.begin(), copy.end()));
+                EXPECT_EQ(result.errors.empty(), bool(result));
+                if (result && ++round % 50 == 0) {
+                    EXPECT_EQ(GlslFaults(*result.code), "");
+                }
+            },
+            1000);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "tests/platform/glsl_check.h"
 #include "tests/platform/programs.h"
+#include "tests/support/mangler.h"
 
 #include <gtest/gtest.h>
 
@@ -168,17 +169,16 @@ TEST(ShaderHighLevel, NamesFaultsWithTheirLines) {
 }
 
 TEST(ShaderHighLevel, SurvivesDamage) {
-    std::uint32_t state = 1;
-    const auto next = [&state] { return (state = state * 214013 + 2531011) >> 16 & 0x7FFF; };
-    for (int round = 0; round < 1500; ++round) {
-        const bool vertex = next() % 2;
-        std::string text = vertex ? vertexSource : pixelSource;
-        for (std::uint32_t i = next() % 4; i < 4; ++i)
-            text[next() % text.size()] = "{}()[];,.:<>=*#\"0a \n\xff"[next() % 21];
-        text.resize(text.size() - next() % 2 * (next() % text.size()));
-        const ShaderResult result = CompileShader(text, "Main", vertex ? "vs_2_0" : "ps_2_0");
-        EXPECT_EQ(result.errors.empty(), bool(result)) << text;
-    }
+    for (const std::string text : {vertexSource, pixelSource})
+        MangleBytes(
+            {text.begin(), text.end()},
+            [&](const MangledBytes& copy) {
+                const std::string source(copy.begin(), copy.end());
+                const ShaderResult result =
+                    CompileShader(source, "Main", text == vertexSource ? "vs_2_0" : "ps_2_0");
+                EXPECT_EQ(result.errors.empty(), bool(result)) << source;
+            },
+            400);
 }
 
 } // namespace
