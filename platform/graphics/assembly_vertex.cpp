@@ -1,16 +1,11 @@
 #include "platform/graphics/assembly_translator.h"
+#include "platform/graphics/semantic.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 namespace graphics {
 
 namespace {
-
-// In the order of their numbers.
-constexpr const char* usages[] = {"position", "blendweight", "blendindices", "normal",     "psize",
-                                  "texcoord", "tangent",     "binormal",     "tessfactor", "positiont",
-                                  "color",    "fog",         "depth",        "sample"};
 
 class VertexTranslator : public AssemblyTranslator {
 public:
@@ -65,18 +60,11 @@ private:
             throw std::invalid_argument("a declaration names an input register");
         if (declared & (1u << name.index))
             throw std::invalid_argument("v" + std::to_string(name.index) + " is declared twice");
-        std::string usage = statement.name.substr(4);
-        int usageIndex = 0;
-        if (!usage.empty() && usage.back() >= '0' && usage.back() <= '9') {
-            usageIndex = usage.back() - '0';
-            usage.pop_back();
-        }
-        const auto found = std::find(std::begin(usages), std::end(usages), usage);
-        if (found == std::end(usages))
+        VertexInput input = {0, 0, std::uint8_t(name.index)};
+        if (!FindUsage(std::string_view(statement.name).substr(4), input))
             throw std::invalid_argument("unknown declaration '" + statement.name + "'");
         declared |= 1u << name.index;
-        inputs.push_back(
-            {std::uint8_t(found - std::begin(usages)), std::uint8_t(usageIndex), std::uint8_t(name.index)});
+        inputs.push_back(input);
         return true;
     }
 

@@ -34,6 +34,9 @@ void EffectReader::Read() {
         ReadTechnique(technique);
     if (effect.techniques.empty())
         throw SourceFault{1, "the effect has no technique"};
+    constexpr std::size_t most = 0x7FFF; // handles have room for as many
+    if (effect.parameters.size() > most || effect.techniques.size() > most)
+        throw SourceFault{1, "the effect is too large"};
 }
 
 void EffectReader::ReadParameters() {

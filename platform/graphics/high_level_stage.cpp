@@ -1,5 +1,7 @@
 #include "platform/graphics/high_level_stage.h"
 
+#include "platform/graphics/semantic.h"
+
 #include <spirv_cross_c.h>
 
 #include <algorithm>
@@ -13,7 +15,10 @@ namespace {
 struct Resource {
     spvc_variable_id id;
     spvc_type_id type;
-    std::string semantic; // lower case, with its number
+    std::string semantic; // lower case, without its number
+    int number;
+
+    std::string Text() const { return "'" + semantic + std::to_string(number) + "'"; }
 };
 
 class Translation {
@@ -48,7 +53,8 @@ public:
                 spvc_compiler_get_decoration_string(compiler, first[i].id, SpvDecorationUserSemantic);
             for (char& c : semantic)
                 c = char(std::tolower(static_cast<unsigned char>(c)));
-            list.push_back({first[i].id, first[i].base_type_id, semantic});
+            const Semantic parts = ReadSemantic(semantic);
+            list.push_back({first[i].id, first[i].base_type_id, std::string(parts.name), parts.number});
         }
         return list;
     }
@@ -72,16 +78,6 @@ private:
     spvc_context context = nullptr;
     spvc_resources resources = nullptr;
 };
-
-// "texcoord2" is coordinate 2, "color" is colour 0.
-int TakeNumber(std::string& semantic) {
-    int number = 0;
-    if (!semantic.empty() && semantic.back() >= '0' && semantic.back() <= '9') {
-        number = semantic.back() - '0';
-        semantic.pop_back();
-    }
-    return number;
-}
 
 // The translated text has its own inputs and outputs. They become plain variables, filled before and read
 // after the shader's own main.
@@ -130,10 +126,6 @@ std::string Widen(const std::string& type, const std::string& name) {
     return "vec4(" + name + (type == "vec2" ? ", 0.0, 1.0)" : ", 0.0, 0.0, 1.0)");
 }
 
-constexpr const char* usages[] = {"position", "blendweight", "blendindices", "normal",     "psize",
-                                  "texcoord", "tangent",     "binormal",     "tessfactor", "positiont",
-                                  "color",    "fog",         "depth",        "sample"};
-
 class StageMaker {
 public:
     StageMaker(const Translation& translation, ShaderCode& code, ShaderFaults& faults)
@@ -147,7 +139,12 @@ public:
     }
 
     void Make() {
-        StageText text(translation.Text());
+        const std::string translated = translation.Text();
+        if (translated.empty()) {
+            faults.Add(0, std::string("the compiled shader cannot be translated: ") + translation.Error());
+            return;
+        }
+        StageText text(translated);
         if (code.stage == ShaderCode::Stage::Vertex)
             MakeVertex(text);
         else
@@ -156,15 +153,12 @@ public:
 
 private:
     void Name(std::vector<Resource>& list, const std::string& prefix) {
-        std::set<std::string> seen;
+        std::set<std::pair<std::string, int>> seen;
         for (std::size_t i = 0; i < list.size(); ++i) {
             spvc_compiler_set_name(translation.compiler, list[i].id, (prefix + std::to_string(i)).c_str());
             // The elements of an array share the semantic of the first.
-            std::string& semantic = list[i].semantic;
-            int number = TakeNumber(semantic);
-            while (!seen.insert(semantic + std::to_string(number)).second)
-                ++number;
-            semantic += std::to_string(number);
+            while (!seen.insert({list[i].semantic, list[i].number}).second)
+                ++list[i].number;
         }
     }
 
@@ -172,15 +166,12 @@ private:
         for (std::size_t i = 0; i < inputs.size(); ++i) {
             const std::string location = std::to_string(i);
             const std::string type = text.MakePlain("input" + location);
-            std::string semantic = inputs[i].semantic;
-            const int number = TakeNumber(semantic);
-            const auto usage = std::find(std::begin(usages), std::end(usages), semantic);
-            if (usage == std::end(usages) || i > 15) {
-                faults.Add(0, "a vertex has no '" + inputs[i].semantic + "'");
+            VertexInput input = {0, 0, std::uint8_t(i)};
+            if (!FindUsage(inputs[i].semantic + std::to_string(inputs[i].number), input) || i > 15) {
+                faults.Add(0, "a vertex has no " + inputs[i].Text());
                 return;
             }
-            code.vertex.inputs.push_back(
-                {std::uint8_t(usage - std::begin(usages)), std::uint8_t(number), std::uint8_t(i)});
+            code.vertex.inputs.push_back(input);
             text.Declare("layout(location = " + location + ") in vec4 v" + location + ";");
             text.Before("input" + location + " = " + type + "(v" + location + ");");
         }
@@ -193,21 +184,20 @@ private:
         for (std::size_t i = 0; i < outputs.size(); ++i) {
             const std::string name = "output" + std::to_string(i);
             const std::string value = Widen(text.MakePlain(name), name);
-            std::string semantic = outputs[i].semantic;
-            const std::string number = std::to_string(TakeNumber(semantic));
+            const std::string& semantic = outputs[i].semantic;
+            const int number = outputs[i].number;
             if (semantic == "position")
                 position = value;
             else if (semantic == "psize")
                 pointSize = value;
             else if (semantic == "fog")
                 fog = value;
-            else if (semantic == "color" && number < "2")
-                text.After((number == "0" ? "diffuse = clamp(" : "specular = clamp(") + value +
-                           ", 0.0, 1.0);");
-            else if (semantic == "texcoord" && number < "8")
-                text.After("texcoord[" + number + "] = " + value + ";");
+            else if (semantic == "color" && number < 2)
+                text.After((number == 0 ? "diffuse = clamp(" : "specular = clamp(") + value + ", 0.0, 1.0);");
+            else if (semantic == "texcoord" && number < 8)
+                text.After("texcoord[" + std::to_string(number) + "] = " + value + ";");
             else
-                faults.Add(0, "a vertex shader cannot write '" + outputs[i].semantic + "'");
+                faults.Add(0, "a vertex shader cannot write " + outputs[i].Text());
         }
         if (position == "gl_Position" && !text.Contains("gl_Position"))
             faults.Add(0, "the vertex shader writes no position");
@@ -224,22 +214,22 @@ private:
         for (std::size_t i = 0; i < inputs.size(); ++i) {
             const std::string name = "input" + std::to_string(i);
             const std::string type = text.MakePlain(name);
-            std::string semantic = inputs[i].semantic;
-            const std::string number = std::to_string(TakeNumber(semantic));
+            const int number = inputs[i].number;
             std::string value;
-            if (semantic == "color" && number < "2")
-                value = number == "0" ? "diffuse" : "specular";
-            else if (semantic == "texcoord" && number < "8")
-                value = "texcoord[" + number + "]";
+            if (inputs[i].semantic == "color" && number < 2)
+                value = number == 0 ? "diffuse" : "specular";
+            else if (inputs[i].semantic == "texcoord" && number < 8)
+                value = "texcoord[" + std::to_string(number) + "]";
             else
-                faults.Add(0, "a pixel shader cannot read '" + inputs[i].semantic + "'");
+                faults.Add(0, "a pixel shader cannot read " + inputs[i].Text());
             text.Before(name + " = " + type + "(" + value + ");");
         }
         std::string colour;
         for (std::size_t i = 0; i < outputs.size(); ++i) {
             const std::string name = "output" + std::to_string(i);
             const std::string value = Widen(text.MakePlain(name), name);
-            if (outputs[i].semantic == "color0" || outputs[i].semantic == "sv_target0")
+            const bool isColour = outputs[i].semantic == "color" || outputs[i].semantic == "sv_target";
+            if (isColour && outputs[i].number == 0)
                 colour = value;
         }
         if (colour.empty())

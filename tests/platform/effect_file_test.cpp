@@ -1,4 +1,5 @@
 #include "platform/effect_file.h"
+#include "platform/files.h"
 #include "tests/platform/canvas.h"
 #include "tests/support/mangler.h"
 
@@ -245,6 +246,24 @@ TEST(EffectFile, ParametersKeepTheirValues) {
     effect->GetTexture("picture", &held);
     EXPECT_EQ(held, texture.Get());
     held->Release();
+}
+
+// What the page for authors shows.
+TEST(EffectFile, ExamplesOfThePageWork) {
+    Canvas canvas;
+    const std::string page = ReadWholeText(TEST_DATA "/../../docs/shaders.md").value_or("");
+    int examples = 0;
+    for (std::size_t at = 0; (at = page.find("```", at)) != std::string::npos; ++examples) {
+        const std::size_t start = page.find('\n', at) + 1, end = page.find("```", start);
+        const std::string text = page.substr(start, end - start);
+        if (page.compare(at, 5, "```fx") == 0) {
+            EXPECT_EQ(MakeEffect(canvas, text)->ValidateTechnique("Plain"), D3D_OK);
+        } else {
+            EXPECT_EQ(AssembleShader(text).errors, "") << text;
+        }
+        at = end + 3;
+    }
+    EXPECT_GT(examples, 0);
 }
 
 TEST(EffectFile, NamesFaultsWithTheirLines) {
