@@ -77,21 +77,17 @@ double RunLua(const Program& program) {
     return milliseconds;
 }
 
-template <class Run>
-double Best(Run run) {
-    double best = run();
-    for (int i = 0; i < 4; ++i)
-        best = std::min(best, run());
-    return best;
-}
-
 } // namespace
 
 int main() {
     std::printf("%-32s %10s %10s %8s\n", "", "here", "Lua 5.4", "times");
     for (const Program& program : Programs) {
-        const double ours = Best([&] { return RunOurs(program); });
-        const double lua = Best([&] { return RunLua(program); });
+        // In turn, so that a busy machine slows both.
+        double ours = RunOurs(program), lua = RunLua(program);
+        for (int i = 0; i < 6; ++i) {
+            ours = std::min(ours, RunOurs(program));
+            lua = std::min(lua, RunLua(program));
+        }
         if (lua < 0)
             std::printf("%-32s %8.1fms %10s\n", program.name, ours, "-");
         else

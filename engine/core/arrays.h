@@ -102,7 +102,11 @@ public:
             Resize(capacity - G * N);
         return element;
     }
-    T RemoveLast() { return RemoveAt(count - 1); }
+    T RemoveLast() {
+        if (capacity - count >= G * N) [[unlikely]]
+            return RemoveAt(count - 1);
+        return data[--count];
+    }
 
     // Empties it and keeps N elements of room.
     void Clear() {

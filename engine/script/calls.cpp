@@ -98,6 +98,26 @@ void N5cVM::DropFrame() {
     callee->Release();
 }
 
+// The most frequent calls: one argument, or none, for a function that has one body and names just that. Takes
+// over both values.
+bool N5cVM::CallPlain(N5cHandle& callee, N5cHandle& argument) {
+    const auto& function = static_cast<N5cFunction&>(*callee);
+    if (function.bodies.size() != 1 || !function.bodies[0].plain || frames.Count() >= FrameLimit)
+        return false;
+    const N5cFunction::Body& body = function.bodies[0];
+    const Kind kind = argument->GetKind();
+    if (body.parameters.size() == 1 ? kind == Kind::List || kind == Kind::Other || kind == Kind::Reference
+                                    : !body.parameters.empty())
+        return false;
+    frames.Add({callee.Detach(), block, next, scopes.Count(), ValueCount(), false, Leaves::Value});
+    if (body.parameters.empty())
+        scopes.Open();
+    else
+        scopes.OpenWith(*static_cast<N5cFuncParameter&>(*body.parameters[0]).name, argument.Detach());
+    GoTo(body.block.Get(), body.entry);
+    return true;
+}
+
 ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cResource& values) {
     const Arguments arguments(values);
     for (const N5cFunction::Body& body : function.bodies) {

@@ -14,7 +14,7 @@ ScriptResult N5cFunction::Call(N5cList& arguments) {
 N5cHandle N5cFunction::Clone() {
     auto* copy = new N5cFunction;
     for (const Body& body : bodies) {
-        copy->bodies.push_back({{}, body.block, body.entry});
+        copy->bodies.push_back({{}, body.block, body.entry, body.plain});
         for (const N5cHandle& parameter : body.parameters)
             copy->bodies.back().parameters.push_back(parameter->Clone());
     }

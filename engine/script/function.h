@@ -28,6 +28,7 @@ public:
         ScriptParameters parameters;
         CodeBlockUse block;
         std::uint32_t entry;
+        bool plain; // takes exactly named arguments
     };
 
     N5cFunction()

@@ -353,10 +353,11 @@ void N5cVM::Interpret() {
 
         case ScriptStepKind::Call: {
             NEED(2);
-            const N5cHandle callee(*--sp, false), arguments(*--sp, false);
+            N5cHandle callee(*--sp, false), arguments(*--sp, false);
             SAVE();
             if (callee->GetKind() == Kind::Function) {
-                ThrowError(CallFunction(static_cast<N5cFunction&>(*callee), *arguments));
+                if (!CallPlain(callee, arguments))
+                    ThrowError(CallFunction(static_cast<N5cFunction&>(*callee), *arguments));
             } else {
                 N5cHandle list;
                 ThrowError(arguments->ToList(list));
@@ -397,8 +398,9 @@ void N5cVM::Interpret() {
             Need(1);
             if (top[-1]->GetKind() != Kind::Function)
                 throw N5cException("damaged script");
+            const bool plain = ArePlain(parameters);
             static_cast<N5cFunction*>(top[-1])->bodies.push_back(
-                {std::move(parameters), CodeBlockUse(block), steps[step->next].next});
+                {std::move(parameters), CodeBlockUse(block), steps[step->next].next, plain});
             sp = top;
             NEXT();
         }
@@ -682,6 +684,19 @@ void N5cVM::MakeParameter(ScriptWord kind) {
     if (kind == ScriptWord::ParamPattern || kind == ScriptWord::ParamOptional)
         extra = take();
     *top++ = new N5cFuncParameter(kind, std::move(name), std::move(extra));
+}
+
+// True for different names and nothing else.
+bool N5cVM::ArePlain(const ScriptParameters& parameters) {
+    for (std::size_t i = 0; i < parameters.size(); ++i) {
+        const auto& parameter = static_cast<N5cFuncParameter&>(*parameters[i]);
+        if (parameter.kind != ScriptWord::ParamRequired || parameter.name->GetKind() != Kind::String)
+            return false;
+        for (std::size_t j = 0; j < i; ++j)
+            if (parameter.name->Equals(*static_cast<N5cFuncParameter&>(*parameters[j]).name))
+                return false;
+    }
+    return true;
 }
 
 // [parameters..., count]

@@ -27,6 +27,17 @@ void ScopeStack::Enter(N5cResource* value, bool fromOutside) {
     scopes.Add({value, names, scopes.Last().below | names, fromOutside});
 }
 
+void ScopeStack::OpenWith(N5cResource& name, N5cResource* value) {
+    N5cTable* table = spareCount > 0 ? spare[--spareCount] : new N5cTable;
+    const std::uint32_t hash = N5cTable::HashOf(name);
+    name.AddRef();
+    table->pairs[0] = {&name, value, hash, false, false};
+    table->count = 1;
+    table->names = N5cTable::NameMask(hash);
+    table->isScope = true;
+    scopes.Add({table, table->names, scopes.Last().below | table->names, false});
+}
+
 void ScopeStack::Make(Scope& scope) {
     N5cTable* table = spareCount > 0 ? spare[--spareCount] : new N5cTable;
     table->isScope = &scope != scopes.begin();

@@ -20,6 +20,9 @@ public:
 
     void Open() { scopes.Add({nullptr, 0, scopes.IsEmpty() ? 0 : scopes.Last().below, false}); }
 
+    // With one variable in it, whose value is taken over.
+    void OpenWith(N5cResource& name, N5cResource* value);
+
     // Takes over one reference. Members and `with` enter a value from outside; coroutines bring their own
     // scopes.
     void Enter(N5cResource* value, bool fromOutside);

@@ -181,6 +181,8 @@ private:
     void PushFrame(N5cResource* callee, Leaves leaves);
     void DropFrame();
     bool LeaveCall(bool finished);
+    static bool ArePlain(const ScriptParameters& parameters);
+    bool CallPlain(N5cHandle& function, N5cHandle& argument);
     ScriptResult CallFunction(N5cFunction& function, N5cResource& arguments);
     ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance);
     void SwitchIn(N5cCoroutine& instance, Leaves leaves);
