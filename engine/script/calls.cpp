@@ -99,8 +99,8 @@ void N5cVM::DropFrame() {
 }
 
 // The most frequent calls: one argument, or none, for a function that has one body and names just that. Takes
-// over both values.
-bool N5cVM::CallPlain(N5cHandle& callee, N5cHandle& argument) {
+// over the function.
+bool N5cVM::CallPlain(N5cHandle& callee, const N5cHandle& argument) {
     const auto& function = static_cast<N5cFunction&>(*callee);
     if (function.bodies.size() != 1 || !function.bodies[0].plain || frames.Count() >= FrameLimit)
         return false;
@@ -110,10 +110,9 @@ bool N5cVM::CallPlain(N5cHandle& callee, N5cHandle& argument) {
                                     : !body.parameters.empty())
         return false;
     frames.Add({callee.Detach(), block, next, scopes.Count(), ValueCount(), false, Leaves::Value});
-    if (body.parameters.empty())
-        scopes.Open();
-    else
-        scopes.OpenWith(*static_cast<N5cFuncParameter&>(*body.parameters[0]).name, argument.Detach());
+    scopes.Open();
+    if (!body.parameters.empty())
+        scopes.Declare(*static_cast<N5cFuncParameter&>(*body.parameters[0]).name, *argument, false);
     GoTo(body.block.Get(), body.entry);
     return true;
 }

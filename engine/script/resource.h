@@ -121,7 +121,7 @@ public:
         else if (--references == 0)
             Destroy();
     }
-    bool HasOneHolder() const { return references == 1 && !crossesThreads; }
+    bool HasOneHolder() const { return !crossesThreads && references == 1; }
 
     // From now on the holders are counted so that several threads may hold the value. N5cVM::PostEvent does
     // this to events that come from other threads, and to everything in them.

@@ -1,5 +1,7 @@
 #include "engine/script/scope_stack.h"
 
+using Kind = N5cResource::Kind;
+
 ScopeStack::~ScopeStack() {
     CloseTo(0);
     while (spareCount > 0)
@@ -9,54 +11,62 @@ ScopeStack::~ScopeStack() {
 std::uint64_t ScopeStack::NamesOf(N5cResource* value) {
     if (!value)
         return 0;
-    return value->GetKind() == N5cResource::Kind::Table ? static_cast<N5cTable*>(value)->names
-                                                        : ~std::uint64_t{0};
+    return value->GetKind() == Kind::Table ? static_cast<N5cTable*>(value)->names : ~std::uint64_t{0};
 }
 
 void ScopeStack::Enter(N5cResource* value, bool fromOutside) {
     if (scopes.IsEmpty()) {
-        scopes.Add({value, 0, 0, fromOutside});
+        scopes.Add({value, nullptr, 0, 0, fromOutside, false});
         return;
     }
     std::uint64_t names = ~std::uint64_t{0}; // the global table gains names unseen
     if (value != scopes[0].value) {
         names = NamesOf(value);
-        if (value->GetKind() == N5cResource::Kind::Table)
+        if (value->GetKind() == Kind::Table)
             static_cast<N5cTable*>(value)->isScope = true;
     }
-    scopes.Add({value, names, scopes.Last().below | names, fromOutside});
+    scopes.Add({value, nullptr, names, scopes.Last().below | names, fromOutside, false});
 }
 
-void ScopeStack::OpenWith(N5cResource& name, N5cResource* value) {
+void ScopeStack::MakeTable(Scope& scope) {
     N5cTable* table = spareCount > 0 ? spare[--spareCount] : new N5cTable;
-    const std::uint32_t hash = N5cTable::HashOf(name);
-    name.AddRef();
-    table->pairs[0] = {&name, value, hash, false, false};
-    table->count = 1;
-    table->names = N5cTable::NameMask(hash);
     table->isScope = true;
-    scopes.Add({table, table->names, scopes.Last().below | table->names, false});
-}
-
-void ScopeStack::Make(Scope& scope) {
-    N5cTable* table = spareCount > 0 ? spare[--spareCount] : new N5cTable;
-    table->isScope = &scope != scopes.begin();
+    if (scope.name) {
+        table->Set(*scope.name, *scope.value, scope.storable);
+        --N5cTable::scopeNames; // known already
+        scope.name->Release();
+        scope.value->Release();
+        scope.name = nullptr;
+    }
     scope.value = table;
 }
 
 void ScopeStack::LetGo(const Scope& scope) {
-    if (!scope.fromOutside && spareCount < MostSpare && scope.value->HasOneHolder() &&
-        scope.value->GetKind() == N5cResource::Kind::Table && static_cast<N5cTable*>(scope.value)->Recycle())
+    if (scope.name)
+        scope.name->Release();
+    else if (!scope.fromOutside && spareCount < MostSpare && scope.value->HasOneHolder() &&
+             scope.value->GetKind() == Kind::Table && static_cast<N5cTable*>(scope.value)->Recycle()) {
         spare[spareCount++] = static_cast<N5cTable*>(scope.value);
-    else
-        scope.value->Release();
+        return;
+    }
+    scope.value->Release();
 }
 
-void ScopeStack::Declare(N5cResource& name, N5cResource& value, bool storable) {
+void ScopeStack::Declare(N5cResource& name, N5cResource& newValue, bool storable) {
+    Scope& scope = scopes.Last();
+    if (!scope.value && name.GetKind() == Kind::String) {
+        scope.value = newValue.Target();
+        scope.value->AddRef();
+        scope.name = static_cast<N5cString*>(&name);
+        scope.name->AddRef();
+        scope.storable = storable;
+        scope.names = N5cTable::NameMask(scope.name->Hash());
+        scope.below |= scope.names;
+        return;
+    }
     auto& table = static_cast<N5cTable&>(Innermost());
-    table.Set(name, value, storable);
+    table.Set(name, newValue, storable);
     if (N5cTable::scopeNames == seen + 1 && scopes.Count() > 1) { // only this one changed
-        Scope& scope = scopes.Last();
         scope.names |= table.names;
         scope.below |= table.names;
         seen = N5cTable::scopeNames;
@@ -68,7 +78,7 @@ void ScopeStack::Look() {
     seen = N5cTable::scopeNames;
     std::uint64_t below = 0;
     for (std::uint32_t i = 1; i < scopes.Count(); ++i) {
-        if (scopes[i].value != scopes[0].value)
+        if (scopes[i].value != scopes[0].value && !scopes[i].name)
             scopes[i].names = NamesOf(scopes[i].value);
         scopes[i].below = below |= scopes[i].names;
     }

@@ -11,7 +11,12 @@ void N5cVM::PopScope() {
 N5cResource* N5cVM::Lookup(N5cResource& name) {
     const std::uint32_t hash = N5cTable::HashOf(name);
     for (std::uint32_t i = scopes.First(hash);; i = scopes.Next(i, hash)) {
-        if (const N5cTable* table = scopes.PeekTable(i)) {
+        if (scopes.HasOnly(i)) {
+            if (N5cResource** only = scopes.Only(i, name)) {
+                (*only)->AddRef();
+                return *only;
+            }
+        } else if (const N5cTable* table = scopes.PeekTable(i)) {
             if (const int position = table->IndexOf(name, hash); position >= 0) {
                 N5cResource* value = table->pairs[position].Value();
                 value->AddRef();
@@ -80,7 +85,12 @@ void N5cVM::AssignVariable(N5cResource& name, N5cResource& value) {
     const std::uint32_t hash = N5cTable::HashOf(name);
     for (std::uint32_t i = scopes.First(hash);; i = scopes.Next(i, hash)) {
         N5cHandle place;
-        if (N5cTable* table = scopes.PeekTable(i)) {
+        if (scopes.HasOnly(i)) {
+            if (N5cResource** only = scopes.Only(i, name)) {
+                const N5cHandle old(std::exchange(*only, N5cHandle(value.Target(), true).Detach()), false);
+                return;
+            }
+        } else if (N5cTable* table = scopes.PeekTable(i)) {
             if (const int position = table->IndexOf(name, hash); position >= 0) {
                 N5cTable::Change(table->pairs[position], value);
                 return;
@@ -113,11 +123,10 @@ void N5cVM::AssignMember(N5cResource& scope, N5cResource& name, N5cResource& val
 // Variables of the global table are left out of saved games unless they were declared storable.
 void N5cVM::DeclareVariable(N5cResource& name, N5cResource& value, std::uint32_t mode) {
     enum { Var, Nonstorable, Storable };
-    N5cResource& scope = scopes.Innermost();
-    if (scope.GetKind() == N5cResource::Kind::Table && !IsNil(&name))
-        scopes.Declare(name, value, mode == Var ? &scope != scopes.Peek(0) : mode == Storable);
+    if (scopes.InnermostIsTable() && !IsNil(&name))
+        scopes.Declare(name, value, mode == Var ? !scopes.InnermostIsGlobal() : mode == Storable);
     else
-        AssignMember(scope, name, value);
+        AssignMember(scopes.Innermost(), name, value);
 }
 
 // `isset t.x` and `unset t.x` ask the object alone, not the variables around it.

@@ -71,7 +71,7 @@ public:
 
     // ---- Variables
 
-    N5cHandle GetGlobalTable() const { return N5cHandle(scopes.Peek(0), true); }
+    N5cHandle GetGlobalTable() { return N5cHandle(scopes.Peek(0), true); }
     N5cHandle GetScopeTable() { return N5cHandle(&scopes.Innermost(), true); }
 
     // The variable as a place that can be assigned to. Made in the innermost scope when no scope has it.
@@ -182,7 +182,7 @@ private:
     void DropFrame();
     bool LeaveCall(bool finished);
     static bool ArePlain(const ScriptParameters& parameters);
-    bool CallPlain(N5cHandle& function, N5cHandle& argument);
+    bool CallPlain(N5cHandle& function, const N5cHandle& argument);
     ScriptResult CallFunction(N5cFunction& function, N5cResource& arguments);
     ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance);
     void SwitchIn(N5cCoroutine& instance, Leaves leaves);
