@@ -2,6 +2,7 @@
 
 #include "engine/render/device.h"
 #include "engine/render/load_log.h"
+#include "platform/files.h"
 
 #include <algorithm>
 
@@ -14,7 +15,8 @@ IDirect3DTexture9* LoadDdsFile(const char* path) {
     LogText(std::string("[LOAD TEXTURE] Load: ") + path + "\n");
     IDirect3DTexture9* texture = nullptr;
     if (FAILED(D3DXCreateTextureFromFile(DevGetDevice(), path, &texture))) {
-        LogText("[LOAD TEXTURE] Error: Bad File\n");
+        LogText(FileExists(path) ? "[LOAD TEXTURE] Error: Bad File\n"
+                                 : "[LOAD TEXTURE] Error: Can not open file\n");
         return nullptr;
     }
     DevTrackTexture(texture, path);
