@@ -91,7 +91,7 @@ HRESULT DevGetTransform(int kind, N5mMatrix& out, int* outFlag = nullptr); // ki
 // A 4x3 matrix with the column that it lacks: 0, 0, 0, 1, or 0, 0, 1, 0 for a projection with perspective.
 D3DMATRIX DevExpandMatrix(const N5mMatrix& matrix, bool perspective = false);
 
-// The stack of world matrices, at most 63 deep. A multiplied matrix is applied before the one below it.
+// The stack of world matrices. A multiplied matrix is applied before the one below it.
 // The new top becomes the world transform and is copied to out; it is the identity when the stack is empty.
 void DevPushWorldMatrix(N5mMatrix& out, const N5mMatrix& matrix, int multiply);
 void DevPushWorldMatrix(const N5mMatrix& matrix, int multiply);
@@ -100,7 +100,8 @@ void DevPopWorldMatrix();
 
 // ---- Drawing
 
-// What a vertex holds, in this order. One bit at most of those that count texture coordinate sets.
+// What a vertex holds: its position, normal, colours and texture coordinate sets, in this order. The bits of
+// sets are numbers to the device: those of 1 and 2 together mean 3.
 enum VertexFormatBit : DWORD {
     VertexPosition = 1,
     VertexNormal = 2,

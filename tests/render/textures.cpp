@@ -22,7 +22,7 @@ protected:
                                                      Chunk("TEXB", std::string(16, '\x55'))));
     }
 
-    static std::string Drawn(IDirect3DTexture9* texture) {
+    std::string Drawn(IDirect3DTexture9* texture) {
         DevGetDevice()->SetSamplerState(0, D3DSAMP_MAGFILTER, D3DTEXF_POINT);
         DevSetTexture(texture, 0);
         DrawRectangle(0, 0, Width, Height);

@@ -10,7 +10,8 @@
 #include <cstring>
 #include <vector>
 
-// Tests that draw: a device with a small back buffer for each test, black at first.
+// Tests that draw: a device for each test, with a small back buffer (ask the constructor for a larger one)
+// that is black at first.
 //
 //     TEST_F(Drawing, ShowsTheCube) {
 //         DevBeginScene();
@@ -23,7 +24,11 @@
 // When the test ends, all textures and buffers must be released.
 class Drawing : public testing::Test {
 protected:
-    static constexpr UINT Width = 64, Height = 64;
+    explicit Drawing(UINT width = 64, UINT height = 64)
+        : Width(width)
+        , Height(height) {}
+
+    const UINT Width, Height; // of the back buffer
 
     void SetUp() override {
         DeleteFile("FreeTextures.log");
