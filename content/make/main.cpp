@@ -12,6 +12,7 @@ int main(int count, char** words) {
         CopyFiles(content, game);
         MakeLanguage(content, game);
         MakeFonts(content, game);
+        MakeEffects(content, game);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "content: %s\n", error.what());
         return 1;

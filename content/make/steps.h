@@ -14,6 +14,7 @@ using Path = std::filesystem::path;
 void CopyFiles(const Path& content, const Path& game);
 void MakeLanguage(const Path& content, const Path& game);
 void MakeFonts(const Path& content, const Path& game);
+void MakeEffects(const Path& content, const Path& game);
 
 // Helpers that the steps share.
 std::string ReadText(const Path& file);

@@ -4,7 +4,6 @@
 #include "engine/core/text.h"
 #include "platform/graphics.h"
 
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <string>
@@ -130,16 +129,19 @@ public:
 
     const N5String& Name() const { return name; }
 
+    // Lets go of the device for good: from now on there is nothing to draw.
+    virtual void Retire() = 0;
+
 protected:
     explicit N5xEffect(std::string_view name); // enters the cache
-    virtual ~N5xEffect();
+    virtual ~N5xEffect() = default;
 
 private:
-    friend class EffectCache;
+    friend struct EffectCache;
 
     const N5String name;
-    std::uint32_t references = 1; // guarded by the cache
-    bool unclaimed = true;        // the first holder is still the cache
+    std::uint32_t holders = 1; // guarded by the cache
+    bool claimed = false;      // until the first LoadEffect it is the cache that holds it
 };
 
 // Holds an effect: EffectHolder effect(LoadEffect("Hud"));

@@ -63,7 +63,8 @@ void N5cVM::Forget() {
     }
     dispatched.clear();
     includes.Clear();
-    ClearDeniedIncludes();
+    if (visibility == Visibility::Everywhere) // the program's own; a short task leaves them alone
+        ClearDeniedIncludes();
     PopValues(0);
     scopes.CloseTo(0);
     Reset();
