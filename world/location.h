@@ -67,7 +67,7 @@ public:
 
     std::uint32_t GetBasePointCount() const { return basePoints.Count(); }
     BasePoint* GetBasePoint(std::uint32_t index) const { return &basePoints[index]; }
-    BasePoint* AddBasePoint(BasePoint point) { return &basePoints.Add(std::move(point)); }
+    BasePoint* AddBasePoint() { return &basePoints.Add(); }
 
     // Empties the rooms of every station and port.
     void RemoveRoomObjects();

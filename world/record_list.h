@@ -24,7 +24,8 @@ public:
     }
 
     T& Add(std::unique_ptr<T> record) { return *records.emplace_back(std::move(record)); }
-    T& Add(T record = {}) { return Add(std::make_unique<T>(std::move(record))); }
+    T& Add() { return Add(std::make_unique<T>()); }
+    T& Add(T record) { return Add(std::make_unique<T>(std::move(record))); }
 
     // The record is the caller's from now on.
     std::unique_ptr<T> RemoveAt(std::uint32_t index) {

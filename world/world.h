@@ -4,6 +4,7 @@
 #include "engine/core/text.h"
 #include "engine/core/weak.h"
 #include "world/record_list.h"
+#include "world/world_file.h"
 
 #include <string>
 #include <unordered_set>
@@ -96,6 +97,7 @@ public:
     double GameTime = 0;
 
 private:
+    WorldFile worldFile;
     std::unordered_set<std::string> usedNames;
     TArray<CallBacks*> listeners;
     bool wasRead = false;

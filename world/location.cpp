@@ -1,0 +1,97 @@
+#include "world/location.h"
+
+#include "world/interior.h"
+#include "world/location_object.h"
+#include "world/selection.h"
+#include "world/virtual_object.h"
+#include "world/world.h"
+
+dmLocation::dmLocation(LocationKind kind)
+    : kind(kind) {}
+
+dmLocation::~dmLocation() = default;
+
+void dmLocation::Update(double gameTime, float frameTime) {
+    for (std::uint32_t i = 0; i < virtualObjects.Count(); ++i) {
+        dmLocationVirtualObject& object = virtualObjects[i];
+        if (!(gameTime - object.lastUpdate > object.interval))
+            continue;
+        if (!object.started) {
+            object.started = true;
+            object.lastUpdate = gameTime;
+        }
+        const double elapsed = gameTime - object.lastUpdate;
+        object.lastUpdate = gameTime;
+        object.Update(elapsed, frameTime);
+    }
+}
+
+N5mVector dmLocation::GetOrigin() const { return Origin * 1000.0f; }
+
+N5mMatrix dmLocation::GetRotation() const {
+    constexpr float radians = 0.017453292f;
+    N5mMatrix x, y, z;
+    return x.RotationX(Rotation.x * radians) * y.RotationY(Rotation.y * radians) *
+           z.RotationZ(Rotation.z * radians);
+}
+
+dmLocationObject* dmLocation::FindObject(std::string_view name) const {
+    for (dmLocationObject& object : objects)
+        if (object.Name == name)
+            return &object;
+    return nullptr;
+}
+
+dmLocationObject* dmLocation::AddObject(std::unique_ptr<dmLocationObject> added) {
+    dmLocationObject& object = objects.Add(std::move(added));
+    object.location = this;
+    if (world)
+        world->TellListeners([&](dmWorld::CallBacks& listener) { listener.ObjectAdded(object); });
+    return &object;
+}
+
+std::unique_ptr<dmLocationObject> dmLocation::RemoveObject(dmLocationObject* object) {
+    const int index = objects.IndexOf(object);
+    return index < 0 ? nullptr : RemoveObjectAt(static_cast<std::uint32_t>(index));
+}
+
+std::unique_ptr<dmLocationObject> dmLocation::RemoveObjectAt(std::uint32_t index) {
+    std::unique_ptr<dmLocationObject> object = objects.RemoveAt(index);
+    if (world) {
+        if (object->flags & dmLocationObject::WorldSelection)
+            SelectWorldObject(nullptr);
+        world->TellListeners([&](dmWorld::CallBacks& listener) { listener.ObjectRemoved(*object); });
+    }
+    object->location = nullptr;
+    return object;
+}
+
+dmLocationVirtualObject* dmLocation::FindVirtualObject(std::string_view name) const {
+    for (dmLocationVirtualObject& object : virtualObjects)
+        if (object.Name == name)
+            return &object;
+    return nullptr;
+}
+
+dmLocationVirtualObject* dmLocation::AddVirtualObject(std::unique_ptr<dmLocationVirtualObject> added) {
+    dmLocationVirtualObject& object = virtualObjects.Add(std::move(added));
+    object.location = this;
+    return &object;
+}
+
+std::unique_ptr<dmLocationVirtualObject> dmLocation::RemoveVirtualObject(dmLocationVirtualObject* object) {
+    const int index = virtualObjects.IndexOf(object);
+    if (index < 0)
+        return nullptr;
+    std::unique_ptr<dmLocationVirtualObject> removed =
+        virtualObjects.RemoveAt(static_cast<std::uint32_t>(index));
+    removed->location = nullptr;
+    return removed;
+}
+
+void dmLocation::RemoveRoomObjects() {
+    for (dmLocationObject& object : objects)
+        if (auto* interior = dynamic_cast<dmInterior*>(&object))
+            for (dmInteriorRoom& room : interior->rooms)
+                room.objects.Clear();
+}

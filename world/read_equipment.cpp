@@ -1,0 +1,294 @@
+#include "engine/script/values.h"
+#include "world/read_values.h"
+#include "world/read_weapons.h"
+#include "world/readers.h"
+#include "world/ship_info.h"
+#include "world/smoke_info.h"
+#include "world/station_info.h"
+#include "world/tower_info.h"
+#include "world/weapon_info.h"
+
+#include <cmath>
+
+namespace {
+
+void ReadParameters(const N5cHandle& parameters, dmDrillInfo& drill) {
+    ReadRequired(parameters, "Productiveness", drill.Productiveness);
+    ReadRequired(parameters, "MaxCapacity", drill.MaxCapacity);
+}
+
+void ReadParameters(const N5cHandle& parameters, dmUpgradeInfo& upgrade) {
+    ReadOptional(parameters, "UpgradeClass", upgrade.UpgradeClass);
+    ReadOptional(parameters, "UpProductivenessCoefficient", upgrade.UpProductivenessCoefficient);
+    ReadOptional(parameters, "UpCapacity", upgrade.UpCapacity);
+}
+
+void ReadParameters(const N5cHandle& parameters, dmSpaceMineInfo& mine) {
+    ReadRequired(parameters, "Armor", mine.Armor);
+    ReadRequired(parameters, "Damage", mine.Damage);
+    ReadRequired(parameters, "Velocity", mine.Velocity);
+    ReadRequired(parameters, "Acceleration", mine.Acceleration);
+    ReadRequired(parameters, "EffectiveDistance", mine.EffectiveDistance);
+    ReadRequired(parameters, "ResponseTime", mine.ResponseTime);
+    ReadRequired(parameters, "DetonationDistance", mine.DetonationDistance);
+}
+
+void ReadActiveWeapon(const N5cHandle& parameters, dmWeaponInfo& weapon) {
+    ReadRequired(parameters, "SubType", weapon.SubType);
+    ReadRequired(parameters, "TextureName", weapon.TextureName);
+    ReadRequired(parameters, "Sound", weapon.Sound);
+    ReadOptional(parameters, "Sound2", weapon.Sound2);
+    ReadRequired(parameters, "PortType", weapon.PortType);
+    ReadRequired(parameters, "Speed", weapon.Speed);
+    ReadRequired(parameters, "MaxLength", weapon.MaxLength);
+    ReadRequired(parameters, "ReloadTime", weapon.ReloadTime);
+    ReadOptional(parameters, "PackSize", weapon.PackSize);
+    weapon.PackReload = weapon.ReloadTime;
+    ReadOptional(parameters, "PackReload", weapon.PackReload);
+    ReadOptional(parameters, "LockTime", weapon.LockTime);
+    ReadOptional(parameters, "Maneuverability", weapon.Maneuverability);
+    ReadOptional(parameters, "MaxAngle", weapon.MaxAngle);
+    ReadRequired(parameters, "DamageFactor", weapon.DamageFactor);
+    ReadOptional(parameters, "AreaDamageMinRadius", weapon.AreaDamageMinRadius);
+    ReadOptional(parameters, "AreaDamageMaxRadius", weapon.AreaDamageMaxRadius);
+    ReadOptional(parameters, "NumberMissiles", weapon.NumberMissiles);
+    ReadOptional(parameters, "AirResistance", weapon.AirResistance);
+    ReadOptional(parameters, "ExplosionHeight", weapon.ExplosionHeight);
+    ReadOptional(parameters, "ExplosionStrength", weapon.ExplosionStrength);
+    ReadOptional(parameters, "PartCount", weapon.PartCount);
+    ReadOptional(parameters, "Collidable", weapon.Collidable);
+    ReadOptional(parameters, "HudIgnore", weapon.HudIgnore);
+    ReadOptional(parameters, "ShotScale", weapon.ShotScale);
+}
+
+void ReadCanonAngle(const N5cHandle& parameters, const char* name, float& radians) {
+    if (ReadOptional(parameters, name, radians))
+        radians *= 0.017453292f;
+}
+
+unsigned TargetBit(const N5cHandle& value) {
+    const N5String text = value.GetString();
+    return text == "Vantrels"   ? unsigned{dmWeaponInfo::Vantrels}
+           : text == "Stations" ? unsigned{dmWeaponInfo::Stations}
+           : text == "Ground"   ? unsigned{dmWeaponInfo::Ground}
+                                : 0;
+}
+
+void ReadParameters(const N5cHandle& parameters, dmWeaponInfo& weapon) {
+    N5String type;
+    ReadRequired(parameters, "Type", type);
+    weapon.weaponClass = type == "Passive"  ? dmWeaponInfo::Passive
+                         : type == "Active" ? dmWeaponInfo::Active
+                                            : dmWeaponInfo::Other;
+    if (weapon.weaponClass == dmWeaponInfo::Active)
+        ReadActiveWeapon(parameters, weapon);
+    ReadOptional(parameters, "CanonModel", weapon.CanonModel);
+    ReadCanonAngle(parameters, "CanonAngleHorizontal", weapon.CanonAngleHorizontal);
+    ReadCanonAngle(parameters, "CanonAngleVertical", weapon.CanonAngleVertical);
+    ReadOptional(parameters, "EnergyUse", weapon.EnergyUse);
+    ReadOptional(parameters, "ArmourDamageFactor", weapon.ArmourDamageFactor);
+    ReadOptional(parameters, "ShieldDamageFactor", weapon.ShieldDamageFactor);
+
+    if (const N5cHandle targets = FindMember(parameters, "TargetType")) {
+        weapon.TargetType = targets.Count() == 0 ? TargetBit(targets) : 0;
+        ReadElements(targets, [&](const N5cHandle& target, const N5cHandle&) {
+            weapon.TargetType |= TargetBit(target);
+        });
+    }
+}
+
+dmShipInfo::EmblemHandle ReadEmblem(const N5cHandle& table, int group) {
+    auto emblem = std::make_shared<dmShipInfo::Emblem>();
+    ReadRequired(table, "Name", emblem->Name);
+    ReadRequired(table, "File", emblem->File);
+    ReadOptional(table, "Bump", emblem->Bump);
+    ReadOptional(table, "Width", emblem->Width);
+    emblem->group = group;
+    return emblem;
+}
+
+dmShipInfo::Corporation& FindCorporation(dmShipInfo& ship, const N5String& name) {
+    for (dmShipInfo::Corporation& corporation : ship.corporations)
+        if (corporation.Name == name)
+            return corporation;
+    return ship.corporations[ship.corporations.Add({name, {}})];
+}
+
+void ReadShipEmblems(const N5cHandle& groups, dmShipInfo& ship) {
+    constexpr const char* names[] = {"Ensigns", "Stars", "Numbers"};
+    for (int group = 0; group < 3; ++group)
+        ReadElements(FindMember(groups, names[group]), [&](const N5cHandle& element, const N5cHandle&) {
+            const unsigned index = ship.Emblems.Add(ReadEmblem(element, group));
+            TArray<N5String> corporations;
+            ReadList(FindMember(element, "Corps"), corporations);
+            for (const N5String& name : corporations)
+                FindCorporation(ship, name).emblems[group].Add(index);
+        });
+}
+
+void ReadParameters(const N5cHandle& parameters, dmShipInfo& ship) {
+    ReadOptional(parameters, "Accumulator", ship.Accumulator);
+    ReadOptional(parameters, "DefenceShield", ship.DefenceShield);
+    ReadOptional(parameters, "AITable", ship.AITable);
+    ReadList(FindMember(parameters, "NotUsedManeurs"), ship.NotUsedManeurs);
+    N5String air;
+    ReadOptional(parameters, "AirType", air);
+    constexpr const char* airTypes[] = {"TorpedoBomber", "Vantrel", "BattlePlane"};
+    for (int i = 0; i < 3; ++i)
+        if (air.CompareCString(airTypes[i]) == 0)
+            ship.AirType = i;
+    ReadWeapons(FindMember(parameters, "Weapons"), ship.Weapons);
+    ReadShipEmblems(FindMember(parameters, "Emblems"), ship);
+}
+
+void ReadWeaponPorts(const N5cHandle& list, TArray<TowerWeaponPort>& ports) {
+    ReadElements(list, [&](const N5cHandle& element, const N5cHandle&) {
+        TowerWeaponPort port;
+        ReadRequired(element, "Position", port.Position);
+        ReadRequired(element, "Direction", port.Direction);
+        ReadRequired(element, "Type", port.Type);
+        ReadRequired(element, "MaxAngleX", port.MaxAngleX);
+        ReadRequired(element, "MaxAngleY", port.MaxAngleY);
+        N5String portType;
+        ReadRequired(element, "PortType", portType);
+        port.PortType = portType == "Primary"     ? TowerWeaponPort::Primary
+                        : portType == "Secondary" ? TowerWeaponPort::Secondary
+                        : portType == "Special"   ? TowerWeaponPort::Special
+                                                  : TowerWeaponPort::Other;
+        if (port.PortType == TowerWeaponPort::Special)
+            ReadRequired(element, "SpecialIndex", port.SpecialIndex);
+        ports.Add(port);
+    });
+}
+
+// What towers and vehicles have in common.
+template <class Type>
+void ReadArmament(const N5cHandle& parameters, Type& type) {
+    ReadOptional(parameters, "MissFactor", type.MissFactor);
+    ReadOptional(parameters, "MinRotationLimit", type.MinRotationLimit);
+    ReadOptional(parameters, "MaxRotationLimit", type.MaxRotationLimit);
+    ReadWeaponPorts(FindMember(parameters, "WeaponPorts"), type.WeaponPorts);
+    ReadWeapons(FindMember(parameters, "Weapons"), type.Weapons);
+}
+
+void ReadParameters(const N5cHandle& parameters, dmWeaponTowerInfo& tower) {
+    ReadArmament(parameters, tower);
+    ReadElements(FindMember(parameters, "Towers"), [&](const N5cHandle& element, const N5cHandle&) {
+        dmWeaponTowerInfo::Tower part;
+        ReadRequired(element, "Position", part.Position);
+        tower.Towers.Add(part);
+    });
+}
+
+void ReadParameters(const N5cHandle& parameters, dmGroundMaterielInfo& vehicle) {
+    ReadRequired(parameters, "Armor", vehicle.Armor);
+    ReadRequired(parameters, "Velocity", vehicle.Velocity);
+    ReadRequired(parameters, "Acceleration", vehicle.Acceleration);
+    ReadRequired(parameters, "EffectiveDistance", vehicle.EffectiveDistance);
+    double onGroundTargets;
+    ReadRequired(parameters, "OnGroundTargets", onGroundTargets);
+    vehicle.OnGroundTargets = std::abs(onGroundTargets) > 0.00001;
+    ReadArmament(parameters, vehicle);
+}
+
+void ReadParameters(const N5cHandle& parameters, dmSmokingObjectInfo& type) {
+    ReadElements(FindMember(parameters, "Smokes"), [&](const N5cHandle& element, const N5cHandle&) {
+        dmSmokingObjectInfo::SmokeElement smoke;
+        ReadRequired(element, "LifeTime", smoke.LifeTime);
+        ReadRequired(element, "Velocity", smoke.Velocity);
+        ReadRequired(element, "Size", smoke.Size);
+        ReadRequired(element, "AngularVelocity", smoke.AngularVelocity);
+        ReadRequired(element, "Radius", smoke.Radius);
+        ReadRequired(element, "Angle", smoke.Angle);
+        ReadRequired(element, "VelocityRandRange", smoke.VelocityRandRange);
+        ReadRequired(element, "Freq", smoke.Freq);
+        ReadRequired(element, "Texture", smoke.Texture);
+        ReadRequired(element, "Axis", smoke.Axis);
+        ReadRequired(element, "Position", smoke.Position);
+        ReadRequired(element, "Normal", smoke.Normal);
+        type.Smokes.Add(smoke);
+    });
+}
+
+void ReadParameters(const N5cHandle& parameters, dmStationInfo& station) {
+    ReadOptional(parameters, "DefenceShield", station.DefenceShield);
+    bool isBase = false;
+    ReadOptional(parameters, "IsBase", isBase);
+    station.IsBase = isBase;
+    ReadElements(FindMember(parameters, "Emblems"), [&](const N5cHandle& element, const N5cHandle&) {
+        dmStationInfo::Emblem emblem;
+        ReadVariants(TakeMember(element, "File"), emblem.files);
+        ReadVariants(TakeMember(element, "Bump"), emblem.bumps);
+        emblem.bumps.SetCount(emblem.files.Count());
+        ReadVariants(FindMember(element, "Width"), emblem.widths);
+        while (emblem.widths.Count() < emblem.files.Count())
+            emblem.widths.Add(1);
+        ReadRequired(element, "Place", emblem.Place);
+        station.Emblems.Add(emblem);
+    });
+    ReadExteriorInfo(parameters, station);
+    ReadInteriorInfo(parameters, station);
+}
+
+void ReadParameters(const N5cHandle& parameters, dmPortInfo& port) {
+    ReadOptional(parameters, "DefenceShield", port.DefenceShield);
+    ReadInteriorInfo(parameters, port);
+}
+
+void ReadParameters(const N5cHandle&, dmResourcesInfo&) {}
+void ReadParameters(const N5cHandle&, dmDomnaInfo&) {}
+
+void ReadCommon(const N5cHandle& table, dmEquipmentInfo& type) {
+    ReadRequired(table, "Name", type.Name);
+    ReadRequired(table, "Description", type.Description);
+    ReadRequired(table, "Icon", type.Icon);
+    ReadRequired(table, "Model", type.Model);
+    ReadOptional(table, "Instalation", type.Instalation);
+    ReadOptional(table, "Builder", type.Builder);
+    ReadOptional(table, "HUDType", type.HUDType);
+    type.ShortName = type.Name;
+    ReadOptional(table, "ShortName", type.ShortName);
+    ReadRequired(table, "ProducerPrice", type.ProducerPrice);
+    ReadOptional(table, "MenuModel", type.MenuModel);
+    ReadOptional(table, "LoadDistance", type.LoadDistance);
+    ReadOptional(table, "Mass", type.Mass);
+    ReadOptional(table, "ItemMass", type.ItemMass);
+}
+
+template <class Type>
+std::unique_ptr<dmEquipmentInfo> ReadType(const N5cHandle& table) {
+    auto type = std::make_unique<Type>();
+    ReadCommon(table, *type);
+    ReadParameters(TakeMember(table, "Parameters"), *type);
+    return type;
+}
+
+constexpr struct {
+    const char* name;
+    std::unique_ptr<dmEquipmentInfo> (*read)(const N5cHandle& table);
+} EquipmentTypes[] = {
+    {"Drill", ReadType<dmDrillInfo>},         {"Weapon", ReadType<dmWeaponInfo>},
+    {"Ship", ReadType<dmShipInfo>},           {"Upgrade", ReadType<dmUpgradeInfo>},
+    {"Resources", ReadType<dmResourcesInfo>}, {"WeaponTower", ReadType<dmWeaponTowerInfo>},
+    {"Station", ReadType<dmStationInfo>},     {"Port", ReadType<dmPortInfo>},
+    {"Domna", ReadType<dmDomnaInfo>},         {"SmokingObject", ReadType<dmSmokingObjectInfo>},
+    {"SpaceMine", ReadType<dmSpaceMineInfo>}, {"GroundMateriel", ReadType<dmGroundMaterielInfo>},
+};
+
+} // namespace
+
+std::unique_ptr<dmEquipmentInfo> ReadEquipment(const N5cHandle& table) {
+    N5String typeName;
+    ReadRequired(table, "Type", typeName);
+    for (const auto& type : EquipmentTypes)
+        if (typeName == type.name)
+            return type.read(table);
+    return nullptr;
+}
+
+void ReadPersonalEmblems(const N5cHandle& list) {
+    dmShipInfo::PersonalEmblems().Clear();
+    ReadElements(list, [](const N5cHandle& element, const N5cHandle&) {
+        dmShipInfo::PersonalEmblems().Add(ReadEmblem(element, dmShipInfo::Ensigns));
+    });
+}

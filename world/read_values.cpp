@@ -1,0 +1,91 @@
+#include "world/read_values.h"
+
+#include "engine/script/vectors.h"
+#include "world/position.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+void TakeValue(const N5cHandle& value, N5String& field) {
+    N5String text;
+    if (value && value->ToString(text) == ScriptResult::Success)
+        field = text.Length() > LongestText ? text.Substring(0, LongestText) : std::move(text);
+}
+
+void TakeValue(const N5cHandle& value, double& field) {
+    const double number = value.GetNumber();
+    field = std::isfinite(number) ? number : 0;
+}
+
+static double WithinFloat(double number) {
+    constexpr double largest = std::numeric_limits<float>::max();
+    return std::isnan(number) ? 0 : std::clamp(number, -largest, largest);
+}
+
+void TakeValue(const N5cHandle& value, float& field) {
+    field = static_cast<float>(WithinFloat(value.GetNumber()));
+}
+
+void TakeValue(const N5cHandle& value, int& field) {
+    constexpr double least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
+    const double number = value.GetNumber();
+    field = std::isnan(number) ? 0 : static_cast<int>(std::clamp(number, least, most));
+}
+
+void TakeValue(const N5cHandle& value, unsigned& field) {
+    int number;
+    TakeValue(value, number);
+    field = static_cast<unsigned>(number);
+}
+
+void TakeValue(const N5cHandle& value, bool& field) {
+    int number;
+    TakeValue(value, number);
+    field = number != 0;
+}
+
+void TakeValue(const N5cHandle& value, N5mVector& field) {
+    if (const auto* vector = value.As<N5cVector>())
+        field = {static_cast<float>(WithinFloat(vector->vector.x)),
+                 static_cast<float>(WithinFloat(vector->vector.y)),
+                 static_cast<float>(WithinFloat(vector->vector.z))};
+}
+
+void TakeValue(const N5cHandle& value, TVector<double>& field) {
+    if (const auto* vector = value.As<N5cVector>())
+        field = vector->vector;
+}
+
+void TakeValue(const N5cHandle& value, N5mQuaternion& field) {
+    if (const auto* quaternion = value.As<N5cQuaternion>())
+        field = quaternion->quaternion;
+}
+
+static N5cHandle GetMember(const N5cHandle& table, const char* name, bool create) {
+    N5cHandle value;
+    if (table && table->GetMember(*N5cHandle::New<N5cString>(name), value, create) == ScriptResult::Success)
+        return value;
+    return {};
+}
+
+N5cHandle FindMember(const N5cHandle& table, const char* name) { return GetMember(table, name, false); }
+
+N5cHandle TakeMember(const N5cHandle& table, const char* name) { return GetMember(table, name, true); }
+
+std::uint8_t LowestByte(double component) {
+    // Up to here every double has its whole part in 64 bits.
+    return std::abs(component) < 9e18 ? static_cast<std::uint8_t>(static_cast<std::int64_t>(component)) : 0;
+}
+
+void ReadRequiredAngle(const N5cHandle& table, const char* name, double& field) {
+    double degrees;
+    ReadRequired(table, name, degrees);
+    field = degrees * RadiansPerDegree;
+}
+
+void ReadOptionalAngle(const N5cHandle& table, const char* name, double& field) {
+    double degrees;
+    if (ReadOptional(table, name, degrees))
+        field = degrees * RadiansPerDegree;
+}

@@ -1,0 +1,235 @@
+#include "platform/log.h"
+#include "world/deposit.h"
+#include "world/location.h"
+#include "world/location_object.h"
+#include "world/location_system.h"
+#include "world/perimeter.h"
+#include "world/position.h"
+#include "world/race.h"
+#include "world/track.h"
+#include "world/world.h"
+#include "world/writers.h"
+
+#include <unordered_set>
+
+namespace {
+
+using NameSet = std::unordered_set<std::string_view>;
+
+// Writes one location. Every statement begins with the place in the script tables that it changes.
+class LocationWriter {
+public:
+    LocationWriter(Storage& storage, dmLocation& location, const WorldFile::Location& inFile)
+        : storage(storage)
+        , location(location)
+        , inFile(inFile)
+        , path(PathOf(location)) {}
+
+    static N5String PathOf(const dmLocationSystem& system) {
+        return N5String::Format("LocationSystems['%s']", EscapeScriptText(system.Name).CharPtr());
+    }
+
+    void WritePlanet(const dmPlanet& planet) {
+        Exact("AngleRotationAroundAxis", planet.AngleRotationAroundAxis);
+        Whole("ExplodeStar", planet.ExplodeStar);
+        if (planet.ExplodeStar) {
+            Exact("GrowthFactor", planet.GrowthFactor);
+            Exact("GrowthTime", planet.GrowthTime);
+            Exact("ExplosionFactor", planet.ExplosionFactor);
+            Exact("ExplosionTime", planet.ExplosionTime);
+        }
+        if (planet.HasMountains()) {
+            Angle("MountainsLatitude", planet.MountainsLatitude);
+            Angle("MountainsLongitude", planet.MountainsLongitude);
+        }
+    }
+
+    void WriteCheckPoints() {
+        if (location.checkPoints.IsEmpty() && !inFile.hasCheckPoints)
+            return;
+        Statement("['CheckPoints']").WriteText(" = {\n");
+        TableWriter table(storage, "\t\t");
+        table.Lines(location.checkPoints, [&](const dmLocation::CheckPoint& point) {
+            storage.WriteText("\t{\n");
+            const bool isNormal = point.State == dmLocation::CheckPoint::Normal;
+            table.Vector("Position", point.Position, isNormal ? ",\n" : "\n");
+            if (isNormal)
+                table.Text("State", "Normal", "\n");
+            storage.WriteText("\t}");
+        });
+        storage.WriteText("};\n");
+    }
+
+    void WriteObjects(const NameSet& unsaved) {
+        MakeTable("Objects", inFile.objects, location.GetObjectCount());
+        NameSet present;
+        for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
+            WriteObject(*location.GetObject(i));
+        for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
+            present.insert(location.GetObject(i)->Name);
+        // One that has moved but isn't saved there comes back to its old place.
+        for (const auto& [name, hasParameters] : inFile.objects)
+            if (!present.contains(name) && !unsaved.contains(name))
+                Remove("Objects", name);
+    }
+
+    void WriteRaces() {
+        MakeTable("VirtualObjects", inFile.virtualObjects, location.GetVirtualObjectCount());
+        for (std::uint32_t i = 0; i < location.GetVirtualObjectCount(); ++i)
+            if (const auto* race = dynamic_cast<const dmRace*>(location.GetVirtualObject(i)))
+                WriteRace(*race);
+        for (const auto& [name, hasParameters] : inFile.virtualObjects)
+            if (!location.FindVirtualObject(name))
+                Remove("VirtualObjects", name);
+    }
+
+private:
+    static N5String PathOf(const dmLocation& location) {
+        return PathOf(*location.system) + "['Locations']['" + EscapeScriptText(location.Name) +
+               "']['Location']";
+    }
+
+    Storage& Statement(std::string_view place) { return storage.WriteString(path).WriteText(place); }
+    Storage& Member(const char* table, std::string_view name) {
+        return Statement("['")
+            .WriteText(table)
+            .WriteText("']['")
+            .WriteString(EscapeScriptText(name))
+            .WriteText("']");
+    }
+    Storage& Object(const dmLocationObject& object) { return Member("Objects", object.Name); }
+
+    void Exact(const char* key, double value) {
+        Statement("['").WriteText(key).Printf("'] = %.16g;\n", Finite(value));
+    }
+    // In degrees. One more digit, and the angle would drift from one saved game to the next.
+    void Angle(const char* key, double radians) {
+        Statement("['").WriteText(key).Printf("'] = %.15g;\n", Finite(radians * DegreesPerRadian));
+    }
+    void Whole(const char* key, int value) { Statement("['").WriteText(key).Printf("'] = %i;\n", value); }
+
+    void Remove(const char* table, std::string_view name) {
+        storage.WriteText("unset ");
+        Member(table, name).WriteText(";\n");
+    }
+
+    // Nothing can be put into a table that isn't there.
+    void MakeTable(const char* table, const WorldFile::Names& names, std::uint32_t count) {
+        if (!names.hasTable && count > 0)
+            Statement("['").WriteText(table).WriteText("'] = {};\n");
+    }
+
+    void WriteObject(dmLocationObject& object) {
+        const auto entry = inFile.objects.find(object.Name.View());
+        const bool isInFile = entry != inFile.objects.end();
+        if (object.NeedSave) {
+            if (object.events)
+                object.events->SaveState(object);
+            if (!isInFile || !WriteChanges(object, entry->second)) {
+                Object(object).WriteText(" = ");
+                WriteObjectTable(storage, object);
+            }
+        }
+        if ((object.flags & dmLocationObject::Selected) && (object.NeedSave || isInFile))
+            Object(object).WriteText("['Selected'] = 1;\n");
+        if (object.NeedSave && object.events)
+            object.events->AfterSave(object);
+    }
+
+    // Of some kinds, only a little can change in the table that the world's script has. False for the others.
+    bool WriteChanges(const dmLocationObject& object, bool hasParameters) {
+        if (!hasParameters && object.kind != ObjectKind::LandscapeObject)
+            return false;
+        switch (object.kind) {
+        case ObjectKind::Track: {
+            const auto& track = static_cast<const dmTrack&>(object);
+            for (std::uint32_t i = 0; i < track.Flags.Count(); ++i)
+                Object(object)
+                    .Printf("['Parameters']['Flags'][%u]['Color'] = '", i)
+                    .WriteString(EscapeScriptText(track.Flags[i].Color))
+                    .WriteText("';\n");
+            return true;
+        }
+        case ObjectKind::Deposit:
+            Object(object).Printf("['Parameters']['ShieldActive'] = %d;\n",
+                                  static_cast<const dmDeposit&>(object).ShieldActive);
+            Object(object).Printf("['ShowInHud'] = %d;\n", object.ShowInHud);
+            Object(object).Printf("['ShowHudType'] = %d;\n", object.ShowHudType);
+            return true;
+        case ObjectKind::Perimeter: {
+            const auto& perimeter = static_cast<const dmPerimeter&>(object);
+            if (perimeter.Insiders.IsEmpty())
+                return true;
+            Object(object).WriteText("['Parameters']['Insiders'] = {\n");
+            TableWriter(storage, "").Elements(perimeter.Insiders, ",\n", [&](const N5String& name) {
+                storage.WriteQuoted(name, '\'', true);
+            });
+            storage.WriteText("\n};\n");
+            return true;
+        }
+        case ObjectKind::LandscapeObject:
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    void WriteRace(const dmRace& race) {
+        Member("VirtualObjects", race.Name).WriteText(" = {\n");
+        TableWriter(storage, "").Text("Type", "Race");
+        TableWriter(storage, "").Text("Text", race.Text);
+        storage.WriteText("'Parameters' => {\n");
+        TableWriter parameters(storage, "\t");
+        parameters.Text("TrackName", race.TrackName);
+        parameters.Text("State", race.State);
+        parameters.Text("RaceType", race.RaceType, "\n");
+        storage.WriteText("\t}\n};\n");
+    }
+
+    Storage& storage;
+    dmLocation& location;
+    const WorldFile::Location& inFile;
+    const N5String path;
+};
+
+void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const WorldFile& worldFile,
+                        const NameSet& unsaved) {
+    const N5String path = LocationWriter::PathOf(system);
+    for (dmLocation& location : system.locations) {
+        const WorldFile::Location* inFile = worldFile.Find(system.Name, location.Name);
+        if (!inFile) {
+            Log("location '%s' is not in the world's script and can't be saved", location.Name.CharPtr());
+            continue;
+        }
+        if (system.RenderSpecialStar)
+            storage.WriteString(path).Printf("['RenderSpecialStar'] = %d;\n", system.RenderSpecialStar);
+        const N5mVector& sun = system.SunDirection;
+        storage.WriteString(path).Printf("['SunDirection'] = vector(%f, %f, %f);\n", Finite(sun.x),
+                                         Finite(sun.y), Finite(sun.z));
+
+        LocationWriter writer(storage, location, *inFile);
+        if (const auto* planet = dynamic_cast<const dmPlanet*>(&location))
+            writer.WritePlanet(*planet);
+        writer.WriteCheckPoints();
+        writer.WriteObjects(unsaved);
+        writer.WriteRaces();
+    }
+}
+
+} // namespace
+
+void dmWorld::Save(Storage& storage) {
+    TellListeners([&](CallBacks& listener) { listener.BeforeSave(*this); });
+    storage.Printf("GameTime = %.16g;\n", Finite(GameTime));
+
+    NameSet unsaved;
+    for (const dmLocationSystem& system : systems)
+        for (const dmLocation& location : system.locations)
+            for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
+                if (!location.GetObject(i)->NeedSave)
+                    unsaved.insert(location.GetObject(i)->Name);
+    for (const dmLocationSystem& system : systems)
+        SaveLocationSystem(storage, system, worldFile, unsaved);
+
+    TellListeners([&](CallBacks& listener) { listener.AfterSave(*this); });
+}

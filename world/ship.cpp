@@ -1,0 +1,25 @@
+#include "world/ship.h"
+
+void dmShip::ApplyTypeRecord() {
+    Hull = 0;
+    if (const auto* type = dynamic_cast<const dmShipInfo*>(typeRecord))
+        DefenceShield = type->DefenceShield;
+}
+
+static bool IsOfClass(const dmItem& item, std::string_view upgradeClass) {
+    const auto* type = dynamic_cast<const dmUpgradeInfo*>(item.typeRecord);
+    return type && type->UpgradeClass == upgradeClass;
+}
+
+bool dmShip::HasUpgrade(std::string_view upgradeClass) const {
+    for (const dmItem& item : Upgrades)
+        if (IsOfClass(item, upgradeClass))
+            return item.Working != 0;
+    return false;
+}
+
+void dmShip::SetUpgrade(std::string_view upgradeClass, bool works) {
+    for (dmItem& item : Upgrades)
+        if (IsOfClass(item, upgradeClass))
+            item.Working = works;
+}

@@ -1,0 +1,140 @@
+#include "world/world.h"
+
+#include "engine/script/vm.h"
+#include "platform/log.h"
+#include "world/equipment.h"
+#include "world/location.h"
+#include "world/location_object.h"
+#include "world/location_system.h"
+#include "world/read_values.h"
+#include "world/readers.h"
+#include "world/virtual_object.h"
+
+dmWorld::dmWorld(N5cVM& vm)
+    : vm(vm) {}
+
+dmWorld::~dmWorld() = default;
+
+void dmWorld::Clear() {
+    systems.Clear();
+    equipment.Clear();
+    gateLinks.Clear();
+    worldFile.Clear();
+}
+
+void dmWorld::Load(std::string_view file, std::string_view secondFile) {
+    const std::lock_guard lock(N5cVM::Mutex());
+    Clear();
+    wasRead = false;
+    vm.RunFile(file);
+    worldFile.Note(vm.GetGlobalTable());
+    if (!secondFile.empty())
+        vm.RunFile(secondFile);
+    if (!wasRead)
+        ReadFromScript();
+}
+
+void dmWorld::ReadFromScript() {
+    wasRead = true;
+    const std::lock_guard lock(N5cVM::Mutex());
+    const N5cHandle globals = vm.GetGlobalTable();
+    if (!worldFile.WasNoted())
+        worldFile.Note(globals);
+    ReadRequired(globals, "GameTime", GameTime);
+    ReadElements(TakeMember(globals, "Equipments"), [&](const N5cHandle& element, const N5cHandle&) {
+        if (std::unique_ptr<dmEquipmentInfo> type = ReadEquipment(element))
+            AddEquipment(std::move(type));
+        else
+            Log("an equipment of the world is of an unknown type");
+    });
+    ReadPersonalEmblems(TakeMember(globals, "PersonalEmblems"));
+    ReadElements(TakeMember(globals, "GateLinks"), [&](const N5cHandle& element, const N5cHandle& key) {
+        GateLink& link = gateLinks[gateLinks.Add({})];
+        TakeValue(key, link.gate);
+        TakeValue(element, link.linkedGate);
+    });
+    ReadElements(TakeMember(globals, "LocationSystems"), [&](const N5cHandle& element, const N5cHandle&) {
+        systems.Add(ReadLocationSystem(*this, element));
+    });
+}
+
+void dmWorld::Update(float frameTime) {
+    GameTime += frameTime;
+    for (const dmLocationSystem& system : systems)
+        for (dmLocation& location : system.locations)
+            location.Update(GameTime, frameTime);
+}
+
+void dmWorld::AddEquipment(std::unique_ptr<dmEquipmentInfo> type) { equipment.Add(std::move(type)); }
+
+dmLocationSystem* dmWorld::FindLocationSystem(std::string_view name) const {
+    for (dmLocationSystem& system : systems)
+        if (system.Name == name)
+            return &system;
+    return nullptr;
+}
+
+dmEquipmentInfo* dmWorld::FindEquipment(std::string_view name) const {
+    for (dmEquipmentInfo& type : equipment)
+        if (type.Name == name)
+            return &type;
+    return nullptr;
+}
+
+const N5String* dmWorld::FindGateLink(std::string_view gate) const {
+    for (const GateLink& link : gateLinks)
+        if (link.gate == gate)
+            return &link.linkedGate;
+    return nullptr;
+}
+
+dmLocation* dmWorld::FindLocation(std::string_view name) const {
+    for (const dmLocationSystem& system : systems)
+        if (dmLocation* location = system.FindLocation(name))
+            return location;
+    return nullptr;
+}
+
+dmPlanet* dmWorld::FindPlanet(std::string_view name) const {
+    for (const dmLocationSystem& system : systems)
+        if (dmPlanet* planet = system.FindPlanet(name))
+            return planet;
+    return nullptr;
+}
+
+dmLocationObject* dmWorld::FindObject(std::string_view name) const {
+    for (const dmLocationSystem& system : systems)
+        if (dmLocationObject* object = system.FindObject(name))
+            return object;
+    return nullptr;
+}
+
+dmLocationVirtualObject* dmWorld::FindVirtualObject(std::string_view name) const {
+    for (const dmLocationSystem& system : systems)
+        for (const dmLocation& location : system.locations)
+            if (dmLocationVirtualObject* object = location.FindVirtualObject(name))
+                return object;
+    return nullptr;
+}
+
+N5String dmWorld::MakeUniqueName(std::string_view base) {
+    for (unsigned number = 0;; ++number) {
+        const std::string ending = "_" + std::to_string(number);
+        std::string name(base.substr(0, LongestText - ending.size()));
+        name += ending;
+        if (usedNames.insert(name).second)
+            return name;
+    }
+}
+
+void dmWorld::RemoveRoomObjects() {
+    for (const dmLocationSystem& system : systems)
+        for (dmLocation& location : system.locations)
+            location.RemoveRoomObjects();
+}
+
+void dmWorld::RemoveCallBacks(CallBacks* listener) {
+    const int index = listeners.IndexOf(listener);
+    if (index >= 0)
+        listeners.RemoveAt(static_cast<std::uint32_t>(index));
+}

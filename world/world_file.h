@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/core/text.h"
+
+#include <functional>
+#include <map>
+#include <string>
+
+class N5cHandle;
+
+// What the world's own script places where. A saved game runs after that script: it can change these objects
+// key by key, has to remove those that are gone, and must make all others whole.
+class WorldFile {
+public:
+    // The entries of one of a location's tables by name, and whether they have `Parameters`.
+    struct Names : std::map<std::string, bool, std::less<>> {
+        bool hasTable = false;
+    };
+    struct Location {
+        Names objects;
+        Names virtualObjects;
+        bool hasCheckPoints = false;
+    };
+
+    void Note(const N5cHandle& globals);
+    void Clear() { *this = {}; }
+    bool WasNoted() const { return noted; }
+
+    // Null for a location that the script doesn't have, or not whole.
+    const Location* Find(std::string_view system, std::string_view location) const;
+
+private:
+    bool noted = false;
+    std::map<std::pair<std::string, std::string>, Location> locations;
+};
