@@ -1,0 +1,221 @@
+#include "tests/world/game_world.h"
+#include "world/deposit.h"
+#include "world/gate.h"
+#include "world/position.h"
+#include "world/ship.h"
+#include "world/station.h"
+#include "world/station_info.h"
+#include "world/tower_info.h"
+#include "world/weapon_info.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double Degree = 3.14159265358979 / 180;
+
+// One planet of 6 km and one field, with these types and objects.
+struct SmallWorld : GameWorld {
+    SmallWorld(const std::string& types, const std::string& objects, const std::string& fieldObjects = "") {
+        WriteScript("small.n5c",
+                    "Equipments = {" + types +
+                        "};\nLocationSystems = { 'S' => { 'Name' => 'S', 'Locations' => {\n"
+                        "'P' => { 'Type' => 'Planet', 'Location' => { 'Radius' => 6, 'Points' => {\n"
+                        "{ 'Name' => 'site', 'Latitude' => 30, 'Longitude' => 200, 'Altitude' => 50, "
+                        "'SphereRadius' => 1 },\n"
+                        "{ 'Name' => 'pole', 'Latitude' => 90, 'Longitude' => 0, 'Altitude' => 0, "
+                        "'SphereRadius' => 1 } },\n"
+                        "'Objects' => {" +
+                        objects +
+                        "} } },\n"
+                        "'F' => { 'Type' => 'Asteroid', 'Location' => { 'Objects' => {" +
+                        fieldObjects + "} } } } } };");
+        world.Load("small.n5c");
+        EXPECT_EQ(errors, "");
+    }
+
+    template <class Type>
+    const Type& Equipment(std::string_view name) {
+        return dynamic_cast<const Type&>(*world.FindEquipment(name));
+    }
+};
+
+} // namespace
+
+// What an object's `Altitude` counts from depends on where it stands, in scripts and in records alike.
+TEST(Placing, FindsTheDistanceFromTheCentre) {
+    const std::string place = "'Latitude' => 30, 'Longitude' => 200, 'Altitude' => 100,";
+    const std::string objects =
+        "'air' => {" + place + "'OnGround' => 0 }, 'ground' => {" + place + "'OnGround' => 1 }";
+    SmallWorld game("", objects, "'space' => {" + place + "'OnGround' => 0 }");
+    for (int round = 0; round < 3; ++round) {
+        const struct {
+            const char* name;
+            double altitude, distance;
+        } cases[] = {{"air", 6100, 6100}, {"ground", 100, 6100}, {"space", 100, 100}};
+        for (const auto& [name, altitude, distance] : cases) {
+            const auto& object = game.Object<dmLocationObject>(name);
+            EXPECT_NEAR(object.Altitude, altitude, 1e-6) << name << round;
+            EXPECT_NEAR(object.CentreDistance(), distance, 1e-6) << name << round;
+            EXPECT_NEAR(object.Latitude, 30 * Degree, 1e-6) << name << round;
+            EXPECT_NEAR(object.Longitude, 200 * Degree, 1e-6) << name << round;
+        }
+        WriteScript("saved.n5c", game.Save());
+        game.world.Load("small.n5c", "saved.n5c");
+    }
+}
+
+TEST(Placing, UsesBasePoints) {
+    SmallWorld game(
+        "", "'there' => { 'BaseName' => 'site', 'OnGround' => 1 },"
+            "'south' => { 'BaseName' => 'site', 'Coordinates' => vector(1000, 0, 0) },"
+            "'above' => { 'Point' => 0, 'AltitudeAddition' => 25, 'Altitude' => 70, 'Latitude' => 5 },"
+            "'pole' => { 'Point' => 1, 'Coordinates' => vector(0, 10, 0) },"
+            "'lost' => { 'BaseName' => 'nowhere' }");
+    const struct {
+        const char* name;
+        double latitude, longitude, distance;
+    } cases[] = {{"there", 30, 200, 6050},
+                 {"south", 30 - std::atan(1000.0 / 6050) / Degree, 200, std::hypot(1000, 6050)},
+                 {"above", 30, 200, 6070},
+                 {"pole", 90, 0, 6010},
+                 {"lost", 0, 0, 6000}};
+    for (const auto& [name, latitude, longitude, distance] : cases) {
+        const TVector<double> expected =
+            SphericalPosition{latitude * Degree, longitude * Degree, distance}.ToPoint();
+        const TVector<double> point = game.Object<dmLocationObject>(name).CentrePosition();
+        EXPECT_LT((point - expected).Length(), 0.001) << name;
+    }
+    EXPECT_EQ(game.Object<dmLocationObject>("above").basePoint->Name, "site");
+}
+
+TEST(Placing, TurnsObjectsToTheHorizon) {
+    SmallWorld game(
+        "", "'o' => { 'Latitude' => 0, 'Longitude' => 90, 'Altitude' => 0, 'Rotation' => vector(0, 0, 0) },"
+            "'q' => { 'Latitude' => 0, 'Longitude' => 90, 'Altitude' => 0, 'Rotation' => vector(0, 0, 0),"
+            "'Orientation' => quaternion(0.5, 0.5, 0.5, 0.5) }");
+    N5mMatrix frame;
+    game.Object<dmLocationObject>("o").Orientation.ToMatrix(frame);
+    EXPECT_NEAR(frame.z.z, 1, 1e-5); // its z axis points away from the planet
+    EXPECT_NEAR(frame.x.x, 1, 1e-5);
+    EXPECT_EQ(game.Object<dmLocationObject>("q").Orientation, (N5mQuaternion{0.5f, 0.5f, 0.5f, 0.5f}));
+}
+
+TEST(Placing, TurnsPointsIntoAnglesAndBack) {
+    const TVector<double> points[] = {{1, 2, 3},
+                                      {-4, 0.5, -6e9},
+                                      {0, 7, 0},
+                                      {0, -7, 0},
+                                      {-1, 0, 0},
+                                      {0, 0, 0},
+                                      {1e-9, 6371000.123456789, 0},
+                                      {0.1, 0, -1e-30}};
+    for (const TVector<double>& point : points) {
+        const SphericalPosition place = SphericalPosition::FromPoint(point);
+        EXPECT_GE(place.Longitude, 0);
+        EXPECT_LE(place.Longitude, 360.001 * Degree);
+        EXPECT_LE((place.ToPoint() - point).Length(), point.Length() * 1e-7 + 1e-12);
+    }
+    EXPECT_EQ(SphericalPosition::FromPoint({0, 7, 0}).Longitude, 0);
+    EXPECT_EQ(SphericalPosition::FromPoint({0, 0, 0}).Latitude, 0);
+}
+
+TEST(Reading, EquipmentTypes) {
+    const std::string weapon =
+        "{ 'Type' => 'Weapon', 'Parameters' => { 'Type' => 'Active', 'ReloadTime' => 3";
+    SmallWorld game(weapon + " }, 'Name' => 'plain' }," + weapon +
+                        ", 'TargetType' => 'Ground', 'PackReload' => 1 }, 'Name' => 'one' }," + weapon +
+                        ", 'TargetType' => { 'Vantrels', 'Ground' } }, 'Name' => 'two' },"
+                        "{ 'Type' => 'weapon', 'Name' => 'unknown' },"
+                        "{ 'Type' => 'Ship', 'Name' => 'ship', 'Parameters' => { 'AirType' => 'battleplane',"
+                        "  'Emblems' => { 'Stars' => { { 'Name' => 'a', 'Corps' => { 'A' } },"
+                        "                              { 'Name' => 'b', 'Corps' => { 'A', 'B' } } } } } },"
+                        "{ 'Type' => 'WeaponTower', 'Name' => 'tower', 'Parameters' => { 'Weapons' => {"
+                        "  {}, { 'Enabled' => 0 }, { 'Enabled' => 0.5 } } } },"
+                        "{ 'Type' => 'Station', 'Name' => 'station', 'Parameters' => { 'Emblems' => {"
+                        "  { 'File' => 'f' }, { 'File' => { 'f', 'g' }, 'Width' => 2 } } } }",
+                    "");
+    const auto& plain = game.Equipment<dmWeaponInfo>("plain");
+    EXPECT_EQ(plain.ShortName, "plain");
+    EXPECT_EQ(plain.Description, "0");
+    EXPECT_EQ(plain.PackReload, 3);
+    EXPECT_NEAR(plain.MaxAngle, std::acos(0.1) / Degree, 1e-4);
+    EXPECT_EQ(plain.TargetType, 7u);
+    EXPECT_EQ(game.Equipment<dmWeaponInfo>("one").TargetType, 4u);
+    EXPECT_EQ(game.Equipment<dmWeaponInfo>("one").PackReload, 1);
+    EXPECT_EQ(game.Equipment<dmWeaponInfo>("two").TargetType, 5u);
+    EXPECT_EQ(game.world.FindEquipment("unknown"), nullptr);
+
+    const auto& ship = game.Equipment<dmShipInfo>("ship");
+    EXPECT_EQ(ship.AirType, dmShipInfo::BattlePlane);
+    ASSERT_EQ(ship.corporations.Count(), 2u);
+    EXPECT_EQ(ship.corporations[0].emblems[dmShipInfo::Stars].Count(), 2u);
+    EXPECT_EQ(ship.corporations[1].emblems[dmShipInfo::Stars][0], 1u);
+
+    const ShipWeapons& weapons = game.Equipment<dmWeaponTowerInfo>("tower").Weapons;
+    EXPECT_TRUE(weapons[0].Enabled && !weapons[1].Enabled && weapons[2].Enabled);
+    const TArray<dmStationInfo::Emblem>& emblems = game.Equipment<dmStationInfo>("station").Emblems;
+    EXPECT_EQ(emblems[0].widths[0], 1);
+    EXPECT_EQ(emblems[1].files[1], "g");
+    EXPECT_EQ(emblems[1].widths[1], 1);
+}
+
+TEST(Reading, Objects) {
+    SmallWorld game(
+        "{ 'Type' => 'Station', 'Name' => 'type', 'LoadDistance' => 7, 'Parameters' => { 'Animation' => { "
+        "'Rooms' => {"
+        "  'A' => {}, 'B' => {} } } } }, { 'Type' => 'Ship', 'Name' => 'ship' }",
+        "'gate' => { 'Type' => 'Gate', 'Hostility' => 'enemy' }, 'other' => { 'Type' => 'gate' },"
+        "'station' => { 'Type' => 'Station', 'Model' => 'type', 'LoadDistance' => 9, 'Parameters' => {"
+        "  'Thrust' => 0.5, 'WeaponFilter' => 'Energetic  kinetic', 'Rooms' => {"
+        "    'B' => { 'Enable' => 0, 'Equipments' => { { 'Name' => 'x' } } }, 'A' => { 'Enable' => 1 } } } },"
+        "'half' => { 'Type' => 'Station', 'Model' => 'type', 'Parameters' => { 'Rooms' => { 'B' => { "
+        "'Enable' => 1 } },"
+        "  'Thrust' => 2.7, 'WeaponFilter' => 'none' } },"
+        "'ship' => { 'Type' => 'Ship', 'Model' => 'ship', 'LoadDistance' => 9, 'Parameters' => {"
+        "  'DockingObjectName' => 'a name that is too long', 'Engines' => { 1, 2, 3 } } },"
+        "'early' => { 'Type' => 'DepositObject', 'Parameters' => { 'DepositName' => 'deposit' } },"
+        "'deposit' => { 'Type' => 'Deposit' },"
+        "'late' => { 'Type' => 'DepositObject', 'Parameters' => { 'DepositName' => 'deposit' } }");
+
+    const auto& gate = game.Object<dmGate>("gate");
+    EXPECT_EQ(gate.Brand, "gate");
+    EXPECT_EQ(gate.Text, "");
+    EXPECT_TRUE(gate.Immortal && gate.Hull == 2500 && gate.NeedSave == 0 && gate.Hostility == Neutral);
+    EXPECT_EQ(game.Object<dmLocationObject>("other").kind, ObjectKind::Unknown);
+
+    // The rooms' state goes by their names, what they sell by their position.
+    const auto& station = game.Object<dmStation>("station");
+    EXPECT_TRUE(station.LoadDistance == 7 && station.Thrust == 0 && station.WeaponFilter == 3);
+    EXPECT_TRUE(station.rooms[0].Enable == 1 && station.rooms[0].items.Count() == 1);
+    EXPECT_TRUE(station.rooms[1].Enable == 0 && station.rooms[1].items.IsEmpty());
+    const auto& half = game.Object<dmStation>("half");
+    EXPECT_TRUE(half.Thrust == 1 && half.WeaponFilter == 0 && half.rooms[0].Enable == 1);
+
+    const auto& ship = game.Object<dmShip>("ship");
+    EXPECT_TRUE(ship.LoadDistance == 9 && ship.Shield == 1 && ship.Fuel == 1 && ship.Energy == 1);
+    EXPECT_EQ(ship.DockingObjectName, "a name that is ");
+    EXPECT_TRUE(ship.DockingCheckPoint == 0 && ship.Engines[2] == 3 && ship.Engines[13] == 0);
+
+    const auto& deposit = game.Object<dmDeposit>("deposit");
+    ASSERT_EQ(deposit.depositObjects.Count(), 1u);
+    EXPECT_EQ(deposit.depositObjects[0]->Name, "late");
+
+    // Reading adds what is missing to the tables; a second look at them must find the same.
+    game.world.Clear();
+    game.world.ReadFromScript();
+    EXPECT_EQ(game.Object<dmGate>("gate").Text, "");
+    EXPECT_EQ(game.Object<dmStation>("half").rooms[0].Enable, 1);
+    EXPECT_TRUE(game.vm.GetGlobalTable().HasMember("GameTime"));
+}
+
+TEST(Reading, Colours) {
+    SmallWorld game("", "");
+    game.vm.RunString("LocationSystems.S.SunDiffuse = vector(300, 10, 10); LocationSystems.S.SunAmbient = "
+                      "vector(300, 10, 10); LocationSystems.S.Locations.P.Location.MountainsLatitude = 90;");
+    game.world.Clear();
+    game.world.ReadFromScript();
+    EXPECT_EQ(game.world.systems[0].SunDiffuse, 0xFF0A0A2Cu);
+    EXPECT_EQ(game.world.systems[0].SunAmbient, 0xFF0A0AFFu);
+    EXPECT_NEAR(game.world.FindPlanet("P")->MountainsLatitude, 90 * Degree, 1e-7);
+}
