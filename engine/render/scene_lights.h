@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "platform/graphics.h"
+
+// What lights the meshes whose materials are drawn by shaders: set by the game before it draws, kept until it
+// is set again. Main thread only.
+
+// Three directional lights, 0 to 2; a setter takes a larger index as 2. Directions are those in which the
+// light travels, of any length.
+void SetLightDirection(float x, float y, float z, unsigned index);
+N5mVector& GetLightDirection(N5mVector& out, unsigned index);
+void SetLightColor(float r, float g, float b, float a, unsigned index);
+D3DCOLORVALUE& GetLightColor(D3DCOLORVALUE& out, unsigned index);
+void SetLightEnabled(int value, unsigned index); // the light's colour is multiplied by it
+
+void SetAmbientColor(float r, float g, float b, float a);
+D3DCOLORVALUE& GetAmbientColor(D3DCOLORVALUE& out);
+void SetAmbientFactor(float factor); // scales the alpha of fixed-function materials, too
+
+void SetEnvironmentTexture(IDirect3DBaseTexture9* texture); // not owned
+IDirect3DBaseTexture9* GetEnvironmentTexture();
+
+// How early meshes with levels of detail take a coarser one.
+void SetProgressiveMeshDetailFactor(float factor);
+void SetNLMeshDetailFactor(float factor);
+
+// ---- Soft shadows of characters
+
+// Two render targets of 512 x 512 that "SKINSHADOW" materials work with. Not owned.
+void SetBlendPassTextures(IDirect3DTexture9* a, IDirect3DTexture9* b);
+// The ball that shadows are cast in, from now on, whatever is drawn. Until then it is the drawn mesh's own.
+void SetViewerPosition(const N5mVector& centre, float radius);
+
+// Made after the device, and released round each reset.
+void CreateBlendPass();
+void ReleaseBlendPass();
+
+// Blurs: draws the picture in q to and fro between two render targets, a little wider each time, and gives
+// the one that holds the result. Render target 0 stays the last one written.
+IDirect3DTexture9* DrawBlendPass(IDirect3DTexture9* p, IDirect3DTexture9* q, unsigned width, unsigned height,
+                                 unsigned count);
+
+// ---- For materials and meshes
+
+struct SceneLights {
+    N5mVector towards[3]; // unit vectors to the lights
+    D3DCOLORVALUE colours[3] = {{1, 1, 1, 1}, {}, {}};
+    int on[3] = {1, 0, 0};
+    D3DCOLORVALUE ambient{};
+    float ambientFactor = 1;
+    IDirect3DBaseTexture9* environment = nullptr;
+    float progressiveMeshDetail = 0.0025f;
+    float rangedMeshDetail = 0.0025f;
+};
+const SceneLights& CurrentSceneLights();
