@@ -539,10 +539,12 @@ void N5cVM::Interpret() {
 
             // ---- Variables
 
-        case ScriptStepKind::LoadNamed:
+        case ScriptStepKind::LoadNamed: {
             SAVE();
-            *sp++ = LoadVariable(*step->constant);
+            N5cResource* value = Lookup(*step->constant);
+            *sp++ = value ? value : MakeVariable(*step->constant);
             NEXT();
+        }
 
         case ScriptStepKind::LoadVar: {
             NEED(1);

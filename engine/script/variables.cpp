@@ -36,8 +36,12 @@ N5cResource* N5cVM::Lookup(N5cResource& name) {
 }
 
 N5cResource* N5cVM::LoadVariable(N5cResource& name) {
-    if (N5cResource* value = Lookup(name)) [[likely]]
-        return value;
+    N5cResource* value = Lookup(name);
+    return value ? value : MakeVariable(name);
+}
+
+// Reading a variable that nobody declared makes it.
+N5cResource* N5cVM::MakeVariable(N5cResource& name) {
     WarnUninitialized(name);
     N5cHandle made;
     ThrowError(scopes.Innermost().GetMember(name, made, true));

@@ -166,6 +166,7 @@ private:
     // ---- variables.cpp
     N5cResource* Lookup(N5cResource& name);
     N5cResource* LoadVariable(N5cResource& name);
+    N5cResource* MakeVariable(N5cResource& name);
     N5cResource* LoadMember(N5cResource& scope, N5cResource& name);
     N5cHandle FindPlace(N5cResource& name, bool values);
     void AssignVariable(N5cResource& name, N5cResource& value);

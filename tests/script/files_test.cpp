@@ -1,0 +1,75 @@
+#include "engine/script/compiler.h"
+#include "engine/script/stdlib.h"
+#include "engine/script/vm.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class ScriptFiles : public testing::Test {
+protected:
+    ScriptFiles() {
+        RegisterStdlib(vm);
+        before = SetMessageBoxHook([this](const std::string& text, const std::string&, std::uint32_t) {
+            boxes.push_back(text);
+            return int(IDOK);
+        });
+    }
+    ~ScriptFiles() override { SetMessageBoxHook(before); }
+
+    // The boxes that the player sees.
+    const std::vector<std::string>& Run(const char* script) {
+        boxes.clear();
+        WriteWholeFile("run.n5c", script);
+        vm.RunFile("run.n5c");
+        return boxes;
+    }
+
+    N5cVM vm;
+    std::vector<std::string> boxes;
+    MessageBoxHook before;
+};
+
+using Boxes = std::vector<std::string>;
+
+} // namespace
+
+TEST_F(ScriptFiles, TellThePlayerWhatIsWrong) {
+    EXPECT_EQ(Run("early = 1;\n\nx = ;"),
+              Boxes{"Compile error: expression expected\nFile: run.n5c\nLine: 3"});
+    EXPECT_FALSE(vm.GetGlobalTable().HasMember("early")); // nothing was run
+
+    const std::string error = "Error in script: division by zero\nFile: " + FullPath("run.n5c") + "\nLine: 2";
+    EXPECT_EQ(Run("early = 1;\nx = 1 / 0;\nlate = 1;"), (Boxes{error, error})); // the script, then the file
+    EXPECT_TRUE(vm.GetGlobalTable().HasMember("early"));
+    EXPECT_FALSE(vm.GetGlobalTable().HasMember("late"));
+
+    boxes.clear();
+    vm.RunFile("missing.n5c");
+    EXPECT_EQ(boxes, Boxes{"Error in script: file not found"});
+
+    EXPECT_EQ(Run("include('run.n5c');").size(), 1u); // a file that includes itself comes to an end
+}
+
+TEST_F(ScriptFiles, RunOneBlockOfACompiledFile) {
+    CompileScriptToFile("which = 'first';", "blocks.n5c", CompileWithDebugLines);
+    CompileScriptToFile("which = 'second'; function f() { return which; }", "blocks.n5c", CompileAppending);
+    vm.RunFile("blocks.n5c");
+    EXPECT_EQ(vm.Variable("which").GetString(), "first");
+    EXPECT_FALSE(vm.HoldsFile("blocks.n5c"));
+    vm.RunFile("blocks.n5c", 1);
+    EXPECT_EQ(vm.Variable("f").Call().GetString(), "second");
+    EXPECT_TRUE(vm.HoldsFile("blocks.n5c")); // its function can still run
+
+    EXPECT_THROW(vm.RunFile("blocks.n5c", 2), N5cException);
+    EXPECT_EQ(boxes.size(), 1u);
+}
+
+TEST_F(ScriptFiles, NoteEachVariableThatNobodyMadeOnce) {
+    DeleteFile("script.log");
+    Run("x = 1;\nx = nobody + nobody;");
+    EXPECT_EQ(ReadWholeText("script.log"),
+              FullPath("run.n5c") + " (2) : warning : Uninitialized variable use (nobody)\n");
+}
