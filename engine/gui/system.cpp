@@ -1,6 +1,27 @@
 #include "engine/gui/system.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
+
+N5wSystem::N5wSystem(N5wCursor* cursor, const N5wRectangle& place)
+    : N5wWindow(0, "_SYSTEM_", place)
+    , hover(this)
+    , cursor(cursor)
+    , cursorPosition{place.Width() / 2, place.Height() / 2}
+    , cursorRectangle(place) {}
+
+// Windows that are deleted with the system must not find it any more: half of it is gone by then.
+N5wSystem::~N5wSystem() { ForgetReferences(); }
+
+void N5wSystem::Render() {
+    BeginRender();
+    DrawTree();
+    N5wDrawCursor();
+    EndRender();
+}
+
+// ---- The mouse
 
 namespace {
 
@@ -22,23 +43,11 @@ N5wWindow* FindWindow(N5wWindow* window, const N5wPoint& origin, const N5wPoint&
 
 } // namespace
 
-N5wSystem::N5wSystem(float left, float right, float top, float bottom)
-    : N5wWindow(0, "_SYSTEM_", left, right, top, bottom)
-    , hover(this)
-    , cursor{(right - left) / 2, (bottom - top) / 2} {}
-
-// Windows that are deleted with the system must not find it any more: half of it is gone by then.
-N5wSystem::~N5wSystem() { ForgetReferences(); }
-
-N5wPoint N5wSystem::SetCursorPosition(float x, float y) { return std::exchange(cursor, {x, y}); }
-
-N5wWindow* N5wSystem::SetFocusWindow(N5wWindow* window) { return std::exchange(focus, window).Get(); }
-
 N5wWindow* N5wSystem::HitTest(N5wWindow* window, float originX, float originY) {
     const N5wSystem* active = N5wGetActiveSystem();
     if (!active)
         return nullptr;
-    const N5wPoint position = active->cursor;
+    const N5wPoint position = active->cursorPosition;
     const WeakReference<N5wWindow> found = FindWindow(window, {originX, originY}, position);
     if (!found || found == hover)
         return found.Get();
@@ -48,4 +57,143 @@ N5wWindow* N5wSystem::HitTest(N5wWindow* window, float originX, float originY) {
         hover = found;
     N5wSendMessage(found.Get(), N5wMouseEnter, position);
     return found.Get();
+}
+
+N5wWindow* N5wSystem::FindMouseWindow() {
+    N5wWindow* hit = HitTest(this, 0, 0);
+    N5wWindow* captor = N5wGetCapture();
+    return captor ? captor : hit;
+}
+
+bool N5wSystem::IsDoubleClick(Button button, N5wWindow* window, const N5wPoint& position,
+                              DWORD milliseconds) const {
+    const LastPress& last = presses[button];
+    return milliseconds - last.milliseconds < 500 && std::abs(position.x - last.position.x) < 5 &&
+           std::abs(position.y - last.position.y) < 5 && window && last.window.Get() == window;
+}
+
+void N5wSystem::Press(Button button, DWORD milliseconds) {
+    static constexpr struct {
+        N5wMessage down, click, doubleClick;
+    } messages[] = {{N5wLeftButtonDown, N5wLeftClick, N5wLeftDoubleClick},
+                    {N5wRightButtonDown, N5wRightClick, N5wRightDoubleClick},
+                    {N5wMiddleButtonDown, N5wMiddleClick, N5wMiddleDoubleClick}};
+    const WeakReference<N5wSystem> self = this;
+    const WeakReference<N5wWindow> window = FindMouseWindow();
+    const N5wPoint position = N5wGetCursorPos();
+    N5wSendMessage(window.Get(), messages[button].down, position);
+    if (!self || !window)
+        return;
+    const bool second = IsDoubleClick(button, window.Get(), position, milliseconds);
+    N5wSendMessage(window.Get(), second ? messages[button].doubleClick : messages[button].click, position);
+    if (self)
+        presses[button] = {position, milliseconds, window};
+}
+
+// ---- Messages that go up from a window through its parents until one answers
+
+namespace {
+
+int SendUpwards(const WeakReference<N5wWindow>& first, int message, int parameter) {
+    for (WeakReference<N5wWindow> window = first, parent; window; window = parent) {
+        parent = window->GetParent();
+        if (const int answer = N5wSendMessage(window.Get(), message, 0, parameter))
+            return answer;
+    }
+    return 0;
+}
+
+void SendKey(N5wSystem* system, int message, int scanCode) {
+    const WeakReference<N5wWindow> root = system, focus = N5wGetFocus();
+    if (!N5wWindow::HasNoPopup(focus ? focus.Get() : system))
+        return;
+    if (message == N5wKeyUp)
+        N5wSendMessage(focus.Get(), N5wKeyUpFocused, 0, scanCode);
+    if (SendUpwards(focus, message, scanCode) == 0)
+        SendUpwards(root, message, scanCode);
+}
+
+} // namespace
+
+int N5wSystem::OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* context) {
+    N5wSystem* system = static_cast<N5wSystem*>(context);
+    const auto send = [&](int message) {
+        N5wSendMessage(system->FindMouseWindow(), message, N5wGetCursorPos());
+    };
+    switch (type) {
+    case 0:
+        send(N5wLeftButtonUp);
+        break;
+    case 1:
+        send(N5wRightButtonUp);
+        break;
+    case 2:
+        send(N5wMiddleButtonUp);
+        break;
+    case 8:
+    case 9:
+    case 10:
+        system->Press(static_cast<Button>(type - 8), static_cast<DWORD>(index));
+        break;
+    case 16:
+        system->MoveCursor(value, 0);
+        send(N5wMouseMove);
+        break;
+    case 17:
+        system->MoveCursor(0, value);
+        send(N5wMouseMove);
+        break;
+    case 18:
+        return SendUpwards(system->FindMouseWindow(), N5wMouseWheel, static_cast<int>(value));
+    case 19:
+        SendKey(system, N5wKeyDown, index);
+        break;
+    case 20:
+        SendKey(system, N5wKeyUp, index);
+        break;
+    }
+    return 0;
+}
+
+// ---- The cursor and the focus
+
+N5wCursor* N5wSystem::SetCursor(N5wCursor* newCursor) { return std::exchange(cursor, newCursor).Get(); }
+
+N5wPoint N5wSystem::SetCursorPosition(float x, float y) { return std::exchange(cursorPosition, {x, y}); }
+
+N5wPoint N5wSystem::MoveCursor(float x, float y) {
+    N5wSystem* active = N5wGetActiveSystem();
+    if (!active)
+        return {0, 0};
+    const N5wRectangle& area = active->cursorRectangle;
+    SetRectangle(area);
+    const N5wPoint position = active->cursorPosition;
+    active->cursorPosition = {std::max(area.left, std::min(position.x + x, area.right)),
+                              std::max(area.top, std::min(position.y + y, area.bottom))};
+    return active->cursorPosition;
+}
+
+N5wWindow* N5wSystem::SetFocusWindow(N5wWindow* window) { return std::exchange(focus, window).Get(); }
+
+N5wPoint N5wGetCursorPos() {
+    const N5wSystem* active = N5wGetActiveSystem();
+    return active ? active->GetCursorPosition() : N5wPoint{0, 0};
+}
+
+N5wPoint N5wSetCursorPos(float x, float y) {
+    N5wSystem* active = N5wGetActiveSystem();
+    return active ? active->SetCursorPosition(x, y) : N5wPoint{0, 0};
+}
+
+N5wRectangle N5wGetCursorRect() {
+    const N5wSystem* active = N5wGetActiveSystem();
+    return active ? active->GetCursorRectangle() : N5wRectangle{0, 0, 0, 0};
+}
+
+void N5wDrawCursor() {
+    if (const N5wSystem* active = N5wGetActiveSystem())
+        if (N5wCursor* cursor = active->GetCursor()) {
+            const N5wPoint position = active->GetCursorPosition();
+            cursor->Draw(position.x, position.y);
+        }
 }

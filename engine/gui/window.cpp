@@ -2,10 +2,10 @@
 
 #include <utility>
 
-N5wWindow::N5wWindow(int identifier, const char* name, float left, float right, float top, float bottom)
+N5wWindow::N5wWindow(int identifier, const char* name, const N5wRectangle& place)
     : identifier(identifier)
     , name(name)
-    , rectangle{left, right, top, bottom} {}
+    , rectangle(place) {}
 
 N5wWindow::~N5wWindow() {
     while (firstChild)
@@ -52,9 +52,18 @@ void N5wWindow::Hide() {
     OnHide();
 }
 
-N5wRectangle N5wWindow::SetRectangle(float left, float right, float top, float bottom) {
-    previousRectangle = std::exchange(rectangle, {left, right, top, bottom});
+N5wRectangle N5wWindow::SetRectangle(const N5wRectangle& place) {
+    previousRectangle = std::exchange(rectangle, place);
     return previousRectangle;
+}
+
+N5wPoint N5wWindow::GetScreenPosition() const {
+    N5wPoint position = {0, 0};
+    for (const N5wWindow* window = this; window; window = window->parent) {
+        position.x += window->rectangle.left;
+        position.y += window->rectangle.top;
+    }
+    return position;
 }
 
 bool N5wWindow::HasNoPopup(N5wWindow* window) { return !window->GetRoot()->popup; }

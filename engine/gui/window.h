@@ -9,7 +9,7 @@
 //
 //   class QuitPage : public N5wWindow {
 //   public:
-//       QuitPage() : N5wWindow(0, "Quit", 25, 75, 30, 70) { AddChild(new YesButton); }
+//       QuitPage() : N5wWindow(0, "Quit", {25, 75, 30, 70}) { AddChild(new YesButton); }
 //       void OnCommand(std::intptr_t command) override { ... }
 //   };
 //
@@ -34,11 +34,14 @@ struct N5wPoint {
 
 struct N5wRectangle {
     float left, right, top, bottom;
+
+    float Width() const { return right - left; }
+    float Height() const { return bottom - top; }
 };
 
 class N5wWindow : public WeakTarget {
 public:
-    N5wWindow(int identifier, const char* name, float left, float right, float top, float bottom);
+    N5wWindow(int identifier, const char* name, const N5wRectangle& place);
     virtual ~N5wWindow();
     N5wWindow(const N5wWindow&) = delete;
     N5wWindow& operator=(const N5wWindow&) = delete;
@@ -72,7 +75,8 @@ public:
 
     const N5wRectangle& GetRectangle() const { return rectangle; }
     const N5wRectangle& GetPreviousRectangle() const { return previousRectangle; }
-    N5wRectangle SetRectangle(float left, float right, float top, float bottom); // gives the one before
+    N5wRectangle SetRectangle(const N5wRectangle& place); // gives the one before
+    N5wPoint GetScreenPosition() const;                   // of the left upper corner, through all parents
 
     // While a window has a popup, the mouse reaches nothing of the window but the popup, whose rectangle
     // is one on the screen. A popup of the root keeps the keys away too. Popups belong to who made them.

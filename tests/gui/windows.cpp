@@ -15,7 +15,7 @@ public:
     using Event = std::string;
 
     Noted(const char* name, float left = 0, float right = 100, float top = 0, float bottom = 100)
-        : N5wWindow(0, name, left, right, top, bottom) {}
+        : N5wWindow(0, name, {left, right, top, bottom}) {}
     ~Noted() override { happened += "~" + GetName() + " "; }
 
     std::map<Event, std::function<void()>> then;
@@ -64,7 +64,7 @@ protected:
         return system->HitTest(system.get(), 0, 0);
     }
 
-    std::unique_ptr<N5wSystem> system = std::make_unique<N5wSystem>(0, 100, 0, 100);
+    std::unique_ptr<N5wSystem> system = std::make_unique<N5wSystem>(nullptr, N5wRectangle{0, 100, 0, 100});
 };
 
 TEST_F(Windows, TheDeepestAndLastWindowUnderTheCursorIsHit) {
@@ -185,8 +185,8 @@ TEST_F(Windows, MessagesReachTheirOperations) {
 
 TEST_F(Windows, RememberTheRectangleBefore) {
     Noted window("w", 1, 2, 3, 4);
-    window.SetRectangle(5, 6, 7, 8);
-    EXPECT_EQ(window.SetRectangle(9, 9, 9, 9).right, 6);
+    window.SetRectangle({5, 6, 7, 8});
+    EXPECT_EQ(window.SetRectangle({9, 9, 9, 9}).right, 6);
     EXPECT_EQ(window.GetPreviousRectangle().bottom, 8);
 }
 
