@@ -1,0 +1,96 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "objects/static_object.h"
+
+class ArtificialObjectList;
+
+// What a location's description places: stations, ports, gates, mines and plain things. It is made by the
+// name of its type, takes its model from the store of its location's list, and keeps itself on its surface:
+// the planet's ground or one asteroid of the field.
+class ArtificialObject : public StaticObject {
+public:
+    // Makes the objects of one type.
+    struct Builder {
+        const char* typeName;
+        ArtificialObject* (*create)(GameApp& game);
+
+        const char* GetTypeName() const { return typeName; }
+        ArtificialObject* Create(GameApp& game) const { return create(game); }
+    };
+
+    static constexpr int NoAsteroid = -1;
+
+    explicit ArtificialObject(GameApp& game);
+    ~ArtificialObject() override;
+
+    void Update() override;
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
+    void SaveState(dmLocationObject& record) override;
+    void AfterSave(dmLocationObject& record) override;
+    void SetOrientation(const N5mQuaternion& newOrientation) override; // on ground: relative to the surface
+    void RemoveFromScene() override;
+    N5tScene* GetSceneNode() override;
+    ResourceCache* GetModelStore() override;
+
+    // Puts it onto its surface: at once the first time and when forced, else a part of the way.
+    void UpdatePlacement(bool force = false);
+    void ForgetPlacement() { placed = false; }
+
+    // The object that a movement passes through; a gate answers.
+    virtual ArtificialObject* TestCrossing(const TVector<double>& /*position*/, const N5mVector& /*movement*/,
+                                           StaticObject* /*mover*/) {
+        return nullptr;
+    }
+
+    const N5String& GetName() const { return name; }
+    void SetName(const N5String& newName) { name = newName; }
+    const N5String& GetModelName() const { return modelName; }
+    bool IsOnGround() const { return onGround; }
+    int GetAsteroidIndex() const { return asteroidIndex; }
+    float GetViewDistance() const; // metres from which its model is shown
+
+    // Where it stands on its surface: radians and metres.
+    struct SurfacePlace {
+        double latitude = 0;
+        double longitude = 0;
+        double altitude = 0;
+    };
+    SurfacePlace place;
+    SurfacePlace offset; // added on the ground; small bodies fit their objects to their surface with it
+
+    int drawOrder = 0; // lower ones are drawn first, whatever their distance
+
+protected:
+    void AddToScene(Prototype* prototype) override;
+
+    N5String modelName;
+
+private:
+    friend class ArtificialObjectList;
+
+    void PlaceOnPlanet(bool force);
+    void PlaceOnAsteroid();
+    void UpdateSurfaceMatrix();
+
+    N5String name;
+    ArtificialObjectList* list = nullptr;
+    N5mQuaternion surfaceOrientation;
+    N5mMatrix surfaceMatrix;
+    int asteroidIndex = NoAsteroid;
+    bool onGround = false;
+    bool onTile = false;
+    bool placed = false;
+};
+
+// ---- The types of objects. Names are compared without regard to case.
+
+// False when there is no room for another one.
+bool RegisterArtificialObject(const ArtificialObject::Builder& builder);
+
+// Null for a name that nobody registered. The new object belongs to the caller.
+ArtificialObject* CreateArtificialObject(std::string_view typeName, GameApp& game);
+
+// All of the game's types, at start-up.
+void RegisterObjectTypes();

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/threads.h"
+
+// Models and prototypes are read by one thread in the background, one object at a time, in the order in which
+// they were asked for.
+//
+// Locks, in the order in which they may be taken: the global load lock; then the script machine's, the
+// prototype list's, a location list's or a cache's. Whoever waits for the loader lets the others into the
+// script machine meanwhile.
+
+// Held for the whole of an object's loading or instantiation, on whatever thread that runs.
+RecursiveMutex& GlobalLoadLock();
+
+// Held by effects and ships around texture loads through the shared cache.
+RecursiveMutex& PrototypeListLock();
+
+// Wait until no static object is being loaded, or instantiated.
+void WaitForObjectLoads();
+void WaitForObjectInstantiations();
+
+// While the fullscreen window is in the background. The loader finishes the object that it is at. Waiting for
+// an object resumes it.
+void SuspendObjectThreads(bool suspend);

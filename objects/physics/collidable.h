@@ -1,0 +1,85 @@
+#pragma once
+
+#include "engine/core/arrays.h"
+#include "engine/core/vector.h"
+#include "objects/physics/collision_kinds.h"
+#include "objects/physics/ray_hit.h"
+
+class PhysicalObject;
+class PhysicsSolver;
+class StaticObject;
+class Weapon;
+
+// Takes part in collisions: what shots, rays, sweeps and moving objects can meet. Main thread only.
+class Collidable {
+public:
+    struct WeaponHit {
+        StaticObject* attacker = nullptr;
+        Collidable* struck = nullptr;
+        Weapon* weapon = nullptr;
+        TVector<double> point;
+        float damage = 0;
+    };
+
+    // What a swept sphere met, as a sphere to fly around.
+    struct SweepHit {
+        TVector<double> point;
+        TVector<double> centre;
+        float radius = 0;
+        N5mVector normal;
+    };
+
+    struct Sweep {
+        TVector<double> start;
+        TVector<double> end;
+        StaticObject* steered = nullptr;
+        float radius = 0;
+        const TArray<TVector<double>>* keepClear = nullptr; // points that must stay reachable
+    };
+
+    // True for a collidable that a sweep passes by.
+    class SphereCollisionFilter {
+    public:
+        virtual bool Skips(Collidable& collidable) = 0;
+
+    protected:
+        ~SphereCollisionFilter() = default;
+    };
+
+    static TArray<Collidable*> CollidableArray; // all of them, in the order in which they were made
+
+    Collidable();
+    virtual ~Collidable(); // whatever rests on it is detached
+    Collidable(const Collidable&) = delete;
+    Collidable& operator=(const Collidable&) = delete;
+
+    virtual bool CollidesWith(PhysicalObject& /*object*/) { return true; }
+    virtual bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                             CollisionKinds kinds) = 0;
+    virtual bool TestSphere(const Sweep& /*sweep*/, SweepHit& /*hit*/) { return false; }
+    virtual CollisionKinds GetCollisionKind() const { return AllCollisionKinds; }
+    virtual void OnHit(const WeaponHit& /*hit*/) {}
+    virtual bool SkipInSweeps() const { return false; }
+
+    bool IsEnabled() const { return enabled; } // the solver passes by those that are not
+    void SetEnabled(bool on) { enabled = on; }
+
+    // What rests on it. PhysicalObject::SetCollidable keeps the list.
+    const TArray<PhysicalObject*>& GetAttached() const { return attached; }
+    void AddAttached(PhysicalObject& object);
+    void RemoveAttached(PhysicalObject& object);
+
+    void LeaveCollisions(); // ends its registration with the solver, if there is one
+
+    // The nearest hit among all but one. A miss leaves the record alone.
+    static bool RayCastAll(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                           Collidable* skipped, CollisionKinds kinds);
+    static bool SphereCastAll(const Sweep& sweep, SweepHit& hit, SphereCollisionFilter* filter = nullptr);
+
+private:
+    friend class PhysicsSolver;
+
+    TArray<PhysicalObject*> attached;
+    PhysicsSolver* solver = nullptr;
+    bool enabled = true;
+};

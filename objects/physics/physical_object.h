@@ -1,0 +1,112 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "objects/physics/collision_kinds.h"
+#include "objects/physics/ray_hit.h"
+#include "objects/static_object.h"
+
+class Collidable;
+class PhysicsSolver;
+
+// An object that moves under the physics solver. Velocity and force are given in the location, everything
+// about turning in the object's own frame: X right, Y up, Z forward.
+class PhysicalObject : public StaticObject {
+public:
+    static constexpr int NoGroup = 0;
+
+    PhysicalObject(GameApp& game, const char* taskName, std::uint32_t priority);
+    ~PhysicalObject() override;
+
+    // ---- Motion
+
+    const N5mVector& GetVelocity() const { return velocity; } // metres per second
+    void SetVelocity(const N5mVector& newVelocity);           // one beyond a million stops the object
+    float GetSpeed() const { return speed; }
+    const N5mVector& GetAngularVelocity() const { return angularVelocity; } // radians per second
+    void SetAngularVelocity(const N5mVector& newVelocity);
+    virtual void ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange);
+    virtual bool IsMoving() const;
+    virtual bool IsAlmostStill() const;
+    virtual N5mVector GetUpVector() const { return {0, 0, 1}; }
+
+    // Added by the solver to the motion of a step: a velocity, and what does not depend on the step's length.
+    virtual N5mVector GetExtraVelocity() const { return {}; }
+    virtual N5mVector GetExtraRotation() const { return {}; }
+    virtual TVector<double> GetExtraDisplacement() const { return {}; }
+
+    // ---- Mass
+
+    virtual float GetMass() const { return mass; }
+    void SetMass(float newMass) { mass = newMass; }
+    const N5mMatrix& GetInertia() const { return inertia; }
+    const N5mMatrix& GetInverseInertia() const { return inverseInertia; }
+    void SetInertia(const N5mMatrix& newInertia, const N5mMatrix& newInverse);
+    void SetSphereInertia(float sphereRadius); // of a solid sphere of its mass
+
+    // ---- Forces, collected until the solver's next sub-step
+
+    const N5mVector& GetForce() const { return force; }
+    void SetForce(const N5mVector& newForce) { force = newForce; }
+    const N5mVector& GetTorque() const { return torque; }
+    void SetTorque(const N5mVector& newTorque) { torque = newTorque; }
+    void AddTorque(const N5mVector& more) { torque += more; }
+    void AddBodyForceAtPoint(const N5mVector& bodyForce, const N5mVector& bodyPoint);
+    void AddWorldForceAtPoint(const N5mVector& worldForce, const N5mVector& bodyPoint);
+    void AddWorldForceAtWorldPoint(const N5mVector& worldForce, const TVector<double>& worldPoint);
+    void AddWorldTorque(const N5mVector& worldTorque);
+
+    // ---- The solver's step: before its sub-steps, after them
+
+    virtual bool UpdateControls(float /*time*/) { return false; } // true asks for sub-steps of 0.05 s at most
+    virtual void ResetControls(float /*time*/) {}
+
+    bool IsPhysicsEnabled() const { return physicsEnabled; }
+    void SetPhysicsEnabled(bool on) { physicsEnabled = on; }
+    PhysicsSolver* GetSolver() const { return solver; }
+    void LeavePhysics(); // ends its registration with the solver, if there is one
+
+    // ---- Collisions
+
+    int GetPhysicalGroup() const { return physicalGroup; }
+    virtual void SetPhysicalGroup(int group) {
+        physicalGroup = group;
+    } // members don't collide with each other
+    virtual CollisionKinds GetCollisionMask() const { return AllCollisionKinds; } // what its points can meet
+
+    TArray<N5mVector>& GetCollisionPoints() { return collisionPoints; }
+    int GetCollisionPointCount() const override { return static_cast<int>(collisionPoints.Count()); }
+    void GetCollisionPoint(int index, const N5mVector& offset, N5mVector& anchor, N5mVector& start,
+                           N5mVector& end) const override;
+
+    // Before the solver answers a contact. False: the object stays where it is for this step.
+    virtual bool OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& /*hit*/) { return true; }
+
+    // ---- What it rests on
+
+    Collidable* GetCollidable() const { return collidable; }
+    bool HasCollidable() const { return collidable != nullptr; }
+    void SetCollidable(Collidable* newCollidable);
+    virtual void OnCollidableChanged() {} // before the two others
+    virtual void OnAttached() {}
+    virtual void OnDetached() {}
+
+private:
+    friend class Collidable;
+    friend class PhysicsSolver;
+    friend class ArcadeSolver;
+
+    N5mVector velocity;
+    N5mVector angularVelocity;
+    N5mVector force;
+    N5mVector torque;
+    N5mMatrix inertia;
+    N5mMatrix inverseInertia;
+    float mass = 1;
+    float speed = 0;
+    Collidable* collidable = nullptr;
+    bool physicsEnabled = true;
+    int physicalGroup = NoGroup;
+    TArray<N5mVector> collisionPoints;
+    TArray<TVector<double>> pointPaths; // of one step: all starts, then all ends
+    PhysicsSolver* solver = nullptr;
+};

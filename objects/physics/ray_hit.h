@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/core/vector.h"
+
+class Collidable;
+
+// The question and the answer of a segment test.
+struct RayHit {
+    enum Query : int { NoQuery = 0, SolverQuery = 1, ShotQuery = 2 };
+
+    Collidable* collidable =
+        nullptr; // in: the asker's own, or the one to leave out; out: what was hit, if it has one
+    TVector<double> point;
+    N5mVector normal;          // of unit length, out of what was hit
+    N5mVector surfaceVelocity; // of what was hit
+    float extra = 0;           // some tests add a value of their own
+    float restitution = 0.025f;
+    float friction = 0.1f;
+    float impactFactor = 1;
+    int extraKind = 0;
+    int hitKind = 0; // set by some tests
+    int queryKind = NoQuery;
+};

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/core/vector.h"
+
+class StaticObject;
+
+// The outlines around objects that the player looks for: who gets one, and where those go that are too far
+// away for an outline.
+
+class SilhouetteMarker {
+public:
+    // Whether the object is marked, and the kind that its outline is drawn with.
+    virtual bool Accepts(StaticObject& object, int& kind) = 0;
+
+protected:
+    ~SilhouetteMarker() = default;
+};
+
+class SilhouettePoints {
+public:
+    virtual void AddPoint(const N5mVector& fromCamera) = 0;
+
+protected:
+    ~SilhouettePoints() = default;
+};

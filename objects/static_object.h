@@ -1,0 +1,260 @@
+#pragma once
+
+#include "engine/core/quaternion.h"
+#include "engine/core/task.h"
+#include "objects/all_collection.h"
+#include "objects/object_pointer.h"
+#include "objects/obstacle.h"
+#include "platform/types.h"
+#include "world/location_object.h"
+
+#include <atomic>
+#include <memory>
+
+class Collidable;
+class GameApp;
+class GuidedMissile;
+class MultitargetObject;
+class N5tNode;
+class N5tScene;
+class ObjectShadow;
+class ResourceCache;
+class Weapon;
+struct DrawExtra;
+
+// Everything that is placed in a location. It shows the state of its record in the world description, which a
+// save brings up to date. Its model is read in the background: from a prototype that all objects of one data
+// file share (Load), and then into the scene (Instantiate), again and again as the player comes and goes.
+//
+// The hooks of loading run on the loader thread, everything else on the main thread. A class that overrides
+// one of them calls Unload or WaitForWork in its destructor.
+class StaticObject : public N5aTask,
+                     public dmLocationObject::Events,
+                     public Obstacle,
+                     public AllCollection<StaticObject> {
+public:
+    // What the objects of one data file have in common.
+    class Prototype {
+    public:
+        explicit Prototype(const N5String& file)
+            : file(file) {}
+        virtual ~Prototype() = default;
+        Prototype(const Prototype&) = delete;
+        Prototype& operator=(const Prototype&) = delete;
+
+        // The last holder's release deletes it. From any thread.
+        void AddRef();
+        void Release();
+
+        const N5String file;
+
+    private:
+        friend class PrototypeCache;
+        int holders = 1;
+    };
+
+    // Holds a collision point in its contact.
+    struct Spring {
+        N5mVector velocity;
+        TVector<double> anchor;
+        TVector<double> hit;
+        Collidable* collidable = nullptr;
+        int point = 0;
+    };
+
+    // Without a name the task is called "StaticObject". The game's task list takes the object over.
+    StaticObject(GameApp& game, const char* taskName, std::uint32_t priority);
+    ~StaticObject() override;
+
+    // ---- Place
+
+    TVector<double> GetPosition() const override { return position; } // metres, from the location's centre
+    void SetPosition(const TVector<double>& newPosition) { position = newPosition; }
+    const N5mQuaternion& GetOrientation() const { return orientation; }
+    virtual void SetOrientation(const N5mQuaternion& newOrientation); // stored with unit length
+    float GetRadius() const override; // of the model around the position; without one, of the dimensions
+    const N5mVector& GetDimensions() const { return dimensions; }
+    void SetDimensions(const N5mVector& newDimensions);
+    virtual void PlaceOnGround() {}
+
+    // ---- The record in the world description. Null for an object that nothing describes.
+
+    dmLocationObject* GetDescription() const { return description; }
+    virtual void InitFromDescription(dmLocationObject* record);
+    virtual void SaveToDescription();
+    void SaveState(dmLocationObject& record) override;
+
+    // ---- Loading
+
+    virtual void Load(const N5String& file);
+    virtual void Unload(); // waits for the loader
+    virtual void Instantiate();
+    virtual void RemoveFromScene(); // waits for the loader
+    void WaitForLoad();
+    void WaitForInstantiation();
+
+    bool IsLoaded() const { return loaded; }
+    bool IsLoading() const { return loading != Idle; }
+    bool IsInstantiating() const { return instantiating != Idle; }
+    bool IsBusy() const { return IsLoading() || IsInstantiating(); }
+    void SetSynchronous(bool on) { synchronous = on; } // loads on the calling thread
+    Prototype* GetPrototype() const { return prototype; }
+
+    // ---- Model
+
+    N5tNode* GetModelNode() const { return model; }
+    void SetModel(N5tNode* node) { model = node; }
+    void SetReplacementModel(N5tNode* node) { replacementModel = node; }
+    N5tNode* GetActiveModel() const { return replacementModel ? replacementModel.load() : model.load(); }
+    bool IsVisible() const { return visible; }
+    void SetVisible(bool on) { visible = on; }
+    virtual N5tScene* GetSceneNode() { return nullptr; }
+    virtual ResourceCache* GetModelStore() { return nullptr; }
+
+    // ---- Drawing. Flags and extra are those of N5tNode::Draw. Operations ending in At place the object
+    // before the camera; the matrix is applied after the object's own.
+
+    using N5aTask::Render;
+    virtual void Render(DWORD flags, DrawExtra extra);
+    virtual void RenderAt(const TVector<double>& camera, DWORD flags, DrawExtra extra);
+    virtual void RenderAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix, DWORD flags,
+                                    DrawExtra extra);
+    virtual void RenderEffects() {}
+    virtual void RenderEffectsAt(const TVector<double>& camera);
+    virtual void RenderEffectsAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix);
+    virtual void RenderTransparent(int kind); // an outline around the model
+    virtual void RenderTransparentAt(const TVector<double>& camera, int kind);
+    virtual void RenderTransparentAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix,
+                                               int kind);
+
+    // The shadow of the player's ship.
+    virtual bool HasShadow() const { return false; }
+    virtual bool IsNearCamera() const;
+    virtual float GetShadowStrength() const;
+    virtual void CreateShadow();
+    virtual void ReleaseShadow();
+
+    // ---- The end
+
+    virtual void Explode() {}
+    void ScheduleRemoval() { removalCountdown = 4; } // leaves the world in the third frame from now
+    bool IsBeingRemoved() const { return removalCountdown != 0; }
+    virtual void RemoveFromWorld(); // with its record; does nothing while it is being loaded
+    virtual void Destroy();         // now, or as soon as the loader is through with it
+
+    // ---- Fighting
+
+    virtual MultitargetObject* GetMultitarget() { return nullptr; }
+    virtual bool IsShieldOn() const { return false; }
+    virtual float GetArmourCoef() const { return 1; }
+    virtual float GetDamageCoef() const { return 1; }
+    virtual void ShowSystemDamage(int /*system*/, bool /*on*/) {}
+
+    bool IsStealthed() const { return stealth; }
+    void SetStealth(bool on);
+    void SetEvading(bool on); // of guided missiles
+    bool IsUntargetable() const { return evading || stealth; }
+
+    // The missiles that are aimed at it. One that is listed keeps the values it came with.
+    virtual void AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate);
+    void RemoveGuidedMissile(GuidedMissile& missile);
+    bool HasGuidedMissiles() const { return !guidedMissiles.IsEmpty(); }
+    void NotifyGuidedMissiles(StaticObject* decoy, float probability);
+    float GetMissileTimeToImpact() const { return missileTimeToImpact; }
+    float GetMissileTurnRate() const { return missileTurnRate; }
+
+    // ---- Contacts
+
+    virtual int GetCollisionPointCount() const { return 0; }
+    // A point and the segment that tests its contact, all in the object's own frame.
+    virtual void GetCollisionPoint(int /*index*/, const N5mVector& /*velocity*/, N5mVector& /*anchor*/,
+                                   N5mVector& /*start*/, N5mVector& /*end*/) const {}
+    virtual int CollidePoints(Collidable& collidable,
+                              const N5mVector& velocity); // gives the number of points
+    virtual void UpdateSprings(float step);
+
+    void Update() override;
+
+    // What developers see beside the object.
+    virtual std::string GetDebugText(std::string text) const { return text; }
+
+    // ---- Hooks of its own weapons
+
+    virtual void OnWeaponFired(Weapon& /*weapon*/) {}
+    virtual void OnWeaponEmptied(Weapon& /*weapon*/) {} // by its last shot
+    virtual void OnWeaponEmpty(Weapon& /*weapon*/) {}   // asked to fire without ammunition
+    virtual void OnDisabledWeaponFire(Weapon& /*weapon*/) {}
+    virtual void OnMissileLockReleased(Weapon& /*weapon*/) {}
+    virtual void OnNoTarget() {}
+    virtual void OnTargetLocked() {}
+    virtual void OnSnareShot() {}
+    virtual void OnPowerSystemFlat() {}   // next to no energy is left
+    virtual void OnPowerSystemCharge() {} // too little energy for a shot
+
+    // ---- Hooks of what others do to it
+
+    virtual void OnUnderAttack(StaticObject& /*attacker*/) {}
+    virtual void OnAttackedBy(StaticObject& /*attacker*/) {} // chosen as a target
+    virtual void OnAttackEnded(StaticObject& /*attacker*/) {}
+    virtual void OnGuidedMissileAdded() {}
+    virtual void OnGuidedMissileRemoved() {}
+    virtual void OnStealthOn() {}
+    virtual void OnStealthOff() {}
+
+    GameApp& game;
+
+protected:
+    // ---- Hooks of loading, in the order in which they are called. A prototype is null when its file could
+    // not be read.
+
+    virtual void OnLoading() {}
+    virtual std::unique_ptr<Prototype>
+    CreatePrototype(const N5String& file); // the first object of a file is asked
+    virtual void InitFromPrototype(Prototype* /*prototype*/) {}
+    virtual void OnLoaded() {}
+
+    virtual void OnAddingToScene() {}
+    virtual void AddToScene(Prototype* /*prototype*/) {} // sets the model
+
+    virtual void OnRemovingFromScene() {} // these three on the main thread
+    virtual void OnUnloading() {}
+    virtual void OnUnloaded() {}
+
+    void WaitForWork(); // of the loader on this object
+
+    // For what turns with its planet; called once a frame.
+    void RotateWithLocation();
+
+    TArray<Spring> springs;
+
+private:
+    friend class ObjectLoader;
+    enum Work : int { Idle, Queued, Running };
+
+    void LoadNow(const N5String& file);
+    void InstantiateNow();
+    void ReleasePrototype();
+
+    std::atomic<bool> loaded = false;
+    std::atomic<Work> loading = Idle;
+    std::atomic<Work> instantiating = Idle;
+    bool synchronous = false;
+    std::atomic<Prototype*> prototype = nullptr;
+    std::atomic<N5tNode*> model = nullptr;
+    std::atomic<N5tNode*> replacementModel = nullptr;
+    bool visible = true;
+
+    TVector<double> position;
+    N5mQuaternion orientation;
+    N5mVector dimensions;
+    std::atomic<float> radius = 0;
+    dmLocationObject* description = nullptr;
+    int removalCountdown = 0;
+
+    bool stealth = false;
+    bool evading = false;
+    TArray<GuidedMissile*> guidedMissiles;
+    float missileTimeToImpact = 0;
+    float missileTurnRate = 0;
+    std::unique_ptr<ObjectShadow> shadow;
+};
