@@ -1,0 +1,115 @@
+#pragma once
+
+#include "app/input/actions.h"
+#include "engine/core/input_events.h"
+
+#include <array>
+#include <cstdint>
+#include <string>
+
+class N5InputSystem;
+
+// What an action hears with each call, beside TakesPress and TakesRelease.
+enum ActionEventFlags : std::uint32_t {
+    ActionPressed = 2,
+    ActionReleased = 4,
+    ActionMouseMoved = 8,
+    ActionAxisMoved = 16,
+    ActionModifier = 64,        // the first modifier key is held
+    ActionNegative = 128,       // the movement was negative; the value is its size
+    ActionSecondModifier = 256, // the second modifier key is held
+};
+
+// extra is the direction of a hat (0-7, clockwise from up), else 0.
+using ActionCallback = void (*)(int action, std::uint32_t flags, float value, int extra, void* context);
+
+// What was pressed last while the player chooses a new input. -1: nothing of this kind.
+struct CaptureRecord {
+    int scanCode = -1;
+    int mouseEvent = -1;
+    int joystickEvent = -1;
+    int negative = 0;
+    int joystickType = 0;
+};
+
+// Turns input events into the game's numbered actions, by bindings that the player can change.
+//
+//   keys             0-255  scan codes
+//   mouse events     0-7    buttons; 8, 9 movement in X and Y; 10 the wheel
+//   joystick events  1-8    axes X, Y, Z, RX, RY, RZ and two sliders
+//                    12-47  four hats with nine events each: eight directions clockwise from up, one unused
+//                    49-80  buttons
+//
+// An axis has two directions with an action each (type 0), or is one lever from end to end, which rises from
+// the negative (type 1) or from the positive end (type 2).
+class ActionBindings {
+public:
+    ActionBindings();
+
+    void SetActionCallback(ActionCallback callback, void* context);
+    void SetInputSystem(N5InputSystem* system); // for the capture
+
+    void SetDefaults();
+    void Load(); // "./Keys.ini" over the defaults
+    void Save() const;
+
+    // An input event callback whose context is the bindings.
+    static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
+    InputEventCallback GetDispatchFunction() const { return Dispatch; }
+    void ReleaseAll(); // no held action stays on
+
+    std::uint32_t GetActionFlags(int action) const;
+
+    // The first input of the action, or -1.
+    int FindKeyForAction(int action, int* negative = nullptr) const;
+    int FindMouseEventForAction(int action, int* negative = nullptr) const;
+    int FindJoystickEventForAction(int action, int* negative = nullptr, int* type = nullptr) const;
+
+    // Names for the player; null without one. The next call may overwrite the text.
+    const char* GetKeyName(int scanCode) const;
+    const char* GetMouseEventName(int event, int negative) const;
+    const char* GetJoystickEventName(int event, int negative, int type) const;
+    const char* GetActionTitle(int action) const;
+    int GetGroupCount() const;
+    int GetGroupFirstAction(int group) const;
+    const char* GetGroupTitle(int group) const;
+
+    // False when the action can't have this input, or the input belongs to an action that can't be changed.
+    // The action loses the input of the same kind that it had: keys and mouse are one kind.
+    bool BindKey(int scanCode, int action);
+    bool BindMouseEvent(int event, int action, int negative);
+    bool BindJoystickEvent(int event, int action, int negative, int type);
+
+    // The player chooses a new input: begin once, then poll each frame until it returns true.
+    void BeginAxisCapture();
+    bool PollCapture(CaptureRecord& record);
+
+private:
+    struct Slot {
+        int positive = Action::None, negative = Action::None;
+        int& operator[](int isNegative) { return isNegative ? negative : positive; }
+        int operator[](int isNegative) const { return isNegative ? negative : positive; }
+        bool operator==(const Slot&) const = default;
+    };
+    struct AxisTravel {
+        float minimum[2], maximum[2]; // of the size; positive, negative
+        int seenDirection;            // of the last new maximum: 1 positive, 2 negative
+    };
+
+    std::array<Slot, 256> keys;
+    std::array<Slot, 12> mouse;
+    std::array<Slot, 128> joystick;
+    std::array<int, 128> joystickTypes;
+    std::array<std::uint32_t, Action::Count> actionFlags{};
+
+    ActionCallback callback = nullptr;
+    void* context = nullptr;
+    N5InputSystem* inputSystem = nullptr;
+    bool modifierHeld = false, secondModifierHeld = false;
+    std::array<int, 4> lastHatDirection{-1, -1, -1, -1};
+
+    std::array<AxisTravel, 128> travel{};
+    float quietTime = 0;        // seconds without a new end of an axis
+    std::uint32_t lastTime = 0; // milliseconds
+    CaptureRecord* capture = nullptr;
+};

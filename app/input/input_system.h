@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/core/input_events.h"
+#include "platform/input.h"
+
+#include <memory>
+#include <vector>
+
+// The mouse, the keyboard and the first game controller. All of it belongs to the main thread.
+class N5InputSystem : public InputEventSource {
+public:
+    explicit N5InputSystem(Window& window);
+
+    void SetMouseSensitivity(float sensitivity);
+
+    // The devices report while the game window is active.
+    void Acquire();
+    void Unacquire();
+
+    // Gives everything that was done since the last time to the handler. Without a handler it stays where it
+    // is and the result is a failure. Alt and F4 together destroy the window.
+    HRESULT ReadEvents();
+
+    // Effect 0 is a single pulse; effect 1 shakes until it is switched off. The gain goes from 0 to 1.
+    void PlayForceFeedback(int effect, bool on, float gain);
+
+private:
+    void ReadMouse();
+    bool ReadKeyboard();
+    void ReadController();
+    void Shake();
+    bool Deliver(std::uint32_t type, std::int32_t index, float value);
+
+    Window& window;
+    std::unique_ptr<InputDevice> mouse, keyboard, controller;
+    std::unique_ptr<ForceEffect> pulse, shake;
+    std::vector<InputRecord> records;
+    float mouseDivisor = 3;
+    bool altHeld = false, f4Held = false;
+
+    bool shaking = false;
+    std::uint32_t lastShake = 0; // milliseconds
+    bool shakePhase = false;
+    int shakeX = 1, shakeY = 0;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <cstdint>
+#include <span>
+
+class N5nSession;
+
+// The network part of an object that exists on several machines. The machine that made it speaks for it; the
+// others have mirrors, which listen. All calls come on the main thread.
+class N5nNetObject {
+public:
+    N5nNetObject() = default;
+    virtual ~N5nNetObject(); // leaves the session without a word
+    N5nNetObject(const N5nNetObject&) = delete;
+    N5nNetObject& operator=(const N5nNetObject&) = delete;
+
+    // Something that Send sent on another machine: check it, a stranger may have written it.
+    virtual void OnMessage(std::span<const BYTE> message);
+    // A player who should hear of this object; 0 for all, when it was just registered.
+    virtual void OnNotice(std::int32_t player);
+    // The object is about to lose its id.
+    virtual void OnUnregister(std::int32_t player);
+
+    // To this object on all other machines, together with the next FlushPacket.
+    void Send(std::span<const BYTE> message);
+
+    bool IsLocal() const { return local; }
+    std::int32_t GetId() const { return id; } // -1 while it is not registered
+    N5nSession* GetSession() const { return session; }
+
+private:
+    friend class N5nSession;
+    bool local = false;
+    std::int32_t id = -1;
+    N5nSession* session = nullptr;
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/session.h"
+
+#include <functional>
+#include <span>
+
+enum class N5nEvent { PlayerConnected = 1, Received = 2, SessionEnded = 3 };
+
+struct N5nEventData {
+    DPNID player = 0;             // server: who connected or sent something
+    DPNID destination = 0;        // server: for whom it is; 0 for all others
+    std::span<const BYTE> data{}; // what was received
+    bool fromHost = false;        // to a session's owner: it came from the player at the hosting machine
+};
+
+// Called on the threads of the network.
+using N5nTransportCallback = std::function<void(N5nEvent event, const N5nEventData& data)>;
