@@ -85,31 +85,53 @@ public:
     bool PollCapture(CaptureRecord& record);
 
 private:
+    static constexpr int MouseWheelEvent = 10, FirstButtonEvent = 49;
+    static int HatEvent(int hat, int direction) { return 12 + 9 * hat + direction; }
+
     struct Slot {
         int positive = Action::None, negative = Action::None;
         int& operator[](int isNegative) { return isNegative ? negative : positive; }
         int operator[](int isNegative) const { return isNegative ? negative : positive; }
-        bool operator==(const Slot&) const = default;
     };
+    struct Slots {
+        std::array<Slot, 256> keys;
+        std::array<Slot, 12> mouse;
+        std::array<Slot, 128> joystick;
+        std::array<int, 128> joystickTypes{};
+    };
+    static Slots DefaultSlots();
+
+    void OnEvent(std::uint32_t type, std::int32_t index, float value);
+    void OnButton(int action, bool pressed, float value);
+    void OnMouseMove(std::uint32_t axis, float value);
+    void OnAxis(int event, float value);
+    void OnHat(int hat, std::int32_t reading);
+    void Call(int action, std::uint32_t flags, float value, int extra = 0);
+
+    bool IsFixed(int action) const;
+    bool LeaveKeyAndMouse(int action);
+    bool LeaveJoystick(int action);
+
     struct AxisTravel {
-        float minimum[2], maximum[2]; // of the size; positive, negative
-        int seenDirection;            // of the last new maximum: 1 positive, 2 negative
+        // Of the distance from the centre, on the positive and on the negative side.
+        float minimum[2] = {100, 100}, maximum[2] = {-100, -100};
+        int seenDirection = 0; // of the last new maximum: 1 positive, 2 negative
     };
+    void OnCaptureEvent(std::uint32_t type, std::int32_t index, float value);
+    void TrackAxis(AxisTravel& axis, float value);
+    bool FindMovedAxis(CaptureRecord& record);
 
-    std::array<Slot, 256> keys;
-    std::array<Slot, 12> mouse;
-    std::array<Slot, 128> joystick;
-    std::array<int, 128> joystickTypes;
+    Slots slots;
     std::array<std::uint32_t, Action::Count> actionFlags{};
-
     ActionCallback callback = nullptr;
     void* context = nullptr;
-    N5InputSystem* inputSystem = nullptr;
     bool modifierHeld = false, secondModifierHeld = false;
     std::array<int, 4> lastHatDirection{-1, -1, -1, -1};
 
-    std::array<AxisTravel, 128> travel{};
-    float quietTime = 0;        // seconds without a new end of an axis
-    std::uint32_t lastTime = 0; // milliseconds
-    CaptureRecord* capture = nullptr;
+    N5InputSystem* inputSystem = nullptr;
+    CaptureRecord* capture = nullptr; // while it is polled
+    std::array<AxisTravel, 9> travel; // by joystick event
+    float quietTime = 0;              // seconds since an axis went further than before
+    std::uint32_t lastTime = 0;       // milliseconds
+    mutable std::string joystickEventName;
 };

@@ -25,21 +25,22 @@ public:
     void PlayForceFeedback(int effect, bool on, float gain);
 
 private:
+    std::vector<InputRecord> Read(InputDevice* device);
     void ReadMouse();
-    bool ReadKeyboard();
+    bool ReadKeyboard(); // false when it closed the window
     void ReadController();
-    void Shake();
-    bool Deliver(std::uint32_t type, std::int32_t index, float value);
+    void StepShake();
+    void Deliver(std::uint32_t type, std::int32_t index, float value);
+    void ForgetHeldKeys();
 
     Window& window;
     std::unique_ptr<InputDevice> mouse, keyboard, controller;
-    std::unique_ptr<ForceEffect> pulse, shake;
-    std::vector<InputRecord> records;
+    std::unique_ptr<ForceEffect> pulse, shake; // of the controller; they go before it
     float mouseDivisor = 3;
     bool altHeld = false, f4Held = false;
 
     bool shaking = false;
-    std::uint32_t lastShake = 0; // milliseconds
     bool shakePhase = false;
     int shakeX = 1, shakeY = 0;
+    std::uint32_t lastShake = 0; // milliseconds
 };

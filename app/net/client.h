@@ -8,16 +8,12 @@
 #include <vector>
 
 // A player's line to the host of a session.
-class N5nClient {
+class N5nClient : public N5nServiceProviders {
 public:
     N5nClient(const GUID& application, N5nTransportCallback callback);
     ~N5nClient();
 
     HRESULT Create(); // before all else
-
-    HRESULT EnumServiceProviders();
-    DWORD GetServiceProviderCount() const;
-    HRESULT GetServiceProviderName(DWORD index, std::string& name, GUID* guid = nullptr) const;
 
     // Looks for hosts until it connects or closes: everywhere near when the host name is empty. What was
     // found keeps its index until the next search.
@@ -36,10 +32,10 @@ private:
         DPNADDRESS address;
     };
     void OnMessage(const DPNMSG& message);
+    void AddHost(const DPN_APPLICATION_DESC& host, const DPNADDRESS& address);
 
     const GUID application;
     const N5nTransportCallback callback;
-    std::vector<DPN_SERVICE_PROVIDER_INFO> providers;
 
     mutable std::mutex foundLock;
     std::vector<FoundHost> found;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/types.h"
+#include "platform/session.h"
 
 #include <cstdint>
 #include <span>
@@ -19,11 +19,12 @@ public:
     // Something that Send sent on another machine: check it, a stranger may have written it.
     virtual void OnMessage(std::span<const BYTE> message);
     // A player who should hear of this object; 0 for all, when it was just registered.
-    virtual void OnNotice(std::int32_t player);
+    virtual void OnNotice(DPNID player);
     // The object is about to lose its id.
-    virtual void OnUnregister(std::int32_t player);
+    virtual void OnUnregister(DPNID player);
 
-    // To this object on all other machines, together with the next FlushPacket.
+    // To this object on all other machines, together with the next FlushPacket. The message begins with a
+    // number of 32 bits that says what it is about.
     void Send(std::span<const BYTE> message);
 
     bool IsLocal() const { return local; }

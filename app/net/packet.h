@@ -9,7 +9,7 @@
 
 // What machines tell each other. All numbers are 32 bits wide, little-endian:
 //
-//   header    bytes of all records, sender number, number of records, 1 when the host's player sent it, 0
+//   header    bytes of all records, sender number, number of records, 1 from the host's own player, 0
 //   records   size of the payload, type, payload
 //
 // The payload of user data and of object messages begins with a number that says what it is about: the kind
@@ -44,5 +44,9 @@ private:
 // Nothing when sizes and number of the records don't match what arrived.
 std::optional<std::vector<N5nRecord>> ReadPacket(std::span<const BYTE> packet);
 
+// Who sent a sound packet: the host writes it into what it passes on.
 bool IsFromHost(std::span<const BYTE> packet);
 void MarkSender(std::span<BYTE> packet, bool isHost);
+
+DWORD NumberAt(std::span<const BYTE> bytes, std::size_t place);
+std::vector<BYTE> NumberBytes(DWORD number);

@@ -8,16 +8,12 @@
 #include <vector>
 
 // The hosting machine's end of all lines.
-class N5nServer {
+class N5nServer : public N5nServiceProviders {
 public:
     N5nServer(const GUID& application, N5nTransportCallback callback);
     ~N5nServer();
 
     void Create(); // before all else
-
-    HRESULT EnumServiceProviders();
-    DWORD GetServiceProviderCount() const;
-    HRESULT GetServiceProviderName(DWORD index, std::string& name, GUID* guid = nullptr) const;
 
     // The application data reaches whoever finds the session.
     HRESULT Host(const std::string& sessionName, DWORD provider, std::span<const BYTE> applicationData = {});
@@ -32,7 +28,6 @@ private:
 
     const GUID application;
     const N5nTransportCallback callback;
-    std::vector<DPN_SERVICE_PROVIDER_INFO> providers;
 
     std::mutex playersLock;
     std::vector<DPNID> players;

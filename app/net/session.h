@@ -6,6 +6,7 @@
 #include "app/net/server.h"
 #include "app/net/task_manager.h"
 
+#include <atomic>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -37,13 +38,15 @@ public:
     N5nClient* GetClient() { return client.get(); }
     N5nServer* GetServer() { return server.get(); } // null but on the hosting machine
 
-    std::int32_t GetPeerIndex() const; // this peer's block, -1 until the host has given it one
+    std::int32_t GetPeerIndex() const {
+        return peerBlock;
+    } // this peer's block, -1 until the host has given it one
 
     // At once, in a packet of its own. 0: to all other players.
     HRESULT SendUserData(std::span<const BYTE> data, DPNID destination = DPNID_ALL_PLAYERS_GROUP);
 
     // What objects have to say is gathered and leaves once a frame.
-    void AppendObjectRecord(std::span<const BYTE> message);
+    void AppendObjectRecord(std::int32_t id, std::span<const BYTE> message);
     void FlushPacket();
 
     // -1 while this peer has no block, and when the block is full.
@@ -54,7 +57,7 @@ public:
     N5nNetObject* DetachRemoteObject(std::int32_t id);
 
     // Objects of this peer hear of a player at the next poll of the task manager.
-    void NotifyAllObjects(std::int32_t player);
+    void NotifyAllObjects(DPNID player);
 
 private:
     friend class N5nNetObject;
@@ -63,13 +66,17 @@ private:
     void OnClientEvent(N5nEvent event, const N5nEventData& data);
     void OnServerEvent(N5nEvent event, const N5nEventData& data);
     void ProcessPacket(std::span<const BYTE> packet);
-    void ProcessObjectMessage(std::span<const BYTE> message);
     void AdmitPlayer(DPNID player);
     void Relay(const N5nEventData& data);
 
-    bool IsOwn(std::int32_t id) const; // with the lock
+    void ProcessObjectMessage(std::int32_t id, std::span<const BYTE> message);
+    bool IsOwnPlayer(DPNID player) const;
+
+    bool IsOwn(std::int32_t id) const;
+    std::int32_t FreeId() const;
     void Enter(std::int32_t id, N5nNetObject& object);
     void Leave(N5nNetObject& object);
+    void ReleaseObjects();
 
     const GUID application;
     const std::int32_t* playerNumber;
@@ -77,9 +84,10 @@ private:
     N5nTransportCallback owner;
     N5nPacket outgoing;
 
+    std::atomic<std::int32_t> peerBlock = -1;
+
     // Guards what follows. The task manager's lock is taken inside it, those of the transports never.
     mutable std::mutex lock;
-    std::int32_t peerBlock = -1;
     std::map<std::int32_t, N5nNetObject*> objects; // by id, those of all peers
     std::map<DPNID, std::int32_t> blocks;          // on the hosting machine: who got which
     std::int32_t nextBlock = 0;

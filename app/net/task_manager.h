@@ -2,7 +2,9 @@
 
 #include "app/net/net_object.h"
 
+#include <deque>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 // Something that came from the network and waits for the main thread.
@@ -12,12 +14,17 @@ struct N5nTask {
     N5nTask(Kind kind, std::span<const BYTE> data)
         : kind(kind)
         , data(data.begin(), data.end()) {}
-    N5nTask(N5nNetObject& target, std::span<const BYTE> data)
+    N5nTask(N5nNetObject& target, std::span<const BYTE> message)
         : target(&target)
-        , data(data.begin(), data.end()) {}
+        , data(message.begin(), message.end()) {}
+    N5nTask(N5nNetObject& target, DPNID player)
+        : target(&target)
+        , kind(Notice)
+        , player(player) {}
 
     N5nNetObject* target = nullptr; // of messages and notices
     Kind kind = ObjectMessage;
+    DPNID player = 0; // of a notice
     std::vector<BYTE> data;
 };
 
@@ -27,17 +34,23 @@ public:
 
     void Add(N5nTask task); // from any thread
 
-    // Hands each task, in order, to whom it concerns. On the main thread, once a frame.
+    // Hands each task, in order, to whom it concerns: its target or ProcessTask. On the main thread, once a
+    // frame.
     void Poll();
 
     // Drops what waits for an object that leaves its session.
     void Forget(const N5nNetObject& target);
 
 protected:
-    // All tasks without a target. One that is not finished (false) is offered again at the next poll.
+    // Gets user data and the end of the session. One that is not finished (false) is offered again at the
+    // next poll.
     virtual bool ProcessTask(const N5nTask& task);
 
 private:
+    std::size_t Count();
+    std::optional<N5nTask> Take();
+    bool Handle(const N5nTask& task);
+
     std::mutex lock;
-    std::vector<N5nTask> tasks;
+    std::deque<N5nTask> tasks;
 };

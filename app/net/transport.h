@@ -4,6 +4,8 @@
 
 #include <functional>
 #include <span>
+#include <string>
+#include <vector>
 
 enum class N5nEvent { PlayerConnected = 1, Received = 2, SessionEnded = 3 };
 
@@ -16,3 +18,14 @@ struct N5nEventData {
 
 // Called on the threads of the network.
 using N5nTransportCallback = std::function<void(N5nEvent event, const N5nEventData& data)>;
+
+// The ways to reach other machines, as this one knows them.
+class N5nServiceProviders {
+public:
+    HRESULT EnumServiceProviders();
+    DWORD GetServiceProviderCount() const { return DWORD(providers.size()); } // 0 before they are listed
+    HRESULT GetServiceProviderName(DWORD index, std::string& name, GUID* guid = nullptr) const;
+
+protected:
+    std::vector<DPN_SERVICE_PROVIDER_INFO> providers;
+};

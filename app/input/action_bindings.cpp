@@ -1,0 +1,139 @@
+#include "app/input/action_bindings.h"
+
+#include "app/input/default_inputs.h"
+#include "platform/input.h"
+
+#include <cmath>
+
+ActionBindings::ActionBindings() {
+#define ACTION(id, name, flags)                                                                              \
+    {                                                                                                        \
+        using namespace action_kinds;                                                                        \
+        actionFlags[id] = flags;                                                                             \
+    }
+    GAME_ACTIONS(ACTION)
+#undef ACTION
+    for (int raw : {Action::RawMouseX, Action::RawMouseY, Action::RawMouseWheel})
+        actionFlags[raw] = RawMouse;
+    for (int key : {Action::PauseKey, Action::ConsoleKey})
+        actionFlags[key] = TakesPress;
+    SetDefaults();
+}
+
+void ActionBindings::SetActionCallback(ActionCallback newCallback, void* newContext) {
+    callback = newCallback;
+    context = newContext;
+}
+
+void ActionBindings::SetInputSystem(N5InputSystem* system) { inputSystem = system; }
+
+std::uint32_t ActionBindings::GetActionFlags(int action) const {
+    return action >= 0 && action < Action::Count ? actionFlags[action] : 0;
+}
+
+void ActionBindings::SetDefaults() { slots = DefaultSlots(); }
+
+ActionBindings::Slots ActionBindings::DefaultSlots() {
+    Slots slots;
+    for (const DefaultInput& input : DefaultKeys())
+        slots.keys[input.event] = {input.positive, input.negative};
+    for (const DefaultInput& input : DefaultMouse())
+        slots.mouse[input.event] = {input.positive, input.negative};
+    for (const DefaultInput& input : DefaultJoystick())
+        slots.joystick[input.event] = {input.positive, input.negative};
+    return slots;
+}
+
+// Dispatching
+
+int ActionBindings::Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings) {
+    static_cast<ActionBindings*>(bindings)->OnEvent(type, index, value);
+    return 0;
+}
+
+void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value) {
+    if (type == KeyDown || type == KeyUp) {
+        if (index >= 0 && index < 256)
+            OnButton(slots.keys[index].positive, type == KeyDown, 0);
+    } else if (type < MouseX) {
+        OnButton(slots.mouse[type % MousePressed].positive, type >= MousePressed, value);
+    } else if (type <= MouseWheel) {
+        if (type == MouseWheel)
+            OnButton(slots.mouse[MouseWheelEvent][value <= 0], true, value);
+        OnMouseMove(type - MouseX, value);
+    } else if (type >= ControllerButtonEvent) {
+        const std::uint32_t button = type / ControllerButtonEvent;
+        if (button <= 32)
+            OnButton(slots.joystick[FirstButtonEvent - 1 + button].positive, type & 8, 0);
+    } else if (type >= AxisEvent) {
+        const int control = static_cast<int>(type / AxisEvent);
+        if (control <= 8)
+            OnAxis(control, value);
+        else if (control <= 12)
+            OnHat(control - 9, index);
+    }
+}
+
+void ActionBindings::Call(int action, std::uint32_t flags, float value, int extra) {
+    if (action <= 0 || !callback)
+        return;
+    if (modifierHeld)
+        flags |= ActionModifier;
+    if (secondModifierHeld)
+        flags |= ActionSecondModifier;
+    callback(action, flags, value, extra, context);
+}
+
+void ActionBindings::OnButton(int action, bool pressed, float value) {
+    if (action == Action::ModifyKey)
+        modifierHeld = pressed;
+    if (action == Action::ModifyKey_LAlt)
+        secondModifierHeld = pressed;
+    if (GetActionFlags(action) & (pressed ? TakesPress : TakesRelease))
+        Call(action, pressed ? ActionPressed : ActionReleased, value);
+}
+
+void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
+    std::uint32_t flags = ActionMouseMoved;
+    if (value < 0)
+        flags |= ActionNegative;
+    const float size = std::abs(value);
+    if (axis + MouseX != MouseWheel)
+        Call(slots.mouse[8 + axis][value <= 0], flags, size);
+    Call(Action::RawMouseX + static_cast<int>(axis), flags, size);
+}
+
+void ActionBindings::OnAxis(int event, float value) {
+    const int action = slots.joystick[event][value <= 0];
+    switch (slots.joystickTypes[event]) {
+    case 0:
+        if (value < 0)
+            return Call(action, ActionAxisMoved | ActionNegative, -value);
+        return Call(action, ActionAxisMoved, value);
+    case 1:
+        return Call(action, ActionAxisMoved, (value + 1) * 0.5f);
+    case 2:
+        return Call(action, ActionAxisMoved, 0.5f - value * 0.5f);
+    default:
+        return Call(action, ActionAxisMoved, 0);
+    }
+}
+
+// A centred hat keeps its last direction: the action hears of the release again with the next press.
+void ActionBindings::OnHat(int hat, std::int32_t reading) {
+    int& last = lastHatDirection[hat];
+    const auto action = [&](int direction) { return slots.joystick[HatEvent(hat, direction)].positive; };
+    if (last != -1)
+        Call(action(last), ActionReleased, 0, last);
+    if (reading < 0 || reading >= 36000)
+        return;
+    last = reading / 4500;
+    Call(action(last), ActionPressed, 0, last);
+}
+
+void ActionBindings::ReleaseAll() {
+    for (int key = 0; key < 255; ++key)
+        OnEvent(KeyUp, key, 0);
+    for (std::uint32_t button = 0; button < 3; ++button)
+        OnEvent(button, 0, 0);
+}

@@ -1,0 +1,125 @@
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
+
+#include <optional>
+
+namespace {
+
+struct KeyNames {
+    const char* of[256] = {};
+    constexpr KeyNames() {
+        Row(1, {"Escape", "1", "2", "3", "4", "5", "6", "7", "8", "9", "0"});
+        Row(14, {"BACKSPACE", "TAB", "Q", "W", "E", "R", "T", "Y", "U", "I", "O", "P", "[", "]"});
+        Row(29, {"Left Control", "A", "S", "D", "F", "G", "H", "J", "K", "L", ";", "'"});
+        Row(42, {"Left Shift"});
+        Row(44, {"Z", "X", "C", "V", "B", "N", "M"});
+        Row(54, {"Right Shift"});
+        Row(56, {"Left Alt", "SPACE"});
+        Row(59, {"F1", "F2", "F3", "F4", "F5", "F6", "F7", "F8", "F9", "F10"});
+        Row(71, {"NUMPAD7", "NUMPAD8", "NUMPAD9"});
+        Row(75, {"NUMPAD4", "NUMPAD5", "NUMPAD6"});
+        Row(79, {"NUMPAD1", "NUMPAD2", "NUMPAD3", "NUMPAD0"});
+        Row(87, {"F11", "F12"});
+        Row(157, {"Right Control"});
+        Row(184, {"Right Alt"});
+        Row(199, {"Home", "Up", "PageUp"});
+        Row(203, {"Left"});
+        Row(205, {"Right"});
+        Row(207, {"End", "Down", "PageDown"});
+    }
+
+private:
+    constexpr void Row(int code, std::initializer_list<const char*> names) {
+        for (const char* name : names)
+            of[code++] = name;
+    }
+};
+constexpr KeyNames keyNames;
+
+const char* Text(const std::string& id) {
+    const StringTable* texts = StringTable::Instance();
+    const char* text = texts ? texts->Get("menu_redefine_" + id) : nullptr;
+    return text ? text : "";
+}
+
+// Puts the argument where the localised text has its "%s".
+std::string Format(std::string text, const std::string& argument) {
+    const std::size_t place = text.find("%s");
+    if (place != std::string::npos)
+        text.replace(place, 2, argument);
+    return text;
+}
+
+const char* ActionName(int action) {
+    switch (action) {
+#define ACTION(id, name, flags)                                                                              \
+    case id:                                                                                                 \
+        return #name;
+        GAME_ACTIONS(ACTION)
+#undef ACTION
+    }
+    return nullptr;
+}
+
+constexpr int groups[] = {Action::YawLeft,      Action::AutoLanding,   Action::Shassi,
+                          Action::PrimaryFire,  Action::SelectByMouse, Action::ShowPager,
+                          Action::NextViewMode, Action::QuickSave};
+
+std::string DirectionText(int negative, int type) {
+    if (type == 1)
+        return Text("negative_then_positive");
+    if (type == 2)
+        return Text("positive_then_negative");
+    return Text(negative ? "negative" : "positive");
+}
+
+std::optional<std::string> JoystickEventName(int event, int negative, int type) {
+    static const char* const axes[] = {"X ", "Y ", "Z ", "RX ", "RY ", "RZ "};
+    const auto number = [](int value) { return std::to_string(value) + " "; };
+    if (event >= 1 && event <= 6)
+        return Format(Text("joy_axis"), axes[event - 1]) + DirectionText(negative, type);
+    if (event == 7 || event == 8)
+        return Format(Text("joy_slider"), number(event - 7)) + DirectionText(negative, type);
+    if (event >= 12 && event <= 47)
+        return Format(Format(Text("joy_pov"), number((event - 12) / 9)), number((event - 12) % 9));
+    if (event >= 49 && event <= 80)
+        return Format(Text("joy_button"), number(event - 49));
+    return std::nullopt;
+}
+
+} // namespace
+
+const char* ActionBindings::GetKeyName(int scanCode) const {
+    return scanCode >= 0 && scanCode < 256 ? keyNames.of[scanCode] : nullptr;
+}
+
+const char* ActionBindings::GetMouseEventName(int event, int negative) const {
+    static const char* const buttons[] = {"Mouse btn.0", "Mouse btn.1", "Mouse btn.2", "Mouse btn.3",
+                                          "Mouse btn.4", "Mouse btn.5", "Mouse btn.6", "Mouse btn.7"};
+    if (event >= 0 && event < 8)
+        return buttons[event];
+    if (event == MouseWheelEvent)
+        return negative ? "Mouse wheel down" : "Mouse wheel up";
+    return nullptr;
+}
+
+const char* ActionBindings::GetJoystickEventName(int event, int negative, int type) const {
+    const std::optional<std::string> name = JoystickEventName(event, negative, type);
+    if (!name)
+        return nullptr;
+    joystickEventName = *name;
+    return joystickEventName.c_str();
+}
+
+const char* ActionBindings::GetActionTitle(int action) const {
+    const char* name = ActionName(action);
+    return name ? Text(name) : nullptr;
+}
+
+int ActionBindings::GetGroupCount() const { return std::size(groups); }
+
+int ActionBindings::GetGroupFirstAction(int group) const {
+    return group >= 0 && group < GetGroupCount() ? groups[group] : 0;
+}
+
+const char* ActionBindings::GetGroupTitle(int group) const { return Text("group" + std::to_string(group)); }
