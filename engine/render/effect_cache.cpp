@@ -46,6 +46,16 @@ struct EffectCache {
         effects.push_back(&effect);
     }
 
+    std::vector<EffectHolder> ShareAll() {
+        const std::lock_guard guard(mutex);
+        std::vector<EffectHolder> all;
+        for (N5xEffect* effect : effects) {
+            ++effect->holders;
+            all.emplace_back(effect);
+        }
+        return all;
+    }
+
     void Share(N5xEffect& effect) {
         const std::lock_guard guard(mutex);
         ++effect.holders;
@@ -60,12 +70,17 @@ struct EffectCache {
         return true;
     }
 
-    // Those that the cache itself still holds are told from the others.
-    std::vector<N5xEffect*> TakeAll(std::vector<N5xEffect*>& unclaimed) {
+    // Hands over what it holds itself, and everything else with one more holder.
+    std::vector<EffectHolder> Empty() {
         const std::lock_guard guard(mutex);
-        std::ranges::copy_if(effects, std::back_inserter(unclaimed),
-                             [](const N5xEffect* effect) { return !effect->claimed; });
-        return std::exchange(effects, {});
+        std::vector<EffectHolder> all;
+        for (N5xEffect* effect : effects) {
+            if (std::exchange(effect->claimed, true))
+                ++effect->holders;
+            all.emplace_back(effect);
+        }
+        effects.clear();
+        return all;
     }
 };
 
@@ -133,19 +148,11 @@ N5xEffect* LoadEffect(const char* name) {
 }
 
 void ReloadEffects(bool create) {
-    std::vector<N5xEffect*> all;
-    {
-        const std::lock_guard guard(Cache().mutex);
-        all = Cache().effects;
-    }
-    for (N5xEffect* effect : all)
+    for (const EffectHolder& effect : Cache().ShareAll())
         effect->Reload(create);
 }
 
 void ReleaseAllEffects() {
-    std::vector<N5xEffect*> unclaimed;
-    for (N5xEffect* effect : Cache().TakeAll(unclaimed))
+    for (const EffectHolder& effect : Cache().Empty())
         effect->Retire();
-    for (N5xEffect* effect : unclaimed)
-        effect->Release();
 }

@@ -258,7 +258,7 @@ TEST(EffectFile, ExamplesOfThePageWork) {
         const std::string text = page.substr(start, end - start);
         if (page.compare(at, 5, "```fx") == 0) {
             EXPECT_EQ(MakeEffect(canvas, text)->ValidateTechnique("Plain"), D3D_OK);
-        } else {
+        } else if (page.compare(at, 6, "```asm") == 0) {
             EXPECT_EQ(AssembleShader(text).errors, "") << text;
         }
         at = end + 3;

@@ -272,3 +272,10 @@ TEST_F(Descriptions, GiveConstantsToShaders) {
             EXPECT_EQ(registers[i][j], expected[i][j]) << i << "." << j;
     effect->End();
 }
+
+TEST_F(Descriptions, OfTheManualWork) {
+    const std::string page = ReadWholeText(TEST_DATA "/../../docs/shaders.md").value_or("");
+    const std::size_t begin = page.find("```ef\n") + 6;
+    ASSERT_EQ(Run(page.substr(begin, page.find("```", begin) - begin)), "");
+    EXPECT_EQ(EffectHolder(LoadEffect("Glow"))->Begin(), 1u);
+}
