@@ -3,7 +3,9 @@
 #include "tests/support/drawing.h"
 #include "tests/support/effects.h"
 
+#include <atomic>
 #include <functional>
+#include <thread>
 
 namespace {
 
@@ -64,12 +66,13 @@ protected:
         effect.SetDword("index", 0);
     }
 
-    void DrawSquare(N5xEffect& effect, const float (&weights)[3]) {
+    // Up to the given x and at the given depth.
+    void DrawSquare(const float (&weights)[3] = {}, float right = 1, float z = 0.5f) const {
         std::vector<Vertex> square = {
-            {.x = -1, .y = 1, .u = 0, .v = 0},
-            {.x = 1, .y = 1, .u = 1, .v = 0},
-            {.x = -1, .y = -1, .u = 0, .v = 1},
-            {.x = 1, .y = -1, .u = 1, .v = 1},
+            {.x = -1, .y = 1, .z = z, .u = 0, .v = 0},
+            {.x = right, .y = 1, .z = z, .u = 1, .v = 0},
+            {.x = -1, .y = -1, .z = z, .u = 0, .v = 1},
+            {.x = right, .y = -1, .z = z, .u = 1, .v = 1},
         };
         for (Vertex& vertex : square) {
             std::copy_n(weights, 3, vertex.weights);
@@ -82,15 +85,16 @@ protected:
         std::memcpy(data, square.data(), square.size() * sizeof(Vertex));
         DevUnlockBuffer(buffer);
         DevGetDevice()->SetStreamSource(0, buffer, 0, sizeof(Vertex));
-        const unsigned passes = effect.Begin();
-        EXPECT_EQ(passes, 1u);
-        for (unsigned i = 0; i < passes; ++i) {
-            effect.Pass(i);
-            DevGetDevice()->SetVertexDeclaration(declaration.Get());
-            DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
-        }
-        effect.End();
+        DevGetDevice()->SetVertexDeclaration(declaration.Get());
+        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
         DevReleaseBuffer(buffer);
+    }
+
+    void DrawWith(N5xEffect& effect, const float (&weights)[3] = {}) const {
+        ASSERT_EQ(effect.Begin(), 1u);
+        effect.Pass(0);
+        DrawSquare(weights);
+        effect.End();
     }
 
     static int Difference(D3DCOLOR a, D3DCOLOR b) {
@@ -139,7 +143,8 @@ TEST_F(MaterialEffects, DrawWhatTheirTexturesAndLampsSay) {
         {"COVERING", [&](N5xEffect& e) { e.SetTexture("texDLight", green); }, 0x406040},
         {"COVERING", [&](N5xEffect& e) { e.SetTexture("texEnvironment", made); }, 0x5F5F5F},
         {"GLASS", [&](N5xEffect& e) { e.SetTexture("texDiffuse", glass); }, 0x0000BF}, // the blue behind it
-        {"SKINDF2", [](N5xEffect&) {}, 0x505050},                                      // (0.5 + 0.35) / 1.35
+        {"COVERING_BUMPTTR", [&](N5xEffect& e) { e.SetTexture("texDiffuse", glass); }, 0x0000BF},
+        {"SKINDF2", [](N5xEffect&) {}, 0x505050}, // (0.5 + 0.35) / 1.35
         {"LIGHTMAP6", [&](N5xEffect& e) { e.SetTexture("texLightMap", green); }, 0x405040},
         {"LIGHTMAP", [&](N5xEffect& e) { e.SetTexture("tex1", halfLight); }, 0x402010},
         {"LIGHTMAP5", [&](N5xEffect& e) { e.SetTexture("tex2", halfLight); }, 0x402010},
@@ -167,7 +172,7 @@ TEST_F(MaterialEffects, DrawWhatTheirTexturesAndLampsSay) {
         for (const char* texture : {"texDiffuse", "tex", "tex0", "texture0"})
             effect->SetTexture(texture, grey);
         c.set(*effect);
-        DrawSquare(*effect, {0, 0, 0});
+        DrawWith(*effect);
         const D3DCOLOR seen = Read().At(32, 32);
         EXPECT_LE(Difference(seen, c.expected), 2) << std::hex << seen << " instead of " << c.expected;
     }
@@ -186,10 +191,90 @@ TEST_F(MaterialEffects, FollowTheBones) {
         effect->SetVector("cAmbient", {1, 1, 1, 1});
         const TestTexture white(1, 1, {0xFFFFFFFF});
         effect->SetTexture("texDiffuse", white);
-        DrawSquare(*effect, {0.5f, 0.5f, 0});
+        DrawWith(*effect, {0.5f, 0.5f, 0});
         EXPECT_NE(Read().At(32, 16), 0u);
         EXPECT_EQ(Read().At(32, 48), 0u);
     }
+}
+
+// Something in front of the left half keeps the first lamp from it.
+TEST_F(MaterialEffects, ThrowShadowsOnFaces) {
+    IDirect3DDevice9* device = DevGetDevice();
+    const EffectHolder face(LoadEffect("skinshadow3_s"));
+    graphics::Held<IDirect3DTexture9> targets[2];
+    graphics::Held<IDirect3DSurface9> surfaces[3];
+    for (int i = 0; i < 3; ++i) {
+        IDirect3DSurface9* surface = nullptr;
+        if (i < 2) {
+            IDirect3DTexture9* made = nullptr;
+            device->CreateTexture(Width, Height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT,
+                                  &made, nullptr);
+            targets[i] = graphics::Held<IDirect3DTexture9>::Adopt(made);
+            made->GetSurfaceLevel(0, &surface);
+        } else {
+            device->GetRenderTarget(0, &surface);
+        }
+        surfaces[i] = graphics::Held<IDirect3DSurface9>::Adopt(surface);
+    }
+    DevSetDepthTest(0);
+    ASSERT_EQ(face->Begin(), 3u);
+
+    const float fromLamp[3][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 0.5f, 0.5f}};
+    DevSetVertexShaderConstants(0, fromLamp[0], 3);
+    device->SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_MIN);
+    device->SetRenderTarget(0, surfaces[0].Get());
+    device->Clear(0, nullptr, D3DCLEAR_TARGET, 0xFFFFFF00, 1, 0);
+    face->Pass(0);
+    DrawSquare({}, 0, 0);
+    DrawSquare();
+
+    const float inDepths[3][4] = {{0.5f, 0, 0, 0.5f}, {0, -0.5f, 0, 0.5f}, {0, 0, -0.5f, 0.5f}};
+    DevSetVertexShaderConstants(0, inDepths[0], 3);
+    device->SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);
+    device->SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
+    device->SetRenderTarget(0, surfaces[1].Get());
+    DevSetTexture(targets[0].Get(), 0);
+    face->Pass(1);
+    DrawSquare();
+
+    const float view[7][4] = {{1, 0, 0, 0},   {0, 1, 0, 0},  {0, 0, 1, 0}, {0, 0, 0, 1},
+                              {0, 0, -10, 1}, {0, 0, -1, 1}, {0, 0, -1, 1}};
+    const float colours[3][4] = {{0.5f, 0.5f, 0.5f, 1}, {0, 0, 0, 1}, {0.25f, 0, 0, 1}};
+    const TestTexture white(1, 1, {0xFFFFFFFF});
+    DevSetVertexShaderConstants(0, view[0], 7);
+    DevSetPixelShaderConstants(0, colours[0], 3);
+    device->SetRenderTarget(0, surfaces[2].Get());
+    DevSetTexture(white, 0);
+    DevSetTexture(nullptr, 1);
+    DevSetTexture(targets[1].Get(), 2);
+    face->Pass(2);
+    DrawSquare();
+    face->End();
+    EXPECT_LE(Difference(Read().At(16, 32), 0x400000), 2);
+    EXPECT_LE(Difference(Read().At(48, 32), 0xDF9F9F), 2) << std::hex << Read().At(48, 32);
+}
+
+TEST_F(MaterialEffects, LoadOnTwoThreadsWhileTheMainThreadDraws) {
+    std::atomic<int> busy = 2;
+    const auto load = [&](std::vector<const char*> names) {
+        for (int i = 0; i < 10; ++i)
+            for (const char* name : names)
+                EXPECT_TRUE(EffectHolder(LoadEffect(name)));
+        --busy;
+    };
+    std::thread first(load, std::vector{"COVERING", "LIGHTMAP", "SKIN1"});
+    std::thread second(load, std::vector{"GLASS", "COVERING", "DEFAULT"});
+    const EffectHolder effect(LoadEffect("COVERING"));
+    SetParameters(*effect);
+    const TestTexture grey(1, 1, {0xFF808080});
+    effect->SetTexture("texDiffuse", grey);
+    do {
+        DevClear(ClearTarget | ClearDepth, 0);
+        DrawWith(*effect);
+        EXPECT_LE(Difference(Read().At(32, 32), 0x404040), 2);
+    } while (busy > 0);
+    first.join();
+    second.join();
 }
 
 // Every name that a material can have leads to an effect that this device draws.
