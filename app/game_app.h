@@ -1,21 +1,265 @@
 #pragma once
 
 #include "engine/core/application.h"
+#include "engine/core/matrix.h"
 #include "engine/core/vector.h"
+#include "platform/threads.h"
+#include "platform/types.h"
 
+#include <memory>
+#include <string>
+
+class ActionBindings;
+class ArcadeSolver;
+class ATS;
+class Console;
+class DeepSpace;
+class dmWorld;
+class EndGameScreenTask;
+class EnvironmentCubeMap;
+class FlareManager;
+class HUD;
+class InnerObject;
+class Interior;
+class InteriorMenu;
+class LoadingIndicator;
+class Menu;
+class N5fFont;
+class N5InputSystem;
+class N5nSession;
+class N5wSystem;
+class OnBoardComputer;
+class PlayerClient;
+class PointSiluettes;
+class RepeatingCountdown;
+class Scenario;
+class ScenarioMusic;
+class ScreenEffect;
+class ShipTarn;
+class SoundBuffersPoolManager;
 class StaticObject;
+class Subtitles;
+class Sun;
 class TarnLocation;
+class TarnNetManager;
+class TubeEffect;
+class WeatherColors;
+class WideScreen;
+class Window;
 
-// The game object: what a running game consists of.
+// The game object: everything of a running program but the sound system, the localised texts and the graphics
+// device, which are there before it and after it. It lives from the start of the program to its end; games
+// begin and end inside it. While the main menu exists nothing of a game runs.
+//
+// Subsystems reach each other through it. What isn't there is null: the world and all that belongs to a game
+// while the menu is up, the menu during a game.
+//
+// Nobody starts, saves or ends a game from within a frame: they ask for it (see "Requests"), and the next
+// frame serves it at a place where nothing of the game is at work.
 class GameApp : public N5aApplication {
 public:
-    enum Detail { FlareDetail = 0, EffectDetail = 1 };
-    bool IsDetailEnabled(Detail /*detail*/) const { return true; }
+    explicit GameApp(Window& window);
+    GameApp(); // with nothing in it, for tests of what needs a game object around it
+    ~GameApp() override;
+    static GameApp* Get(); // null while there is none
 
-    // Null outside of a game.
-    TarnLocation* starSystem = nullptr;
-    StaticObject* playerShip = nullptr;
-    bool playerShipDestroyed = false;
+    // ---- The frame
+
+    void Tick();
+    void Render();
+    void UpdateCamera();
+    void AutoSelectTarget();
+    void EnterInteriorScene(); // after the start of a game and each change of location
+
+    // The input system's handler; the context is the game object.
+    static int OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* game);
+    N5wSystem* SelectActiveGuiSystem(); // the GUI that gets the input now; null when the ship gets it
+
+    // Draw the ships for one pass of a location's or a planet's renderer.
+    void RenderShipsForPass(int pass, const TVector<double>& eye, const TVector<double>& view,
+                            const N5mMatrix& matrix, bool withEffects);
+    void RenderShipStencilForPass(int pass, const TVector<double>& eye, const TVector<double>& view,
+                                  const N5mMatrix& matrix, bool withEffects);
+    void RenderEnvironmentFace(int face);
+    void UpdateSunFlare();
+    void ReloadSkyboxTextures();
+
+    // A place in the world as the player's ship sees it: the space in which a location is drawn.
+    N5mVector ToPlayerShipSpace(double x, double y, double z) const;
+
+    // ---- Requests, served and cleared by the frame
+
+    struct Requests {
+        bool quit = false;
+        bool leaveMenu = false;   // with the settings that the menu changed
+        bool startWorld = false;  // with startScript
+        bool rebuildMenu = false; // for another screen size; opens on its options page
+        bool resetDevice = false; // with the present parameters of the device layer
+        bool returnToMenu = false;
+        bool showMissionTasks = false;
+        bool screenshot = false;
+        bool environmentMap = false; // to be drawn anew, all six faces
+        bool finishInteriorTransition = false;
+    } requests;
+    std::string startScript; // the mission or saved game that runs after the world's script
+    std::string queuedVideo; // played between two frames
+
+    enum SaveFormat { SaveAsText = 0, SaveAsBinary = 1, SaveAsConfigured = 2 };
+    struct PendingSave {
+        std::string name; // empty: nothing is to be saved
+        std::string comment;
+        SaveFormat format = SaveAsConfigured;
+        bool ignoreInMenu = false;
+    } pendingSave;
+    SaveFormat saveFormat = SaveAsConfigured; // from the settings
+
+    void RequestReturnToMainMenu() { requests.returnToMenu = true; }
+    void QueueVideo(const char* name) { queuedVideo = name; }
+
+    // ---- Pause and input
+
+    void SetPause(bool on);
+    bool IsPaused() const { return paused; }
+    void ReleaseHeldActions(); // and the triggers of the player's weapons
+    void SetMousePosition(float x, float y);
+    void SimulateLeftClick();
+    void SimulateRightClick();
+
+    // ---- Interiors
+
+    Interior* GetCurrentInterior() const; // the one that the player is in or docked at
+    void BeginInteriorTransition(const char* room, bool restore, bool parameter);
+
+    // ---- Cut scenes. While the bars are shown nobody saves or steers.
+
+    void ShowLetterbox();
+    void HideLetterbox();
+    bool CanSave() const;
+
+    // ---- The view of the surface's resources, 0 to 3
+
+    void SetNextViewMode();
+    void SetPreviousViewMode();
+
+    // ---- The player's profile: a folder with settings and saved games
+
+    std::string GetProfileFolder() const; // ends in a separator
+    std::string GetProfileSettingsPath() const;
+    void LoadProfileSettings(); // puts them into force
+
+    int GetDifficulty() const;
+    void ApplyDifficulty();
+
+    enum Detail { FlareDetail = 0, EffectDetail = 1, AtmosphereDetail = 2, BloomDetail = 5, CloudDetail = 8 };
+    bool IsDetailEnabled(unsigned type) const;
+    void SetDetailEnabled(unsigned type, bool on);
+    unsigned GetDetailLevel(unsigned position, unsigned maximum) const; // two bits
+    void SetDetailLevel(unsigned position, unsigned level);
+    void LoadStarFields(); // applies the details to a running game
+
+    std::string savesFolder; // ends in a separator
+    std::string profileName;
+    float gamma = 1;
+    bool use3dSounds = true;
+    std::uint32_t supportDetail = ~0u;
+    int primaryInput = 0; // 0 mouse, 1 joystick
+    bool useForceFeedback = false;
+
+    // ---- Settings of the program
+
+    float modelDetailFactor = 0.007f;
+    float bloomKernelSize = 6;
+    float bloomStrength = 0.75f;
+    int mayShowCloudsIn128Mb = 0;
+    int mayLoadSpace = 0;
+    int withoutLandscape = 0;
+    float filmFrameLength = 0.01f; // seconds
+
+    // ---- What lives as long as the program
+
+    Window* const window = nullptr;
+    RecursiveMutex loadingLock; // whoever draws while the loading screen may be drawing too takes it
+    std::unique_ptr<ActionBindings> actionBindings;
+    std::unique_ptr<N5InputSystem> inputSystem;
+    std::unique_ptr<SoundBuffersPoolManager> soundPool;
+    std::unique_ptr<ScenarioMusic> music;
+    std::unique_ptr<WeatherColors> weatherColors;
+    std::unique_ptr<LoadingIndicator> loadingIndicator;
+    std::unique_ptr<EndGameScreenTask> endGameScreen;
+    std::unique_ptr<WideScreen> wideScreen;
+    std::unique_ptr<Subtitles> subtitles;
+    std::unique_ptr<Menu> menu;
+    std::unique_ptr<HUD> hud; // made for the first game and kept, as the font
+    std::unique_ptr<N5fFont> font;
+
+    // ---- What lives as long as a game
+
+    std::unique_ptr<dmWorld> world;
+    std::unique_ptr<Scenario> scenario;
+    std::unique_ptr<TarnLocation> starSystem; // answers for the location in which the player is
+    std::unique_ptr<ArcadeSolver> physicsSolver;
+    ShipTarn* playerShip = nullptr; // one of the tasks
+    InnerObject* innerObject = nullptr;
+    std::unique_ptr<ATS> exchange;
+    std::unique_ptr<PlayerClient> phone;
+    std::unique_ptr<OnBoardComputer> onBoardComputer;
+    std::unique_ptr<RepeatingCountdown> countdown;
+    std::unique_ptr<InteriorMenu> interiorMenu;
+    std::unique_ptr<Console> console;
+    std::unique_ptr<DeepSpace> deepSpace;
+    std::unique_ptr<Sun> sun;
+    std::unique_ptr<FlareManager> flares;
+    std::unique_ptr<TubeEffect> hyperjumpTunnel;
+    std::unique_ptr<EnvironmentCubeMap> environmentMap;
+    std::unique_ptr<PointSiluettes> pointSilhouettes;
+    std::unique_ptr<ScreenEffect> screenEffect;
+
+    bool inGame = false;
+    std::string playerObjectName = "PlayerShip"; // in the world description
+    int systemIndex = -1;                        // where the player is
+    int locationIndex = -1;
+    bool newStarSystem = false; // until its first frame is drawn
+    float gameClock = 0;        // seconds, by the star system's own time
+    bool crowded = false;       // ten or more other ships are near the player's
+    unsigned framesToSkip = 0;  // the game runs, but nothing is drawn
+    bool deviceWasReset = false;
+
+    // ---- Other machines
+
+    // What the menu asked for. The mode of the session is another thing: it says who takes part how.
+    enum SessionMode { NoSession = 0, HostSession = 1, JoinSession = 2 } sessionMode = NoSession;
+    int multiplayerType = 0; // 1: more monitors for the host's ship
+    int serviceProvider = 0;
+    std::int32_t playerNumber = 0;
+    std::unique_ptr<N5nSession> session;
+    std::unique_ptr<TarnNetManager> netManager;
+    StaticObject* followedObject = nullptr; // the host's ship, which a further monitor shows
+
+    // ---- The camera. Its matrices are relative to the player's ship, the origins add what they lack.
+
+    N5mMatrix cameraMatrix, frameMatrix, cockpitMatrix, projectionSourceMatrix;
+    N5mMatrix hostCameraMatrix, hostProjectionSourceMatrix, monitorMatrix; // of a further monitor
+    N5mMatrix eyeTransform;                         // from the star system into the eye
+    TVector<double> cameraOrigin, starSystemOrigin; // metres, kilometres
+    TVector<double> cameraWorldPosition, cameraSystemPosition;
+    double fieldOfView = 0; // radians
+
+    // ---- Light
 
     N5mVector sunDirection{0, -1, 0}; // of the current frame's light, in the location
+    N5mVector sunPosition;            // as the location sees it
+    N5mVector sunScreenPosition;
+    float sunVisibility = 0;
+    float sunSize[2] = {};
+    bool sunVisible = false;
+    double sunFacing = 0, sunGlare = 0; // 0 to 1
+    N5mVector secondLight;
+    bool secondLightOn = false;
+    DWORD lightColours[2] = {}, ambientBase = 0, ambientAddition = 0; // red in the low byte
+
+private:
+    bool paused = false;
+    bool cutScene = false;
+    int geoViewMode = 0;
+    bool geoViewChanged = false;
 };
