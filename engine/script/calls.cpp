@@ -73,6 +73,51 @@ void Bind(const ScriptParameters& parameters, Arguments arguments, ScopeStack& s
 
 } // namespace
 
+// ---- Functions and their parameters
+
+void N5cVM::MakeParameter(ScriptWord kind) {
+    const auto take = [this] {
+        Need(1);
+        return N5cHandle(*--top, false);
+    };
+    N5cHandle name, extra;
+    if (kind == ScriptWord::ParamRequired || kind == ScriptWord::ParamRest ||
+        kind == ScriptWord::ParamOptional)
+        name = take();
+    if (kind == ScriptWord::ParamPattern || kind == ScriptWord::ParamOptional)
+        extra = take();
+    *top++ = new N5cFuncParameter(kind, std::move(name), std::move(extra));
+}
+
+// True for different names and nothing else.
+bool N5cVM::ArePlain(const ScriptParameters& parameters) {
+    for (std::size_t i = 0; i < parameters.size(); ++i) {
+        const auto& parameter = static_cast<N5cFuncParameter&>(*parameters[i]);
+        if (parameter.kind != ScriptWord::ParamRequired || parameter.name->GetKind() != Kind::String)
+            return false;
+        for (std::size_t j = 0; j < i; ++j)
+            if (parameter.name->Equals(*static_cast<N5cFuncParameter&>(*parameters[j]).name))
+                return false;
+    }
+    return true;
+}
+
+// [parameters..., count]
+ScriptParameters N5cVM::TakeParameters() {
+    Need(1);
+    double count = -1;
+    N5cHandle(*--top, false)->ToNumber(count);
+    if (!(count >= 0 && count <= top - floor))
+        throw N5cException("damaged script");
+    ScriptParameters parameters(static_cast<std::size_t>(count));
+    for (std::size_t i = parameters.size(); i-- > 0;) {
+        parameters[i] = N5cHandle(*--top, false);
+        if (!parameters[i].As<N5cFuncParameter>())
+            throw N5cException("damaged script");
+    }
+    return parameters;
+}
+
 void N5cVM::GoTo(N5cCodeBlock* newBlock, std::uint32_t position) {
     block = newBlock;
     next = newBlock->steps.get() + position;

@@ -1,17 +1,12 @@
 #include "engine/script/run_guard.h"
 #include "engine/script/steps.h"
 #include "engine/script/vm.h"
-#include "platform/system.h"
 
 #include <cmath>
 
 namespace {
 
 using Kind = N5cResource::Kind;
-
-// Loops of the interpreter stand on the thread's stack: one for each file, handler or native call that runs
-// inside another.
-constexpr int DeepestRun = 200;
 
 // Most values that are let go are numbers, and only theirs needs no virtual call.
 void Drop(N5cResource* value) {
@@ -53,75 +48,43 @@ inline bool Calculate(ScriptWord word, double a, double b, double& result) {
     }
 }
 
-inline bool Compare(ScriptStepKind word, double a, double b) {
+inline bool Compare(ScriptWord word, double a, double b) {
     switch (word) {
-    case ScriptStepKind::Equal:
+    case ScriptWord::Equal:
         return a == b;
-    case ScriptStepKind::Greater:
+    case ScriptWord::Greater:
         return a > b;
-    case ScriptStepKind::Less:
+    case ScriptWord::Less:
         return a < b;
-    case ScriptStepKind::LessOrEqual:
+    case ScriptWord::LessOrEqual:
         return a <= b;
     default:
         return a >= b;
     }
 }
 
-void ShowError(const char* format, const N5cException& error) {
-    MessageBox(
-        std::string(N5String::Format(format, error.message.CharPtr(), error.file.CharPtr(), error.line + 1)),
-        "Error", MB_ICONERROR);
+// What an operator gives for any two values. The operands stay where they are.
+inline N5cResource* Operate(const N5cVM& vm, ScriptWord word, N5cResource* left, N5cResource* right) {
+    double number;
+    if (AreNumbers(left, right) && Calculate(word, Number(left), Number(right), number)) [[likely]]
+        return new N5cNumber(number);
+    N5cHandle result;
+    vm.ThrowError(left->BinaryOp(word, right, result));
+    return result ? result.Detach() : new N5cList;
+}
+
+inline bool Holds(const N5cVM& vm, ScriptWord word, N5cResource* left, N5cResource* right) {
+    if (AreNumbers(left, right)) [[likely]]
+        return Compare(word, Number(left), Number(right));
+    return N5cHandle(Operate(vm, word, left, right), false)->IsTrue();
 }
 
 } // namespace
-
-// Runs from `next` on until the program ends or a call with its exit mark set leaves. What went wrong is
-// shown here; whoever started the run puts the machine back (RunGuard).
-void N5cVM::Execute() {
-    if (runs >= DeepestRun)
-        throw N5cException("stack overflow");
-    struct Level {
-        explicit Level(int& runs)
-            : runs(runs) {
-            ++runs;
-        }
-        ~Level() { --runs; }
-        int& runs;
-    } level(runs);
-
-    try {
-        Interpret();
-    } catch (N5cException& error) {
-        if (error.line < 0 && block && block->HasLines()) {
-            error.file = CurrentSource();
-            error.line = CurrentLine();
-        }
-        ShowError("Error in script: %s\nFile: %s\nLine: %u", error);
-        throw;
-    } catch (...) {
-        const std::string file = block && !block->Name().empty() ? block->Name() : "<unknown>";
-        MessageBox(
-            std::string(N5String::Format("Unexpected error during script execution\nFile: %s\nLine: %u",
-                                         file.c_str(), CurrentLine() + 1)),
-            "Error", MB_ICONERROR);
-        throw;
-    }
-    while (!includes.IsEmpty())
-        RunFile(includes.RemoveAt(0));
-}
 
 // Damaged code may take more than it has put there.
 void N5cVM::Need(std::uint32_t count) const {
     if (top - floor < static_cast<std::ptrdiff_t>(count))
         throw N5cException("damaged script");
-}
-
-// The word's result for any two values; the operands stay where they are.
-void N5cVM::Operate(ScriptWord word, N5cResource* left, N5cResource* right, N5cHandle& result) const {
-    ThrowError(left->BinaryOp(word, right, result));
-    if (!result)
-        result = N5cHandle::New<N5cList>();
 }
 
 void N5cVM::Interpret() {
@@ -180,15 +143,8 @@ void N5cVM::Interpret() {
 
         case ScriptStepKind::JumpUnless: {
             NEED(2);
-            bool holds;
-            if (AreNumbers(sp[-2], sp[-1])) [[likely]] {
-                holds = Compare(static_cast<ScriptStepKind>(step->mode), Number(sp[-2]), Number(sp[-1]));
-            } else {
-                SAVE();
-                N5cHandle result;
-                Operate(static_cast<ScriptWord>(step->mode), sp[-2], sp[-1], result);
-                holds = result->IsTrue();
-            }
+            SAVE();
+            const bool holds = Holds(*this, static_cast<ScriptWord>(step->mode), sp[-2], sp[-1]);
             Drop(*--sp);
             Drop(*--sp);
             if (!holds) {
@@ -199,16 +155,8 @@ void N5cVM::Interpret() {
 
         case ScriptStepKind::JumpUnlessConstant: {
             NEED(1);
-            bool holds;
-            if (sp[-1]->GetKind() == Kind::Number) [[likely]] {
-                holds =
-                    Compare(static_cast<ScriptStepKind>(step->mode), Number(sp[-1]), Number(step->constant));
-            } else {
-                SAVE();
-                N5cHandle result;
-                Operate(static_cast<ScriptWord>(step->mode), sp[-1], step->constant, result);
-                holds = result->IsTrue();
-            }
+            SAVE();
+            const bool holds = Holds(*this, static_cast<ScriptWord>(step->mode), sp[-1], step->constant);
             Drop(*--sp);
             if (!holds) {
                 JUMP();
@@ -244,7 +192,7 @@ void N5cVM::Interpret() {
             NEED(1);
             SAVE();
             N5cHandle result;
-            Operate(ScriptWord::Negate, sp[-1], nullptr, result);
+            ThrowError(sp[-1]->BinaryOp(ScriptWord::Negate, nullptr, result));
             Drop(std::exchange(sp[-1], result.Detach()));
             NEXT();
         }
@@ -268,40 +216,18 @@ void N5cVM::Interpret() {
         case ScriptStepKind::IntegerDivide:
         case ScriptStepKind::Remainder: {
             NEED(2);
-            N5cResource *left = sp[-2], *right = sp[-1], *made;
-            double number;
-            const auto word = static_cast<ScriptWord>(step->kind);
-            if (AreNumbers(left, right) && Calculate(word, Number(left), Number(right), number)) {
-                made = new N5cNumber(number);
-            } else {
-                SAVE();
-                N5cHandle result;
-                Operate(word, left, right, result);
-                made = result.Detach();
-            }
-            sp[-2] = made;
-            --sp;
-            Drop(right);
-            Drop(left);
+            SAVE();
+            N5cResource* result = Operate(*this, static_cast<ScriptWord>(step->kind), sp[-2], sp[-1]);
+            Drop(*--sp);
+            Drop(std::exchange(sp[-1], result));
             NEXT();
         }
 
         case ScriptStepKind::WithConstant: {
             NEED(1);
-            N5cResource *left = sp[-1], *made;
-            const auto word = static_cast<ScriptWord>(step->mode);
-            double number;
-            if (left->GetKind() == Kind::Number &&
-                Calculate(word, Number(left), Number(step->constant), number)) {
-                made = new N5cNumber(number);
-            } else {
-                SAVE();
-                N5cHandle result;
-                Operate(word, left, step->constant, result);
-                made = result.Detach();
-            }
-            sp[-1] = made;
-            Drop(left);
+            SAVE();
+            N5cResource* result = Operate(*this, static_cast<ScriptWord>(step->mode), sp[-1], step->constant);
+            Drop(std::exchange(sp[-1], result));
             NEXT();
         }
 
@@ -340,12 +266,11 @@ void N5cVM::Interpret() {
         case ScriptStepKind::CaseTest: {
             NEED(2);
             SAVE();
-            N5cHandle result;
-            Operate(ScriptWord::Equal, sp[-2], sp[-1], result);
+            N5cResource* result = Operate(*this, ScriptWord::Equal, sp[-2], sp[-1]);
             Drop(*--sp);
-            if (result->IsTrue())
+            if (IsTrue(result))
                 Drop(*--sp);
-            *sp++ = result.Detach();
+            *sp++ = result;
             NEXT();
         }
 
@@ -672,47 +597,4 @@ void N5cVM::Interpret() {
 #undef NEXT
 #undef JUMP
 #undef NEED
-}
-
-void N5cVM::MakeParameter(ScriptWord kind) {
-    const auto take = [this] {
-        Need(1);
-        return N5cHandle(*--top, false);
-    };
-    N5cHandle name, extra;
-    if (kind == ScriptWord::ParamRequired || kind == ScriptWord::ParamRest ||
-        kind == ScriptWord::ParamOptional)
-        name = take();
-    if (kind == ScriptWord::ParamPattern || kind == ScriptWord::ParamOptional)
-        extra = take();
-    *top++ = new N5cFuncParameter(kind, std::move(name), std::move(extra));
-}
-
-// True for different names and nothing else.
-bool N5cVM::ArePlain(const ScriptParameters& parameters) {
-    for (std::size_t i = 0; i < parameters.size(); ++i) {
-        const auto& parameter = static_cast<N5cFuncParameter&>(*parameters[i]);
-        if (parameter.kind != ScriptWord::ParamRequired || parameter.name->GetKind() != Kind::String)
-            return false;
-        for (std::size_t j = 0; j < i; ++j)
-            if (parameter.name->Equals(*static_cast<N5cFuncParameter&>(*parameters[j]).name))
-                return false;
-    }
-    return true;
-}
-
-// [parameters..., count]
-ScriptParameters N5cVM::TakeParameters() {
-    Need(1);
-    double count = -1;
-    N5cHandle(*--top, false)->ToNumber(count);
-    if (!(count >= 0 && count <= top - floor))
-        throw N5cException("damaged script");
-    ScriptParameters parameters(static_cast<std::size_t>(count));
-    for (std::size_t i = parameters.size(); i-- > 0;) {
-        parameters[i] = N5cHandle(*--top, false);
-        if (!parameters[i].As<N5cFuncParameter>())
-            throw N5cException("damaged script");
-    }
-    return parameters;
 }

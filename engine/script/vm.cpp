@@ -14,6 +14,21 @@ namespace {
 std::atomic<N5cVM*> everybodysMachine{nullptr};
 thread_local N5cVM* threadsMachine = nullptr;
 
+// Loops of the interpreter stand on the thread's stack: one for each file, handler or native call that runs
+// inside another.
+constexpr int DeepestRun = 200;
+
+void ShowBox(const N5String& text) { MessageBox(std::string(text), "Error", MB_ICONERROR); }
+
+// Lines count from 0; the player counts from 1.
+void ShowError(std::string_view kind, std::string_view message, std::string_view file, int line) {
+    ShowBox(N5String(kind) + ": " + message + "\nFile: " + file + N5String::Format("\nLine: %i", line + 1));
+}
+
+void ShowScriptError(const N5cException& error) {
+    ShowError("Error in script", error.message, error.file, error.line);
+}
+
 } // namespace
 
 N5cVM* N5cVM::Instance() { return threadsMachine ? threadsMachine : everybodysMachine.load(); }
@@ -124,6 +139,39 @@ int N5cVM::RelockAll() {
 
 // ---- Files and texts
 
+// Runs from `next` on until the program ends or a call with its exit mark set leaves. What went wrong is
+// shown here; whoever started the run puts the machine back (RunGuard).
+void N5cVM::Execute() {
+    if (runs >= DeepestRun)
+        throw N5cException("stack overflow");
+    struct Level {
+        explicit Level(int& runs)
+            : runs(runs) {
+            ++runs;
+        }
+        ~Level() { --runs; }
+        int& runs;
+    } level(runs);
+
+    try {
+        Interpret();
+    } catch (N5cException& error) {
+        if (error.line < 0 && block && block->HasLines()) {
+            error.file = CurrentSource();
+            error.line = CurrentLine();
+        }
+        ShowScriptError(error);
+        throw;
+    } catch (...) {
+        const std::string file = block && !block->Name().empty() ? block->Name() : "<unknown>";
+        ShowBox(N5String::Format("Unexpected error during script execution\nFile: %s\nLine: %i", file.c_str(),
+                                 CurrentLine() + 1));
+        throw;
+    }
+    while (!includes.IsEmpty())
+        RunFile(includes.RemoveAt(0));
+}
+
 bool N5cVM::HoldsFile(std::string_view name) const { return files->contains(name); }
 
 // Whatever the script declares is global, wherever it is run from.
@@ -141,17 +189,11 @@ void N5cVM::RunString(std::string_view text) {
     Run(CompileScript(text), {});
 }
 
-static void Show(const char* format, const char* message, std::string_view file = {}, int line = -1) {
-    MessageBox(std::string(N5String::Format(format, message, std::string(file).c_str(), line + 1)), "Error",
-               MB_ICONERROR);
-}
-
 void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
-    constexpr const char* RunError = "Error in script: %s\nFile: %s\nLine: %u";
     const MutexGuard lock(Mutex());
     const std::optional<std::string> data = ReadWholeFile(path);
     if (!data) {
-        Show("Error in script: %s", ScriptResultMessage(ScriptResult::FileNotFound));
+        ShowBox(N5String("Error in script: ") + ScriptResultMessage(ScriptResult::FileNotFound));
         return;
     }
     if (IsCompiledScript(*data)) {
@@ -159,7 +201,7 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
         try {
             script = ReadCompiledScript(*data, blockIndex);
         } catch (const N5cException& error) {
-            Show(RunError, error.message.CharPtr(), path, error.line);
+            ShowError("Error in script", error.message, path, error.line);
             throw;
         }
         Run(std::move(script), path);
@@ -168,8 +210,8 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
     try {
         Run(CompileScript(ReadWholeText(path).value_or(""), FullPath(path)), path);
     } catch (const N5cParser::Exception& error) {
-        Show("Compile error: %s\nFile: %s\nLine: %u", error.message.c_str(), path, error.line);
+        ShowError("Compile error", error.message, path, error.line);
     } catch (const N5cException& error) {
-        Show(RunError, error.message.CharPtr(), error.file, error.line);
+        ShowScriptError(error);
     }
 }

@@ -154,13 +154,9 @@ private:
     class RunGuard;
 
     // ---- interpreter.cpp
-    void Execute();
     void Interpret();
     int CurrentLine() const; // from 0; -1 when it isn't known
     std::string CurrentSource() const;
-    void Operate(ScriptWord word, N5cResource* left, N5cResource* right, N5cHandle& result) const;
-    void MakeParameter(ScriptWord kind);
-    ScriptParameters TakeParameters();
     void Need(std::uint32_t values) const;
 
     // ---- variables.cpp
@@ -182,6 +178,8 @@ private:
     void PushFrame(N5cResource* callee, Leaves leaves);
     void DropFrame();
     bool LeaveCall(bool finished);
+    void MakeParameter(ScriptWord kind);
+    ScriptParameters TakeParameters();
     static bool ArePlain(const ScriptParameters& parameters);
     bool CallPlain(N5cHandle& function, const N5cHandle& argument);
     ScriptResult CallFunction(N5cFunction& function, N5cResource& arguments);
@@ -193,6 +191,7 @@ private:
     std::uint32_t CoroutineScopes() const;
 
     // ---- vm.cpp
+    void Execute();
     void Run(CompiledScript script, std::string_view name);
 
     // ---- events.cpp

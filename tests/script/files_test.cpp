@@ -53,6 +53,19 @@ TEST_F(ScriptFiles, TellThePlayerWhatIsWrong) {
     EXPECT_EQ(Run("include('run.n5c');").size(), 1u); // a file that includes itself comes to an end
 }
 
+// Variables of the global table are not saved unless they say so, wherever their file is included from.
+TEST_F(ScriptFiles, DeclareGlobalsFromAnywhere) {
+    WriteWholeFile("part.n5c",
+                   "var plain = 1; storable kept = 2; function inPart() { return plain + kept; }");
+    Run("function f() { var local = 1; include('part.n5c'); } f(); sum = inPart();");
+    EXPECT_EQ(vm.Variable("sum").GetNumber(), 3);
+    auto* globals = vm.GetGlobalTable().As<N5cTable>();
+    for (std::uint32_t i = 0; i < globals->Count(); ++i) {
+        const N5String name = N5cHandle(globals->KeyAt(i), true).GetString();
+        EXPECT_EQ(globals->GetPairFlag(i), name == "kept") << name.CharPtr();
+    }
+}
+
 TEST_F(ScriptFiles, RunOneBlockOfACompiledFile) {
     CompileScriptToFile("which = 'first';", "blocks.n5c", CompileWithDebugLines);
     CompileScriptToFile("which = 'second'; function f() { return which; }", "blocks.n5c", CompileAppending);
