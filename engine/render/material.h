@@ -46,5 +46,11 @@ public:
     int variant = 0; // 1 to 8 for names with "_S1" to "_S8"
 
 private:
+    void SetHullParameters();
+    void SetBumpyLightMapParameters();
+    void SetAsteroidParameters();
+    void SetNumberedTextures(const char* prefix, unsigned count);
+    bool ApplySoftShadowPass(unsigned pass, N5tNode* node);
+
     N5mVector lights[2]; // towards the lights, in the space of the object drawn last
 };

@@ -3,6 +3,7 @@
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/node.h"
+#include "platform/graphics/held.h"
 
 #include <memory>
 #include <vector>
@@ -13,19 +14,15 @@ struct ReleaseBuffer {
     void operator()(IDirect3DVertexBuffer9* buffer) const { DevReleaseBuffer(buffer); }
     void operator()(IDirect3DIndexBuffer9* buffer) const { DevReleaseBuffer(buffer); }
 };
-struct ReleaseUnknown {
-    void operator()(IUnknown* object) const { object->Release(); }
-};
 using VertexBufferHolder = std::unique_ptr<IDirect3DVertexBuffer9, ReleaseBuffer>;
 using IndexBufferHolder = std::unique_ptr<IDirect3DIndexBuffer9, ReleaseBuffer>;
-using DeclarationHolder = std::unique_ptr<IDirect3DVertexDeclaration9, ReleaseUnknown>;
 
 struct MeshData {
     std::unique_ptr<N5tMaterial> material; // never null in a node
     VertexBufferHolder vertices;
-    IndexBufferHolder indices;     // 16 bits each; null when the vertices are drawn as they come
-    DeclarationHolder declaration; // null: the vertex format says it all
-    DWORD vertexFormat = 0;        // VertexFormatBits; 0 with a declaration
+    IndexBufferHolder indices; // 16 bits each; null when the vertices are drawn as they come
+    graphics::Held<IDirect3DVertexDeclaration9> declaration; // null: the vertex format says it all
+    DWORD vertexFormat = 0;                                  // VertexFormatBits; 0 with a declaration
     UINT stride = 0;
     UINT vertexCount = 0;
     DWORD primitiveType = D3DPT_TRIANGLELIST;
@@ -52,7 +49,6 @@ protected:
 private:
     void DrawByCallback(const DrawCallback* callback);
     void DrawByMaterial(const char* technique);
-    void BindBuffers();
     void BindDeclaration();
 };
 
@@ -96,7 +92,7 @@ protected:
     void ChooseLevel() override;
 
 private:
-    void Patch(const std::vector<IndexPatch>& patches);
+    bool GoTo(unsigned level, const std::vector<IndexPatch>& patches);
 
     std::vector<ProgressiveLevel> levels;
     unsigned current = 0;

@@ -55,6 +55,9 @@ protected:
     N5tReference(std::uint32_t kind, const N5String& name, const N5mVector& centre, float radius);
 
 private:
+    template <class Ask>
+    auto AskTarget(Ask ask);
+
     bool busy = false; // ends a circle of nodes that stand for each other
 };
 

@@ -2,9 +2,9 @@
 
 #include "engine/core/text.h"
 #include "engine/render/scene.h"
-#include "platform/threads.h"
 
 #include <memory>
+#include <mutex>
 #include <vector>
 
 // Models and textures by name, letter case aside, with a count of their holders: every Acquire needs its
@@ -34,13 +34,28 @@ public:
 
 private:
     struct Entry {
-        std::unique_ptr<N5tScene> scene;
+        Entry() = default;
+        ~Entry();
+        Entry(const Entry&) = delete;
+        Entry& operator=(const Entry&) = delete;
+
+        N5tNode* Root() const { return scene ? scene->firstRoot : nullptr; }
+
+        std::unique_ptr<N5tScene> scene; // or a texture
         IDirect3DTexture9* texture = nullptr;
         N5String name;
-        int furtherHolders = 0;
+        int furtherHolders = 0; // besides the first
     };
 
-    RecursiveMutex loadLock; // taken first: one load at a time
-    RecursiveMutex listLock;
+    std::unique_lock<std::mutex> LockLoading();
+    template <class IsIt>
+    Entry* Find(IsIt isIt);
+    template <class Load>
+    Entry& Get(const char* path, bool hold, Load load);
+    template <class IsIt>
+    void LetGo(IsIt isIt);
+
+    std::mutex loadLock; // one load at a time; taken before the other, never for long without a load
+    std::mutex listLock; // never held while anything is loaded or freed
     std::vector<std::unique_ptr<Entry>> entries; // the newest at the end
 };

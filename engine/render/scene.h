@@ -57,6 +57,8 @@ public:
     std::vector<std::unique_ptr<N5tView>> views;
 
 private:
+    void Replace(std::unique_ptr<TextureCache> newTextures);
+
     std::unique_ptr<TextureCache> textures;
     std::shared_ptr<SharedTextures> shared; // lives as long as any scene
 };

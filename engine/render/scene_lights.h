@@ -3,6 +3,8 @@
 #include "engine/core/vector.h"
 #include "platform/graphics.h"
 
+#include <optional>
+
 // What lights the meshes whose materials are drawn by shaders: set by the game before it draws, kept until it
 // is set again. Main thread only.
 
@@ -43,6 +45,11 @@ IDirect3DTexture9* DrawBlendPass(IDirect3DTexture9* p, IDirect3DTexture9* q, uns
 
 // ---- For materials and meshes
 
+struct ShadowFocus {
+    N5mVector centre;
+    float radius;
+};
+
 struct SceneLights {
     N5mVector towards[3]; // unit vectors to the lights
     D3DCOLORVALUE colours[3] = {{1, 1, 1, 1}, {}, {}};
@@ -52,5 +59,7 @@ struct SceneLights {
     IDirect3DBaseTexture9* environment = nullptr;
     float progressiveMeshDetail = 0.0025f;
     float rangedMeshDetail = 0.0025f;
+    IDirect3DTexture9* shadowTextures[2] = {};
+    std::optional<ShadowFocus> shadowFocus;
 };
 const SceneLights& CurrentSceneLights();
