@@ -2,6 +2,7 @@
 
 #include "engine/core/matrix.h"
 
+#include <charconv>
 #include <cstdint>
 #include <cstring>
 #include <initializer_list>
@@ -66,12 +67,18 @@ public:
 
 private:
     template <class Number>
-        requires std::is_arithmetic_v<Number>
+    static std::string Shortest(Number number) { // that is read as the same number
+        char text[32];
+        return {text, std::to_chars(text, text + sizeof text, number).ptr};
+    }
+
+    template <class Number>
+    requires std::is_arithmetic_v<Number>
     void Write(Number number) {
         if (binary)
             out.append(reinterpret_cast<const char*>(&number), sizeof number);
         else
-            out += std::to_string(number) + " ";
+            out += Shortest(number) + " ";
     }
     void Write(std::string_view text) {
         if (binary)
