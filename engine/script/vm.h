@@ -84,7 +84,6 @@ public:
     // ---- For natives and for the Call of a value
 
     void PushResult(const N5cHandle& result); // an empty handle counts as nil
-    void PushResult(N5cResource* result) { PushResult(N5cHandle(result, true)); }
     void PushEmptyList();
 
     // Success does nothing; anything else becomes a script error at the current line.
