@@ -58,7 +58,7 @@ std::unique_ptr<dmLocationObject> dmLocation::RemoveObject(dmLocationObject* obj
 std::unique_ptr<dmLocationObject> dmLocation::RemoveObjectAt(std::uint32_t index) {
     std::unique_ptr<dmLocationObject> object = objects.RemoveAt(index);
     if (world) {
-        if (object->flags & dmLocationObject::WorldSelection)
+        if (object.get() == GetSelectedWorldObject())
             SelectWorldObject(nullptr);
         world->TellListeners([&](dmWorld::CallBacks& listener) { listener.ObjectRemoved(*object); });
     }

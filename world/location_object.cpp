@@ -17,7 +17,7 @@
 #include "world/world.h"
 
 dmLocationObject::~dmLocationObject() {
-    if (flags & WorldSelection)
+    if (GetSelectedWorldObject() == this)
         SelectWorldObject(nullptr);
 }
 

@@ -117,6 +117,8 @@ void ReadItems(const dmWorld& world, const N5cHandle& list, RecordList<dmItem>& 
 } // namespace
 
 void ReadInteriorRooms(dmWorld& world, const N5cHandle& parameters, dmInterior& interior) {
+    if (interior.rooms.IsEmpty())
+        return;
     ReadOptional(parameters, "EnterToRoomOnTakeOn", interior.EnterToRoomOnTakeOn);
     const N5cHandle rooms = FindMember(parameters, "Rooms");
     for (std::uint32_t i = 0; i < interior.rooms.Count(); ++i) {

@@ -22,9 +22,7 @@ void ReadItems(const dmWorld& world, const N5cHandle& list, RecordList<dmItem>& 
         dmItem& item = items.Add();
         ReadOptional(element, "Name", item.Name);
         item.typeRecord = world.FindEquipment(item.Name);
-        bool works = true;
-        ReadOptional(element, "Working", works);
-        item.Working = works;
+        ReadOptional(element, "Working", item.Working);
     });
 }
 

@@ -14,8 +14,6 @@
 
 namespace {
 
-using NameSet = std::unordered_set<std::string_view>;
-
 // Writes one location. Every statement begins with the place in the script tables that it changes.
 class LocationWriter {
 public:
@@ -60,16 +58,16 @@ public:
         storage.WriteText("};\n");
     }
 
-    void WriteObjects(const NameSet& unsaved) {
+    void WriteObjects() {
         MakeTable("Objects", inFile.objects, location.GetObjectCount());
-        NameSet present;
         for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
             WriteObject(*location.GetObject(i));
+
+        std::unordered_set<std::string_view> present;
         for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
             present.insert(location.GetObject(i)->Name);
-        // One that has moved but isn't saved there comes back to its old place.
-        for (const auto& [name, hasParameters] : inFile.objects)
-            if (!present.contains(name) && !unsaved.contains(name))
+        for (const auto& [name, entry] : inFile.objects)
+            if (!present.contains(name) && (entry.isSaved || !IsUnsavedElsewhere(name)))
                 Remove("Objects", name);
     }
 
@@ -78,7 +76,7 @@ public:
         for (std::uint32_t i = 0; i < location.GetVirtualObjectCount(); ++i)
             if (const auto* race = dynamic_cast<const dmRace*>(location.GetVirtualObject(i)))
                 WriteRace(*race);
-        for (const auto& [name, hasParameters] : inFile.virtualObjects)
+        for (const auto& [name, entry] : inFile.virtualObjects)
             if (!location.FindVirtualObject(name))
                 Remove("VirtualObjects", name);
     }
@@ -113,6 +111,12 @@ private:
         Member(table, name).WriteText(";\n");
     }
 
+    // A gate that has moved and isn't saved there is better off at its old place than nowhere.
+    bool IsUnsavedElsewhere(std::string_view name) const {
+        const dmLocationObject* object = location.world->FindObject(name);
+        return object && !object->NeedSave;
+    }
+
     // Nothing can be put into a table that isn't there.
     void MakeTable(const char* table, const WorldFile::Names& names, std::uint32_t count) {
         if (!names.hasTable && count > 0)
@@ -122,10 +126,13 @@ private:
     void WriteObject(dmLocationObject& object) {
         const auto entry = inFile.objects.find(object.Name.View());
         const bool isInFile = entry != inFile.objects.end();
+        // What is being destroyed stays for a while and isn't saved any more.
+        if (!object.NeedSave && isInFile && entry->second.isSaved && object.kind != ObjectKind::Gate)
+            return Remove("Objects", object.Name);
         if (object.NeedSave) {
             if (object.events)
                 object.events->SaveState(object);
-            if (!isInFile || !WriteChanges(object, entry->second)) {
+            if (!isInFile || !WriteChanges(object, entry->second.hasParameters)) {
                 Object(object).WriteText(" = ");
                 WriteObjectTable(storage, object);
             }
@@ -192,8 +199,7 @@ private:
     const N5String path;
 };
 
-void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const WorldFile& worldFile,
-                        const NameSet& unsaved) {
+void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const WorldFile& worldFile) {
     const N5String path = LocationWriter::PathOf(system);
     for (dmLocation& location : system.locations) {
         const WorldFile::Location* inFile = worldFile.Find(system.Name, location.Name);
@@ -211,7 +217,7 @@ void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const 
         if (const auto* planet = dynamic_cast<const dmPlanet*>(&location))
             writer.WritePlanet(*planet);
         writer.WriteCheckPoints();
-        writer.WriteObjects(unsaved);
+        writer.WriteObjects();
         writer.WriteRaces();
     }
 }
@@ -221,15 +227,8 @@ void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const 
 void dmWorld::Save(Storage& storage) {
     TellListeners([&](CallBacks& listener) { listener.BeforeSave(*this); });
     storage.Printf("GameTime = %.16g;\n", Finite(GameTime));
-
-    NameSet unsaved;
     for (const dmLocationSystem& system : systems)
-        for (const dmLocation& location : system.locations)
-            for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
-                if (!location.GetObject(i)->NeedSave)
-                    unsaved.insert(location.GetObject(i)->Name);
-    for (const dmLocationSystem& system : systems)
-        SaveLocationSystem(storage, system, worldFile, unsaved);
+        SaveLocationSystem(storage, system, worldFile);
 
     TellListeners([&](CallBacks& listener) { listener.AfterSave(*this); });
 }

@@ -1,5 +1,6 @@
 #include "world/world.h"
 
+#include "engine/script/exception.h"
 #include "engine/script/vm.h"
 #include "platform/log.h"
 #include "world/equipment.h"
@@ -22,14 +23,23 @@ void dmWorld::Clear() {
     worldFile.Clear();
 }
 
+// An error in a compiled script has been shown when it arrives here: the game goes on with what the script
+// did.
+static void RunFile(N5cVM& vm, std::string_view file) {
+    try {
+        vm.RunFile(file);
+    } catch (const N5cException&) {
+    }
+}
+
 void dmWorld::Load(std::string_view file, std::string_view secondFile) {
     const std::lock_guard lock(N5cVM::Mutex());
     Clear();
     wasRead = false;
-    vm.RunFile(file);
+    RunFile(vm, file);
     worldFile.Note(vm.GetGlobalTable());
     if (!secondFile.empty())
-        vm.RunFile(secondFile);
+        RunFile(vm, secondFile);
     if (!wasRead)
         ReadFromScript();
 }

@@ -1,13 +1,17 @@
 #include "world/world_file.h"
 
+#include "world/object_types.h"
 #include "world/read_values.h"
 
 static void NoteNames(const N5cHandle& table, WorldFile::Names& names) {
     names.hasTable = static_cast<bool>(table.As<N5cTable>());
-    ReadElements(table, [&](const N5cHandle& entry, const N5cHandle& key) {
+    ReadElements(table, [&](const N5cHandle& element, const N5cHandle& key) {
         N5String name;
         TakeValue(key, name);
-        names.emplace(name, FindMember(entry, "Parameters").As<N5cTable>() != nullptr);
+        WorldFile::Entry& entry = names[std::string(name)];
+        entry.hasParameters = FindMember(element, "Parameters").As<N5cTable>() != nullptr;
+        entry.isSaved = FindMember(element, "Type").GetString() != ObjectTypeName(ObjectKind::Gate);
+        ReadOptional(element, "NeedSave", entry.isSaved);
     });
 }
 

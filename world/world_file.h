@@ -12,8 +12,12 @@ class N5cHandle;
 // key by key, has to remove those that are gone, and must make all others whole.
 class WorldFile {
 public:
-    // The entries of one of a location's tables by name, and whether they have `Parameters`.
-    struct Names : std::map<std::string, bool, std::less<>> {
+    struct Entry {
+        bool hasParameters = false;
+        bool isSaved = true; // unless a script or its end changes that
+    };
+    // The entries of one of a location's tables by name.
+    struct Names : std::map<std::string, Entry, std::less<>> {
         bool hasTable = false;
     };
     struct Location {

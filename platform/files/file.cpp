@@ -59,7 +59,7 @@ std::size_t File::Read(void* data, std::size_t size) {
 }
 
 bool File::Write(const void* data, std::size_t size) {
-    return handle && std::fwrite(data, 1, size, handle) == size;
+    return handle && (size == 0 || std::fwrite(data, 1, size, handle) == size);
 }
 
 bool File::Print(const char* format, ...) {

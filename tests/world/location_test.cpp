@@ -25,6 +25,7 @@ struct ContentWorld : GameWorld {
 TEST(SavedWorld, LeavesOutWhatIsGoneAndKeepsWhatHasMoved) {
     ContentWorld game;
     game.Terna().RemoveObject(game.world.FindObject("Guard"));
+    game.world.FindObject("Harbour")->NeedSave = 0; // it explodes
     game.Terna().AddObject(game.Shards().RemoveObject(game.world.FindObject("Prowler")));
     // A gate that has moved isn't saved, so it is better off at its old place than nowhere.
     game.Terna().AddObject(game.Shards().RemoveObject(game.world.FindObject("Shards Gate")));
@@ -40,6 +41,7 @@ TEST(SavedWorld, LeavesOutWhatIsGoneAndKeepsWhatHasMoved) {
     for (int round = 0; round < 2; ++round) {
         game.Reload();
         EXPECT_EQ(game.world.FindObject("Guard"), nullptr);
+        EXPECT_EQ(game.world.FindObject("Harbour"), nullptr);
         EXPECT_EQ(game.world.FindObject("Secret Gate"), nullptr);
         EXPECT_NE(game.Terna().FindObject("Prowler"), nullptr);
         EXPECT_EQ(game.Shards().FindObject("Prowler"), nullptr);

@@ -1,3 +1,4 @@
+#include "engine/script/compiler.h"
 #include "tests/support/mangler.h"
 #include "tests/world/game_world.h"
 #include "world/deposit.h"
@@ -116,6 +117,16 @@ TEST(DamagedWorld, LoadsWithDefaults) {
             game.world.Load("damaged.n5c", "saved.n5c");
             EXPECT_EQ(game.errors, "") << script.substr(at - 20, 30) << damage;
         }
+}
+
+TEST(DamagedWorld, GoesOnAfterAnErrorInACompiledSave) {
+    GameWorld game;
+    ASSERT_TRUE(CompileScriptToFile("GameTime = 7; LocationSystems['nowhere']['Text'] = 1; GameTime = 8;",
+                                    "compiled.n5c", CompileWithDebugLines));
+    game.world.Load(CONTENT_FOLDER "/files/World.n5c", "compiled.n5c");
+    EXPECT_NE(game.errors, "");
+    EXPECT_EQ(game.world.GameTime, 7);
+    EXPECT_NE(game.world.FindObject("Harbour"), nullptr);
 }
 
 TEST(DamagedWorld, NeverCrashes) {
