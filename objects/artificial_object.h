@@ -4,6 +4,7 @@
 #include "objects/static_object.h"
 
 class ArtificialObjectList;
+class AsteroidSurfaces;
 
 // What a location's description places: stations, ports, gates, mines and plain things. It is made by the
 // name of its type, takes its model from the store of its location's list, and keeps itself on its surface:
@@ -71,16 +72,16 @@ private:
     friend class ArtificialObjectList;
 
     void PlaceOnPlanet(bool force);
-    void PlaceOnAsteroid();
-    void UpdateSurfaceMatrix();
+    void PlaceOnAsteroid(const AsteroidSurfaces& field);
+    void FollowGround(const N5mMatrix* ground);
+    N5mMatrix ToSurfaceFrame() const;
 
     N5String name;
     ArtificialObjectList* list = nullptr;
     N5mQuaternion surfaceOrientation;
-    N5mMatrix surfaceMatrix;
     int asteroidIndex = NoAsteroid;
     bool onGround = false;
-    bool onTile = false;
+    bool tilted = false; // by the ground under it
     bool placed = false;
 };
 

@@ -2,7 +2,6 @@
 
 #include "engine/core/arrays.h"
 #include "engine/core/matrix.h"
-#include "platform/threads.h"
 #include "platform/types.h"
 
 #include <memory>
@@ -67,16 +66,15 @@ public:
 
     ResourceCache& GetModelStore() { return *modelStore; }
 
-    // Guards the objects in the scene, which the loader thread adds to.
-    RecursiveMutex& Lock() { return lock; }
-
 private:
-    friend class ArtificialObject;
+    bool BringIntoScene(ArtificialObject& object, const TVector<double>& camera);
+    void Sort(const TVector<double>& from);
+    void Draw(const View& view, const Sphere* sphere, DWORD flags, DrawExtra extra);
+    void DrawEffects(const View& view, const Sphere* sphere);
 
     GameApp& game;
     TArray<ArtificialObject*> objects;
     TArray<ArtificialObject*> sorted;
-    TArray<ArtificialObject*> inScene;
+    TVector<double> sortedFrom;
     const std::unique_ptr<ResourceCache> modelStore;
-    RecursiveMutex lock;
 };

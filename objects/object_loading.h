@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/text.h"
 #include "platform/threads.h"
 
 // Models and prototypes are read by one thread in the background, one object at a time, in the order in which
@@ -22,3 +23,6 @@ void WaitForObjectInstantiations();
 // While the fullscreen window is in the background. The loader finishes the object that it is at. Waiting for
 // an object resumes it.
 void SuspendObjectThreads(bool suspend);
+
+// The path up to its last separator, or nothing.
+N5String GetPathFolder(std::string_view path);

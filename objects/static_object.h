@@ -49,7 +49,10 @@ public:
         const N5String file;
 
     private:
-        friend class PrototypeCache;
+        friend class StaticObject;
+        static Prototype* Share(const N5String& file); // one more holder; null when there is none yet
+        static Prototype* Enter(std::unique_ptr<Prototype> made);
+
         int holders = 1;
     };
 
@@ -79,7 +82,7 @@ public:
 
     // ---- The record in the world description. Null for an object that nothing describes.
 
-    dmLocationObject* GetDescription() const { return description; }
+    dmLocationObject* GetDescription() const { return description.Get(); }
     virtual void InitFromDescription(dmLocationObject* record);
     virtual void SaveToDescription();
     void SaveState(dmLocationObject& record) override;
@@ -97,6 +100,7 @@ public:
     bool IsLoading() const { return loading != Idle; }
     bool IsInstantiating() const { return instantiating != Idle; }
     bool IsBusy() const { return IsLoading() || IsInstantiating(); }
+    bool IsInScene() const { return inScene; }         // with or without a model
     void SetSynchronous(bool on) { synchronous = on; } // loads on the calling thread
     Prototype* GetPrototype() const { return prototype; }
 
@@ -221,9 +225,11 @@ protected:
     virtual void OnUnloaded() {}
 
     void WaitForWork(); // of the loader on this object
+    void LeaveScene();  // the last step of RemoveFromScene
 
     // For what turns with its planet; called once a frame.
     void RotateWithLocation();
+    double GetLocationTurn() const; // radians about the Y axis in this frame
 
     TArray<Spring> springs;
 
@@ -232,12 +238,18 @@ private:
     enum Work : int { Idle, Queued, Running };
 
     void LoadNow(const N5String& file);
+    Prototype* FetchPrototype(const N5String& file);
     void InstantiateNow();
     void ReleasePrototype();
+    void ForgetDescription();
+    void RemoveDescription();
+    void DrawShadow();
+    float GetPlayerDistance() const; // in radii of this object
 
     std::atomic<bool> loaded = false;
     std::atomic<Work> loading = Idle;
     std::atomic<Work> instantiating = Idle;
+    std::atomic<bool> inScene = false;
     bool synchronous = false;
     std::atomic<Prototype*> prototype = nullptr;
     std::atomic<N5tNode*> model = nullptr;
@@ -248,7 +260,7 @@ private:
     N5mQuaternion orientation;
     N5mVector dimensions;
     std::atomic<float> radius = 0;
-    dmLocationObject* description = nullptr;
+    WeakReference<dmLocationObject> description;
     int removalCountdown = 0;
 
     bool stealth = false;

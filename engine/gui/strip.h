@@ -14,14 +14,13 @@ struct N5wQuadVertex {
 
 struct N5wLineVertex {
     float x, y, z;
-    D3DCOLOR colour;
+    DWORD colour; // as DevMakeColor makes it
     static constexpr DWORD Format = VertexPosition | VertexDiffuse;
 };
 
-// The corners of a rectangle, as a strip of two triangles.
+// The four corners of a strip of two triangles. Its texture stands upright when `texture` is {0, 1, 0, 1}.
 std::array<N5wQuadVertex, 4> N5wMakeQuad(const N5wRectangle& place, const N5wRectangle& texture);
-inline constexpr N5wRectangle N5wUnitSquare = {0, 1, 0, 1};   // a window's own place while it draws
-inline constexpr N5wRectangle N5wWholeTexture = {0, 1, 1, 0}; // pictures from files begin with their last row
+inline constexpr N5wRectangle N5wUnitSquare = {0, 1, 0, 1}; // a window's own place while it draws
 
 // Vertices on the device, as long as their window lives. They survive a reset of the device.
 class N5wStrip {

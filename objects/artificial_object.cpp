@@ -1,0 +1,164 @@
+#include "objects/artificial_object.h"
+
+#include "app/game_app.h"
+#include "engine/render/device.h"
+#include "engine/render/resource_cache.h"
+#include "objects/artificial_object_list.h"
+#include "objects/physics/collidable.h"
+#include "universe/asteroid_surfaces.h"
+#include "universe/location.h"
+#include "world/position.h"
+
+ArtificialObject::ArtificialObject(GameApp& game)
+    : StaticObject(game, nullptr, 100) {}
+
+ArtificialObject::~ArtificialObject() {
+    if (list)
+        list->RemoveAt(list->IndexOf(this));
+    Unload();
+}
+
+// ---- The record
+
+void ArtificialObject::InitFromDescription(dmLocationObject* record) {
+    StaticObject::InitFromDescription(record);
+    if (!record)
+        return;
+    asteroidIndex = record->AsteroidIndex;
+    onGround = record->OnGround != 0;
+    place = {record->Latitude, record->Longitude, record->Altitude};
+    placed = false;
+    if (onGround) // the direction of its place, until it is put there
+        SetPosition(SphericalPosition{place.latitude, place.longitude, 1}.ToPoint());
+    SetOrientation(record->Orientation);
+    modelName = record->Model;
+    name = record->Name;
+}
+
+void ArtificialObject::SaveToDescription() {
+    dmLocationObject* record = GetDescription();
+    if (!record)
+        return;
+    const bool onAsteroid = asteroidIndex != NoAsteroid;
+    const SphericalPosition now = SphericalPosition::FromPoint(GetPosition());
+    const bool moves = now.distance != 0 && !onAsteroid;
+    record->Latitude = moves ? now.Latitude - offset.latitude : place.latitude;
+    record->Longitude = moves ? now.Longitude - offset.longitude : place.longitude;
+    record->Altitude = onGround || onAsteroid ? place.altitude : now.distance;
+    record->position = GetPosition();
+    record->Orientation = onGround ? surfaceOrientation : GetOrientation();
+    record->OnGround = onGround;
+    record->AsteroidIndex = asteroidIndex;
+    record->Model = modelName;
+    record->SetStealth(IsStealthed());
+}
+
+void ArtificialObject::SaveState(dmLocationObject& record) {
+    if (onGround)
+        record.Altitude = place.altitude;
+    else
+        StaticObject::SaveState(record);
+}
+
+void ArtificialObject::AfterSave(dmLocationObject& record) {
+    if (onGround)
+        record.Altitude = place.altitude;
+}
+
+// ---- On its surface
+
+void ArtificialObject::Update() {
+    StaticObject::Update();
+    if (onGround)
+        place.longitude -= GetLocationTurn(); // longitudes count from x towards z, turns go from z towards x
+    RotateWithLocation();
+}
+
+void ArtificialObject::SetOrientation(const N5mQuaternion& newOrientation) {
+    if (onGround)
+        newOrientation.Normalize(surfaceOrientation);
+    StaticObject::SetOrientation(newOrientation);
+}
+
+void ArtificialObject::UpdatePlacement(bool force) {
+    if (!game.starSystem)
+        return;
+    if (asteroidIndex == NoAsteroid)
+        return onGround ? PlaceOnPlanet(force) : void();
+    if (const AsteroidSurfaces* field = game.starSystem->GetAsteroids())
+        PlaceOnAsteroid(*field);
+}
+
+void ArtificialObject::PlaceOnPlanet(bool force) {
+    const double above = game.starSystem->Radius() * 1000.0 + 10000;
+    const TVector<double> up =
+        SphericalPosition{place.latitude + offset.latitude, place.longitude + offset.longitude, 1}.ToPoint();
+    Collidable* ground = nullptr;
+    const double height = above - game.starSystem->SurfaceDistance(up * above, &ground);
+    const TVector<double> target = up * (height + place.altitude + offset.altitude);
+    const bool jumps = force || !placed;
+    SetPosition(jumps ? target : GetPosition() * 0.9 + target * 0.1);
+    placed = true;
+    FollowGround(ground ? ground->GetGroundMatrix() : nullptr);
+}
+
+void ArtificialObject::FollowGround(const N5mMatrix* ground) {
+    if (ground)
+        StaticObject::SetOrientation(N5mQuaternion().FromMatrix(ToSurfaceFrame() * *ground));
+    else if (tilted)
+        StaticObject::SetOrientation(surfaceOrientation);
+    tilted = ground != nullptr;
+}
+
+// Its orientation as seen from the place where it stands: X to the west, Y to the north, Z up.
+N5mMatrix ArtificialObject::ToSurfaceFrame() const {
+    N5mMatrix frame, matrix;
+    NormalizeFloatVector(frame.z, GetPosition().ToFloat());
+    N5mVector{0, 1, 0}.Cross(frame.x, frame.z);
+    if (frame.x.Length() < 0.000001f) // on a pole every direction is as good
+        frame.x = {1, 0, 0};
+    N5mVector::Normalize(frame.x, frame.x);
+    (-frame.x).Cross(frame.y, frame.z);
+    return surfaceOrientation.ToMatrix(matrix) * N5mMatrix::Inverse(frame, frame);
+}
+
+void ArtificialObject::PlaceOnAsteroid(const AsteroidSurfaces& field) {
+    AsteroidSurfaces::Asteroid asteroid;
+    if (!field.FindAsteroid(asteroidIndex, asteroid))
+        return;
+    const TVector<double> up = SphericalPosition{place.latitude, place.longitude, 1}.ToPoint();
+    TVector<double> hit;
+    const bool meets =
+        field.TraceAsteroid(asteroidIndex, asteroid.centre, asteroid.centre + up * asteroid.radius, hit);
+    const double height = meets ? (hit - asteroid.centre).Length() : asteroid.radius;
+    SetPosition(asteroid.centre + up * (height + place.altitude));
+}
+
+// ---- The model
+
+float ArtificialObject::GetViewDistance() const {
+    const dmLocationObject* record = GetDescription();
+    return record ? record->LoadDistance * 1000 : 0;
+}
+
+void ArtificialObject::AddToScene(Prototype*) {
+    if (!list || modelName.IsEmpty())
+        return;
+    const DeviceScope scope(modelName.CharPtr());
+    SetModel(GetModelStore()->AcquireModel(modelName.CharPtr()));
+}
+
+void ArtificialObject::RemoveFromScene() {
+    if (!IsInScene() || IsInstantiating())
+        return;
+    OnRemovingFromScene();
+    if (list)
+        GetModelStore()->ReleaseModel(GetModelNode());
+    LeaveScene();
+}
+
+N5tScene* ArtificialObject::GetSceneNode() {
+    return IsLoaded() && list ? GetModelStore()->GetScene(modelName.CharPtr()) : nullptr;
+}
+
+ResourceCache* ArtificialObject::GetModelStore() { return list ? &list->GetModelStore() : nullptr; }

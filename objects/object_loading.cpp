@@ -1,0 +1,152 @@
+#include "objects/object_loading.h"
+
+#include "engine/script/vm.h"
+#include "objects/object_loader.h"
+#include "platform/log.h"
+
+RecursiveMutex& GlobalLoadLock() {
+    static RecursiveMutex lock;
+    return lock;
+}
+
+RecursiveMutex& PrototypeListLock() {
+    static RecursiveMutex lock;
+    return lock;
+}
+
+void WaitForObjectLoads() {
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
+        AllCollection<StaticObject>::Array[i]->WaitForLoad();
+}
+
+void WaitForObjectInstantiations() {
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
+        AllCollection<StaticObject>::Array[i]->WaitForInstantiation();
+}
+
+void SuspendObjectThreads(bool suspend) {
+    if (suspend)
+        ObjectLoader::Instance().Suspend();
+    else
+        ObjectLoader::Instance().Resume();
+}
+
+N5String GetPathFolder(std::string_view path) { return path.substr(0, path.find_last_of("/\\") + 1); }
+
+namespace {
+
+// A file that can't be read costs the object its model, never the game.
+template <class Work>
+void WithoutFailing(const char* file, Work work) {
+    try {
+        work();
+    } catch (const std::exception& error) {
+        Log("%s: %s", file, error.what());
+    }
+}
+
+// Loads on the calling thread, which may hold the script machine: the loader may need that to get ready with
+// what it is at.
+template <class Work>
+void WorkHere(Work work) {
+    const N5cVM::LetOthersIn others;
+    const MutexGuard load(GlobalLoadLock());
+    work();
+}
+
+} // namespace
+
+// ---- The prototype
+
+void StaticObject::Load(const N5String& file) {
+    if (IsLoading())
+        return;
+    loaded = false;
+    if (!synchronous)
+        return ObjectLoader::Instance().Load(*this, file);
+    loading = Running;
+    WorkHere([&] { LoadNow(file); });
+    loading = Idle;
+}
+
+void StaticObject::LoadNow(const N5String& file) {
+    WithoutFailing(file.CharPtr(), [this] { OnLoading(); });
+    Prototype* const before = prototype.exchange(FetchPrototype(file));
+    WithoutFailing(file.CharPtr(), [this] {
+        InitFromPrototype(prototype);
+        OnLoaded();
+    });
+    if (before)
+        before->Release();
+    loaded = true;
+}
+
+StaticObject::Prototype* StaticObject::FetchPrototype(const N5String& file) {
+    if (Prototype* known = Prototype::Share(file))
+        return known;
+    std::unique_ptr<Prototype> made;
+    WithoutFailing(file.CharPtr(), [&] { made = CreatePrototype(file); });
+    return made ? Prototype::Enter(std::move(made)) : nullptr;
+}
+
+std::unique_ptr<StaticObject::Prototype> StaticObject::CreatePrototype(const N5String&) { return nullptr; }
+
+void StaticObject::Unload() {
+    WaitForWork();
+    if (!loaded)
+        return;
+    RemoveFromScene();
+    OnUnloading();
+    loaded = false;
+    ReleasePrototype();
+    model = nullptr;
+    OnUnloaded();
+}
+
+void StaticObject::ReleasePrototype() {
+    if (Prototype* held = prototype.exchange(nullptr))
+        held->Release();
+}
+
+// ---- The scene
+
+void StaticObject::Instantiate() {
+    if (IsInstantiating())
+        return;
+    if (!synchronous)
+        return ObjectLoader::Instance().Instantiate(*this);
+    instantiating = Running;
+    WorkHere([this] { InstantiateNow(); });
+    instantiating = Idle;
+}
+
+void StaticObject::InstantiateNow() {
+    WithoutFailing(Name().c_str(), [this] {
+        OnAddingToScene();
+        AddToScene(prototype);
+        CreateShadow();
+    });
+    inScene = true;
+}
+
+void StaticObject::RemoveFromScene() {
+    WaitForInstantiation();
+    OnRemovingFromScene();
+    LeaveScene();
+}
+
+void StaticObject::LeaveScene() {
+    model = nullptr;
+    inScene = false;
+    ReleaseShadow();
+}
+
+// ---- Waiting
+
+void StaticObject::WaitForLoad() { ObjectLoader::Instance().Wait(loading); }
+void StaticObject::WaitForInstantiation() { ObjectLoader::Instance().Wait(instantiating); }
+
+void StaticObject::WaitForWork() {
+    WaitForLoad();
+    WaitForInstantiation();
+}

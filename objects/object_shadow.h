@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "engine/render/effect.h"
+#include "engine/render/render_targets.h"
+
+class StaticObject;
+
+// Throws the shadow of one object onto another: the first is drawn as the light sees it into a small picture,
+// which then darkens the second.
+class ObjectShadow {
+public:
+    ObjectShadow(); // on any thread; everything else on the main thread
+    ~ObjectShadow();
+    ObjectShadow(const ObjectShadow&) = delete;
+    ObjectShadow& operator=(const ObjectShadow&) = delete;
+
+    // The receiver's world matrix lies on the device layer's stack. The light is a direction in the location.
+    void Draw(StaticObject& caster, StaticObject& receiver, const N5mVector& light, float strength);
+
+private:
+    void DrawPicture(StaticObject& caster);
+    void Darken(StaticObject& receiver, const N5mMatrix& toPicture, float strength);
+
+    const EffectHolder casting; // both may be missing
+    const EffectHolder receiving;
+    RenderTargetSet* target = nullptr; // its picture is shared by all shadows
+    N5mMatrix lightView;               // from the space around the caster into the light's
+};
+
+// How strongly a light throws shadows onto an object whose upper side looks along an axis, and the direction
+// in which it then seems to come: low light is bent upwards a little. Both directions in the object's own
+// space.
+struct ShadowLight {
+    N5mVector direction;
+    float factor = 0;
+};
+ShadowLight BendShadowLight(const N5mVector& light, const N5mVector& up);

@@ -1,0 +1,17 @@
+#include "objects/scheduled_destruction.h"
+
+#include "engine/core/application.h"
+#include "objects/static_object.h"
+
+void ScheduledObjectDestruction::Update() {
+    if (!object.IsNull() && object->IsBusy())
+        return;
+    flags = Deleting;
+    if (object.IsNull())
+        return;
+    if (object->GetModelNode())
+        object->RemoveFromScene();
+    object->Unload();
+    manager->RemoveTask(object); // when the task list has let go of it already, it is ours
+    delete object.Get();
+}

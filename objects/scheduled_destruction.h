@@ -1,0 +1,17 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "objects/object_pointer.h"
+
+// Deletes an object as soon as the loader is through with it.
+class ScheduledObjectDestruction : public N5aTask {
+public:
+    explicit ScheduledObjectDestruction(StaticObject& object)
+        : N5aTask("ScheduledObjectDestruction", 1, 0)
+        , object(&object) {}
+
+    void Update() override;
+
+private:
+    StaticObjectPointer object;
+};

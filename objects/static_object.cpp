@@ -1,0 +1,172 @@
+#include "objects/static_object.h"
+
+#include "app/game_app.h"
+#include "engine/core/matrix.h"
+#include "engine/render/node.h"
+#include "objects/guided_missile.h"
+#include "objects/object_loader.h"
+#include "objects/object_shadow.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physical_object.h"
+#include "objects/physics_settings.h"
+#include "objects/scheduled_destruction.h"
+#include "universe/location.h"
+#include "world/position.h"
+
+StaticObject::StaticObject(GameApp& game, const char* taskName, std::uint32_t priority)
+    : N5aTask(taskName ? taskName : "StaticObject", priority, 1)
+    , game(game) {}
+
+StaticObject::~StaticObject() {
+    ObjectLoader::Instance().Forget(*this);
+    if (removalCountdown > 1)
+        RemoveDescription();
+    ForgetReferences();
+    ForgetDescription();
+    ReleasePrototype();
+}
+
+// ---- Place
+
+void StaticObject::SetOrientation(const N5mQuaternion& newOrientation) {
+    newOrientation.Normalize(orientation);
+}
+
+float StaticObject::GetRadius() const {
+    const N5tNode* node = model;
+    return node ? node->centre.Length() + node->radius : radius.load();
+}
+
+void StaticObject::SetDimensions(const N5mVector& newDimensions) {
+    dimensions = newDimensions;
+    radius = dimensions.Length() / 2;
+}
+
+double StaticObject::GetLocationTurn() const {
+    const bool turns = GetGlobalPhysicsFlags() & TurnWithPlanets && game.starSystem;
+    return turns ? game.starSystem->RotationRate(position) * game.clock.frameTime : 0;
+}
+
+void StaticObject::RotateWithLocation() {
+    const double angle = GetLocationTurn();
+    if (angle == 0)
+        return;
+    const double c = std::cos(angle), s = std::sin(angle); // as floats they would make it drift away
+    position = {position.x * c + position.z * s, position.y, position.z * c - position.x * s};
+    orientation.RotateAroundAxis({0, 1, 0}, angle);
+}
+
+// ---- The record
+
+void StaticObject::InitFromDescription(dmLocationObject* record) {
+    ForgetDescription();
+    description = record;
+    if (!record)
+        return;
+    record->events = this;
+    position = record->CentrePosition();
+    record->Orientation.Normalize(orientation);
+    stealth = record->HasStealth();
+}
+
+void StaticObject::ForgetDescription() {
+    dmLocationObject* record = GetDescription();
+    if (record && record->events == this)
+        record->events = nullptr;
+    description = {};
+}
+
+void StaticObject::SaveToDescription() {
+    dmLocationObject* record = GetDescription();
+    if (!record)
+        return;
+    const SphericalPosition place = SphericalPosition::FromPoint(position);
+    const double ground = record->CentreDistance() - record->Altitude; // what its altitude counts from
+    record->Altitude = place.distance - ground;
+    if (place.distance != 0) {
+        record->Latitude = place.Latitude;
+        record->Longitude = place.Longitude;
+    }
+    record->Orientation = orientation;
+    record->position = position;
+    record->SetStealth(stealth);
+}
+
+void StaticObject::SaveState(dmLocationObject& record) {
+    if (&record == GetDescription() && position.Length() > 1)
+        record.Orientation = orientation;
+}
+
+// ---- The end
+
+void StaticObject::Update() {
+    if (removalCountdown != 0 && !IsBusy() && removalCountdown-- == 2)
+        RemoveFromWorld();
+}
+
+void StaticObject::RemoveFromWorld() {
+    if (IsBusy())
+        return;
+    RemoveDescription();
+    Destroy();
+}
+
+void StaticObject::RemoveDescription() {
+    dmLocationObject* record = GetDescription();
+    ForgetDescription();
+    if (record && record->location)
+        record->location->RemoveObject(record);
+}
+
+void StaticObject::Destroy() {
+    if (!IsBusy()) {
+        flags = Deleting;
+        return;
+    }
+    position.Zero();
+    removalCountdown = 1;
+    flags = Leaving;
+    game.AddTask(new ScheduledObjectDestruction(*this));
+    if (auto* physical = dynamic_cast<PhysicalObject*>(this))
+        physical->LeavePhysics();
+    if (auto* collidable = dynamic_cast<Collidable*>(this))
+        collidable->LeaveCollisions();
+}
+
+// ---- Missiles. Launchers come and go while they are told.
+
+void StaticObject::SetStealth(bool on) {
+    if (std::exchange(stealth, on) == on)
+        return;
+    if (on)
+        OnStealthOn();
+    else
+        OnStealthOff();
+}
+
+void StaticObject::SetEvading(bool on) {
+    evading = on;
+    for (std::uint32_t i = 0; on && i < guidedMissiles.Count(); ++i)
+        guidedMissiles[i]->OnTargetEvaded(*this);
+}
+
+void StaticObject::AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate) {
+    if (guidedMissiles.IndexOf(&missile) >= 0)
+        return;
+    guidedMissiles.Add(&missile);
+    missileTimeToImpact = timeToImpact;
+    missileTurnRate = turnRate;
+    OnGuidedMissileAdded();
+}
+
+void StaticObject::RemoveGuidedMissile(GuidedMissile& missile) {
+    const int index = guidedMissiles.IndexOf(&missile);
+    if (index >= 0)
+        guidedMissiles.RemoveAt(static_cast<std::uint32_t>(index));
+    OnGuidedMissileRemoved();
+}
+
+void StaticObject::NotifyGuidedMissiles(StaticObject* decoy, float probability) {
+    for (std::uint32_t i = 0; i < guidedMissiles.Count(); ++i)
+        guidedMissiles[i]->OnTargetDecoyed(*this, decoy, probability);
+}
