@@ -1,0 +1,81 @@
+#include "app/video/play_video.h"
+
+#include "app/input/input_system.h"
+#include "platform/clock.h"
+#include "platform/log.h"
+#include "platform/video.h"
+#include "platform/window.h"
+
+namespace {
+
+constexpr std::uint32_t VideoNews = WM_USER;
+
+// Listens in place of the game.
+class SkipKeys {
+public:
+    explicit SkipKeys(N5InputSystem* input)
+        : input(input) {
+        if (input)
+            previous = input->SetEventCallback({OnEvent, this});
+    }
+    ~SkipKeys() {
+        if (input)
+            input->SetEventCallback(previous);
+    }
+    SkipKeys(const SkipKeys&) = delete;
+    SkipKeys& operator=(const SkipKeys&) = delete;
+
+    void OnMessage(const Message& message) {
+        constexpr std::uintptr_t Escape = 27, Space = 32;
+        if (!input && message.code == WM_KEYDOWN && (message.first == Escape || message.first == Space))
+            pressed = true;
+    }
+    bool Pressed() {
+        if (input)
+            input->ReadEvents();
+        return pressed;
+    }
+
+private:
+    static int OnEvent(std::uint32_t type, std::int32_t index, float, void* keys) {
+        constexpr std::int32_t Escape = 1, Space = 57;
+        if (type == KeyDown && (index == Escape || index == Space))
+            static_cast<SkipKeys*>(keys)->pressed = true;
+        return 0;
+    }
+
+    N5InputSystem* input;
+    InputEventHandler previous;
+    bool pressed = false;
+};
+
+std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys) {
+    while (!keys.Pressed()) {
+        for (Message message; PeekMessage(message);) {
+            if (message.code == WM_QUIT)
+                return static_cast<int>(message.first);
+            if (message.code == VideoNews && player.GetEvent() == EC_COMPLETE)
+                return std::nullopt;
+            keys.OnMessage(message);
+            DispatchMessage(message);
+        }
+        SleepMilliseconds(5);
+    }
+    return std::nullopt;
+}
+
+} // namespace
+
+std::optional<int> PlayVideo(const std::string& fileName, Window& window, IDirect3DDevice9& device,
+                             N5InputSystem* input) {
+    try {
+        N5VideoPlayer player(fileName, window, VideoNews, 0);
+        SkipKeys keys(input);
+        player.SetOwnerWindow(device);
+        player.Play();
+        return WaitForEnd(player, keys);
+    } catch (const N5hError& error) {
+        Log("The video %s can't be played: %x", fileName.c_str(), unsigned(error.result));
+        return std::nullopt;
+    }
+}

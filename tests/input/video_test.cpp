@@ -1,0 +1,81 @@
+#include "app/input/input_system.h"
+#include "app/video/play_video.h"
+#include "platform/clock.h"
+#include "platform/window.h"
+#include "tests/platform/canvas.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <thread>
+
+namespace {
+
+class Videos : public testing::Test {
+protected:
+    Window window{"film", 64, 64, false};
+    Canvas canvas{window.Handle()};
+
+    static void SetUpTestSuite() {
+        const char* make = "ffmpeg -loglevel error -y -f lavfi -i color=red:s=64x64:r=25:d=3 "
+                           "-f lavfi -i sine=441:d=3:r=22050 -c:v mpeg4 -c:a pcm_s16le film.avi "
+                           "-map 1 -c:a pcm_s16le song.avi";
+        ASSERT_EQ(std::system(make), 0);
+    }
+
+    double Play(const char* file, N5InputSystem* input = nullptr) {
+        const double begin = ClockSeconds();
+        exitCode = PlayVideo(file, window, *canvas.Get(), input);
+        return ClockSeconds() - begin;
+    }
+    std::optional<int> exitCode;
+};
+
+} // namespace
+
+TEST_F(Videos, PlayToTheirEnd) {
+    EXPECT_GT(Play("film.avi"), 2.8);
+    EXPECT_FALSE(exitCode);
+    EXPECT_GT(canvas.At(8, 8) >> 16, 200u);
+    EXPECT_GT(Play("song.avi"), 2.8) << "without pictures";
+}
+
+TEST_F(Videos, BrokenOnesArePassedOver) {
+    std::ofstream("broken.avi") << std::string(5000, 'n');
+    EXPECT_LT(Play("broken.avi") + Play("missing.avi"), 1);
+    EXPECT_FALSE(exitCode);
+}
+
+TEST_F(Videos, KeysSkipThem) {
+    const auto later = [](auto action) {
+        return std::thread([action] {
+            SleepMilliseconds(300);
+            action();
+        });
+    };
+    std::thread letter = later([this] { PostMessage(window, WM_KEYDOWN, 'A'); });
+    std::thread space = later([this] { PostMessage(window, WM_KEYDOWN, ' '); });
+    EXPECT_LT(Play("film.avi"), 2);
+    letter.join();
+    space.join();
+
+    // During a game the keys go through its input system, which keeps its handler.
+    N5InputSystem input(window);
+    input.Acquire();
+    int heard = 0;
+    const auto hear = [](std::uint32_t, std::int32_t, float, void* heard) {
+        return ++*static_cast<int*>(heard);
+    };
+    input.SetEventCallback({hear, &heard});
+    std::thread escape = later([] { InjectInput(InputKind::Keyboard, 1, InputPressed); });
+    EXPECT_LT(Play("film.avi", &input), 2);
+    escape.join();
+    EXPECT_EQ(heard, 0);
+    EXPECT_EQ(input.SetEventCallback({}).context, &heard);
+
+    std::thread quit = later([] { PostQuitMessage(3); });
+    EXPECT_LT(Play("film.avi"), 2);
+    quit.join();
+    EXPECT_EQ(exitCode, 3);
+}
