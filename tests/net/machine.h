@@ -6,16 +6,10 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <random>
 #include <string>
 
 inline std::vector<BYTE> Bytes(const std::string& text) { return {text.begin(), text.end()}; }
 inline std::string Text(std::span<const BYTE> bytes) { return {bytes.begin(), bytes.end()}; }
-
-inline GUID NewApplication() {
-    std::random_device random;
-    return {random(), random(), random(), random()};
-}
 
 // A machine that takes part in a session, and what its main thread heard.
 class Machine : public N5nTaskManager {

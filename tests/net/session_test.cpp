@@ -1,5 +1,6 @@
 #include "tests/net/machine.h"
 #include "tests/support/mangler.h"
+#include "tests/support/other_process.h"
 
 #include <thread>
 

@@ -3,15 +3,11 @@
 #include "platform/session/discovery.h"
 #include "platform/threads.h"
 #include "tests/support/mangler.h"
+#include "tests/support/other_process.h"
 
 #include <gtest/gtest.h>
 
-#include <csignal>
-#include <cstdlib>
 #include <mutex>
-#include <random>
-#include <sys/wait.h>
-#include <unistd.h>
 
 namespace {
 
@@ -80,62 +76,16 @@ private:
 
 std::vector<BYTE> Bytes(const std::string& text) { return {text.begin(), text.end()}; }
 
-GUID NewApplication() {
-    std::random_device random;
-    return {random(), random(), random(), random()};
-}
-
-constexpr const char* ApplicationVariable = "TEST_SESSION_APPLICATION";
-
-std::string ToText(const GUID& id) {
-    char text[64];
-    std::snprintf(text, sizeof text, "%u %u %u %u", id[0], id[1], id[2], id[3]);
-    return text;
-}
-
-// This program again, playing one of the disabled tests below.
-class OtherProcess {
-public:
-    OtherProcess(const std::string& test, const GUID& application) {
-        setenv(ApplicationVariable, ToText(application).c_str(), 1);
-        const std::string filter = "--gtest_filter=" + test;
-        id = fork();
-        if (id == 0) {
-            execl("/proc/self/exe", "test", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
-            _exit(127);
-        }
-    }
-    ~OtherProcess() { Kill(); }
-    void Kill() {
-        if (id > 0) {
-            kill(id, SIGKILL);
-            waitpid(id, nullptr, 0);
-        }
-        id = -1;
-    }
-
-private:
-    pid_t id;
-};
-
-GUID GivenApplication() {
-    GUID id{};
-    const char* text = std::getenv(ApplicationVariable);
-    if (text)
-        std::sscanf(text, "%u %u %u %u", &id[0], &id[1], &id[2], &id[3]);
-    return id;
-}
-
 } // namespace
 
 // The other side of the tests below: joins the session and answers until it is killed.
 TEST(OtherSide, DISABLED_Guest) {
     Record record;
     IDirectPlay8Client client(record.Handler());
-    ASSERT_EQ(client.EnumHosts(GivenApplication(), 1, ""), S_OK);
+    ASSERT_EQ(client.EnumHosts(OtherProcess::GivenApplication(), 1, ""), S_OK);
     DPNADDRESS address;
     ASSERT_TRUE(record.WaitForHost("arena", address));
-    ASSERT_EQ(client.Connect(GivenApplication(), address), S_OK);
+    ASSERT_EQ(client.Connect(OtherProcess::GivenApplication(), address), S_OK);
     ASSERT_TRUE(record.Wait("got: who are you"));
     client.Send(Bytes("the guest"));
     SleepMilliseconds(60000);
@@ -144,7 +94,8 @@ TEST(OtherSide, DISABLED_Guest) {
 TEST(OtherSide, DISABLED_Host) {
     Record record;
     IDirectPlay8Server server(record.Handler());
-    ASSERT_EQ(server.Host({.guidApplication = GivenApplication(), .sessionName = "arena"}, 0), S_OK);
+    ASSERT_EQ(server.Host({.guidApplication = OtherProcess::GivenApplication(), .sessionName = "arena"}, 0),
+              S_OK);
     ASSERT_TRUE(record.Wait("joined 1"));
     server.SendTo(1, Bytes("welcome"));
     SleepMilliseconds(60000);
