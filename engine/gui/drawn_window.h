@@ -55,9 +55,8 @@ public:
     void SetSound(unsigned stateBit, Phase phase, N5wSound* sound); // bit 0 to 7
     void PlayStateSounds(DWORD oldState, DWORD newState);
 
-    // ---- The last visible child of a window (null: of this one) at a point that is relative to it
-
-    bool FindChildAt(float x, float y, N5wWindow* window, N5wWindow*& child);
+    // The last visible child of a window (null: of this one) at a point that is relative to it, or null.
+    N5wWindow* FindChildAt(float x, float y, N5wWindow* window = nullptr);
 
     void PushOrigin(int relative) override;
     void PopOrigin() override;
@@ -93,7 +92,7 @@ private:
 
     WeakReference<N5wgHint> tooltip;
     bool hovering = false;
-    bool tooltipShown = false; // since the mouse came
+    enum class TooltipState { Waiting, Shown, Over } tooltipState = TooltipState::Waiting;
 
     std::array<std::array<N5wSound*, 2>, 8> sounds = {};
 };

@@ -12,8 +12,8 @@
 // Whoever draws a GUI into a smaller one sets the font scale to back buffer / target and then back to 1, 1:
 // texts keep their share of the picture.
 //
-// Only a line feed ends a line. Letters are drawn with the states that are set (DevApplyStagePreset(0) fits)
-// and leave lighting off.
+// Only a line feed ends a line; other control characters are skipped. Letters are drawn with the texture
+// stages that are set (DevApplyStagePreset(0) gives them their colours) and leave lighting off.
 class N5fFont {
 public:
     N5fFont() = default;
@@ -39,49 +39,61 @@ public:
     virtual void DrawTextScaled(float x, float y, float height, DWORD colour, std::string_view text,
                                 float z = 0);
 
-    // Texts drawn from here on wait and are drawn together, in as few calls as possible.
+    // Texts that are drawn from here on wait for the end, and need as few calls as possible.
     void BeginBatch() { batching = true; }
     void FlushBatch();
 
 protected:
     struct ScreenSize {
-        float width, height; // pixels
+        float width, height; // whole pixels
     };
     static ScreenSize GetScreenSize();
 
 private:
     struct Glyph {
         float top = 0, bottom = 0, left = 0, right = 0; // parts of the atlas
+
+        float Width() const { return right - left; }
+        float Height() const { return bottom - top; }
     };
     struct Vertex {
         float x, y, z;
         D3DCOLOR colour;
         float u, v;
     };
-    struct GlyphWriter;
-    class ScreenTransforms;
+    static constexpr DWORD VertexFormat = VertexPosition | VertexDiffuse | VertexTexture1;
 
     const Glyph& GetGlyph(char letter) const { return glyphs[static_cast<unsigned char>(letter)]; }
+    bool Read(File& file);
+    bool ReadTexels(std::string_view texels, DWORD format);
+    void AddGlyph(const Glyph& glyph, float left, float top, float right, float bottom, float z,
+                  DWORD colour); // in pixels
+    void EndText();
     void DrawQueue();
 
     IDirect3DTexture9* texture = nullptr;
     std::array<Glyph, 256> glyphs;
     UINT width = 0, height = 0; // of the atlas, in texels
-    IDirect3DVertexBuffer9* vertices = nullptr;
-    float spacing = 0; // texels that a letter's cell reaches over its neighbours, on each side
+    float spacing = 0;          // texels on each side of a letter that its neighbours may cover
+
+    IDirect3DVertexBuffer9* buffer = nullptr;
+    std::array<Vertex, 128 * 6> queue; // what the next call draws: two triangles a letter
+    UINT queued = 0;                   // vertices
+    D3DTEXTUREFILTERTYPE filter = D3DTEXF_POINT;
     bool batching = false;
-    UINT queued = 0; // triangles
 };
 
 // Letters with a shadow, one pixel to the right and below.
 class N5fDropShadowFont : public N5fFont {
 public:
-    void SetShadowColor(DWORD colour) { shadow = colour; } // its alpha is that of each text
+    void SetShadowColor(DWORD colour) { shadow = colour; } // the alpha is that of each text
     void DrawText(float x, float y, DWORD colour, std::string_view text, float z = 0) override;
     void DrawTextScaled(float x, float y, float height, DWORD colour, std::string_view text,
                         float z = 0) override;
 
 private:
+    DWORD ShadowFor(DWORD colour) const { return (shadow & 0xFFFFFF) | (colour & 0xFF000000); }
+
     DWORD shadow = 0;
 };
 

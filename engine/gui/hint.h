@@ -7,7 +7,7 @@
 class N5wgHint : public N5wWindow {
 public:
     // The texture's rectangle holds the frame: its thirds are the corners, edges and the background. A
-    // backslash and an "n" in the text break its line, once.
+    // backslash and an "n" in the text begin a new line.
     N5wgHint(const N5wRectangle& textureRectangle, float borderWidth, float borderHeight,
              IDirect3DTexture9* texture, N5fFont* font, std::string_view text);
 

@@ -14,13 +14,14 @@ struct N5wQuadVertex {
 
 struct N5wLineVertex {
     float x, y, z;
-    DWORD colour; // as DevMakeColor makes it
+    D3DCOLOR colour;
     static constexpr DWORD Format = VertexPosition | VertexDiffuse;
 };
 
-// The four corners of a strip of two triangles. Its texture stands upright when `texture` is {0, 1, 0, 1}.
+// The corners of a rectangle, as a strip of two triangles.
 std::array<N5wQuadVertex, 4> N5wMakeQuad(const N5wRectangle& place, const N5wRectangle& texture);
-inline constexpr N5wRectangle N5wUnitSquare = {0, 1, 0, 1}; // a window's own place while it draws
+inline constexpr N5wRectangle N5wUnitSquare = {0, 1, 0, 1};   // a window's own place while it draws
+inline constexpr N5wRectangle N5wWholeTexture = {0, 1, 1, 0}; // pictures from files begin with their last row
 
 // Vertices on the device, as long as their window lives. They survive a reset of the device.
 class N5wStrip {

@@ -72,20 +72,28 @@ bool N5wSystem::IsDoubleClick(Button button, N5wWindow* window, const N5wPoint& 
            std::abs(position.y - last.position.y) < 5 && window && last.window.Get() == window;
 }
 
+namespace {
+
+struct ButtonMessages {
+    N5wMessage down, click, doubleClick, up;
+};
+constexpr ButtonMessages buttonMessages[] = {
+    {N5wLeftButtonDown, N5wLeftClick, N5wLeftDoubleClick, N5wLeftButtonUp},
+    {N5wRightButtonDown, N5wRightClick, N5wRightDoubleClick, N5wRightButtonUp},
+    {N5wMiddleButtonDown, N5wMiddleClick, N5wMiddleDoubleClick, N5wMiddleButtonUp}};
+
+} // namespace
+
 void N5wSystem::Press(Button button, DWORD milliseconds) {
-    static constexpr struct {
-        N5wMessage down, click, doubleClick;
-    } messages[] = {{N5wLeftButtonDown, N5wLeftClick, N5wLeftDoubleClick},
-                    {N5wRightButtonDown, N5wRightClick, N5wRightDoubleClick},
-                    {N5wMiddleButtonDown, N5wMiddleClick, N5wMiddleDoubleClick}};
+    const ButtonMessages& messages = buttonMessages[button];
     const WeakReference<N5wSystem> self = this;
     const WeakReference<N5wWindow> window = FindMouseWindow();
     const N5wPoint position = N5wGetCursorPos();
-    N5wSendMessage(window.Get(), messages[button].down, position);
+    N5wSendMessage(window.Get(), messages.down, position);
     if (!self || !window)
         return;
     const bool second = IsDoubleClick(button, window.Get(), position, milliseconds);
-    N5wSendMessage(window.Get(), second ? messages[button].doubleClick : messages[button].click, position);
+    N5wSendMessage(window.Get(), second ? messages.doubleClick : messages.click, position);
     if (self)
         presses[button] = {position, milliseconds, window};
 }
@@ -117,41 +125,21 @@ void SendKey(N5wSystem* system, int message, int scanCode) {
 
 int N5wSystem::OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* context) {
     N5wSystem* system = static_cast<N5wSystem*>(context);
-    const auto send = [&](int message) {
+    const auto sendToMouseWindow = [&](int message) {
         N5wSendMessage(system->FindMouseWindow(), message, N5wGetCursorPos());
     };
-    switch (type) {
-    case 0:
-        send(N5wLeftButtonUp);
-        break;
-    case 1:
-        send(N5wRightButtonUp);
-        break;
-    case 2:
-        send(N5wMiddleButtonUp);
-        break;
-    case 8:
-    case 9:
-    case 10:
-        system->Press(static_cast<Button>(type - 8), static_cast<DWORD>(index));
-        break;
-    case 16:
-        system->MoveCursor(value, 0);
-        send(N5wMouseMove);
-        break;
-    case 17:
-        system->MoveCursor(0, value);
-        send(N5wMouseMove);
-        break;
-    case 18:
+    constexpr std::uint32_t buttons = std::size(buttonMessages);
+    if (type < buttons)
+        sendToMouseWindow(buttonMessages[type].up);
+    else if (type - MousePressed < buttons)
+        system->Press(static_cast<Button>(type - MousePressed), static_cast<DWORD>(index));
+    else if (type == MouseX || type == MouseY) {
+        system->MoveCursor(type == MouseX ? value : 0, type == MouseY ? value : 0);
+        sendToMouseWindow(N5wMouseMove);
+    } else if (type == MouseWheel)
         return SendUpwards(system->FindMouseWindow(), N5wMouseWheel, static_cast<int>(value));
-    case 19:
-        SendKey(system, N5wKeyDown, index);
-        break;
-    case 20:
-        SendKey(system, N5wKeyUp, index);
-        break;
-    }
+    else if (type == KeyDown || type == KeyUp)
+        SendKey(system, type == KeyDown ? N5wKeyDown : N5wKeyUp, index);
     return 0;
 }
 

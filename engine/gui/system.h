@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/input_events.h"
 #include "engine/gui/cursor.h"
 #include "engine/gui/window.h"
 
@@ -24,7 +25,7 @@ public:
     // the wheel.
     static int OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* system);
     // What the owner hands to the input system: the one above, or a handler that comes before it.
-    int (*inputCallback)(std::uint32_t, std::int32_t, float, void*) = OnInputEvent;
+    InputEventCallback inputCallback = OnInputEvent;
 
     // The deepest visible window under the active system's cursor, or null. When it is another one than
     // before, the old one and the new one are told that the mouse left and entered.

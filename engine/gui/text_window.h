@@ -4,7 +4,6 @@
 #include "engine/gui/font.h"
 
 #include <string>
-#include <vector>
 
 enum class N5wAlign { Start, Centre, End }; // left or top, centre, right or bottom
 
@@ -32,12 +31,7 @@ public:
     float tabColumn = 0.5f; // from the window's left edge
 
 private:
-    struct Line {
-        std::string text;
-        bool inTabColumn;
-    };
     float GetTextSize() const;
-    std::vector<Line> BreakLines(float size) const;
 
     std::string text;
 };

@@ -1,0 +1,46 @@
+#include "engine/gui/expert_window.h"
+
+#include "platform/input.h"
+
+N5wExpertWindow::N5wExpertWindow(int identifier, const char* name, const N5wRectangle& place, DWORD colour,
+                                 IDirect3DTexture9* texture)
+    : N5wgWindow(identifier, name, place) {
+    textures[0] = texture;
+    material = N5wMakeMaterial(colour);
+    quad.Fill(N5wMakeQuad(N5wUnitSquare, N5wWholeTexture));
+}
+
+void N5wExpertWindow::OnDraw() {
+    N5wgWindow::OnDraw();
+    ApplyMaterial();
+    DrawQuad(quad);
+}
+
+void N5wExpertWindow::OnShow() { N5wSetFocus(this); }
+
+int N5wExpertWindow::OnKeyUp(int scanCode, int) {
+    const bool down = scanCode == 208, up = scanCode == 200;
+    if ((!down && !up) || !GetFirstChild())
+        return 0;
+    N5wWindow* current = N5wGetFocus();
+    while (current && current != this && current->GetParent() != this)
+        current = current->GetParent();
+    if (current == this)
+        current = nullptr; // begin with the first one, or the last one
+
+    const auto step = [&](N5wWindow* window) {
+        N5wWindow* next = !window ? nullptr : down ? window->GetNext() : window->GetPrevious();
+        return next ? next : down ? GetFirstChild() : GetLastChild();
+    };
+    N5wWindow* const first = step(current);
+    for (N5wWindow* window = first; window != current;) {
+        if (window->CanFocus() && window->IsVisible()) {
+            N5wSetFocus(window);
+            break;
+        }
+        window = step(window);
+        if (window == first)
+            break;
+    }
+    return 1;
+}

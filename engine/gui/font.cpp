@@ -1,0 +1,208 @@
+#include "engine/gui/font.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+namespace {
+
+float scaleX = 1, scaleY = 1;
+
+void SetFilter(DWORD filter) {
+    for (const DWORD state : {D3DSAMP_MAGFILTER, D3DSAMP_MINFILTER, D3DSAMP_MIPFILTER})
+        DevGetDevice()->SetSamplerState(0, state, filter);
+}
+
+// Lets vertices count in the screen's pixels, and puts the transforms back.
+class PixelTransforms {
+public:
+    PixelTransforms(float width, float height) {
+        DevGetTransform(TransformView, view);
+        DevGetTransform(TransformProjection, projection, &perspective);
+        N5mMatrix pixels;
+        DevPushWorldMatrix(pixels, 0);
+        DevSetTransform(TransformView, pixels);
+        DevSetTransform(TransformProjection,
+                        pixels.Set(2 / width, 0, 0, 0, -2 / height, 0, 0, 0, 1, -1, 1, 0.5f));
+    }
+    ~PixelTransforms() {
+        DevPopWorldMatrix();
+        DevSetTransform(TransformView, view);
+        DevSetTransform(TransformProjection, projection, perspective);
+    }
+    PixelTransforms(const PixelTransforms&) = delete;
+    PixelTransforms& operator=(const PixelTransforms&) = delete;
+
+private:
+    N5mMatrix view, projection;
+    int perspective = 0;
+};
+
+// A place that is meant to be a whole pixel may have come out a hair less.
+float WholePixel(float pixels) { return std::trunc(pixels + 0.01f); }
+
+bool IsControl(char letter) { return static_cast<unsigned char>(letter) < ' '; }
+
+} // namespace
+
+void N5fSetFontScale(float x, float y) {
+    scaleX = x;
+    scaleY = y;
+}
+
+N5fFont::ScreenSize N5fFont::GetScreenSize() {
+    D3DSURFACE_DESC desc{};
+    IDirect3DSurface9* target = nullptr;
+    if (SUCCEEDED(DevGetDevice()->GetRenderTarget(0, &target))) {
+        target->GetDesc(&desc);
+        target->Release();
+    }
+    return {std::trunc(static_cast<float>(desc.Width) * scaleX),
+            std::trunc(static_cast<float>(desc.Height) * scaleY)};
+}
+
+N5fFont::~N5fFont() { Unload(); }
+
+// ---- Measuring
+
+float N5fFont::GetCharWidth(char letter) const {
+    return texture ? GetGlyph(letter).Width() * static_cast<float>(width) / GetScreenSize().width : 0;
+}
+
+float N5fFont::GetCharWidthScaled(char letter, float lineHeight) const {
+    const Glyph& glyph = GetGlyph(letter);
+    if (!texture || glyph.Height() == 0)
+        return 0;
+    const ScreenSize screen = GetScreenSize();
+    return (screen.height * lineHeight * glyph.Width() / glyph.Height() - 2 * spacing) / screen.width;
+}
+
+float N5fFont::GetTextWidth(std::string_view text) const {
+    float widest = 0, line = 0;
+    for (const char letter : text) {
+        line = letter == '\n' ? 0 : line + GetCharWidth(letter);
+        widest = std::max(widest, line);
+    }
+    return widest;
+}
+
+float N5fFont::GetHeight() const {
+    return texture ? GetGlyph(' ').Height() * static_cast<float>(height) / GetScreenSize().height : 0;
+}
+
+// ---- Drawing
+
+void N5fFont::DrawText(float x, float y, DWORD colour, std::string_view text, float z) {
+    if (!texture)
+        return;
+    const ScreenSize screen = GetScreenSize();
+    const float atlasWidth = static_cast<float>(width), atlasHeight = static_cast<float>(height);
+    // The middle of a pixel has whole numbers: half a pixel less puts each texel on one.
+    const float start = WholePixel(screen.width * x) - spacing - 0.5f;
+    float left = start, top = WholePixel(screen.height * y) - 0.5f;
+    filter = D3DTEXF_POINT;
+    for (const char letter : text) {
+        const Glyph& glyph = GetGlyph(letter);
+        if (letter == '\n') {
+            left = start;
+            top += GetGlyph(' ').Height() * atlasHeight;
+        }
+        if (IsControl(letter))
+            continue;
+        const float glyphWidth = glyph.Width() * atlasWidth;
+        if (letter != ' ')
+            AddGlyph(glyph, left, top, left + glyphWidth, top + glyph.Height() * atlasHeight, z, colour);
+        left += glyphWidth - 2 * spacing;
+    }
+    EndText();
+}
+
+void N5fFont::DrawTextScaled(float x, float y, float lineHeight, DWORD colour, std::string_view text,
+                             float z) {
+    if (!texture)
+        return;
+    const ScreenSize screen = GetScreenSize();
+    const float start = screen.width * x - spacing, glyphHeight = screen.height * lineHeight;
+    float left = start, top = screen.height * y;
+    filter = batching ? D3DTEXF_POINT : D3DTEXF_LINEAR;
+    for (const char letter : text) {
+        const Glyph& glyph = GetGlyph(letter);
+        if (letter == '\n') {
+            left = start;
+            top += glyphHeight;
+        }
+        if (IsControl(letter) || glyph.Height() == 0)
+            continue;
+        const float glyphWidth = glyphHeight * glyph.Width() / glyph.Height();
+        if (letter != ' ')
+            AddGlyph(glyph, left, top, left + glyphWidth, top + glyphHeight, z, colour);
+        left += glyphWidth - 2 * spacing;
+    }
+    EndText();
+}
+
+void N5fFont::AddGlyph(const Glyph& glyph, float left, float top, float right, float bottom, float z,
+                       DWORD colour) {
+    const D3DCOLOR deviceColour = DevToD3DColor(colour);
+    const Vertex leftTop = {left, top, z, deviceColour, glyph.left, glyph.top},
+                 rightTop = {right, top, z, deviceColour, glyph.right, glyph.top},
+                 leftBottom = {left, bottom, z, deviceColour, glyph.left, glyph.bottom},
+                 rightBottom = {right, bottom, z, deviceColour, glyph.right, glyph.bottom};
+    for (const Vertex& vertex : {leftBottom, rightBottom, leftTop, rightTop, leftTop, rightBottom})
+        queue[queued++] = vertex;
+    if (queued == queue.size())
+        DrawQueue();
+}
+
+void N5fFont::EndText() {
+    if (!batching)
+        DrawQueue();
+}
+
+void N5fFont::FlushBatch() {
+    batching = false;
+    filter = D3DTEXF_POINT;
+    DrawQueue();
+}
+
+void N5fFont::DrawQueue() {
+    void* data = nullptr;
+    const UINT size = std::exchange(queued, 0) * sizeof(Vertex);
+    if (size == 0 || FAILED(DevLockBuffer(buffer, data, 0, size)))
+        return;
+    std::memcpy(data, queue.data(), size);
+    DevUnlockBuffer(buffer);
+
+    const ScreenSize screen = GetScreenSize();
+    const PixelTransforms transforms(screen.width, screen.height);
+    DevSetPixelShader(0);
+    DevSetRenderState(StateLighting, 0);
+    DevSetTexture(texture, 0);
+    SetFilter(filter);
+    DevDrawVertexBuffer(buffer, sizeof(Vertex), VertexFormat, D3DPT_TRIANGLELIST, 0,
+                        size / sizeof(Vertex) / 3);
+    SetFilter(D3DTEXF_LINEAR); // as everything else expects it
+}
+
+// ---- With a shadow
+
+void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_view text, float z) {
+    // The shadow goes where the letters would be, and they half a pixel before that: the whole one is cut
+    // off.
+    const ScreenSize screen = GetScreenSize();
+    const float left = (WholePixel(screen.width * x) - 0.5f) / screen.width,
+                top = (WholePixel(screen.height * y) - 0.5f) / screen.height;
+    if (top < 0)
+        return;
+    N5fFont::DrawText(left + 1 / screen.width, top + 1 / screen.height, ShadowFor(colour), text, z);
+    N5fFont::DrawText(left, top, colour, text, z);
+}
+
+void N5fDropShadowFont::DrawTextScaled(float x, float y, float lineHeight, DWORD colour,
+                                       std::string_view text, float z) {
+    const ScreenSize screen = GetScreenSize();
+    N5fFont::DrawTextScaled(x + 1 / screen.width, y + 1 / screen.height, lineHeight, ShadowFor(colour), text,
+                            z);
+    N5fFont::DrawTextScaled(x, y, lineHeight, colour, text, z);
+}

@@ -1,0 +1,70 @@
+#include "engine/gui/text_window.h"
+
+#include "engine/gui/text_lines.h"
+#include "engine/gui/text_place.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t LongestText = 2040;
+
+} // namespace
+
+N5wText::N5wText(int identifier, const char* name, const N5wRectangle& place, N5fFont* font, DWORD colour,
+                 N5wAlign horizontal, N5wAlign vertical, bool fontHeight)
+    : N5wgWindow(identifier, name, place)
+    , font(font)
+    , colour(colour)
+    , horizontal(horizontal)
+    , vertical(vertical)
+    , fontHeight(fontHeight) {}
+
+void N5wText::SetText(std::string_view newText) { text = newText.substr(0, LongestText); }
+
+float N5wText::GetTextSize() const {
+    if (fontHeight)
+        return font->GetHeight();
+    return textSize > 0 ? textSize : GetRectangle().Height() * 0.01f - 2 * verticalMargin;
+}
+
+void N5wText::OnDraw() {
+    N5wgWindow::OnDraw();
+    const float size = GetTextSize(), width = GetRectangle().Width() * 0.01f,
+                height = GetRectangle().Height() * 0.01f;
+    const std::vector<N5wTextLine> lines = N5wBreakLines(text, width, [&](char letter) {
+        return fontHeight ? font->GetCharWidth(letter) : font->GetCharWidthScaled(letter, size);
+    });
+
+    N5wPoint corner = GetScreenPosition();
+    corner.x += textOffset.x * 100;
+    corner.y += textOffset.y * 100;
+    const N5wPoint place = N5wToTextPlace(corner), scale = N5wGetTextScale();
+    const float left = corner.x * 0.01f, top = corner.y * 0.01f;
+    const auto rows =
+        std::count_if(lines.begin(), lines.end(), [](const N5wTextLine& line) { return !line.inTabColumn; });
+    const float block = static_cast<float>(rows) * size;
+    float y = vertical == N5wAlign::Start    ? place.y
+              : vertical == N5wAlign::Centre ? top + (height - block) / 2
+                                             : top + height - block;
+
+    DevApplyStagePreset(0); // letters in their colour, whatever was drawn before
+    for (const N5wTextLine& line : lines) {
+        float lineWidth = 0;
+        for (const char letter : line.text)
+            lineWidth += font->GetCharWidthScaled(letter, size);
+        float x = horizontal == N5wAlign::Start    ? place.x
+                  : horizontal == N5wAlign::Centre ? (scale.x * width - lineWidth) / 2 + place.x
+                                                   : left + width - lineWidth;
+        if (line.inTabColumn) { // in the row before
+            x = left + tabColumn;
+            y -= size;
+        }
+        if (fontHeight)
+            font->DrawText(x, y, colour, line.text);
+        else
+            font->DrawTextScaled(x, y, size, colour, line.text);
+        y += size;
+    }
+    DrawLines();
+}
