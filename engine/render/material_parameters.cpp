@@ -168,7 +168,7 @@ void N5tMaterial::SetAsteroidParameters() {
     DevSetMaterial(glow);
     DevSetTexture(textures[0], 0);
     DevSetTexture(textures[1], 1);
-    const N5mVector direction = MaterialMatrices().TurnToObject(lights[0]);
+    const N5mVector& direction = lights[0];
     effect->SetVector("vDirection", WithW(direction, 0));
     const auto byte = [](float part) {
         return static_cast<DWORD>(static_cast<int>((part + 1) * 0.5f * 255)) & 255;
