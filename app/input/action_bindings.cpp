@@ -13,9 +13,9 @@ ActionBindings::ActionBindings() {
     }
     GAME_ACTIONS(ACTION)
 #undef ACTION
-    for (int raw : {Action::RawMouseX, Action::RawMouseY, Action::RawMouseWheel})
+    for (int raw : {Action::MouseX, Action::MouseY, Action::MouseWheel})
         actionFlags[raw] = RawMouse;
-    for (int key : {Action::PauseKey, Action::ConsoleKey})
+    for (int key : {Action::Pause, Action::OpenConsole})
         actionFlags[key] = TakesPress;
     SetDefaults();
 }
@@ -100,7 +100,7 @@ void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
     const float size = std::abs(value);
     if (axis + MouseX != MouseWheel)
         Call(slots.mouse[8 + axis][value <= 0], flags, size);
-    Call(Action::RawMouseX + static_cast<int>(axis), flags, size);
+    Call(Action::MouseX + static_cast<int>(axis), flags, size);
 }
 
 void ActionBindings::OnAxis(int event, float value) {

@@ -102,12 +102,12 @@ struct Action {
         GAME_ACTIONS(ACTION)
 #undef ACTION
 
-        // These have no place in the list of keys.
-        RawMouseX = 256,
-        RawMouseY = 257,
-        RawMouseWheel = 258,
-        PauseKey = 278,
-        ConsoleKey = 288,
+        // Always on the same inputs, and not in the list of keys.
+        MouseX = 256,
+        MouseY = 257,
+        MouseWheel = 258,
+        Pause = 278,
+        OpenConsole = 288,
     };
     static constexpr int Count = 512;
 };

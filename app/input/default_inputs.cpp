@@ -13,7 +13,7 @@ constexpr DefaultInput keys[] = {
     {67, Action::QuickLoad},
     {87, Action::ScreenShot},
 
-    {41, Action::ConsoleKey}, // the key left of 1, then 1 to 0
+    {41, Action::OpenConsole}, // the key left of 1, then 1 to 0
     {2, Action::AutopilotFree},
     {3, Action::AutopilotFlyToObject},
     {4, Action::AutopilotFlyInto},
@@ -54,7 +54,7 @@ constexpr DefaultInput keys[] = {
     {56, Action::ModifyKey_LAlt},
     {57, Action::AutoMouseMode}, // Space
 
-    {197, Action::PauseKey},
+    {197, Action::Pause},
     {199, Action::PrevLevelCruiserSystem}, // Home, End, Page Up, Page Down
     {207, Action::NextLevelCruiserSystem},
     {201, Action::PrevCruiserSystem},

@@ -49,6 +49,8 @@ HRESULT N5nSession::Close() {
 HRESULT N5nSession::SendUserData(std::span<const BYTE> data, DPNID destination) {
     if (!client)
         return DPNERR_UNINITIALIZED;
+    if (data.size() < 4)
+        return E_INVALIDARG;
     const N5nPacket packet(*playerNumber, {N5nRecord::UserData, data});
     return client->SendToServer(packet.Bytes(), destination);
 }

@@ -42,7 +42,8 @@ public:
         return peerBlock;
     } // this peer's block, -1 until the host has given it one
 
-    // At once, in a packet of its own. 0: to all other players.
+    // At once, in a packet of its own. 0: to all other players. The data begins with a number of 32 bits that
+    // says what it is.
     HRESULT SendUserData(std::span<const BYTE> data, DPNID destination = DPNID_ALL_PLAYERS_GROUP);
 
     // What objects have to say is gathered and leaves once a frame.

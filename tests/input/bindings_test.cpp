@@ -187,5 +187,5 @@ TEST(Bindings, NameInputsForThePlayer) {
     EXPECT_STREQ(bindings.GetJoystickEventName(24, 0, 0), "Hat 1 to 3 ");
     EXPECT_EQ(bindings.GetJoystickEventName(48, 0, 0), nullptr);
     EXPECT_STREQ(bindings.GetActionTitle(Action::YawLeft), "Left");
-    EXPECT_EQ(bindings.GetActionTitle(Action::RawMouseX), nullptr);
+    EXPECT_EQ(bindings.GetActionTitle(Action::MouseX), nullptr);
 }
