@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/gui/font.h"
+#include "engine/gui/texture_window.h"
+
+// A line of text to type into. It takes the keys while the mouse is over it and shows the part of the text
+// around the caret.
+class N5wEditBox : public N5wTextureWindow {
+public:
+    static constexpr std::size_t LongestText = 126;
+
+    // The text's place is relative to the box.
+    N5wEditBox(int identifier, const char* name, const N5wRectangle& place, const N5wRectangle& textPlace,
+               N5fFont* font, DWORD textColour, const N5wRectangle& textureRectangle,
+               IDirect3DTexture9* texture);
+
+    const std::string& GetText() const { return text; }
+    void SetText(std::string_view newText); // with the caret at its end
+
+    void OnDraw() override;
+    void OnMouseEnter(float x, float y) override;
+    void OnMouseLeave(float x, float y) override;
+    void OnMouseMove(float x, float y) override;
+    void OnLeftButtonDown(float x, float y) override;
+    void OnLeftButtonUp(float x, float y) override;
+    int OnKeyUp(int scanCode, int extra) override;
+    void OnFocusGained() override { state |= Focused; }
+    void OnFocusLost() override { state &= ~DWORD(Focused); }
+
+private:
+    bool Type(int scanCode);
+    void ScrollToCaret();
+    std::size_t CountFitting(std::size_t from) const;
+    std::size_t CountFittingBefore(std::size_t end) const;
+    float GetWidth(std::string_view letters) const; // in parts of the box
+    float GetTextSize() const { return textPlace.Height() * 0.01f; }
+    void DrawCaret();
+
+    N5wRectangle textPlace;
+    N5fFont* font; // belongs to who made it
+    DWORD textColour;
+    std::string text;
+    std::size_t caret = 0;
+    std::size_t firstVisible = 0, visibleCount = 0;
+    bool inserting = true; // or overwriting
+    EffectHolder caretEffect;
+    D3DMATERIAL9 caretMaterial;
+    N5wStrip caretQuad;
+};
+
+// The digit, sign or capital letter on a key, whatever else is held down; 0 for a key without one.
+char N5wScanCodeToChar(int scanCode);
