@@ -41,10 +41,16 @@ void ArtificialObject::SaveToDescription() {
         return;
     const bool onAsteroid = asteroidIndex != NoAsteroid;
     const SphericalPosition now = SphericalPosition::FromPoint(GetPosition());
-    const bool moves = now.distance != 0 && !onAsteroid;
-    record->Latitude = moves ? now.Latitude - offset.latitude : place.latitude;
-    record->Longitude = moves ? now.Longitude - offset.longitude : place.longitude;
-    record->Altitude = onGround || onAsteroid ? place.altitude : now.distance;
+    SurfacePlace saved = place;
+    if (now.distance != 0 && !onAsteroid) {
+        saved.latitude = now.Latitude - (onGround ? offset.latitude : 0);
+        saved.longitude = now.Longitude - (onGround ? offset.longitude : 0);
+    }
+    if (!onGround && !onAsteroid)
+        saved.altitude = now.distance;
+    record->Latitude = saved.latitude;
+    record->Longitude = saved.longitude;
+    record->Altitude = saved.altitude;
     record->position = GetPosition();
     record->Orientation = onGround ? surfaceOrientation : GetOrientation();
     record->OnGround = onGround;

@@ -1,0 +1,44 @@
+#include "objects/object_reference.h"
+
+#include "objects/static_object.h"
+#include "world/world.h"
+
+#include <algorithm>
+
+ObjectRefEx::ObjectRefEx(std::string_view name, const dmWorld& world)
+    : description(world.FindObject(name)) {
+    if (!description)
+        return;
+    state = NotYetAlive;
+    Resolve();
+}
+
+void ObjectRefEx::Resolve() {
+    if (state == Alive && object.IsNull())
+        state = Gone;
+    if (state != NotYetAlive || !description)
+        return;
+    const auto& all = AllCollection<StaticObject>::Array;
+    const auto found = std::ranges::find(all, description.Get(), &StaticObject::GetDescription);
+    if (found == all.end())
+        return;
+    object = *found;
+    description = {};
+    state = Alive;
+}
+
+void ObjectRefExArray::Build(const TArray<N5String>& names, const dmWorld& world) {
+    Clear();
+    for (const N5String& name : names)
+        if (ObjectRefEx reference(name, world); reference.GetState() != ObjectRefEx::NoRecord)
+            Add(reference);
+}
+
+void ObjectRefExArray::Update() {
+    for (ObjectRefEx& reference : *this)
+        reference.Resolve();
+}
+
+bool ObjectRefExArray::Contains(const StaticObject* object) const {
+    return std::ranges::find(*this, object, &ObjectRefEx::GetObject) != end();
+}

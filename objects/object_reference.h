@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/core/arrays.h"
+#include "engine/core/text.h"
+#include "engine/core/weak.h"
+#include "objects/object_pointer.h"
+
+#include <string_view>
+
+class dmLocationObject;
+class dmWorld;
+
+// Refers to an object by the name of its record, whether it is alive already or not.
+class ObjectRefEx {
+public:
+    enum State { NoRecord = 0, NotYetAlive = 1, Alive = 2, Gone = 3 };
+
+    ObjectRefEx(std::string_view name, const dmWorld& world);
+
+    // Looks whether the object has come to life, or has died.
+    void Resolve();
+
+    State GetState() const { return state; }
+    StaticObject* GetObject() const { return object; }
+
+private:
+    State state = NoRecord;
+    StaticObjectPointer object;
+    WeakReference<dmLocationObject> description; // while the object isn't alive yet
+};
+
+class ObjectRefExArray : public TArray<ObjectRefEx> {
+public:
+    void Build(const TArray<N5String>& names, const dmWorld& world); // leaves out names that no record has
+    void Update();
+    bool Contains(const StaticObject* object) const;
+};
