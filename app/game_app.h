@@ -12,7 +12,6 @@
 class ActionBindings;
 class ArcadeSolver;
 class ATS;
-class Console;
 class DeepSpace;
 class dmWorld;
 class EndGameScreenTask;
@@ -23,15 +22,16 @@ class InnerObject;
 class Interior;
 class InteriorMenu;
 class LoadingIndicator;
+class LoadingScreen;
 class Menu;
 class N5fFont;
 class N5InputSystem;
 class N5nSession;
+class N5nTaskManager;
 class N5wSystem;
 class OnBoardComputer;
 class PlayerClient;
 class PointSiluettes;
-class RepeatingCountdown;
 class Scenario;
 class ScenarioMusic;
 class ScreenEffect;
@@ -41,11 +41,11 @@ class StaticObject;
 class Subtitles;
 class Sun;
 class TarnLocation;
-class TarnNetManager;
 class TubeEffect;
-class WeatherColors;
 class WideScreen;
 class Window;
+struct DrawExtra;
+struct ShipView;
 
 // The game object: everything of a running program but the sound system, the localised texts and the graphics
 // device, which are there before it and after it. It lives from the start of the program to its end; games
@@ -68,18 +68,17 @@ public:
     void Tick();
     void Render();
     void UpdateCamera();
+    void PlaceEye(); // works out where the camera is in the world and in the star system
     void AutoSelectTarget();
-    void EnterInteriorScene(); // after the start of a game and each change of location
 
     // The input system's handler; the context is the game object.
     static int OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* game);
     N5wSystem* SelectActiveGuiSystem(); // the GUI that gets the input now; null when the ship gets it
 
-    // Draw the ships for one pass of a location's or a planet's renderer.
-    void RenderShipsForPass(int pass, const TVector<double>& eye, const TVector<double>& view,
-                            const N5mMatrix& matrix, bool withEffects);
-    void RenderShipStencilForPass(int pass, const TVector<double>& eye, const TVector<double>& view,
-                                  const N5mMatrix& matrix, bool withEffects);
+    // Draw the ships for one pass of a location's or a planet's renderer. Passes 1 to 3 share them out; with
+    // effects, ships near the eye are left to a second call without.
+    void RenderShipsForPass(int pass, const ShipView& view, bool withEffects, DWORD flags, DrawExtra extra);
+    void RenderShipStencilForPass(int pass, const ShipView& view);
     void RenderEnvironmentFace(int face);
     void UpdateSunFlare();
     void ReloadSkyboxTextures();
@@ -103,6 +102,7 @@ public:
     } requests;
     std::string startScript; // the mission or saved game that runs after the world's script
     std::string queuedVideo; // played between two frames
+    std::string pendingGate; // the gate through which the player leaves the location
 
     enum SaveFormat { SaveAsText = 0, SaveAsBinary = 1, SaveAsConfigured = 2 };
     struct PendingSave {
@@ -111,10 +111,18 @@ public:
         SaveFormat format = SaveAsConfigured;
         bool ignoreInMenu = false;
     } pendingSave;
-    SaveFormat saveFormat = SaveAsConfigured; // from the settings
 
     void RequestReturnToMainMenu() { requests.returnToMenu = true; }
     void QueueVideo(const char* name) { queuedVideo = name; }
+
+    // ---- Games. For the frame, which calls them at the right moment.
+
+    void StartWorld();
+    void ReturnToMainMenu();
+    void ChangeLocation();
+    // Name and comment may be null.
+    void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
+    bool CanSave() const;
 
     // ---- Pause and input
 
@@ -129,17 +137,23 @@ public:
 
     Interior* GetCurrentInterior() const; // the one that the player is in or docked at
     void BeginInteriorTransition(const char* room, bool restore, bool parameter);
+    void FinishInteriorTransition(); // in the next frame
+    void LeaveSpaceScene();
+    void CollectLocationObjects(); // ships that were only there to be seen go
+    bool EnterInteriorScene();     // after the start of a game and each change of location; true in a room
 
     // ---- Cut scenes. While the bars are shown nobody saves or steers.
 
     void ShowLetterbox();
     void HideLetterbox();
-    bool CanSave() const;
+    bool IsCutScene() const { return cutScene; }
 
-    // ---- The view of the surface's resources, 0 to 3
+    // ---- How deep the player looks into the ground, 0 to 3
 
     void SetNextViewMode();
     void SetPreviousViewMode();
+    int geoViewMode = 0;
+    bool geoViewChanged = false;
 
     // ---- The player's profile: a folder with settings and saved games
 
@@ -167,24 +181,24 @@ public:
 
     // ---- Settings of the program
 
+    SaveFormat saveFormat = SaveAsConfigured;
     float modelDetailFactor = 0.007f;
     float bloomKernelSize = 6;
     float bloomStrength = 0.75f;
     int mayShowCloudsIn128Mb = 0;
     int mayLoadSpace = 0;
     int withoutLandscape = 0;
-    float filmFrameLength = 0.01f; // seconds
 
     // ---- What lives as long as the program
 
-    Window* const window = nullptr;
+    Window* window = nullptr;
     RecursiveMutex loadingLock; // whoever draws while the loading screen may be drawing too takes it
+    std::unique_ptr<LoadingScreen> loadingScreen;
+    std::unique_ptr<LoadingIndicator> loadingIndicator;
     std::unique_ptr<ActionBindings> actionBindings;
     std::unique_ptr<N5InputSystem> inputSystem;
     std::unique_ptr<SoundBuffersPoolManager> soundPool;
     std::unique_ptr<ScenarioMusic> music;
-    std::unique_ptr<WeatherColors> weatherColors;
-    std::unique_ptr<LoadingIndicator> loadingIndicator;
     std::unique_ptr<EndGameScreenTask> endGameScreen;
     std::unique_ptr<WideScreen> wideScreen;
     std::unique_ptr<Subtitles> subtitles;
@@ -203,9 +217,7 @@ public:
     std::unique_ptr<ATS> exchange;
     std::unique_ptr<PlayerClient> phone;
     std::unique_ptr<OnBoardComputer> onBoardComputer;
-    std::unique_ptr<RepeatingCountdown> countdown;
     std::unique_ptr<InteriorMenu> interiorMenu;
-    std::unique_ptr<Console> console;
     std::unique_ptr<DeepSpace> deepSpace;
     std::unique_ptr<Sun> sun;
     std::unique_ptr<FlareManager> flares;
@@ -219,47 +231,65 @@ public:
     int systemIndex = -1;                        // where the player is
     int locationIndex = -1;
     bool newStarSystem = false; // until its first frame is drawn
-    float gameClock = 0;        // seconds, by the star system's own time
+    double gameClock = 0;       // radians by which the player's location has turned
     bool crowded = false;       // ten or more other ships are near the player's
     unsigned framesToSkip = 0;  // the game runs, but nothing is drawn
     bool deviceWasReset = false;
+    bool capturingSavePicture = false;
+
+    // ---- Films: every frame becomes a picture
+
+    struct Film {
+        bool active = false;
+        int frame = -1;
+        float frameLength = 0.01f; // seconds
+        std::string folder;        // ends in a separator
+    } film;
+    bool recordFilm = false; // films of the mission are recorded
+    void StartFilmRecording();
+    void StopFilmRecording();
 
     // ---- Other machines
 
-    // What the menu asked for. The mode of the session is another thing: it says who takes part how.
+    // What the menu asked for. The type is another thing: it says what the machines have in common.
     enum SessionMode { NoSession = 0, HostSession = 1, JoinSession = 2 } sessionMode = NoSession;
-    int multiplayerType = 0; // 1: more monitors for the host's ship
+    enum MultiplayerType { SharedWorld = 0, MultiMonitor = 1 };
+    int multiplayerType = SharedWorld;
     int serviceProvider = 0;
     std::int32_t playerNumber = 0;
+    std::unique_ptr<N5nTaskManager> netManager; // outlives the session
     std::unique_ptr<N5nSession> session;
-    std::unique_ptr<TarnNetManager> netManager;
+    bool IsFurtherMonitor() const;
     StaticObject* followedObject = nullptr; // the host's ship, which a further monitor shows
 
     // ---- The camera. Its matrices are relative to the player's ship, the origins add what they lack.
 
     N5mMatrix cameraMatrix, frameMatrix, cockpitMatrix, projectionSourceMatrix;
     N5mMatrix hostCameraMatrix, hostProjectionSourceMatrix, monitorMatrix; // of a further monitor
-    N5mMatrix eyeTransform;                         // from the star system into the eye
-    TVector<double> cameraOrigin, starSystemOrigin; // metres, kilometres
-    TVector<double> cameraWorldPosition, cameraSystemPosition;
-    double fieldOfView = 0; // radians
+    N5mMatrix eyeTransform;                                    // from the star system into the eye
+    TVector<double> cameraOrigin, starSystemOrigin;            // metres, kilometres
+    TVector<double> cameraWorldPosition, cameraSystemPosition; // metres, kilometres
+    double fieldOfView = 0;                                    // radians
 
-    // ---- Light
+    bool cameraCut = false; // the next picture starts anew instead of gliding on from the last
+    float pauseAngle = 0;   // radians by which the player turns the head in a pause
+    N5mVector pauseEye;     // beside the ship
 
-    N5mVector sunDirection{0, -1, 0}; // of the current frame's light, in the location
-    N5mVector sunPosition;            // as the location sees it
-    N5mVector sunScreenPosition;
-    float sunVisibility = 0;
-    float sunSize[2] = {};
-    bool sunVisible = false;
-    double sunFacing = 0, sunGlare = 0; // 0 to 1
-    N5mVector secondLight;
-    bool secondLightOn = false;
-    DWORD lightColours[2] = {}, ambientBase = 0, ambientAddition = 0; // red in the low byte
+    // ---- Light. Directions are those in which it travels, colours have red in the low byte.
+
+    N5mVector sunDirection{0, -1, 0};
+    N5mVector skyDirection{0, 0, 1}; // of what a near planet throws back
+    bool skyLightOn = false;
+    DWORD sunColour = 0, skyColour = 0, sunAmbient = 0, skyAmbient = 0;
+    double sunFacing = 0, sunGlare = 0; // how much of the sun is ahead, and how little it dazzles: 0 to 1
 
 private:
+    void RegisterScriptLibraries();
+    void ReadSettings();
+    void OpenFirstMenu();
+    void DeleteGame();
+    void SettleObjects();
+
     bool paused = false;
     bool cutScene = false;
-    int geoViewMode = 0;
-    bool geoViewChanged = false;
 };

@@ -1,16 +1,24 @@
 #pragma once
 
+#include "engine/core/matrix.h"
 #include "engine/core/vector.h"
+#include "platform/types.h"
 
 class ArtificialObjectList;
 class AsteroidSurfaces;
 class Collidable;
+class dmLocation;
 
 // A place that the player can be in. Its centre is the origin of everything that stands there. Positions are
-// in metres, radii in kilometres.
+// in metres unless something else is said, radii in kilometres. A star system is one too: it answers for the
+// location in which the player is.
 class TarnLocation {
 public:
     virtual ~TarnLocation() = default;
+
+    virtual dmLocation* GetDescription() const { return nullptr; }
+    virtual ArtificialObjectList* GetObjects() { return nullptr; }
+    virtual const AsteroidSurfaces* GetAsteroids() const { return nullptr; }
 
     virtual float Radius() const = 0; // of the ground
 
@@ -19,9 +27,57 @@ public:
 
     // How fast things at a position turn about the Y axis, in radians per second.
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
+    virtual N5mVector AtmosphereDensity(const TVector<double>& /*position*/) const { return {}; }
+    virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; } // 0 to 3
 
+    // ---- Drawing
+
+    struct View {
+        enum Mode { Everything = 0, BodiesOnly = 1 };
+
+        TVector<double> camera; // kilometres
+        N5mMatrix matrix;       // from the location into the eye
+        double fieldOfView = 0; // radians
+        double aspect = 1;
+        Mode mode = Everything;
+        bool sunShown = false; // the game's own sun is in the sky, not a star of the location
+    };
+    virtual void PreRender(const View& /*view*/) {}
+    virtual void Render(const View& /*view*/) {}
+    virtual void PostRender() {}
+
+    virtual void SetSunInRender(bool /*on*/) {} // Render draws the sun and its flares, too
+    virtual void DrawSunAndFlares(bool /*sunShown*/) {}
     virtual void ApplyAltitudeFog(const TVector<double>& /*position*/) {}
 
-    virtual ArtificialObjectList* GetObjects() { return nullptr; }
-    virtual const AsteroidSurfaces* GetAsteroids() const { return nullptr; }
+    struct ClipPlanes {
+        double nearPlane = 1, farPlane = 200000;
+    };
+    virtual ClipPlanes GetFlightClipPlanes() const { return {}; } // those of the last frame high enough
+    virtual ClipPlanes GetViewClipPlanes() const { return {}; }   // those of the last frame
+
+    // ---- Light. Directions are those in which it travels, colours have red in the low byte.
+
+    struct Light {
+        N5mVector direction;
+        DWORD colour = 0;
+        DWORD ambient = 0;
+    };
+    virtual void GetSunLight(Light& /*light*/) const {}
+    virtual bool GetSkyLight(Light& /*light*/) const { return false; } // what a near planet throws back
+
+    // A star of the location itself, in the place of the game's sun.
+    virtual bool HasStar() const { return false; }
+    virtual bool IsStarFlashing() const { return false; }
+    virtual float StarFlashLevel() const { return 0; }
+
+    // ---- Changes from outside
+
+    virtual void PrepareSurfaceAt(const TVector<double>& /*position*/) {
+    } // kilometres; before the player comes
+
+    virtual void CreateClouds() {}
+    virtual void ReleaseTextures() {}        // those of the clouds
+    virtual void RebuildSurfaceAtCamera() {} // the player has come out of an interior
+    virtual void RestoreDeviceObjects() {}   // the device was reset
 };

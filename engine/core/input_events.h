@@ -38,6 +38,7 @@ class InputEventSource {
 public:
     // Returns the previous handler: whoever takes the events for a while puts it back.
     InputEventHandler SetEventCallback(InputEventHandler next) { return std::exchange(handler, next); }
+    const InputEventHandler& GetEventCallback() const { return handler; }
 
 protected:
     ~InputEventSource() = default;

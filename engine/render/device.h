@@ -192,6 +192,8 @@ HRESULT DevCreateVertexBuffer(UINT length, DWORD format, IDirect3DVertexBuffer9*
                               DWORD flags = 0);
 HRESULT DevCreateIndexBuffer(UINT length, IDirect3DIndexBuffer9*& buffer, DWORD poolCode = 0,
                              DWORD flags = 0); // 16-bit indices
+// Holds these vertices. Null when it can't be made.
+IDirect3DVertexBuffer9* DevMakeVertexBuffer(const void* vertices, UINT length, DWORD format);
 HRESULT DevReleaseBuffer(IDirect3DVertexBuffer9*& buffer);
 HRESULT DevReleaseBuffer(IDirect3DIndexBuffer9*& buffer);
 HRESULT DevLockBuffer(IDirect3DVertexBuffer9* buffer, void*& data, UINT offset = 0, UINT size = 0);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cinttypes>
+#include <cstring>
 #include <map>
 #include <mutex>
 #include <unordered_map>
@@ -253,6 +254,18 @@ HRESULT DevCreateVertexBuffer(UINT length, DWORD format, IDirect3DVertexBuffer9*
     if (SUCCEEDED(result))
         Track(buffer, {ResourceKind::VertexBuffer, "", length, 0, ""});
     return result;
+}
+
+IDirect3DVertexBuffer9* DevMakeVertexBuffer(const void* vertices, UINT length, DWORD format) {
+    IDirect3DVertexBuffer9* buffer = nullptr;
+    void* data = nullptr;
+    if (FAILED(DevCreateVertexBuffer(length, format, buffer)) || FAILED(DevLockBuffer(buffer, data))) {
+        DevReleaseBuffer(buffer);
+        return nullptr;
+    }
+    std::memcpy(data, vertices, length);
+    DevUnlockBuffer(buffer);
+    return buffer;
 }
 
 HRESULT DevCreateIndexBuffer(UINT length, IDirect3DIndexBuffer9*& buffer, DWORD poolCode, DWORD flags) {

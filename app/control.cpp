@@ -1,0 +1,111 @@
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "app/input/input_system.h"
+#include "app/sound/sound_system.h"
+#include "app/wide_screen.h"
+#include "engine/gui/system.h"
+#include "interiors/interior.h"
+#include "objects/physics/collidable.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+
+// What scripts, menus and rooms do with the game while it runs.
+
+void GameApp::SetPause(bool on) {
+    paused = on;
+    N5sSystem* sounds = N5sSystem::Get();
+    if (!on) {
+        sounds->ResumeCategory(SOUND_SPEECH);
+        sounds->ResumeCategory(SOUND_EFFECTS);
+        clock.fixedStepMode = false;
+        return;
+    }
+    cameraCut = true;
+    ReleaseHeldActions();
+    if (const Interior* interior = GetCurrentInterior(); interior && interior->IsRoomActive()) {
+        sounds->PauseCategory(SOUND_SPEECH);
+        sounds->PauseCategory(SOUND_EFFECTS);
+    }
+}
+
+void GameApp::ReleaseHeldActions() {
+    actionBindings->ReleaseAll();
+    if (playerShip)
+        playerShip->StopWeapons();
+}
+
+void GameApp::SetMousePosition(float x, float y) {
+    if (!playerShip)
+        return;
+    if (!playerShip->GetCollidable())
+        playerShip->SetPointerPosition(x, y);
+    else if (N5wSystem* active = N5wGetActiveSystem())
+        active->SetCursorPosition(x, y);
+}
+
+namespace {
+
+// Whoever listens to the devices gets it, as if the button had been pressed and let go.
+void Click(N5InputSystem& input, std::uint32_t button) {
+    const InputEventHandler handler = input.GetEventCallback();
+    if (!handler.callback)
+        return;
+    handler.callback(button + MousePressed, 0, 0, handler.context);
+    handler.callback(button, 0, 0, handler.context);
+}
+
+} // namespace
+
+void GameApp::SimulateLeftClick() { Click(*inputSystem, 0); }
+void GameApp::SimulateRightClick() { Click(*inputSystem, 1); }
+
+// ---- Interiors
+
+Interior* GameApp::GetCurrentInterior() const {
+    if (!playerShip)
+        return nullptr;
+    if (auto* interior = dynamic_cast<Interior*>(innerObject))
+        return interior;
+    return dynamic_cast<Interior*>(playerShip->GetCollidable());
+}
+
+void GameApp::BeginInteriorTransition(const char* room, bool restore, bool parameter) {
+    Interior* interior = GetCurrentInterior();
+    if (!interior)
+        return;
+    if (restore)
+        interior->RestoreRoom(room);
+    else
+        interior->EnterRoomByName(room, true, parameter);
+    requests.finishInteriorTransition = true;
+}
+
+// ---- Cut scenes
+
+void GameApp::ShowLetterbox() {
+    cutScene = true;
+    if (wideScreen)
+        wideScreen->Show();
+}
+
+void GameApp::HideLetterbox() {
+    cutScene = false;
+    if (wideScreen)
+        wideScreen->Hide();
+}
+
+bool GameApp::CanSave() const { return !cutScene && !(playerShip && playerShip->destroyed); }
+
+// ---- The view into the ground has as many levels as the location shows at the camera.
+
+void GameApp::SetNextViewMode() {
+    const int last = starSystem ? starSystem->DetailLevel(cameraWorldPosition) : 3;
+    geoViewMode = (geoViewMode == last ? 0 : geoViewMode + 1) & 3;
+    geoViewChanged = true;
+}
+
+void GameApp::SetPreviousViewMode() {
+    const int last = starSystem ? starSystem->DetailLevel(cameraWorldPosition) : 3;
+    geoViewMode = (geoViewMode == 0 ? last : geoViewMode - 1) & 3;
+    geoViewChanged = true;
+}

@@ -1,0 +1,45 @@
+#include "app/device_reset.h"
+
+#include "app/game_app.h"
+#include "engine/render/device.h"
+#include "engine/render/device_objects.h"
+#include "engine/render/effect.h"
+#include "engine/render/render_targets.h"
+#include "engine/render/scene_lights.h"
+#include "objects/object_loading.h"
+#include "universe/location.h"
+
+namespace {
+
+void ReleaseBeforeReset() {
+    ReleaseBlendPass();
+    ReleaseAllDeviceObjects();
+    ReleaseAllRenderTargets();
+    ReleaseAllCubeRenderTargets();
+    ReloadEffects(false);
+}
+
+void RestoreAfterReset(GameApp& game) {
+    CreateBlendPass();
+    RecreateAllRenderTargets();
+    RecreateAllCubeRenderTargets();
+    ReloadEffects(true);
+    RestoreAllDeviceObjects();
+    if (game.starSystem)
+        game.starSystem->RestoreDeviceObjects();
+}
+
+} // namespace
+
+void ResetDevice(GameApp& game) {
+    ReleaseBeforeReset();
+    DevGetDevice()->Reset(&DevGetPresentParameters());
+    RestoreAfterReset(game);
+    SuspendObjectThreads(false); // they stopped when the window lost the focus
+    game.deviceWasReset = true;
+}
+
+void RecoverDevice(GameApp& game) {
+    if (DevCheckDevice() == DeviceReadyForReset)
+        ResetDevice(game);
+}

@@ -1,0 +1,437 @@
+#include "app/end_game_screen.h"
+#include "app/game_app.h"
+#include "app/scene_light.h"
+#include "app/sound/sound_system.h"
+#include "app/wide_screen.h"
+#include "effects/environment_cube_map.h"
+#include "effects/screen_effect.h"
+#include "engine/render/device.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/scene_lights.h"
+#include "engine/script/vm.h"
+#include "hudmenus/hud.h"
+#include "interiors/interior.h"
+#include "interiors/subtitles.h"
+#include "mission/scenario.h"
+#include "objects/artificial_object_list.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "universe/sky.h"
+#include "world/location.h"
+
+// The picture of a running game, from the sky to the texts in front of everything.
+
+namespace {
+
+constexpr double Aspect = 4. / 3; // of the picture, whatever the screen's
+constexpr DWORD Black = DevMakeColor(0, 0, 0, 255);
+constexpr float LowHeight = 1000; // metres: below, the ground is drawn with the ship
+constexpr float HighHeight = 1100;
+constexpr unsigned NearTasks = 16; // the mask of tasks that draw near the ship
+
+// What one frame finds at its start.
+struct Frame {
+    explicit Frame(GameApp& game)
+        : game(game)
+        , ship(game.playerShip)
+        , location(*game.starSystem)
+        , inRoom(game.innerObject && game.innerObject->IsRoomActive())
+        , tower(GetTowerRoom(game.innerObject))
+        , furtherMonitor(game.IsFurtherMonitor())
+        , hasEffect(game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail) &&
+                    !game.capturingSavePicture)
+        , altitude(ship ? ship->altitude : LowHeight) {}
+
+    GameApp& game;
+    ShipTarn* const ship;
+    TarnLocation& location;
+    const bool inRoom;
+    const ExternTowerRoom* const tower;
+    const bool furtherMonitor;
+    const bool hasEffect;
+    const float altitude;
+    bool sunDrawn = false;
+
+    HudMenu* Menu() const { return game.hud ? game.hud->menu.get() : nullptr; }
+    bool IsMenuShown() const { return Menu() && Menu()->IsShown(); }
+    bool IsWindowOpen() const { return Menu() && Menu()->IsMenuActive(); }
+    bool ShowsSun() const { return !location.HasStar(); } // else a star of the location stands there
+};
+
+void DrawBars(Frame& frame) {
+    if (frame.game.wideScreen)
+        frame.game.wideScreen->Draw();
+}
+
+// ---- The whole picture's effect
+
+void BeginCapture(Frame& frame) {
+    if (!frame.hasEffect)
+        return;
+    frame.game.screenEffect->begin();
+    frame.game.screenEffect->ClearCapture(Black);
+}
+
+// Scripts set how much of each picture is new.
+float GetBlur(Frame& frame) {
+    if (frame.location.IsStarFlashing())
+        return frame.location.StarFlashLevel();
+    const N5cHandle globals = frame.game.vm->GetGlobalTable();
+    return globals.HasMember("blur") ? static_cast<float>(globals.Member("blur").GetNumber()) : 1;
+}
+
+void EndCapture(Frame& frame) {
+    if (!frame.hasEffect)
+        return;
+    DrawBars(frame);
+    frame.game.screenEffect->end(GetBlur(frame), true);
+}
+
+void Bloom(Frame& frame) {
+    if (!frame.hasEffect || !frame.game.IsDetailEnabled(GameApp::BloomDetail))
+        return;
+    frame.game.screenEffect->strength = frame.game.bloomStrength;
+    frame.game.screenEffect->kernel = static_cast<int>(frame.game.bloomKernelSize);
+    frame.game.screenEffect->DrawBlur(ScreenEffect::Bloom);
+}
+
+// ---- The start
+
+void BeginPicture(Frame& frame) {
+    GameApp& game = frame.game;
+    SetProgressiveMeshDetailFactor(frame.ship && frame.ship->IsZooming() ? 0 : 1.5f);
+    SetNLMeshDetailFactor(game.modelDetailFactor);
+    if (game.wideScreen)
+        game.wideScreen->Update(game.clock.frameTime);
+    DevApplyStagePreset(0);
+    DevBeginScene();
+    DevClear(ClearStencil | ClearTarget | ClearDepth, Black);
+}
+
+void LightScene(Frame& frame) {
+    frame.game.UpdateSunFlare();
+    SetLightColours(frame.game);
+    if (frame.game.sun)
+        frame.game.sun->SetDirection(TowardsSun(frame.game));
+}
+
+void RefreshSurroundings(Frame& frame) {
+    if (frame.inRoom || !std::exchange(frame.game.requests.environmentMap, false))
+        return;
+    for (int face = 0; face < 6; ++face)
+        frame.game.RenderEnvironmentFace(face);
+}
+
+void ReflectSurroundings(Frame& frame) {
+    SetEnvironmentTexture(frame.game.environmentMap ? frame.game.environmentMap->GetTexture() : nullptr);
+}
+
+// ---- Inside a room
+
+void UpdateInside(Frame& frame) {
+    auto* interior = dynamic_cast<Interior*>(frame.game.innerObject);
+    if (interior && !frame.IsMenuShown() && !frame.IsWindowOpen())
+        interior->UpdateInside();
+}
+
+void DrawRoom(Frame& frame) {
+    SetProgressiveMeshDetailFactor(0);
+    BeginCapture(frame);
+    DevClear(ClearTarget, Black);
+    ReflectSurroundings(frame);
+    frame.game.innerObject->Render();
+    DrawBars(frame);
+    EndCapture(frame);
+    DrawBars(frame);
+
+    UpdateInside(frame);
+    if (frame.IsMenuShown())
+        frame.Menu()->Draw();
+    if (frame.IsWindowOpen()) {
+        frame.Menu()->Refresh();
+        DevSetDepthTest(1);
+    }
+}
+
+// ---- Outside: the sky and the star system, as seen from far away
+
+void RefreshNextFace(Frame& frame) {
+    const std::uint32_t ticks = frame.game.clock.ticks;
+    if (ticks % 10 == 0 && !frame.game.IsPaused())
+        frame.game.RenderEnvironmentFace(static_cast<int>(ticks / 10 % 6));
+}
+
+N5mMatrix Perspective(const Frame& frame, double nearPlane, double farPlane) {
+    N5mMatrix projection;
+    return N5mMatrix::PerspectiveFov(projection, frame.game.fieldOfView, Aspect, nearPlane, farPlane);
+}
+
+void DrawSky(Frame& frame) {
+    if (!frame.game.deepSpace)
+        return;
+    DevSetDepthTest(0);
+    frame.game.deepSpace->Render(frame.game.eyeTransform, Perspective(frame, 1, 1000),
+                                 static_cast<float>(frame.game.sunGlare));
+    DevSetDepthTest(1);
+}
+
+void PlaceCameraAndLights(Frame& frame) {
+    frame.game.UpdateSunFlare();
+    frame.game.UpdateCamera();
+    frame.game.PlaceEye();
+    SetLightDirections(frame.game, {});
+    if (frame.game.sun)
+        frame.game.sun->EnableLight();
+}
+
+void DrawSunDisc(Frame& frame) {
+    const N5mMatrix projection = Perspective(frame, 1, 1000);
+    if (frame.game.sun && frame.ShowsSun())
+        frame.game.sun->Render(frame.game.eyeTransform, projection);
+    if (frame.game.flares)
+        frame.game.flares->SetCamera(frame.game.eyeTransform, projection);
+}
+
+void DrawStarSystem(Frame& frame) {
+    const TarnLocation::View view{frame.game.cameraSystemPosition, frame.game.eyeTransform,
+                                  frame.game.fieldOfView,          Aspect,
+                                  TarnLocation::View::Everything,  frame.ShowsSun()};
+    frame.location.PreRender(view);
+    frame.location.SetSunInRender(frame.altitude > LowHeight);
+    frame.location.Render(view);
+    frame.game.UpdateCamera();
+}
+
+// ---- Near the ship. Its scene has depths of its own.
+
+void DrawSunAndFlares(Frame& frame) {
+    frame.location.DrawSunAndFlares(frame.ShowsSun());
+    frame.sunDrawn = true;
+}
+
+bool IsAsteroidField(const Frame& frame) {
+    const dmLocation* description = frame.location.GetDescription();
+    return description && description->kind == LocationKind::Asteroid;
+}
+
+N5mMatrix ChooseProjection(Frame& frame) {
+    const bool paused = frame.game.IsPaused();
+    const bool high = frame.altitude > HighHeight && !paused;
+    const bool cockpit = frame.ship && frame.ship->IsCockpitView();
+    if ((high || cockpit) && !frame.game.IsCutScene()) {
+        DrawSunAndFlares(frame);
+        return frame.game.projectionSourceMatrix;
+    }
+
+    const bool towerView = frame.tower && frame.tower->IsManned();
+    const TarnLocation::ClipPlanes planes =
+        paused && !towerView ? frame.location.GetViewClipPlanes() : frame.location.GetFlightClipPlanes();
+    const bool between = frame.altitude > LowHeight && frame.altitude < HighHeight;
+    if (!between || paused || IsAsteroidField(frame))
+        return Perspective(frame, planes.nearPlane, planes.farPlane);
+
+    DrawSunAndFlares(frame);
+    const double t = (frame.altitude - LowHeight) / (HighHeight - LowHeight);
+    return Perspective(frame, (1 - t) * 1 + t * planes.nearPlane, (1 - t) * 6000 + t * planes.farPlane);
+}
+
+ShipView ViewFromShip(const Frame& frame) {
+    return {frame.game.cameraWorldPosition, frame.game.cameraOrigin, frame.game.frameMatrix};
+}
+
+void BeginNearScene(Frame& frame) {
+    const N5mMatrix projection = ChooseProjection(frame);
+    if (frame.game.sun)
+        frame.game.sun->DisableLight();
+    if (frame.hasEffect && frame.game.scenario)
+        frame.game.scenario->RenderObjectsByDistance(ViewFromShip(frame));
+
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+    if (frame.sunDrawn)
+        DevClear(ClearDepth, Black);
+    DevSetTransform(TransformProjection, projection, 1);
+    DevSetTransform(TransformView, frame.game.cameraMatrix);
+}
+
+void LightNearScene(Frame& frame) {
+    N5mMatrix fromLocation;
+    SetLightDirections(frame.game, N5mMatrix::Inverse(fromLocation, frame.game.frameMatrix));
+}
+
+void BeginMark(Frame& frame) {
+    if (frame.game.hud)
+        frame.game.hud->BeginStencilMark();
+}
+void EndMark(Frame& frame) {
+    if (frame.game.hud)
+        frame.game.hud->EndStencilMark();
+}
+
+void DrawNearShips(Frame& frame, bool withEffects) {
+    BeginMark(frame);
+    frame.game.RenderShipsForPass(1, ViewFromShip(frame), withEffects, 0, {});
+    EndMark(frame);
+    frame.game.RenderShipStencilForPass(1, ViewFromShip(frame));
+}
+
+void DrawNearObjects(Frame& frame) {
+    ArtificialObjectList* objects = frame.location.GetObjects();
+    if (!objects)
+        return;
+    const double distance = (frame.game.cameraWorldPosition - frame.game.cameraOrigin).Length();
+    const ArtificialObjectList::View view{frame.game.cameraOrigin, frame.game.frameMatrix,
+                                          ArtificialObjectList::GroundObjects};
+    const ArtificialObjectList::Sphere near{frame.game.cameraWorldPosition, distance * 6 + 250, true};
+    BeginMark(frame);
+    objects->RenderInSphere(view, near, 0, {});
+    EndMark(frame);
+    objects->RenderEffectsInSphere(view, near);
+}
+
+void DrawCockpit(Frame& frame) {
+    if (!frame.ship || frame.game.film.active || frame.game.GetCurrentInterior())
+        return;
+    if (frame.furtherMonitor && frame.ship->observerType != 0)
+        return;
+    frame.location.ApplyAltitudeFog(frame.ship->GetPosition());
+    if (frame.ship->IsCockpitView())
+        DevSetFogEnabled(0);
+    frame.ship->RenderCockpit({});
+}
+
+void DrawDistortion(Frame& frame) {
+    if (!frame.hasEffect || frame.game.film.active || frame.furtherMonitor || !frame.ship ||
+        frame.ship->destroyed)
+        return;
+    const RenderTargetScope scope(*frame.game.screenEffect->GetSceneTexture());
+    frame.ship->RenderDistortion();
+}
+
+void DrawGlare(Frame& frame) {
+    GameApp& game = frame.game;
+    if (game.sun && frame.ShowsSun() && game.IsDetailEnabled(GameApp::FlareDetail))
+        game.sun->RenderGlare(1);
+    if (game.flares)
+        game.flares->Render(game.eyeTransform, Perspective(frame, 1, 1000),
+                            static_cast<float>(game.sunGlare));
+    if (frame.ship)
+        frame.ship->DrawAtmosphereFire({});
+}
+
+void DrawSpace(Frame& frame) {
+    RefreshNextFace(frame);
+    BeginCapture(frame);
+    ReflectSurroundings(frame);
+    DevClear(ClearTarget, Black);
+    DrawBars(frame);
+
+    DrawSky(frame);
+    PlaceCameraAndLights(frame);
+    DrawSunDisc(frame);
+    DrawStarSystem(frame);
+
+    BeginNearScene(frame);
+    LightNearScene(frame);
+    DrawNearShips(frame, true);
+    DrawNearObjects(frame);
+    frame.game.RenderTasks(frame.game.cameraMatrix, frame.game.projectionSourceMatrix, 0, NearTasks);
+    DrawCockpit(frame);
+
+    DrawDistortion(frame);
+    EndCapture(frame);
+    Bloom(frame);
+
+    LightNearScene(frame);
+    DrawNearShips(frame, false);
+    if (frame.tower)
+        DrawNearObjects(frame);
+    DrawGlare(frame);
+    DrawBars(frame);
+    SetLightEnabled(0, 1);
+}
+
+// ---- What lies over the space view. None of it is on a film.
+
+void DrawInteriorOverSpace(Frame& frame) {
+    auto* interior = dynamic_cast<Interior*>(frame.game.innerObject);
+    if (!interior)
+        return;
+    if (frame.tower)
+        DevClear(ClearDepth, Black);
+    interior->Render();
+    if (frame.game.hud && frame.ship) {
+        const N5mVector cursor = frame.ship->GetCursorPosition();
+        frame.game.hud->cursorX = cursor.x;
+        frame.game.hud->cursorY = cursor.y;
+        frame.game.hud->Draw(HUD::Steering);
+        if (frame.tower)
+            frame.ship->DrawTowerHud();
+    }
+    UpdateInside(frame);
+}
+
+void DrawInstruments(Frame& frame) {
+    if (frame.game.film.active)
+        return;
+    DrawInteriorOverSpace(frame);
+    if (frame.IsMenuShown())
+        frame.Menu()->Draw();
+    else if (frame.ship && !frame.furtherMonitor)
+        frame.ship->RenderOverlay();
+}
+
+// Lights are shown by those who draw them, frame by frame.
+void ForgetLights(Frame& frame) {
+    if (frame.game.flares) {
+        frame.game.flares->ResetFlares();
+        frame.game.flares->ShowAllGroups(false);
+    }
+    frame.location.PostRender();
+}
+
+// ---- The end
+
+void DrawTexts(Frame& frame) {
+    GameApp& game = frame.game;
+    if (game.endGameScreen)
+        game.endGameScreen->Render();
+    if (frame.ship && !game.film.active)
+        frame.ship->DrawPager();
+    DevApplyStagePreset(0);
+    if (game.subtitles)
+        game.subtitles->Render();
+}
+
+// Sounds wait for the first picture of a game.
+void ResumeSounds(const GameApp& game) {
+    if (N5sSystem::Get()->IsPaused() && !game.capturingSavePicture)
+        N5sSystem::Get()->SetPaused(false);
+}
+
+void EndPicture(Frame& frame) {
+    DevEndScene();
+    if (!frame.game.capturingSavePicture)
+        DevPresent();
+    frame.game.newStarSystem = false;
+    SetProgressiveMeshDetailFactor(1.5f);
+}
+
+} // namespace
+
+void GameApp::Render() {
+    Frame frame(*this);
+    BeginPicture(frame);
+    LightScene(frame);
+    RefreshSurroundings(frame);
+    if (frame.inRoom) {
+        DrawRoom(frame);
+    } else {
+        DrawSpace(frame);
+        DrawInstruments(frame);
+        ForgetLights(frame);
+    }
+    DrawTexts(frame);
+    ResumeSounds(*this);
+    EndPicture(frame);
+}

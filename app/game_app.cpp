@@ -1,0 +1,195 @@
+#include "app/game_app.h"
+
+#include "app/end_game_screen.h"
+#include "app/input/action_bindings.h"
+#include "app/input/input_system.h"
+#include "app/input/mouse_settings.h"
+#include "app/loading_screen.h"
+#include "app/net/session.h"
+#include "app/sound/sound_pool.h"
+#include "app/sound/sound_system.h"
+#include "app/wide_screen.h"
+#include "effects/environment_cube_map.h"
+#include "effects/point_silhouettes.h"
+#include "effects/screen_effect.h"
+#include "engine/core/ini_cache.h"
+#include "engine/gui/font.h"
+#include "engine/render/effect.h"
+#include "engine/render/model_cache.h"
+#include "engine/render/scene_lights.h"
+#include "engine/render/texture_loading.h"
+#include "engine/script/native.h"
+#include "engine/script/stdlib.h"
+#include "engine/script/vectors.h"
+#include "engine/script/vm.h"
+#include "hudmenus/hud.h"
+#include "interiors/interior.h"
+#include "interiors/subtitles.h"
+#include "mainmenu/loading_indicator.h"
+#include "mainmenu/menu.h"
+#include "mission/scenario.h"
+#include "mission/scenario_music.h"
+#include "objects/physics/physics_solver.h"
+#include "player/on_board_computer.h"
+#include "player/phone.h"
+#include "universe/hyperjump_tunnel.h"
+#include "universe/location.h"
+#include "universe/sky.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr char Settings[] = "./tarn.ini";
+
+// What every ship and station of the game is described in.
+constexpr const char* Descriptions[] = {"Akadem\\akadem",           "AsterShip\\AsterShip",
+                                        "cruiser\\cruiser",         "Domna\\domna",
+                                        "Kavkaz\\kavkaz",           "ship_Chug\\Chug",
+                                        "ship_Chug\\physics",       "ship_Enot\\Enot",
+                                        "ship_Enot\\physics",       "ship_Grebeshok\\Grebeshok",
+                                        "ship_Grebeshok\\physics",  "Ship_JollyRoger\\newship",
+                                        "Ship_JollyRoger\\physics", "ship_Messer\\Messer",
+                                        "ship_Messer\\physics",     "ship_Neptune\\Neptune",
+                                        "ship_Neptune\\physics",    "ship_rezkij\\newship",
+                                        "ship_rezkij\\physics",     "ship_scorpion\\physics",
+                                        "ship_scorpion\\Scorpion",  "ship_skar\\newship",
+                                        "ship_skar\\physics",       "ship_Skelet\\physics",
+                                        "ship_Skelet\\Skelet",      "ship_Turok\\newship",
+                                        "ship_Turok\\physics",      "ship_Uran\\physics",
+                                        "ship_Uran\\Uran",          "ship_Ytyg\\physics",
+                                        "ship_Ytyg\\Ytyg",          "ship1\\newship",
+                                        "ship1\\physics",           "ship2\\newship",
+                                        "ship2\\physics",           "Titanik\\Titanik"};
+
+// No ship waits for the disk when it first appears: a question, whatever the answer, keeps the file.
+void ReadDescriptions() {
+    std::string nothing;
+    for (const char* name : Descriptions)
+        IniFindValue(std::string("models\\") + name + ".ini", "", "", nothing);
+}
+
+// dofParams(farAngle, nearAngle, far, near)
+N5cHandle ScriptDofParams(N5cList& arguments) {
+    if (arguments.Length() != 4)
+        throw N5cException("invalid parameter count for dofParams");
+    const auto number = [&](std::uint32_t index) {
+        return static_cast<float>(N5cHandle(arguments.At(index), true).GetNumber());
+    };
+    ScreenEffect::SetDofParams({number(2) / number(0), number(3) / number(1), number(2), number(3)});
+    return {};
+}
+
+// The graphics card's memory decides whether textures stay compressed.
+void ChooseTextureOptions() {
+    const std::uint32_t plain = TextureFileLevels | TextureQualityFull;
+    SetThreadTextureOptions(DevGetVideoMemory() >> 20 < 200 ? plain | TextureKeepDXT : plain);
+}
+
+} // namespace
+
+GameApp* GameApp::Get() { return dynamic_cast<GameApp*>(N5aApplication::Instance()); }
+
+GameApp::GameApp() {
+    settingsPath = Settings;
+    RegisterScriptLibraries();
+    actionBindings = std::make_unique<ActionBindings>();
+    soundPool = std::make_unique<SoundBuffersPoolManager>();
+}
+
+GameApp::GameApp(Window& mainWindow)
+    : GameApp() {
+    window = &mainWindow;
+    loadingIndicator = MakeLoadingIndicator(settingsPath);
+    if (loadingIndicator)
+        loadingIndicator->StartTiming();
+
+    music = std::make_unique<ScenarioMusic>(settingsPath, "Music", true);
+    ReadDescriptions();
+
+    SetEffectFolder("FX\\N5DI\\");
+    ChooseTextureOptions();
+    SetProgressiveMeshDetailFactor(1.5f);
+    CreateBlendPass();
+    endGameScreen = std::make_unique<EndGameScreenTask>(*this);
+    wideScreen = std::make_unique<WideScreen>();
+    subtitles = std::make_unique<Subtitles>(*soundPool);
+
+    ReadSettings();
+    LoadProfileSettings();
+
+    inputSystem = std::make_unique<N5InputSystem>(mainWindow);
+    inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);
+    inputSystem->SetEventCallback({OnInputEvent, this});
+    actionBindings->SetInputSystem(inputSystem.get());
+
+    loadingScreen = MakeLoadingScreen(*this);
+    OpenFirstMenu();
+    if (loadingIndicator)
+        loadingIndicator->StopTiming();
+}
+
+// Asks who plays, unless the last player's profile says that it needs no asking.
+void GameApp::OpenFirstMenu() {
+    int ignoreProfiles = 0;
+    IniGetInt(ignoreProfiles, GetProfileSettingsPath(), "Settings", "IgnoreProfileMenu");
+    menu = MakeMenu(*this, ignoreProfiles ? MenuMain : MenuProfiles);
+    SelectActiveGuiSystem();
+}
+
+// What stands on others goes first: objects use all that there is in a game, and whatever is drawn uses the
+// device.
+GameApp::~GameApp() {
+    requests.quit = true;
+    loadingScreen.reset();
+
+    playerShip = nullptr;
+    innerObject = nullptr;
+    DeleteAllTasks();
+    session.reset();
+    netManager.reset();
+    DeleteGame();
+
+    menu.reset();
+    SelectActiveGuiSystem();
+    hud.reset();
+    font.reset();
+    subtitles.reset();
+    wideScreen.reset();
+    endGameScreen.reset();
+    loadingIndicator.reset();
+
+    if (DevGetDevice()) {
+        ReleaseAllEffects();
+        DevRestoreGamma();
+        ReleaseBlendPass();
+    }
+    actionBindings->SetInputSystem(nullptr);
+    inputSystem.reset();
+    music.reset();
+}
+
+void GameApp::DeleteGame() {
+    world.reset();
+    pointSilhouettes.reset();
+    scenario.reset();
+    onBoardComputer.reset();
+    screenEffect.reset();
+    deepSpace.reset();
+    sun.reset();
+    flares.reset();
+    phone.reset();
+    exchange.reset();
+    hyperjumpTunnel.reset();
+    starSystem.reset();
+    interiorMenu.reset();
+    physicsSolver.reset();
+    environmentMap.reset();
+    ModelCache::Destroy();
+}
+
+void GameApp::RegisterScriptLibraries() {
+    RegisterStdlib(*vm);
+    RegisterVectorsLibrary(*vm);
+    RegisterLocalstr(*vm);
+    RegisterNative("dofParams", ScriptDofParams);
+}

@@ -1,0 +1,83 @@
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/gui/system.h"
+#include "hudmenus/hud.h"
+#include "interiors/interior.h"
+#include "mainmenu/menu.h"
+#include "player/ship_tarn.h"
+
+// Who gets what the player does. The menus come first, then the rooms, then the ship.
+
+namespace {
+
+HudMenu* GetHudMenu(const GameApp& game) { return game.hud ? game.hud->menu.get() : nullptr; }
+
+bool IsHudMenuShown(const GameApp& game) { return GetHudMenu(game) && GetHudMenu(game)->IsShown(); }
+
+bool IsHudWindowOpen(const GameApp& game) { return GetHudMenu(game) && GetHudMenu(game)->IsMenuActive(); }
+
+N5wSystem* GetHudSystem(const GameApp& game) {
+    return GetHudMenu(game) ? GetHudMenu(game)->GetHudSystem() : nullptr;
+}
+
+bool IsInRoom(const GameApp& game) {
+    const Interior* interior = game.GetCurrentInterior();
+    return interior && interior->IsRoomActive();
+}
+
+N5wSystem* ChooseGuiSystem(const GameApp& game) {
+    if (game.menu)
+        return game.menu->GetSystem();
+    if (IsHudMenuShown(game))
+        return GetHudMenu(game)->GetMenuSystem();
+    const bool windowOpen = IsHudWindowOpen(game);
+    if (game.interiorMenu && game.GetCurrentInterior() && !windowOpen)
+        return game.interiorMenu->GetSystem();
+    const bool flying = !game.playerShip || game.playerShip->takesInput;
+    return flying && !windowOpen ? nullptr : GetHudSystem(game);
+}
+
+struct InputEvent {
+    std::uint32_t type;
+    std::int32_t index;
+    float value;
+
+    int GiveTo(N5wSystem* system) const {
+        return system ? system->inputCallback(type, index, value, system) : 0;
+    }
+    int GiveTo(ActionBindings& bindings) const {
+        return bindings.GetDispatchFunction()(type, index, value, &bindings);
+    }
+    // The bindings get what the windows had no use for.
+    int GiveTo(N5wSystem* system, ActionBindings& bindings) const {
+        const int passedOn = GiveTo(system);
+        return passedOn ? GiveTo(bindings) : passedOn;
+    }
+};
+
+int Route(const GameApp& game, const InputEvent& event) {
+    if (game.menu)
+        return event.GiveTo(game.menu->GetSystem());
+    if (IsHudMenuShown(game))
+        return event.GiveTo(GetHudMenu(game)->GetMenuSystem(), *game.actionBindings);
+    const bool windowOpen = IsHudWindowOpen(game);
+    if (game.interiorMenu && IsInRoom(game) && !windowOpen)
+        return event.GiveTo(game.interiorMenu->GetSystem());
+    const ShipTarn* ship = game.playerShip;
+    if (!ship || ((ship->UsesMouseSteering() || ship->takesInput) && !windowOpen))
+        return event.GiveTo(*game.actionBindings);
+    return event.GiveTo(GetHudSystem(game), *game.actionBindings);
+}
+
+} // namespace
+
+int GameApp::OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* game) {
+    return Route(*static_cast<GameApp*>(game), {type, index, value});
+}
+
+N5wSystem* GameApp::SelectActiveGuiSystem() {
+    N5wSystem* chosen = ChooseGuiSystem(*this);
+    if (!chosen || chosen != N5wGetActiveSystem())
+        N5wSetActiveSystem(chosen);
+    return chosen;
+}

@@ -1,0 +1,119 @@
+#include "app/game_app.h"
+#include "app/loading_screen.h"
+#include "engine/render/device.h"
+#include "engine/script/vm.h"
+#include "interiors/interior.h"
+#include "mission/scenario.h"
+#include "objects/artificial_object_list.h"
+#include "objects/object_loading.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physical_object.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "universe/sky.h"
+#include "world/location_system.h"
+#include "world/ship.h"
+#include "world/world.h"
+
+// The way between the rooms of a station and the space around it.
+
+namespace {
+
+// Ships that a script sent on their way for the player to see.
+bool IsTemporary(const dmLocationObject& record) {
+    const auto* ship = dynamic_cast<const dmShip*>(&record);
+    if (!ship)
+        return false;
+    for (const dmShip::AI_Element& task : ship->AI)
+        if (task.Type == "TempShip" || task.Type == "Leave")
+            return true;
+    return false;
+}
+
+std::vector<dmLocationObject*> FindTemporaryShips(const dmWorld& world) {
+    std::vector<dmLocationObject*> found;
+    for (const dmLocationSystem& system : world.systems)
+        for (const dmLocation& location : system.locations)
+            for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
+                if (IsTemporary(*location.GetObject(i)))
+                    found.push_back(location.GetObject(i));
+    return found;
+}
+
+void WaitForModels() {
+    const N5cVM::LetOthersIn loaders;
+    WaitForObjectLoads();
+    WaitForObjectInstantiations();
+}
+
+// Ships that should stand on something and don't are in flight.
+void LetShipsFly() {
+    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+        auto* ship = dynamic_cast<PhysicalObject*>(object);
+        auto* record = dynamic_cast<dmShip*>(object->GetDescription());
+        if (ship && record && !ship->HasCollidable())
+            record->OnGround = 0;
+    }
+}
+
+} // namespace
+
+void GameApp::SettleObjects() {
+    if (ArtificialObjectList* objects = starSystem ? starSystem->GetObjects() : nullptr)
+        objects->ResetPlacement();
+    const TArray<StaticObject*> objects = AllCollection<StaticObject>::Array;
+    for (StaticObject* object : objects)
+        object->PlaceOnGround();
+    LetShipsFly();
+}
+
+void GameApp::CollectLocationObjects() {
+    if (!world || !scenario)
+        return;
+    for (dmLocationObject* record : FindTemporaryShips(*world))
+        scenario->RemoveObject(*record, false);
+}
+
+void GameApp::LeaveSpaceScene() {
+    if (deepSpace)
+        deepSpace->ReleaseTextures();
+    CollectLocationObjects();
+}
+
+void GameApp::FinishInteriorTransition() {
+    const Interior* interior = GetCurrentInterior();
+    const bool outside = !interior || !interior->GetCurrentRoom() || interior->GetCurrentRoom()->IsHidden();
+    if (!outside) {
+        LeaveSpaceScene();
+    } else {
+        ReloadSkyboxTextures();
+        if (scenario && playerShip)
+            scenario->ShiftOrigin(playerShip->GetPosition());
+    }
+    WaitForModels();
+    if (loadingScreen)
+        loadingScreen->Suspend();
+    if (outside)
+        SettleObjects();
+}
+
+bool GameApp::EnterInteriorScene() {
+    SettleObjects();
+    if (innerObject && innerObject->IsRoomActive())
+        return true;
+    UpdateCamera();
+    DevSetTransform(TransformWorld, {});
+    PlaceEye();
+    if (starSystem)
+        starSystem->PrepareSurfaceAt(cameraSystemPosition);
+    if (playerShip && dynamic_cast<Interior*>(playerShip->GetCollidable()))
+        playerShip->ClearDockingState();
+    if (!std::exchange(requests.environmentMap, false))
+        return false;
+    const std::lock_guard lock(loadingLock);
+    DevBeginScene();
+    for (int face = 0; face < 6; ++face)
+        RenderEnvironmentFace(face);
+    DevEndScene();
+    return false;
+}

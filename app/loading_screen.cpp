@@ -1,0 +1,3 @@
+#include "app/loading_screen.h"
+
+std::unique_ptr<LoadingScreen> MakeLoadingScreen(GameApp&) { return nullptr; }

@@ -1,0 +1,72 @@
+#include "app/game_app.h"
+#include "effects/environment_cube_map.h"
+#include "engine/render/device.h"
+#include "engine/render/scene_lights.h"
+#include "universe/location.h"
+#include "universe/sky.h"
+
+// The picture of the surroundings that ships and glass reflect, one of its six faces at a time.
+
+namespace {
+
+constexpr double RightAngle = 3.14159265358979323846 / 2;
+
+struct SavedTransforms {
+    SavedTransforms() {
+        DevGetTransform(TransformWorld, world);
+        DevGetTransform(TransformView, view);
+        DevGetTransform(TransformProjection, projection, &perspective);
+    }
+    ~SavedTransforms() {
+        DevSetTransform(TransformWorld, world);
+        DevSetTransform(TransformView, view);
+        DevSetTransform(TransformProjection, projection, perspective);
+    }
+    SavedTransforms(const SavedTransforms&) = delete;
+    SavedTransforms& operator=(const SavedTransforms&) = delete;
+
+    N5mMatrix world, view, projection;
+    int perspective = 0;
+};
+
+void SetDepthWriting(bool on) { DevGetDevice()->SetRenderState(D3DRS_ZWRITEENABLE, on); }
+
+} // namespace
+
+void GameApp::RenderEnvironmentFace(int face) {
+    if (!environmentMap)
+        return;
+    const SavedTransforms saved;
+    DevSetTexture(nullptr, 3); // nothing draws into a texture that it reads
+    SetEnvironmentTexture(nullptr);
+
+    const N5mMatrix view = environmentMap->BeginFace(face);
+    N5mMatrix projection;
+    N5mMatrix::PerspectiveFov(projection, RightAngle, 1, 1, 1000);
+    const float brightness = static_cast<float>(sunGlare);
+    DevSetTransform(TransformWorld, {});
+
+    SetDepthWriting(false);
+    if (deepSpace)
+        deepSpace->Render(view, projection, brightness);
+    if (flares)
+        flares->SetCamera(view, projection);
+    SetDepthWriting(true);
+
+    if (sun)
+        sun->EnableLight();
+    if (starSystem)
+        starSystem->Render(
+            {cameraSystemPosition, view, RightAngle, 1, TarnLocation::View::BodiesOnly, false});
+    if (sun)
+        sun->DisableLight();
+
+    if (flares)
+        flares->Render(view, projection, brightness);
+    environmentMap->EndFace();
+}
+
+void GameApp::ReloadSkyboxTextures() {
+    if (deepSpace)
+        deepSpace->LoadTextures();
+}

@@ -1,0 +1,354 @@
+#include "app/device_reset.h"
+#include "app/end_game_screen.h"
+#include "app/game_app.h"
+#include "app/input/input_system.h"
+#include "app/loading_screen.h"
+#include "app/net/session.h"
+#include "app/net/view_state.h"
+#include "app/pictures.h"
+#include "app/sound/sound_system.h"
+#include "engine/core/quaternion.h"
+#include "engine/render/device.h"
+#include "engine/script/vm.h"
+#include "hudmenus/hud.h"
+#include "interiors/interior.h"
+#include "interiors/subtitles.h"
+#include "mainmenu/menu.h"
+#include "mission/scenario.h"
+#include "mission/scenario_music.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physics_solver.h"
+#include "platform/clock.h"
+#include "player/on_board_computer.h"
+#include "player/phone.h"
+#include "player/ship_tarn.h"
+#include "stations/station_kinds.h"
+#include "universe/hyperjump_tunnel.h"
+#include "universe/location.h"
+#include "world/ship.h"
+#include "world/world.h"
+
+#include <algorithm>
+
+// One frame from its first to its last step. The order matters: what a step finds was left by those before.
+
+namespace {
+
+// The game's own clock stands still while the menu is up, the music doesn't.
+float TimeSinceLastTick() {
+    static double last = ClockSeconds();
+    const double now = ClockSeconds();
+    return static_cast<float>(std::min(now - std::exchange(last, now), 0.3));
+}
+
+// ---- While the main menu is up
+
+void DrawMenu(GameApp& game) {
+    DevBeginScene();
+    game.menu->Frame();
+    DevEndScene();
+    DevPresent();
+}
+
+void LeaveMenu(GameApp& game) {
+    game.requests.leaveMenu = false;
+    game.LoadStarFields();
+    game.menu.reset();
+    N5sSystem::Get()->ResumeCategory(SOUND_SPEECH);
+    N5sSystem::Get()->ResumeCategory(SOUND_EFFECTS);
+}
+
+void StartRequestedWorld(GameApp& game) {
+    if (std::exchange(game.requests.startWorld, false))
+        game.StartWorld();
+}
+
+void RebuildMenu(GameApp& game) {
+    game.requests.rebuildMenu = false;
+    game.menu.reset();
+    game.menu = MakeMenu(game, MenuOptions);
+    game.SelectActiveGuiSystem();
+}
+
+void TickMenu(GameApp& game) {
+    DrawMenu(game);
+    if (std::exchange(game.requests.resetDevice, false))
+        ResetDevice(game);
+    if (game.requests.leaveMenu)
+        LeaveMenu(game);
+    StartRequestedWorld(game);
+    if (game.menu && !game.menu->IsWaitingForKey())
+        game.inputSystem->ReadEvents();
+    if (game.requests.rebuildMenu)
+        RebuildMenu(game);
+}
+
+// ---- While a game runs
+
+// Far from everything a location's own turning shows.
+void AdvanceGameClock(GameApp& game) {
+    if (!game.IsPaused() && game.starSystem && game.playerShip)
+        game.gameClock += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
+}
+
+void WritePendingSave(GameApp& game) {
+    if (game.pendingSave.name.empty())
+        return;
+    const GameApp::PendingSave save = std::exchange(game.pendingSave, {});
+    game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
+                  save.format);
+}
+
+// Long frames are taken in steps that the solver can bear.
+void StepPhysics(GameApp& game) {
+    if (!game.physicsSolver)
+        return;
+    constexpr float longest = 0.1f; // seconds
+    float remaining = game.clock.frameTime;
+    for (; remaining > longest; remaining -= longest)
+        game.physicsSolver->Step(longest);
+    game.physicsSolver->Step(remaining);
+}
+
+void EnterPortAtDock(GameApp& game) {
+    if (game.innerObject || !game.playerShip)
+        return;
+    Collidable* dock = game.playerShip->GetCollidable();
+    if (!dynamic_cast<Port*>(dock))
+        return;
+    game.innerObject = dynamic_cast<InnerObject*>(dock);
+    if (game.innerObject)
+        game.playerShip->CenterCursor();
+}
+
+void UpdateVoices(GameApp& game) {
+    const float time = game.clock.frameTime;
+    if (game.phone)
+        game.phone->Update();
+    if (game.subtitles)
+        game.subtitles->Update(time);
+    if (!game.onBoardComputer)
+        return;
+    if (const Interior* interior = game.GetCurrentInterior(); interior && interior->IsRoomActive())
+        game.onBoardComputer->SetMuted(true);
+    game.onBoardComputer->Update(time);
+}
+
+bool IsForeignShip(const GameApp& game, const StaticObject& object) {
+    const dmLocationObject* record = object.GetDescription();
+    return record && record->kind == ObjectKind::Ship && &object != game.playerShip;
+}
+
+void CountShipsNearPlayer(GameApp& game) {
+    constexpr double near = 10000; // metres
+    constexpr int crowd = 10;
+    game.crowded = false;
+    if (!game.playerShip)
+        return;
+    int count = 0;
+    const TVector<double> place = game.playerShip->GetPosition();
+    for (const StaticObject* object : AllCollection<StaticObject>::Array)
+        if (IsForeignShip(game, *object) && (object->GetPosition() - place).LengthSquared() < near * near &&
+            ++count == crowd) {
+            game.crowded = true;
+            return;
+        }
+}
+
+void ShowMissionTasks(GameApp& game) {
+    if (!game.requests.showMissionTasks || !game.hud || !game.hud->menu)
+        return;
+    game.hud->menu->ShowMissionTasks();
+    game.requests.showMissionTasks = false;
+}
+
+void SendViewToMonitors(GameApp& game) {
+    if (game.multiplayerType == GameApp::MultiMonitor && game.session && game.session->GetServer() &&
+        game.playerShip)
+        game.session->SendUserData(MakeViewState(game));
+}
+
+// What stands still while the game is paused. False when the frame ends here.
+bool RunWorld(GameApp& game) {
+    if (game.endGameScreen)
+        game.endGameScreen->Tick(game.clock.frameTime);
+    if (game.world)
+        game.world->Update(game.clock.frameTime);
+    StepPhysics(game);
+    EnterPortAtDock(game);
+    if (!game.pendingGate.empty()) {
+        game.ChangeLocation();
+        return false;
+    }
+    UpdateVoices(game);
+    CountShipsNearPlayer(game);
+    game.N5aApplication::Tick();
+    ShowMissionTasks(game);
+    game.UpdateCamera();
+    SendViewToMonitors(game);
+    if (game.exchange)
+        game.exchange->Update();
+    if (game.scenario)
+        game.scenario->Update();
+    WritePendingSave(game);
+    game.vm->Update();
+    return true;
+}
+
+bool RunSystem(GameApp& game) {
+    if (!game.loadingScreen || !game.loadingScreen->IsRunning())
+        game.inputSystem->ReadEvents();
+    if (game.menu || game.requests.quit)
+        return false;
+    return game.IsPaused() || RunWorld(game);
+}
+
+void RunBetweenSystems(GameApp& game) {
+    if (game.hyperjumpTunnel)
+        game.hyperjumpTunnel->Update();
+    else
+        StartRequestedWorld(game);
+}
+
+// ---- Rooms. Their models load while the loading screen is up, so a change takes two frames.
+
+void FinishTransition(GameApp& game) {
+    game.FinishInteriorTransition();
+    if (game.loadingScreen)
+        game.loadingScreen->Suspend();
+    if (game.hyperjumpTunnel)
+        game.hyperjumpTunnel->UpdateScreenEffect();
+    game.requests.finishInteriorTransition = false;
+    WritePendingSave(game);
+}
+
+// True when the frame ended with the change.
+bool ChangeRoom(GameApp& game) {
+    if (game.requests.finishInteriorTransition && !game.capturingSavePicture) {
+        if (game.starSystem)
+            game.starSystem->RebuildSurfaceAtCamera();
+        FinishTransition(game);
+        return true;
+    }
+    WritePendingSave(game);
+    if (game.innerObject)
+        game.innerObject->UpdatePendingRoom();
+    if (!game.requests.finishInteriorTransition)
+        return false;
+    FinishTransition(game);
+    return true;
+}
+
+// ---- The picture
+
+constexpr double Degrees = 3.14159265358979323846 / 180;
+
+double ChooseFieldOfView(const GameApp& game) {
+    if (game.session && game.multiplayerType == GameApp::MultiMonitor)
+        return 40 * Degrees;
+    if (const ExternTowerRoom* tower = GetTowerRoom(game.innerObject))
+        return tower->GetFieldOfView();
+    if (!game.playerShip)
+        return 60 * Degrees;
+    const double film = game.playerShip->GetFilmFieldOfView();
+    return film > 0 ? film : 60 * Degrees + game.playerShip->GetOutsideZoom();
+}
+
+void ServeNetwork(GameApp& game) {
+    if (game.session)
+        game.session->FlushPacket();
+    if (game.netManager)
+        game.netManager->Poll();
+}
+
+bool IsWithoutDaylight(const GameApp& game) {
+    const auto* planet = dynamic_cast<const dmPlanet*>(game.starSystem->GetDescription());
+    return game.starSystem->Radius() < 100 || (planet && planet->Type == dmPlanet::Small);
+}
+
+// The sky behind a ship deep in an atmosphere is bright where the sun stands.
+void MeasureSun(GameApp& game) {
+    if (IsWithoutDaylight(game)) {
+        game.sunFacing = 0;
+        game.sunGlare = 1;
+        return;
+    }
+    game.UpdateSunFlare();
+    const N5mVector camera = game.cameraSystemPosition.ToFloat();
+    const double lengths = static_cast<double>(camera.Length()) * game.sunDirection.Length();
+    const double towardsSun = -static_cast<double>(camera.DotWith(game.sunDirection));
+    game.sunFacing = lengths > 0 ? std::clamp(4 * towardsSun / lengths, 0., 1.) : 0;
+    const double altitude = game.playerShip ? game.playerShip->altitude * 0.001 : 1;
+    game.sunGlare = 1 - std::clamp((1 - altitude / 300) * game.sunFacing, 0., 1.);
+}
+
+void PlaceCamera(GameApp& game) {
+    game.eyeTransform.SetIdentity();
+    if (!game.starSystem) {
+        game.sunFacing = 1;
+        game.sunGlare = 0;
+        return;
+    }
+    game.UpdateCamera();
+    game.PlaceEye();
+    MeasureSun(game);
+}
+
+void LeaveInteriorInFlight(GameApp& game) {
+    if (!game.innerObject || !game.playerShip || game.playerShip->GetCollidable() ||
+        dynamic_cast<Exterior*>(game.innerObject))
+        return;
+    if (auto* interior = dynamic_cast<Interior*>(game.innerObject))
+        interior->Leave();
+    game.innerObject = nullptr;
+}
+
+void DrawGame(GameApp& game) {
+    game.fieldOfView = ChooseFieldOfView(game);
+    ServeNetwork(game);
+    if (game.requests.returnToMenu) {
+        game.ReturnToMainMenu();
+        return;
+    }
+    PlaceCamera(game);
+    LeaveInteriorInFlight(game);
+    if (game.starSystem) {
+        game.AutoSelectTarget();
+        game.Render();
+    }
+    N5sSystem::Get()->Update3DSounds();
+    SavePictures(game);
+}
+
+void TickGame(GameApp& game) {
+    AdvanceGameClock(game);
+    WritePendingSave(game);
+    if (game.starSystem) {
+        if (!RunSystem(game))
+            return;
+    } else {
+        RunBetweenSystems(game);
+    }
+    if (game.framesToSkip > 0) {
+        --game.framesToSkip;
+        return;
+    }
+    if (!ChangeRoom(game))
+        DrawGame(game);
+}
+
+} // namespace
+
+void GameApp::Tick() {
+    if (requests.quit)
+        return;
+    if (music)
+        music->Update(TimeSinceLastTick());
+    RecoverDevice(*this);
+    DevApplyStagePreset(0);
+    SelectActiveGuiSystem();
+    if (menu)
+        TickMenu(*this);
+    else
+        TickGame(*this);
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "platform/graphics.h"
+
+// The surroundings as shining things reflect them.
+class EnvironmentCubeMap {
+public:
+    virtual ~EnvironmentCubeMap() = default;
+
+    // Everything up to EndFace is drawn onto the face (0 to 5: +X, -X, +Y, -Y, +Z, -Z). Gives its view.
+    virtual N5mMatrix BeginFace(int face) = 0;
+    virtual void EndFace() = 0;
+
+    virtual IDirect3DCubeTexture9* GetTexture() const = 0;
+};

@@ -1,0 +1,3 @@
+#include "effects/screen_effect.h"
+
+std::unique_ptr<ScreenEffect> MakeScreenEffect(const std::string&) { return nullptr; }

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "objects/silhouettes.h"
+
+#include <memory>
+
+class dmLocationObject;
+class N5wSystem;
+
+// The windows of the cockpit, some of which stop the flight while they are open.
+class HudMenu {
+public:
+    virtual ~HudMenu() = default;
+
+    virtual bool IsShown() const = 0;
+    virtual bool IsMenuActive() const = 0; // a window is open that takes all input
+    virtual void Draw() = 0;
+    virtual void Refresh() = 0;
+    virtual void ShowMissionTasks() = 0;
+    virtual void SetSelectedObject(dmLocationObject* object) = 0;
+
+    virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
+    virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click
+
+    virtual void ReleaseDeviceObjects() = 0; // round a reset of the device
+    virtual void RestoreDeviceObjects() = 0;
+};
+
+// The marks over the picture.
+class HUD : public SilhouetteMarker {
+public:
+    virtual ~HUD() = default;
+
+    std::unique_ptr<HudMenu> menu;
+    float cursorX = 50, cursorY = 50; // per cent of the screen
+
+    enum Pass { Arrows = 0, Squares = 1, Steering = 2 };
+    virtual void Draw(Pass pass) = 0;
+
+    // What is drawn in between gets an outline later.
+    virtual void BeginStencilMark() = 0;
+    virtual void EndStencilMark() = 0;
+
+    virtual void ReleaseVertexBuffer() = 0; // round a reset of the device
+    virtual void RestoreVertexBuffer() = 0;
+};

@@ -1,0 +1,3 @@
+#include "mainmenu/menu.h"
+
+std::unique_ptr<Menu> MakeMenu(GameApp&, MenuStart, const char*) { return nullptr; }

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "engine/render/node.h"
+
+class dmLocationObject;
+class SilhouetteMarker;
+class SilhouettePoints;
+
+struct ShipView {
+    TVector<double> eye;    // distances are measured from here
+    TVector<double> camera; // metres
+    N5mMatrix matrix;       // from the location into the camera
+};
+
+// The mission that runs, with its ships.
+class Scenario {
+public:
+    virtual ~Scenario() = default;
+
+    virtual void Update() = 0;
+
+    virtual void ShiftOrigin(const TVector<double>& offset) = 0; // the location's objects move by it
+    virtual void RemoveObject(dmLocationObject& record, bool destroyed) = 0;
+
+    // ---- Drawing. Flags and extra are those of N5tNode::Draw.
+
+    // Which ships: by their distance, and by their height above the surface. All in metres.
+    struct ShipFilter {
+        enum Range { Near = 1, Far = 2, Between = 3 } range; // below near, from near on, from near to far
+        float near = 0;
+        float far = 0;
+
+        enum Height {
+            Low = 2,
+            Middle = 3,
+            High = 4
+        } height; // below lower, from lower to upper, from lower on
+        float lower = 0;
+        float upper = 0;
+    };
+
+    virtual void RenderShips(const ShipView& view, const ShipFilter& filter, bool farthestFirst, DWORD flags,
+                             DrawExtra extra) = 0;
+    virtual void RenderPointSiluettes(const ShipView& view, const ShipFilter& filter,
+                                      SilhouetteMarker& marker, SilhouettePoints& points) = 0;
+    virtual void RenderObjectsByDistance(const ShipView& view) = 0; // the effects of all other objects
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+// The way between two star systems.
+class TubeEffect {
+public:
+    virtual ~TubeEffect() = default;
+
+    virtual void Update() = 0;
+    virtual void Draw() = 0;
+    virtual void UpdateScreenEffect() = 0; // hands its distortion to the screen effect
+};
