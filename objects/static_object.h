@@ -176,6 +176,7 @@ public:
     virtual int CollidePoints(Collidable& collidable,
                               const N5mVector& velocity); // gives the number of points
     virtual void UpdateSprings(float step);
+    void ForgetContacts(const Collidable& collidable); // it is going away
 
     void Update() override;
 

@@ -91,9 +91,7 @@ public:
     virtual void OnDetached() {}
 
 private:
-    friend class Collidable;
     friend class PhysicsSolver;
-    friend class ArcadeSolver;
 
     N5mVector velocity;
     N5mVector angularVelocity;
@@ -107,6 +105,5 @@ private:
     bool physicsEnabled = true;
     int physicalGroup = NoGroup;
     TArray<N5mVector> collisionPoints;
-    TArray<TVector<double>> pointPaths; // of one step: all starts, then all ends
     PhysicsSolver* solver = nullptr;
 };

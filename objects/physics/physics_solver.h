@@ -1,16 +1,18 @@
 #pragma once
 
 #include "engine/core/arrays.h"
+#include "engine/core/vector.h"
 
 class Collidable;
 class PhysicalObject;
 
 // Knows what moves and what can be met in the player's location. Whatever is registered leaves by itself when
-// it is destroyed. Registering with another solver ends the first registration.
+// it is destroyed. Registering with another solver ends the first registration; registering twice makes two
+// entries, and the object is stepped twice.
 class PhysicsSolver {
 public:
     PhysicsSolver() = default;
-    virtual ~PhysicsSolver();
+    virtual ~PhysicsSolver(); // deletes what it owns
     PhysicsSolver(const PhysicsSolver&) = delete;
     PhysicsSolver& operator=(const PhysicsSolver&) = delete;
 
@@ -22,6 +24,7 @@ public:
     virtual void Step(float time) = 0; // seconds, at most 0.1
 
 protected:
+    // An entry without an object left during a step and goes when the step ends.
     template <class T>
     struct ObjRec {
         T* object;
@@ -29,9 +32,43 @@ protected:
     };
     TArray<ObjRec<PhysicalObject>> objects; // stepped and tested in this order
     TArray<ObjRec<Collidable>> collidables;
+
+    // Keeps the entries in their places while there is one.
+    class Stepping {
+    public:
+        explicit Stepping(PhysicsSolver& solver);
+        ~Stepping();
+        Stepping(const Stepping&) = delete;
+        Stepping& operator=(const Stepping&) = delete;
+
+    private:
+        PhysicsSolver& solver;
+    };
+
+private:
+    template <class T>
+    void Add(TArray<ObjRec<T>>& list, T* thing, bool owned);
+    template <class T>
+    void Remove(TArray<ObjRec<T>>& list, T* thing);
+    template <class T>
+    void Empty(TArray<ObjRec<T>>& list);
+
+    bool stepping = false;
 };
 
+// Moves ships as the game wants it: first all forces become velocities, then each object goes its way until
+// it meets something. An object that comes to rest ends the step for those that stand behind it in the list.
 class ArcadeSolver : public PhysicsSolver {
 public:
     void Step(float time) override;
+
+private:
+    struct Contact;
+    struct Rest;
+
+    void Accelerate(PhysicalObject& object, float time);
+    bool Move(PhysicalObject& object, float time); // false: it came to rest
+    bool FindContact(PhysicalObject& object, Contact& contact, Rest& rest);
+
+    TArray<TVector<double>> starts, ends; // of the collision points' paths
 };

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/core/quaternion.h"
+
+// Vectors between an object's own frame and the location's.
+
+inline N5mVector Cross(const N5mVector& a, const N5mVector& b) {
+    N5mVector product;
+    return a.Cross(product, b);
+}
+
+inline N5mVector ToWorld(const N5mQuaternion& orientation, const N5mVector& inBody) {
+    N5mVector vector;
+    return orientation.RotateVector(vector, inBody);
+}
+
+inline N5mVector ToBody(const N5mQuaternion& orientation, const N5mVector& inWorld) {
+    N5mQuaternion back;
+    return ToWorld(orientation.Inverse(back), inWorld);
+}
+
+// The orientation after a small turn about the object's own axes: half the angles, in radians.
+inline N5mQuaternion TurnBy(const N5mQuaternion& orientation, const N5mVector& halfAngles) {
+    N5mQuaternion change;
+    N5mQuaternion{halfAngles.x, halfAngles.y, halfAngles.z, 0}.Multiply(change, orientation);
+    return orientation.Add(change, change).NormalizeInPlace();
+}

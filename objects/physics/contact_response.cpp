@@ -1,0 +1,69 @@
+#include "objects/physics/contact_response.h"
+
+#include "objects/physics/body_frame.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physical_object.h"
+
+namespace {
+
+N5mVector Unit(const N5mVector& vector) {
+    N5mVector unit;
+    return N5mVector::Normalize(unit, vector);
+}
+
+// The normal on the side from which the point comes. One that stands almost upright on the motion may point
+// to either side by rounding alone: it only loses what is next to nothing.
+N5mVector FaceMotion(const N5mVector& normal, const N5mVector& motion) {
+    constexpr float nothing = 0.001f;
+    if (motion.DotWith(normal) < 0)
+        return normal;
+    if (std::abs(normal.DotWith(Unit(motion))) >= nothing)
+        return -normal;
+    const auto clean = [](float component) { return std::abs(component) < nothing ? 0 : component; };
+    return Unit({clean(normal.x), clean(normal.y), clean(normal.z)});
+}
+
+N5mVector Velocity(const PhysicalObject& object) { return object.GetExtraVelocity() + object.GetVelocity(); }
+
+// What a body's turning takes of a push along the normal, beside its mass.
+float TurningShare(const PhysicalObject& body, const N5mVector& arm, const N5mVector& normal) {
+    N5mVector turn;
+    Cross(arm, normal).TransformPoint(turn, body.GetInverseInertia());
+    return normal.DotWith(Cross(turn, arm));
+}
+
+// The change of a body's angular velocity.
+N5mVector TurnOf(const PhysicalObject& body, const N5mVector& arm, const N5mVector& push) {
+    const N5mQuaternion& orientation = body.GetOrientation();
+    N5mVector turn = ToBody(orientation, push);
+    turn.TransformPointSelf(body.GetInverseInertia());
+    return ToBody(orientation, Cross(arm, ToWorld(orientation, turn)));
+}
+
+} // namespace
+
+bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& pointVelocity) {
+    const N5mVector normal = FaceMotion(hit.normal, pointVelocity);
+    auto* const other = dynamic_cast<PhysicalObject*>(hit.collidable);
+    const N5mVector approach = other ? Velocity(object) - Velocity(*other) : Velocity(object);
+    N5mVector impact;
+    if (!object.OnCollision(N5mVector::ProjectOnto(impact, normal, approach), hit))
+        return false;
+
+    const N5mVector arm = (hit.point - object.GetPosition()).ToFloat();
+    float resistance = 1 / object.GetMass() + TurningShare(object, arm, normal);
+    if (other) {
+        const N5mVector otherArm = (hit.point - other->GetPosition()).ToFloat();
+        resistance += 1 / other->GetMass() + TurningShare(*other, otherArm, normal);
+    }
+    const float strength = -(1 + hit.restitution) * pointVelocity.DotWith(normal) / resistance;
+
+    const N5mVector againstSliding = Unit(Cross(normal, Cross(normal, pointVelocity)));
+    const bool slides = std::abs(againstSliding.DotWith(pointVelocity)) > 0.0001f;
+    const N5mVector push = (slides ? normal + againstSliding * hit.friction : normal) * strength;
+    object.ApplyImpulse(push * (1 / object.GetMass()), TurnOf(object, arm, push));
+    if (other) // turns by the striking body's arm, and ten times as much when they rub against each other
+        other->ApplyImpulse(push * (-1 / other->GetMass()),
+                            TurnOf(*other, arm, push) * (slides ? 10.0f : 1.0f));
+    return true;
+}

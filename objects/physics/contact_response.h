@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/core/vector.h"
+
+class PhysicalObject;
+struct RayHit;
+
+// Pushes an object off what one of its points has met, and the other way round when that can move. The
+// velocity is that of the point. False: the object refuses, nothing was pushed.
+bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& pointVelocity);

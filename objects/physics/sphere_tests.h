@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/core/arrays.h"
+#include "engine/core/vector.h"
+
+// The tests that collidables are built of. A segment runs from a to b.
+
+// Quick: false when the segment can't touch the sphere. Passes by some that only cross it with both ends
+// outside.
+bool IntersectSphereBox(const TVector<double>& centre, double radius, const TVector<double>& a,
+                        const TVector<double>& b);
+
+// Where a segment that runs towards the centre enters the sphere. From inside, that is behind its start.
+bool IntersectSegmentSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
+                            const TVector<double>& b, TVector<double>& point, N5mVector& normal);
+
+// Whether a segment has an end in the sphere or enters it, without the quick test.
+bool SegmentHitsSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
+                       const TVector<double>& b);
+
+// How large a sphere may be that keeps clear of the points: up to 2 short of the nearest one, at least 1.
+float NearestPointDistance(const TVector<double>& position, float radius,
+                           const TArray<TVector<double>>& points);
