@@ -95,7 +95,8 @@ private:
     std::string File() const {
         std::string file;
         const auto fraction = [&](int texel) {
-            AppendWord(file, std::bit_cast<std::uint32_t>(static_cast<float>(texel) / static_cast<float>(size)));
+            AppendWord(file,
+                       std::bit_cast<std::uint32_t>(static_cast<float>(texel) / static_cast<float>(size)));
         };
         file += "TXTR";
         AppendWord(file, 0);
@@ -133,8 +134,8 @@ void MakeFonts(const Path& content, const Path& game) {
     FT_Library library;
     if (FT_Init_FreeType(&library) != 0)
         throw std::runtime_error("the font library does not start");
-    const std::unique_ptr<FT_LibraryRec_, void (*)(FT_Library)> owner(library,
-                                                                     [](FT_Library it) { FT_Done_FreeType(it); });
+    const std::unique_ptr<FT_LibraryRec_, void (*)(FT_Library)> owner(
+        library, [](FT_Library it) { FT_Done_FreeType(it); });
     std::istringstream lines(ReadText(content / "text" / "fonts.txt"));
     for (std::string line; std::getline(lines, line);) {
         if (line.empty() || line[0] == '#')

@@ -13,6 +13,9 @@ int main(int count, char** words) {
         MakeLanguage(content, game);
         MakeFonts(content, game);
         MakeEffects(content, game);
+        MakeTextures(game);
+        MakeAsteroidTextures(game);
+        MakeModels(game);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "content: %s\n", error.what());
         return 1;

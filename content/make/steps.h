@@ -6,8 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// What the generator knows how to make. Each step reads from the content folder, writes into the game's folder
-// and throws std::runtime_error with a sentence that names the file when something is wrong.
+// What the generator knows how to make. Each step reads from the content folder, writes into the game's
+// folder and throws std::runtime_error with a sentence that names the file when something is wrong.
 
 using Path = std::filesystem::path;
 
@@ -15,6 +15,9 @@ void CopyFiles(const Path& content, const Path& game);
 void MakeLanguage(const Path& content, const Path& game);
 void MakeFonts(const Path& content, const Path& game);
 void MakeEffects(const Path& content, const Path& game);
+void MakeTextures(const Path& game);
+void MakeAsteroidTextures(const Path& game);
+void MakeModels(const Path& game);
 
 // Helpers that the steps share.
 std::string ReadText(const Path& file);

@@ -3,7 +3,7 @@
 #include "engine/render/scene_lights.h"
 #include "tests/support/drawing.h"
 #include "tests/support/effects.h"
-#include "tests/support/model_writer.h"
+#include "content/make/model_writer.h"
 
 namespace {
 

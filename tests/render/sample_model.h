@@ -1,6 +1,6 @@
 #pragma once
 
-#include "tests/support/model_writer.h"
+#include "content/make/model_writer.h"
 
 #include <array>
 #include <cmath>

@@ -1,0 +1,136 @@
+#include "content/make/models.h"
+#include "content/make/pictures.h"
+#include "content/make/steps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+// A rock, whose bumps are finer than its mesh: they lie in a picture of the normals of the whole body, which
+// is unrolled like a map of the earth.
+
+namespace {
+
+constexpr int mapSize = 512;
+
+// From -1 to 1, smooth, different for each whole number.
+float Noise(const N5mVector& at) {
+    const auto corner = [](int x, int y, int z) {
+        std::uint32_t bits = static_cast<std::uint32_t>(x * 73856093 ^ y * 19349663 ^ z * 83492791);
+        bits = (bits ^ bits >> 13) * 1274126177u;
+        return static_cast<float>((bits ^ bits >> 16) & 0xFFFF) / 32767.5f - 1;
+    };
+    const int x = static_cast<int>(std::floor(at.x)), y = static_cast<int>(std::floor(at.y)),
+              z = static_cast<int>(std::floor(at.z));
+    const auto smooth = [](float t) { return t * t * (3 - 2 * t); };
+    const float u = smooth(at.x - static_cast<float>(x)), v = smooth(at.y - static_cast<float>(y)),
+                w = smooth(at.z - static_cast<float>(z));
+    const auto line = [&](int j, int k) { return std::lerp(corner(x, j, k), corner(x + 1, j, k), u); };
+    return std::lerp(std::lerp(line(y, z), line(y + 1, z), v),
+                     std::lerp(line(y, z + 1), line(y + 1, z + 1), v), w);
+}
+
+// Noise of ever finer grain.
+float Roughness(N5mVector at, int grains) {
+    float sum = 0, strength = 1;
+    for (int i = 0; i < grains; ++i, strength *= 0.5f, at *= 2.03f)
+        sum += strength * Noise(at);
+    return sum;
+}
+
+struct Crater {
+    N5mVector middle; // a unit vector
+    float edge;       // the cosine there
+};
+
+class Rock {
+public:
+    Rock() {
+        std::mt19937 random(11);
+        const auto part = [&] { return static_cast<float>(random() >> 8) / float(1 << 23) - 1; };
+        while (craters.size() < 30) {
+            const N5mVector at{part(), part(), part()};
+            const float small = std::abs(part());
+            if (const float length = at.Length(); length > 0.1f && length < 1)
+                craters.push_back({at * (1 / length), 0.94f + 0.058f * std::sqrt(small)});
+        }
+    }
+
+    // By longitude and latitude, each from 0 to 1.
+    N5mVector Surface(float u, float v, int grains = 8) const {
+        const N5mVector way = Way(u, v);
+        float height = 1 + 0.22f * Roughness(way * 1.3f + N5mVector{5, 7, 9}, grains);
+        for (const Crater& crater : craters) {
+            const float inside =
+                (way.DotWith(crater.middle) - crater.edge) / (1 - crater.edge); // 1 in its middle
+            const float rim = 0.25f * std::sqrt(1 - crater.edge);
+            if (inside > 0)
+                height += rim * (0.35f - 1.3f * std::sqrt(inside));
+            else if (inside > -0.8f)
+                height += rim * 0.35f * (1 + inside / 0.8f) * (1 + inside / 0.8f);
+        }
+        return N5mVector{way.x * 1.3f, way.y * 0.85f, way.z} * (40 * height);
+    }
+
+    static N5mVector Way(float u, float v) {
+        const double east = 2 * std::numbers::pi * u, north = std::numbers::pi * (v - 0.5);
+        return {static_cast<float>(std::cos(north) * std::cos(east)), static_cast<float>(std::sin(north)),
+                static_cast<float>(std::cos(north) * std::sin(east))};
+    }
+
+private:
+    std::vector<Crater> craters;
+};
+
+N5mVector Normal(const Rock& rock, float u, float v) {
+    constexpr float step = 0.5f / mapSize;
+    const float low = std::max(v - step, 0.002f), high = std::min(v + step, 0.998f);
+    N5mVector normal;
+    (rock.Surface(u, high) - rock.Surface(u, low))
+        .Cross(normal, rock.Surface(u + step, v) - rock.Surface(u - step, v));
+    return NormalizeFloatVector(normal, normal);
+}
+
+} // namespace
+
+void MakeAsteroidTextures(const Path& game) {
+    const Rock rock;
+    Picture normals(mapSize), stone(mapSize);
+    for (int y = 0; y < mapSize; ++y)
+        for (int x = 0; x < mapSize; ++x) {
+            const float u = (static_cast<float>(x) + 0.5f) / mapSize,
+                        v = (static_cast<float>(y) + 0.5f) / mapSize;
+            const N5mVector normal = Normal(rock, u, v);
+            normals.At(x, y) = {0.5f + normal.x / 2, 0.5f + normal.y / 2, 0.5f + normal.z / 2};
+            const float veins = 0.5f + 0.5f * Roughness(Rock::Way(u, v) * 3, 7);
+            stone.At(x, y) = Mix({0.3f, 0.25f, 0.21f}, {0.62f, 0.57f, 0.52f}, veins);
+        }
+    const Path folder = game / "Models" / "Textures";
+    WriteBytes(folder / "asteroid_normals.tga", TgaFile(normals));
+    WriteBytes(folder / "asteroid.tga", TgaFile(stone));
+}
+
+ModelPart Asteroid() {
+    const Rock rock;
+    const auto mesh = [&](int around, int along) {
+        Shape shape;
+        const auto corner = [&](int i, int j) {
+            const float u = static_cast<float>(i) / static_cast<float>(around),
+                        v = static_cast<float>(j) / static_cast<float>(along);
+            return Corner{rock.Surface(u, v), u, v};
+        };
+        for (int i = 0; i < around; ++i)
+            for (int j = 0; j < along; ++j) {
+                const Corner a = corner(i, j), b = corner(i, j + 1), c = corner(i + 1, j + 1),
+                             d = corner(i + 1, j);
+                if (j + 1 < along)
+                    shape.triangles.push_back({a, c, b});
+                if (j > 0)
+                    shape.triangles.push_back({a, d, c});
+            }
+        return shape;
+    };
+    const Surface stone{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga"}, 180};
+    return {"Asteroid", {{stone, mesh(56, 32)}}, {}, mesh(16, 9), {}};
+}

@@ -1,0 +1,123 @@
+#include "content/make/models.h"
+
+using namespace surfaces;
+
+namespace {
+
+constexpr float tile = 7;
+
+ModelPart Hull() {
+    const Shape body = Body({{9.2f, 0.1f, 0.08f, 0.08f, -0.35f},
+                             {8.2f, 0.42f, 0.26f, 0.3f, -0.3f},
+                             {6, 0.85f, 0.55f, 0.55f, -0.15f, 2.6f},
+                             {3, 1.2f, 0.85f, 0.75f, 0, 3},
+                             {0, 1.45f, 1.05f, 0.85f, 0.05f, 3.2f},
+                             {-3.5f, 1.5f, 1.05f, 0.85f, 0.1f, 3.2f},
+                             {-6.5f, 1.2f, 0.85f, 0.75f, 0.1f, 3},
+                             {-8, 0.75f, 0.6f, 0.55f, 0.1f, 2.6f}},
+                            tile);
+    Shape spine = Body({{0.2f, 0.3f, 0.1f, 0.3f, 0.95f},
+                        {-1.2f, 0.5f, 0.55f, 0.4f, 0.95f, 3},
+                        {-5, 0.4f, 0.4f, 0.4f, 0.9f, 3},
+                        {-7.6f, 0.15f, 0.1f, 0.3f, 0.6f}},
+                       tile, 16);
+    Shape details = Box(0.5f, 0.18f, 1.6f, 3, 0.05f).Moved(0.95f, 0.95f, -2.4f);
+    details.Add(Box(0.28f, 0.2f, 0.9f, 3, 0.05f).Moved(0.9f, 0.92f, -4.6f));
+    details.Add(Box(0.5f, 0.3f, 2.4f, 3, 0.08f).Moved(0.6f, -0.85f, -1.5f));
+    details.Add(details.Mirrored());
+    details.Add(Box(0.7f, 0.25f, 1.2f, 3, 0.08f).Moved(0, -0.72f, 3.6f)); // the sensors under the nose
+    details.Add(Lathe({{0, 0.03f}, {1.1f, 0.015f}}, 6, 3).Moved(0.2f, -0.3f, 9)); // the probe
+    details.Add(Box(1.1f, 0.7f, 0.5f, 3, 0.1f).Moved(0, 0.12f, -7.95f));
+    Shape seat = Box(0.6f, 0.9f, 0.25f, 3, 0.06f).Turned('x', -12).Moved(0, 1.0f, 1.6f);
+    seat.Add(Box(0.9f, 0.3f, 0.5f, 3, 0.06f).Moved(0, 0.9f, 3.1f));
+    const Shape canopy = Body({{5, 0.12f, 0.04f, 0.2f, 0.5f},
+                               {4, 0.5f, 0.42f, 0.3f, 0.62f, 2.2f},
+                               {2.6f, 0.66f, 0.78f, 0.4f, 0.72f, 2.2f},
+                               {1, 0.62f, 0.72f, 0.4f, 0.8f, 2.2f},
+                               {-0.8f, 0.35f, 0.3f, 0.3f, 0.9f, 2.2f}},
+                              tile, 24);
+    Shape frame;
+    for (const float z : {3.4f, 1.5f})
+        frame.Add(
+            Body({{z + 0.05f, 0.675f, 0.72f, 0.4f, 0.7f, 2.2f}, {z - 0.05f, 0.675f, 0.72f, 0.4f, 0.7f, 2.2f}},
+                 tile, 24, 1));
+    return {"hull",
+            {{hull, body}, {paint, spine}, {machinery, details.Add(seat).Add(frame)}, {glass, canopy}},
+            {},
+            {},
+            {}};
+}
+
+ModelPart RightWing() {
+    Shape wing = Wing(
+        {{1, 0, 2.6f, -5.6f, 0.62f}, {3.6f, -0.15f, -0.2f, -5.9f, 0.42f}, {7.6f, -0.42f, -3.4f, -6.3f, 0.2f}},
+        tile);
+    const Shape tip = Wing({{7.4f, -0.41f, -3.2f, -6.3f, 0.22f},
+                            {8.3f, -0.3f, -4.2f, -6.8f, 0.16f},
+                            {8.9f, 0.5f, -5.6f, -7.2f, 0.08f}},
+                           tile);
+    Shape strake = Wing({{0.8f, 0.12f, 5.4f, 1.5f, 0.2f}, {1.9f, 0.05f, 2.6f, 1.2f, 0.1f}}, tile);
+    Shape gun = Lathe({{-2.2f, 0.1f},
+                       {-2, 0.2f},
+                       {0.6f, 0.2f},
+                       {0.9f, 0.11f},
+                       {3.2f, 0.085f},
+                       {3.25f, 0.13f},
+                       {3.6f, 0.13f},
+                       {3.6f, 0.06f},
+                       {3, 0.05f}},
+                      12, 3);
+    return {"right wing",
+            {{hull, wing.Add(strake)}, {paint, tip}, {machinery, gun.Moved(4.6f, -0.5f, -1.6f)}},
+            {},
+            {},
+            {4, -0.2f, -3}};
+}
+
+ModelPart RightEngine() {
+    constexpr float x = 2.15f, y = 0.12f;
+    const Shape casing = Lathe({{-7.6f, 0.62f},
+                                {-7, 0.78f},
+                                {-4.5f, 0.95f},
+                                {-2, 0.98f},
+                                {0.2f, 0.84f},
+                                {0.5f, 0.76f},
+                                {0.45f, 0.68f},
+                                {-0.8f, 0.6f}},
+                               24, tile);
+    Shape metal = Lathe({{-0.75f, 0.61f}, {-0.7f, 0.25f}, {-0.1f, 0.03f}}, 24, 2); // what breathes in
+    metal.Add(Lathe({{-7.2f, 0.7f}, {-8.5f, 0.56f}, {-8.55f, 0.5f}, {-7.7f, 0.52f}}, 24, 2));
+    for (int blade = 0; blade < 10; ++blade)
+        metal.Add(Box(0.05f, 0.42f, 0.25f, 2).Turned('y', 30).Moved(0, 0.4f, -0.55f).Turned('z', blade * 36));
+    const Shape glow = Lathe({{-7.72f, 0.5f}, {-7.85f, 0.3f}, {-7.95f, 0.02f}}, 24, 1);
+    Shape fin = Wing(
+        {{0, 0, -4.4f, -7.6f, 0.2f}, {1.3f, 0, -5.7f, -8.1f, 0.14f}, {2.5f, 0, -7.1f, -8.6f, 0.07f}}, tile);
+    fin = fin.Turned('z', 68).Moved(0.2f, 0.75f, 0);
+    return {"right engine",
+            {{hull, casing.Moved(x, y, 0)},
+             {machinery, metal.Moved(x, y, 0)},
+             {fire, glow.Moved(x, y, 0)},
+             {paint, fin.Moved(x, y, 0)}},
+            {},
+            {},
+            {x, y, -4}};
+}
+
+// The same on the other side.
+ModelPart MirroredPart(const ModelPart& part, const std::string& name) {
+    ModelPart mirrored{name, {}, {}, part.volume.Mirrored(), {-part.origin.x, part.origin.y, part.origin.z}};
+    for (const auto& [surface, shape] : part.meshes)
+        mirrored.meshes.push_back({surface, shape.Mirrored()});
+    return mirrored;
+}
+
+} // namespace
+
+ModelPart Kestrel() {
+    const ModelPart wing = RightWing(), engine = RightEngine();
+    return {"Kestrel",
+            {},
+            {MirroredPart(wing, "left wing"), wing, MirroredPart(engine, "left engine"), engine, Hull()},
+            {},
+            {}};
+}

@@ -1,0 +1,132 @@
+#include "content/make/model.h"
+
+#include "content/make/model_writer.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Ball {
+    N5mVector centre;
+    float radius;
+};
+
+// Round a box round the points.
+Ball BallRound(const std::vector<N5mVector>& points) {
+    if (points.empty())
+        return {{}, 0};
+    N5mVector low = points[0], high = low;
+    for (const N5mVector& p : points) {
+        low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+        high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+    }
+    const N5mVector centre = (low + high) * 0.5f;
+    float radius = 0;
+    for (const N5mVector& p : points)
+        radius = std::max(radius, (p - centre).Length());
+    return {centre, radius};
+}
+
+void AddPoints(const Shape& shape, std::vector<N5mVector>& points) {
+    for (const Triangle& triangle : shape.triangles)
+        for (const Corner& corner : triangle)
+            points.push_back(corner.position);
+}
+
+void AddPoints(const ModelPart& part, std::vector<N5mVector>& points) {
+    AddPoints(part.volume, points);
+    for (const ModelPart::Covered& mesh : part.meshes)
+        AddPoints(mesh.shape, points);
+    for (const ModelPart& child : part.parts)
+        AddPoints(child, points);
+}
+
+Ball BallRound(const Shape& shape) {
+    std::vector<N5mVector> points;
+    AddPoints(shape, points);
+    return BallRound(points);
+}
+
+// The same order as in MeshVertex.
+constexpr struct {
+    const char *type, *usage;
+    std::int16_t offset;
+} elements[] = {{"FLOAT3", "POSITION", 0},
+                {"FLOAT3", "NORMAL", 12},
+                {"FLOAT2", "TEXCOORD", 24},
+                {"FLOAT3", "TANGENT", 32},
+                {"FLOAT3", "BINORMAL", 44}};
+
+void WriteMesh(ModelWriter& file, const std::string& name, const ModelPart::Covered& covered) {
+    constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
+    constexpr ModelColour white{255, 255, 255, 255};
+    constexpr int triangleList = 4;
+    const auto [centre, radius] = BallRound(covered.shape);
+    const MeshShape mesh = MakeMesh(covered.shape, covered.surface.crease);
+    file.Open("OBJI", name.c_str(), centre, radius, covered.surface.material, flags, white, white);
+    file.Add(static_cast<int>(covered.surface.textures.size()));
+    for (const std::string& texture : covered.surface.textures)
+        file.Add((texture.empty() ? "" : "..\\Textures\\" + texture).c_str());
+    file.Add(static_cast<int>(std::size(elements)));
+    for (const auto& [type, usage, offset] : elements)
+        file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
+    file.Add(static_cast<int>(mesh.vertices.size()), static_cast<int>(3 * mesh.triangles.size()),
+             triangleList);
+    for (const MeshVertex& v : mesh.vertices)
+        file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal);
+    for (const auto& triangle : mesh.triangles)
+        for (const std::uint16_t index : triangle)
+            file.Add(static_cast<std::int16_t>(index));
+    file.Close();
+}
+
+void WriteVolume(ModelWriter& file, const std::string& name, const Shape& shape) {
+    const auto [centre, radius] = BallRound(shape);
+    std::vector<N5mVector> points;
+    std::vector<std::int16_t> indices;
+    for (const Triangle& triangle : shape.triangles)
+        for (const Corner& corner : triangle) {
+            const auto known = std::ranges::find(points, corner.position);
+            indices.push_back(static_cast<std::int16_t>(known - points.begin()));
+            if (known == points.end())
+                points.push_back(corner.position);
+        }
+    file.Open("DUMY", name.c_str(), centre, radius, static_cast<int>(points.size()),
+              static_cast<int>(indices.size()));
+    for (const N5mVector& point : points)
+        file.Add(point);
+    for (const std::int16_t index : indices)
+        file.Add(index);
+    file.Close();
+}
+
+void WritePart(ModelWriter& file, const ModelPart& part, const N5mVector& parentOrigin, bool isRoot) {
+    std::vector<N5mVector> points;
+    AddPoints(part, points);
+    const auto [centre, radius] = BallRound(points);
+    N5mMatrix local;
+    local.t = part.origin - parentOrigin;
+    if (isRoot)
+        file.Open("MDLS", part.name.c_str(), centre, radius, 0);
+    else
+        file.Open("GROP", part.name.c_str(), centre - part.origin, radius, local);
+    const auto own = [&](const Shape& shape) {
+        return shape.Moved(-part.origin.x, -part.origin.y, -part.origin.z);
+    };
+    int number = 0;
+    for (const auto& [surface, shape] : part.meshes)
+        WriteMesh(file, part.name + "_" + std::to_string(++number), {surface, own(shape)});
+    if (!part.volume.triangles.empty())
+        WriteVolume(file, part.name + "_volume", own(part.volume));
+    for (const ModelPart& child : part.parts)
+        WritePart(file, child, part.origin, false);
+    file.Close();
+}
+
+} // namespace
+
+std::string WriteModel(const ModelPart& root) {
+    ModelWriter file(ModelWriter::Text);
+    WritePart(file, root, {}, true);
+    return file.Finish();
+}

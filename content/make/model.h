@@ -1,0 +1,32 @@
+#pragma once
+
+#include "content/make/shapes.h"
+
+#include <string>
+#include <vector>
+
+// A model as a tree of parts. Each part is a group node of its name, which can be moved, and flies off on its
+// own when the model breaks up.
+
+// What a shape is covered with. Texture files lie in Models/Textures.
+struct Surface {
+    const char* material;
+    std::vector<std::string> textures;
+    double crease = 35;
+};
+
+struct ModelPart {
+    struct Covered {
+        Surface surface;
+        Shape shape;
+    };
+
+    std::string name;
+    std::vector<Covered> meshes;
+    std::vector<ModelPart> parts;
+    Shape volume; // what can be hit; a few triangles
+    // Where the part's own space begins; everything above is given in the space of the whole model.
+    N5mVector origin;
+};
+
+std::string WriteModel(const ModelPart& root);

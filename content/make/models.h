@@ -1,0 +1,23 @@
+#pragma once
+
+#include "content/make/model.h"
+
+// The models of the game. What the surfaces show is painted in textures.cpp.
+
+namespace surfaces {
+
+inline const Surface hull{"COVERING", {"hull.tga", "plates_bumps.tga"}};
+inline const Surface paint{"COVERING", {"paint.tga", "plates_bumps.tga"}};
+inline const Surface machinery{"COVERING", {"machinery.tga", "small_plates_bumps.tga"}};
+inline const Surface inhabited{"COVERING", {"hull.tga", "plates_bumps.tga", "windows.tga"}};
+inline const Surface fire{"COVERING", {"black.tga", "", "fire.tga"}};
+inline const Surface lamps{"COVERING", {"black.tga", "", "lamps.tga"}};
+inline const Surface glass{"GLASS", {"glass.tga"}, 60};
+
+} // namespace surfaces
+
+ModelPart Kestrel();   // a light fighter, 18 metres long
+ModelPart Station();   // a wheel with a dock ahead
+ModelPart Gate();      // a ring to fly through
+ModelPart Asteroid();  // 100 metres across
+ModelPart Container(); // 12 metres long

@@ -1,0 +1,122 @@
+#include "content/make/models.h"
+
+using namespace surfaces;
+
+namespace {
+
+constexpr float tile = 130, fineTile = 50;
+constexpr int spokes = 6;
+
+Shape RoundIt(const Shape& shape, int count, double start = 0) {
+    Shape all;
+    for (int i = 0; i < count; ++i)
+        all.Add(shape.Turned('z', start + 360.0 * i / count));
+    return all;
+}
+
+// People live in the wheel; it lies round z.
+ModelPart Wheel() {
+    const Shape rim = Ring(300, 46, 62, 72, tile);
+    Shape ribs = RoundIt(Box(56, 10, 70, fineTile, 3).Moved(300, 0, 0), 24, 7.5);
+    ribs.Add(Ring(327, 8, 20, 48, fineTile)).Add(Ring(272, 6, 26, 48, fineTile));
+    const Shape tubes =
+        RoundIt(Lathe({{58, 9}, {64, 12}, {262, 12}, {280, 15}}, 12, fineTile).Turned('y', 90), spokes);
+    const Shape lights = RoundIt(Box(4, 26, 3, 10).Moved(332, 0, 0), 24);
+    Shape volume = Ring(300, 50, 70, 16, tile);
+    volume.Add(RoundIt(Box(210, 24, 24, tile).Moved(165, 0, 0), spokes));
+    return {"wheel", {{inhabited, rim}, {machinery, ribs}, {hull, tubes}, {lamps, lights}}, {}, volume, {}};
+}
+
+// Ships come in from ahead.
+ModelPart Dock() {
+    const Shape tower = Lathe({{-240, 30},
+                               {-225, 44},
+                               {-120, 44},
+                               {-100, 62},
+                               {90, 62},
+                               {110, 78},
+                               {190, 78},
+                               {200, 70},
+                               {196, 52},
+                               {120, 50}},
+                              16, tile);
+    Shape details = RoundIt(Box(20, 12, 80, fineTile, 3).Moved(80, 0, 145), 8, 22.5);
+    details.Add(RoundIt(Box(16, 20, 60, fineTile, 3).Moved(62, 0, -40), 6, 30));
+    details.Add(Lathe({{-330, 1.5f}, {-240, 4}}, 8, fineTile)); // the mast
+    details.Add(Lathe({{-300, 14}, {-296, 16}, {-292, 2}}, 20, fineTile));
+    Shape arms, lights = RoundIt(Box(3, 3, 60, 10).Moved(50, 0, 160), 8);
+    for (const float side : {-1.0f, 1.0f}) {
+        arms.Add(Box(26, 20, 150, fineTile, 5).Moved(side * 96, 0, 230));
+        arms.Add(Box(40, 34, 44, fineTile, 8).Moved(side * 96, 0, 320));
+        lights.Add(Box(2, 6, 110, 10).Moved(side * 82, 0, 235));
+    }
+    Shape volume =
+        Lathe({{-240, 44}, {-110, 46}, {-100, 64}, {100, 64}, {110, 80}, {200, 80}, {200, 52}, {120, 50}}, 12,
+              tile);
+    for (const float side : {-1.0f, 1.0f})
+        volume.Add(Box(36, 30, 190, tile).Moved(side * 96, 0, 250));
+    return {"dock",
+            {{inhabited, tower}, {machinery, details}, {hull, arms}, {lamps, lights}},
+            {},
+            volume,
+            {0, 0, 100}};
+}
+
+ModelPart SolarPanels(float side, const char* name) {
+    Shape cells = Box(150, 3, 60, fineTile).Moved(side * 140, 0, -190);
+    Shape bars = Box(190, 5, 5, fineTile).Moved(side * 125, 0, -190);
+    for (const float x : {65.0f, 115.0f, 165.0f, 215.0f})
+        bars.Add(Box(4, 5, 66, fineTile).Moved(side * x, 0, -190));
+    const Surface sunlit{"COVERING", {"solar_cells.tga", "plates_bumps.tga"}};
+    return {name,
+            {{sunlit, cells}, {machinery, bars}},
+            {},
+            Box(170, 6, 66, tile).Moved(side * 135, 0, -190),
+            {side * 135, 0, -190}};
+}
+
+} // namespace
+
+ModelPart Station() {
+    return {"Station",
+            {},
+            {Wheel(), Dock(), SolarPanels(1, "right panels"), SolarPanels(-1, "left panels")},
+            {},
+            {}};
+}
+
+ModelPart Gate() {
+    constexpr int segments = 8;
+    const Shape frame = Ring(120, 22, 34, 40, 30);
+    Shape blocks = RoundIt(Box(40, 34, 52, 20, 6).Moved(122, 0, 0), segments);
+    blocks.Add(RoundIt(Box(14, 12, 80, 20, 3).Moved(146, 0, 0), segments));
+    const Shape bands = RoundIt(Box(25, 9, 37, 20, 1).Moved(120, 0, 0), segments, 22.5);
+    const Shape lights = Ring(108, 3, 10, 40, 10);
+    const Shape volume = Ring(124, 40, 50, 16, 30);
+    const Surface striped{"COVERING", {"stripes.tga", "plates_bumps.tga"}};
+    return {
+        "Gate",
+        {},
+        {{"ring", {{hull, frame}, {machinery, blocks}, {striped, bands}, {lamps, lights}}, {}, volume, {}}},
+        {},
+        {}};
+}
+
+ModelPart Container() {
+    constexpr float scale = 6;
+    const Shape box = Box(4.6f, 4.6f, 11.4f, scale, 0.25f);
+    Shape ribs;
+    for (const float z : {-5.5f, -2.75f, 0.0f, 2.75f, 5.5f})
+        ribs.Add(Box(5, 5, 0.5f, 3, 0.2f).Moved(0, 0, z));
+    Shape lights;
+    for (const float x : {-2.2f, 2.2f})
+        for (const float y : {-2.2f, 2.2f})
+            for (const float z : {-5.8f, 5.8f})
+                lights.Add(Box(0.3f, 0.3f, 0.12f, 1).Moved(x, y, z));
+    const Surface striped{"COVERING", {"stripes.tga", "plates_bumps.tga"}};
+    return {"Container",
+            {},
+            {{"box", {{striped, box}, {machinery, ribs}, {lamps, lights}}, {}, Box(5, 5, 11.8f, scale), {}}},
+            {},
+            {}};
+}

@@ -1,0 +1,65 @@
+#include "content/make/pictures.h"
+#include "content/make/steps.h"
+
+#include <cmath>
+#include <random>
+
+// What the surfaces of the models show. All of them tile.
+
+namespace {
+
+constexpr int size = 512;
+
+Picture Plain(const Colour& colour) {
+    Picture picture(4);
+    picture.values.assign(picture.values.size(), colour);
+    return picture;
+}
+
+// Hottest in the middle, for the inside of an engine.
+Picture Fire() {
+    Picture picture(64);
+    Heights clouds = Clouds(64, 8, 5);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x)
+            picture.At(x, y) = Mix({0.25f, 0.5f, 1}, {0.8f, 0.95f, 1}, clouds.At(x, y));
+    return picture;
+}
+
+// Dark wafers between bright wires.
+Picture SolarCells() {
+    Picture picture(256);
+    for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x) {
+            const int cell = x / 32 + y / 64 * 8;
+            const bool gap = x % 32 < 2 || y % 64 < 2, wire = x % 8 == 5;
+            const Colour wafer =
+                Colour{0.035f, 0.06f, 0.17f, 1} * (0.8f + 0.4f * static_cast<float>(cell * 7 % 11) / 10);
+            picture.At(x, y) = gap ? Colour{0.35f, 0.36f, 0.38f, 0.5f} : wire ? wafer * 1.6f : wafer;
+        }
+    return picture;
+}
+
+} // namespace
+
+void MakeTextures(const Path& game) {
+    const Path folder = game / "Models" / "Textures";
+    const auto write = [&](const char* name, Picture picture) {
+        WriteBytes(folder / name, TgaFile(picture));
+    };
+    const auto normals = [](Heights heights) { return NormalsOf(heights); };
+    const std::vector<Plate> plates = LayPlates(size, 48, 3), small = LayPlates(size, 20, 4);
+
+    write("plates_bumps.tga", normals(PlateHeights(size, plates)));
+    write("hull.tga", PaintPlates(size, plates, {0.62f, 0.64f, 0.67f, 0.45f}, 0.6f));
+    write("paint.tga", PaintPlates(size, plates, {0.72f, 0.2f, 0.08f, 0.6f}, 0.5f));
+    write("stripes.tga", PaintPlates(size, plates, {0.85f, 0.6f, 0.1f, 0.4f}, 0.9f));
+    write("windows.tga", LitWindows(size, plates, 6));
+    write("small_plates_bumps.tga", normals(PlateHeights(size, small)));
+    write("machinery.tga", PaintPlates(size, small, {0.2f, 0.21f, 0.23f, 0.7f}, 0.7f));
+    write("black.tga", Plain({0.02f, 0.02f, 0.02f, 0.2f}));
+    write("glass.tga", Plain({0.02f, 0.035f, 0.05f, 0.75f}));
+    write("solar_cells.tga", SolarCells());
+    write("fire.tga", Fire());
+    write("lamps.tga", Plain({0.55f, 0.85f, 1}));
+}
