@@ -97,6 +97,7 @@ TEST_F(SoftShadows, FallWhereTheLightDoesNotReach) {
     DevSetTransform(TransformProjection, projection, 1);
     SetLightDirection(0, -1, 0.001f, 0);
     SetLightColor(1, 1, 1, 1, 0);
+    SetLightColor(0, 0, 0, 0, 1);
     SetAmbientColor(0, 0, 0.25f, 1);
     DevClear(ClearTarget | ClearDepth, 0);
     DevBeginScene();
