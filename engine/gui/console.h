@@ -71,8 +71,6 @@ public:
     void Draw(); // last of all, also while it is closed
 
     int OnInputEvent(std::uint32_t type, std::int32_t index, float value);
-    // What a key types on a keyboard of the United States, or 0.
-    static char ScanCodeToChar(int scanCode, bool shift);
 
 private:
     struct Line { // of the screen
@@ -80,25 +78,33 @@ private:
         D3DCOLOR colour;
     };
 
+    // ---- console.cpp
+    void Wrap(const Message& message);
+    float GetWidth(std::string_view text) const { return font.GetTextWidthScaled(text, font.GetHeight()); }
+
+    // ---- console_input.cpp
     static int InputCallback(std::uint32_t type, std::int32_t index, float value, void* console);
     void OnKeyDown(int scanCode);
     bool IsDown(int scanCode) const { return keysDown[static_cast<std::uint8_t>(scanCode)]; }
     bool IsShiftDown() const;
     bool IsControlDown() const;
     void Insert(std::string_view letters);
+    void Paste();
     void Recall(std::size_t position);
     void SubmitInput();
 
-    void Wrap(const Message& message);
-    float GetWidth(std::string_view text) const;
-
-    float GetInputShift();
+    // ---- console_drawing.cpp
+    struct Box {
+        float left, right, top, bottom; // pixels
+    };
+    void Slide(float seconds);
     void Scroll();
-    bool Slide(float seconds);
-    void DrawBox(float left, float top, float right, float bottom, D3DCOLOR colour, D3DCOLOR border);
-    void DrawLines(float top, float height);
-    void DrawInput(float top);
-    void DrawCaret(float top);
+    void DrawLines(float top, float bottom, float lineHeight);
+    void DrawInput(float top, float lineHeight);
+    void DrawText(float x, float y, std::string_view text, D3DCOLOR colour);
+    void DrawBox(const Box& box, D3DCOLOR colour, D3DCOLOR border);
+
+    static constexpr float LineWidth = 0.97f; // that a line may fill, a part of the screen
 
     InputEventSource& input;
     N5fFont& font;
@@ -108,18 +114,19 @@ private:
     std::vector<Line> lines;
     std::vector<std::string> history;
     std::size_t historyPosition = 0;
+    int openFiles = 0; // that are being executed inside each other
 
     std::string inputLine;
     std::size_t caret = 0;
-    float inputScroll = 0; // parts of the screen's width
-    float linesScroll = 0; // parts of its height
     std::array<bool, 256> keysDown = {};
 
+    float inputScroll = 0;                   // parts of the screen's width
+    float linesScroll = 0;                   // parts of its height, as all heights
+    float height = 0;                        // what is seen of the console
+    float screenWidth = 0, screenHeight = 0; // pixels
+    std::uint32_t lastDraw = 0;              // milliseconds
     bool open = false, fromAbove = false;
     enum class Motion { None, Opening, Closing } motion = Motion::None;
-    float height = 0; // what is seen of it now
-    std::uint32_t lastDraw = 0;
-    int openFiles = 0; // that are being executed inside each other
 
     IDirect3DVertexBuffer9* vertices = nullptr;
 };

@@ -30,10 +30,10 @@ public:
 private:
     bool Type(int scanCode);
     void ScrollToCaret();
-    std::size_t CountFitting(std::size_t from) const;
-    std::size_t CountFittingBefore(std::size_t end) const;
-    float GetWidth(std::string_view letters) const; // in parts of the box
-    float GetTextSize() const { return textPlace.Height() * 0.01f; }
+    std::string_view GetVisibleText() const;
+    float GetTextSize() const { return textPlace.Height() * 0.01f; } // a part of the screen
+    float GetWidth(std::string_view letters) const;
+    float GetWidth(char letter) const { return GetWidth(std::string_view(&letter, 1)); }
     void DrawCaret();
 
     N5wRectangle textPlace;
@@ -47,6 +47,3 @@ private:
     D3DMATERIAL9 caretMaterial;
     N5wStrip caretQuad;
 };
-
-// The digit, sign or capital letter on a key, whatever else is held down; 0 for a key without one.
-char N5wScanCodeToChar(int scanCode);

@@ -44,6 +44,16 @@ float WholePixel(float pixels) { return std::trunc(pixels + 0.01f); }
 
 bool IsControl(char letter) { return static_cast<unsigned char>(letter) < ' '; }
 
+template <class GetCharWidth>
+float GetWidestLine(std::string_view text, const GetCharWidth& getCharWidth) {
+    float widest = 0, line = 0;
+    for (const char letter : text) {
+        line = letter == '\n' ? 0 : line + getCharWidth(letter);
+        widest = std::max(widest, line);
+    }
+    return widest;
+}
+
 } // namespace
 
 void N5fSetFontScale(float x, float y) {
@@ -79,12 +89,11 @@ float N5fFont::GetCharWidthScaled(char letter, float lineHeight) const {
 }
 
 float N5fFont::GetTextWidth(std::string_view text) const {
-    float widest = 0, line = 0;
-    for (const char letter : text) {
-        line = letter == '\n' ? 0 : line + GetCharWidth(letter);
-        widest = std::max(widest, line);
-    }
-    return widest;
+    return GetWidestLine(text, [this](char letter) { return GetCharWidth(letter); });
+}
+
+float N5fFont::GetTextWidthScaled(std::string_view text, float lineHeight) const {
+    return GetWidestLine(text, [&](char letter) { return GetCharWidthScaled(letter, lineHeight); });
 }
 
 float N5fFont::GetHeight() const {

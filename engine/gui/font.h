@@ -30,7 +30,8 @@ public:
     float GetCharWidth(char letter) const;
     float GetCharWidthScaled(char letter, float height) const;
     float GetTextWidth(std::string_view text) const; // of the widest line
-    float GetHeight() const;                         // of a line
+    float GetTextWidthScaled(std::string_view text, float height) const;
+    float GetHeight() const; // of a line
 
     // ---- Drawing. Colours are those of DevMakeColor.
 

@@ -69,16 +69,15 @@ public:
 private:
     struct Row {
         const Item* item;
-        float top, bottom; // parts of the screen below the top margin
+        float top, height;          // parts of the screen, below the top margin
+        DWORD colour, liningColour; // when it is drawn
     };
 
-    float GetTextSize() const;
-    float GetItemHeight(const Item& item) const;
-    float GetContentHeight() const;
-    float GetVisibleHeight() const;
-    std::vector<Row> GetVisibleRows() const;
-    void DrawLining(const Row& row, DWORD colour);
-    void DrawRowText(const Row& row, DWORD colour);
+    void Append(std::string_view text, bool continues);
+    float GetTextSize() const { return rowHeight > 0 ? rowHeight : font->GetHeight(); }
+    std::vector<Row> GetVisibleRows(float& visiblePart) const;
+    void DrawLining(const Row& row);
+    void DrawRowText(const Row& row);
 
     N5fFont* const font;
     const float rowHeight;

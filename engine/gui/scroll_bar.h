@@ -46,6 +46,7 @@ private:
 
     float GetLength() const { return vertical ? GetRectangle().Height() : GetRectangle().Width(); }
     N5wRectangle GetPart(float start, float end) const; // of the bar, across its whole width
+    float GetWay() const { return GetLength() - 2 * arrowLength - thumbLength; } // of the thumb
     int GetDirection() const;
     void UpdateSounds();
 

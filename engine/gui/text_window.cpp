@@ -50,9 +50,7 @@ void N5wText::OnDraw() {
 
     DevApplyStagePreset(0); // letters in their colour, whatever was drawn before
     for (const N5wTextLine& line : lines) {
-        float lineWidth = 0;
-        for (const char letter : line.text)
-            lineWidth += font->GetCharWidthScaled(letter, size);
+        const float lineWidth = font->GetTextWidthScaled(line.text, size);
         float x = horizontal == N5wAlign::Start    ? place.x
                   : horizontal == N5wAlign::Centre ? (scale.x * width - lineWidth) / 2 + place.x
                                                    : left + width - lineWidth;

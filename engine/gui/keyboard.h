@@ -1,0 +1,7 @@
+#pragma once
+
+// What a key types on a keyboard of the United States, or 0. The number pad types the same with Shift.
+char ScanCodeToChar(int scanCode, bool shift);
+
+// The same for boxes that have only capital letters, whatever is held down.
+char N5wScanCodeToChar(int scanCode);
