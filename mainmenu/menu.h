@@ -1,29 +1,89 @@
 #pragma once
 
+#include <array>
+#include <functional>
 #include <memory>
 #include <string>
 
 class GameApp;
+class MenuPage;
+class N5wCursor;
 class N5wSystem;
+struct GammaTable;
+struct MenuKit;
+
+// On which page the menu opens.
+enum MenuStart { MenuMain = 0, MenuEscape = 1, MenuMultiplayer = 2, MenuOptions = 4, MenuProfiles = 8 };
 
 // The game's front end. While it exists the game draws it every frame and does nothing else. It starts and
 // ends nothing by itself: it fills members of the game object and raises requests there.
+//
+// Each page is a MenuPage of its own. All controls send their commands to the root window, which asks one
+// page after the other whose they are.
 class Menu {
 public:
-    virtual ~Menu() = default;
+    // The message is for the multiplayer page.
+    explicit Menu(GameApp& game, MenuStart start, const char* message = nullptr);
+    ~Menu();
+    Menu(const Menu&) = delete;
+    Menu& operator=(const Menu&) = delete;
 
-    virtual void Frame() = 0;                        // updates and draws, within a scene
-    virtual bool IsWaitingForKey() const = 0;        // it reads the devices itself, to bind a key
-    virtual bool IsMultiplayerMenuShown() const = 0; // then the session outlives the game
-    virtual N5wSystem* GetSystem() = 0;
+    void Frame();                        // updates and draws, within a scene
+    bool IsWaitingForKey() const;        // it reads the devices itself, to bind a key
+    bool IsMultiplayerMenuShown() const; // then the session outlives the game
+    N5wSystem* GetSystem();
 
     // Set by the program's command line.
-    enum LoadPage { SavedGames = 0, PlanetTest = 1, StartSave = 2 } loadPage = SavedGames;
+    enum LoadPageMode { SavedGames = 0, PlanetTest = 1, StartSave = 2 } loadPageMode = SavedGames;
     std::string saveToStart;
+
+    // ---- For its pages
+
+    enum Page {
+        MainPage,
+        ProfilePage, // only in a menu that opens with it
+        LoadPage,
+        OptionsPage,
+        AudioPage,
+        MultiplayerPage,
+        CreditsPage,
+        VideoPage,
+        ControlsPage,
+        KeysPage,
+        GraphicsPage,
+        PhysicsPage,
+        EscapePage, // only in a menu over a running game
+        PageCount,
+    };
+    void Open(Page page); // in place of the one that is shown
+    Page GetOpenPage() const { return openPage; }
+    void ForEachPage(const std::function<void(MenuPage&)>& action);
+
+    void Send(int command); // as a control would
+
+    // A game waits behind the menu. It ends when the player goes back to the main page or loads another.
+    bool IsOverGame() const { return overGame; }
+    void EndGame();
+
+    GameApp& game;
+
+private:
+    class MainMenu;
+    void MakePages(MenuStart start);
+    void OpenFirstPage(MenuStart start, const char* message);
+    void OnCommand(int command);
+
+    bool overGame;
+    // The windows use the cursor and the kit, the pages the windows.
+    std::unique_ptr<MenuKit> kit;
+    std::unique_ptr<N5wCursor> cursor;
+    std::unique_ptr<N5wSystem> system;
+    std::array<std::unique_ptr<MenuPage>, PageCount> pages;
+    Page openPage = MainPage;
+    std::unique_ptr<GammaTable> gammaBefore; // comes back with the game that waits
+    double lastFrame = 0;                    // seconds on the clock; 0: none yet
 };
 
-// On which page it opens.
-enum MenuStart { MenuMain = 0, MenuEscape = 1, MenuMultiplayer = 2, MenuOptions = 4, MenuProfiles = 8 };
-
-// The message is for the multiplayer page. Null when there is no menu in this program.
-std::unique_ptr<Menu> MakeMenu(GameApp& game, MenuStart start, const char* message = nullptr);
+inline std::unique_ptr<Menu> MakeMenu(GameApp& game, MenuStart start, const char* message = nullptr) {
+    return std::make_unique<Menu>(game, start, message);
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/gui/window.h"
+#include "platform/graphics.h"
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+// "streak_bg%d_" and 3 give "streak_bg3_".
+std::string Numbered(std::string_view key, int index);
+
+// One section of the menu's layout file. The keys of an element are its prefix with fixed endings, see
+// docs/menu_layout.md. A number that the file leaves out is that of the element read before.
+class MenuLayout {
+public:
+    explicit MenuLayout(std::string section)
+        : section(std::move(section)) {}
+
+    float GetNumber(std::string_view prefix, std::string_view ending);
+    float GetNumberOr(float defaultValue, std::string_view key) const;
+    std::string GetText(std::string_view key) const; // empty when there is none
+    bool Has(std::string_view key) const { return !GetText(key).empty(); }
+
+    N5wRectangle GetPlace(std::string_view prefix); // in percent of the parent
+    N5wPoint GetCorner(std::string_view prefix);    // of an element as large as its picture
+
+    // The part of a texture that an element shows: in texels, or in parts of the texture when it lies within
+    // 0 to 1. Gives texture coordinates, whose v grows upwards.
+    N5wRectangle GetTextureRectangle(std::string_view prefix, IDirect3DTexture9* texture);
+
+private:
+    const std::string section;
+    std::unordered_map<std::string, float> lastNumbers; // by ending
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/gui/expert_window.h"
+#include "mainmenu/builder.h"
+#include "mainmenu/commands.h"
+#include "mainmenu/menu.h"
+
+// One page of the menu: a window over the whole screen with its controls, and what their commands do.
+class MenuPage {
+public:
+    virtual ~MenuPage() = default;
+
+    void Show() { window->Show(); }
+    void Hide() { window->Hide(); }
+    bool IsShown() const { return window->IsVisible(); }
+
+    // What happens in the menu. All pages hear of it, the hidden ones too.
+
+    // True when the command was this page's. A page opens itself when another one's button asks for it.
+    virtual bool OnCommand(int command) = 0;
+    virtual void OnFrame(float /*seconds*/) {} // before the menu is drawn; seconds since the last frame
+    virtual void OnFrameDrawn() {}
+    virtual void OnKeyDown(int /*scanCode*/) {}
+    virtual void OnKeyUp(int /*scanCode*/) {}
+    virtual void OnProfileChosen() {} // the game object has its settings already
+    virtual void ShowMessage(const char* /*text*/) {} // that the game object had for the player
+
+protected:
+    MenuPage(Menu& menu, MenuKit& kit, const char* name, const char* section);
+
+    Menu& menu;
+    GameApp& game;
+    MenuKit& kit;
+    N5wExpertWindow* const window; // belongs to the root window
+    MenuBuilder build;
+};
