@@ -37,9 +37,9 @@ public:
 
     // Without a key of its own the texture is the one of the prefix.
     N5wTextureText* AddPanel(const char* name, const std::string& prefix, const std::string& textureKey = {});
-    N5wTextureText* AddFrame(const std::string& prefix);   // a panel with an outline
+    N5wTextureText* AddFrame(const std::string& prefix);    // a panel with an outline
     std::vector<N5wTextureText*> AddBackgrounds(int count); // "streak_bg0_" and so on
-    void AddStreaks();                                     // four of them, with a wave running over them
+    void AddStreaks();                                      // four of them, with a wave running over them
 
     // ---- Texts
 
@@ -85,6 +85,7 @@ public:
         return list;
     }
     N5wListBoxLook GetListLook(const std::string& prefix);
+    void SetScrollBarSounds(N5wScrollTrack& bar);
 
     // The line round frames and lists.
     static void Outline(N5wgWindow& window);
@@ -96,10 +97,14 @@ public:
 
 private:
     IDirect3DTexture9* GetTexture(const std::string& key) { return kit.GetTexture(layout.GetText(key)); }
+    N5wStateTextures GetButtonTextures(const std::string& prefix, const char* fourthTexture);
+    N5wStateTextures GetSwitchTextures(const std::string& prefix);
     N5wRectangle PlaceOnPixels(const std::string& prefix, const N5wRectangle& textureRectangle,
                                IDirect3DTexture9* texture);
-    N5wButtonWithText* MakeButton(const std::string& prefix, const N5wRectangle& place,
-                                  const std::string& captionKey, const ButtonUse& use,
-                                  const char* fourthTexture, const N5wPoint& captionOffset);
+    template <class Button>
+    Button* MakeButton(const N5wRectangle& place, const N5wRectangle& textureRectangle,
+                       const N5wStateTextures& textures, const std::string& captionKey, int command,
+                       const N5wPoint& captionOffset);
+    void SetButtonSounds(N5wButton& button, N5wSound* releaseSound);
     void FinishList(N5wListBox& list);
 };

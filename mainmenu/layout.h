@@ -10,8 +10,8 @@
 // "streak_bg%d_" and 3 give "streak_bg3_".
 std::string Numbered(std::string_view key, int index);
 
-// One section of the menu's layout file. The keys of an element are its prefix with fixed endings, see
-// docs/menu_layout.md. A number that the file leaves out is that of the element read before.
+// One section of the menu's layout file. The keys of an element are its prefix with fixed endings.
+// A number that the file leaves out is that of the element read before.
 class MenuLayout {
 public:
     explicit MenuLayout(std::string section)

@@ -22,7 +22,7 @@ public:
     virtual void OnFrameDrawn() {}
     virtual void OnKeyDown(int /*scanCode*/) {}
     virtual void OnKeyUp(int /*scanCode*/) {}
-    virtual void OnProfileChosen() {} // the game object has its settings already
+    virtual void OnProfileChosen() {}                 // the game object has its settings already
     virtual void ShowMessage(const char* /*text*/) {} // that the game object had for the player
 
 protected:

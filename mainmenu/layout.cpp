@@ -1,0 +1,57 @@
+#include "mainmenu/layout.h"
+
+#include "engine/render/device.h"
+#include "hudmenus/window_helpers.h"
+
+namespace {
+
+constexpr const char* LayoutFile = "./MainMenu.ini";
+
+std::string Join(std::string_view prefix, std::string_view ending) {
+    return std::string(prefix).append(ending);
+}
+
+} // namespace
+
+std::string Numbered(std::string_view key, int index) {
+    std::string result(key);
+    const std::size_t place = result.find("%d");
+    return place == std::string::npos ? result : result.replace(place, 2, std::to_string(index));
+}
+
+float MenuLayout::GetNumber(std::string_view prefix, std::string_view ending) {
+    float& value = lastNumbers[std::string(ending)];
+    MenuIniFloat(value, LayoutFile, section, Join(prefix, ending));
+    return value;
+}
+
+float MenuLayout::GetNumberOr(float defaultValue, std::string_view key) const {
+    MenuIniFloat(defaultValue, LayoutFile, section, key);
+    return defaultValue;
+}
+
+std::string MenuLayout::GetText(std::string_view key) const {
+    std::string text;
+    MenuIniString(text, LayoutFile, section, key);
+    return text;
+}
+
+N5wRectangle MenuLayout::GetPlace(std::string_view prefix) {
+    return {GetNumber(prefix, "on_screen_left"), GetNumber(prefix, "on_screen_right"),
+            GetNumber(prefix, "on_screen_top"), GetNumber(prefix, "on_screen_bottom")};
+}
+
+N5wPoint MenuLayout::GetCorner(std::string_view prefix) {
+    return {GetNumber(prefix, "on_screen_left"), GetNumber(prefix, "on_screen_top")};
+}
+
+N5wRectangle MenuLayout::GetTextureRectangle(std::string_view prefix, IDirect3DTexture9* texture) {
+    N5wRectangle part = {GetNumber(prefix, "on_texture_left"), GetNumber(prefix, "on_texture_right"),
+                         GetNumber(prefix, "on_texture_top"), GetNumber(prefix, "on_texture_bottom")};
+    TextureLevelDesc size = {};
+    if ((part.right > 1 || part.bottom > 1) && texture && DevGetTextureLevelDesc(size, texture, 0) == 0) {
+        const auto width = static_cast<float>(size.width), height = static_cast<float>(size.height);
+        part = {part.left / width, part.right / width, part.top / height, part.bottom / height};
+    }
+    return {part.left, part.right, 1 - part.top, 1 - part.bottom};
+}
