@@ -18,15 +18,6 @@ const char* Localise(const std::string& id) {
     return text ? text : "";
 }
 
-// In texels.
-N5wPoint GetSize(const N5wRectangle& textureRectangle, IDirect3DTexture9* texture) {
-    TextureLevelDesc size = {};
-    if (!texture || DevGetTextureLevelDesc(size, texture, 0) != 0)
-        return {0, 0};
-    return {textureRectangle.Width() * static_cast<float>(size.width),
-            -textureRectangle.Height() * static_cast<float>(size.height)};
-}
-
 } // namespace
 
 void MenuBuilder::Outline(N5wgWindow& window) {
@@ -37,11 +28,6 @@ void MenuBuilder::Outline(N5wgWindow& window) {
                                     {0, height, 0, OutlineColour},
                                     {0, 0, 0, OutlineColour}};
     window.SetLines(points);
-}
-
-N5wRectangle MenuBuilder::PlaceOnPixels(const std::string& prefix, const N5wRectangle& textureRectangle,
-                                        IDirect3DTexture9* texture) {
-    return AlignWindowToPixels(layout.GetCorner(prefix), GetSize(textureRectangle, texture), &parent);
 }
 
 // ---- Pictures
@@ -78,13 +64,10 @@ void MenuBuilder::AddStreaks() {
         const N5wRectangle streakPart = layout.GetTextureRectangle(prefix, streak),
                            wavePart = layout.GetTextureRectangle(prefix + "wave_", wave);
         const bool odd = i % 2 != 0;
-        if (odd) {
-            const float start = place.right;
-            place = AlignWindowToPixels({0, 0}, GetSize(streakPart, streak), &parent);
-            place = {start, start + place.Width(), place.top, place.bottom};
-        } else {
-            place = PlaceOnPixels(prefix, streakPart, streak);
-        }
+        const N5wRectangle before = place;
+        place = PlaceOnPixels(prefix, streakPart, streak);
+        if (odd)
+            place = {before.right, before.right + place.Width(), before.top, before.top + place.Height()};
         const float speed = kit.streakSpeed, delay = odd ? 0.5f : 0;
         auto* window = new MovingTexture<N5wTextureText2TexCoord>(
             "MainMenuStreak", 3,

@@ -90,17 +90,22 @@ public:
     // The line round frames and lists.
     static void Outline(N5wgWindow& window);
 
+    // ---- For elements of other kinds
+
+    IDirect3DTexture9* GetTexture(const std::string& key) { return kit.GetTexture(layout.GetText(key)); }
+    N5wRectangle PlaceOnPixels(const std::string& prefix, const N5wRectangle& textureRectangle,
+                               IDirect3DTexture9* texture) {
+        return layout.GetPixelPlace(prefix, textureRectangle, texture, &parent);
+    }
+
     MenuKit& kit;
     MenuLayout layout;
     N5wWindow& parent;
     N5fFont* font; // of all texts
 
 private:
-    IDirect3DTexture9* GetTexture(const std::string& key) { return kit.GetTexture(layout.GetText(key)); }
     N5wStateTextures GetButtonTextures(const std::string& prefix, const char* fourthTexture);
     N5wStateTextures GetSwitchTextures(const std::string& prefix);
-    N5wRectangle PlaceOnPixels(const std::string& prefix, const N5wRectangle& textureRectangle,
-                               IDirect3DTexture9* texture);
     template <class Button>
     Button* MakeButton(const N5wRectangle& place, const N5wRectangle& textureRectangle,
                        const N5wStateTextures& textures, const std::string& captionKey, int command,

@@ -23,11 +23,14 @@ public:
     bool Has(std::string_view key) const { return !GetText(key).empty(); }
 
     N5wRectangle GetPlace(std::string_view prefix); // in percent of the parent
-    N5wPoint GetCorner(std::string_view prefix);    // of an element as large as its picture
 
     // The part of a texture that an element shows: in texels, or in parts of the texture when it lies within
     // 0 to 1. Gives texture coordinates, whose v grows upwards.
     N5wRectangle GetTextureRectangle(std::string_view prefix, IDirect3DTexture9* texture);
+
+    // Of an element that is as large as this part of its texture, each texel on a pixel.
+    N5wRectangle GetPixelPlace(std::string_view prefix, const N5wRectangle& textureRectangle,
+                               IDirect3DTexture9* texture, const N5wWindow* parent);
 
 private:
     const std::string section;

@@ -20,6 +20,7 @@ public:
     virtual bool OnCommand(int command) = 0;
     virtual void OnFrame(float /*seconds*/) {} // before the menu is drawn; seconds since the last frame
     virtual void OnFrameDrawn() {}
+    virtual bool IsWaitingForKey() const { return false; } // it reads the input devices itself
     virtual void OnKeyDown(int /*scanCode*/) {}
     virtual void OnKeyUp(int /*scanCode*/) {}
     virtual void OnProfileChosen() {}                 // the game object has its settings already

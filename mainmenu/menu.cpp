@@ -1,0 +1,174 @@
+#include "mainmenu/menu.h"
+
+#include "app/game_app.h"
+#include "engine/gui/system.h"
+#include "engine/render/texture_loading.h"
+#include "mainmenu/decorations.h"
+#include "mainmenu/page.h"
+#include "platform/clock.h"
+
+// The root of all pages.
+class Menu::MainMenu final : public N5wExpertWindow {
+public:
+    MainMenu(Menu& menu, IDirect3DTexture9* background)
+        : N5wExpertWindow(0, "MainMenu", {0, 100, 0, 100}, MenuWhite, background)
+        , menu(menu) {}
+
+    void OnCommand(std::intptr_t command) override { menu.OnCommand(static_cast<int>(command)); }
+
+    int OnKeyDown(int scanCode, int) override {
+        menu.ForEachPage([&](MenuPage& page) { page.OnKeyDown(scanCode); });
+        return 1;
+    }
+    int OnKeyUp(int scanCode, int) override {
+        menu.ForEachPage([&](MenuPage& page) { page.OnKeyUp(scanCode); });
+        return 1;
+    }
+
+private:
+    Menu& menu;
+};
+
+namespace {
+
+// The menu's pictures are small and seen closely: they keep all their colours.
+class FullColourTextures {
+public:
+    FullColourTextures()
+        : before(SetThreadTextureOptions(TextureQualityFull | TextureOneLevel)) {}
+    ~FullColourTextures() { SetThreadTextureOptions(before); }
+
+private:
+    const std::uint32_t before;
+};
+
+GammaTable MakeLinearGamma(float exponent) {
+    GammaTable table;
+    for (int i = 0; i < 256; ++i)
+        table.red[i] = table.green[i] = table.blue[i] = static_cast<float>(i) / 255;
+    table.exponent = exponent;
+    return table;
+}
+
+void LoadFont(N5fFont& font, const char* file) { font.Load(File(file, "rb")); }
+
+bool IsSmallScreen() {
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    return width <= 800;
+}
+
+} // namespace
+
+Menu::Menu(GameApp& game, MenuStart start, const char* message)
+    : game(game)
+    , overGame(start == MenuEscape)
+    , kit(std::make_unique<MenuKit>()) {
+    const FullColourTextures fullColour;
+    const DeviceScope scope("Menu");
+
+    MenuLayout layout("System");
+    cursor = std::make_unique<N5wgCursor>(kit->GetTexture(layout.GetText("Cursor_texture")),
+                                          layout.GetNumber("Cursor_", "len_x"),
+                                          layout.GetNumber("Cursor_", "len_y"));
+    LoadFont(kit->font, IsSmallScreen() ? "Fonts\\MainMenu_800.fnt" : "Fonts\\MainMenu.fnt");
+    LoadFont(kit->pagerFont, "Fonts\\Pager.fnt");
+    system = std::make_unique<N5wgSystem>(cursor.get(), N5wRectangle{0, 100, 0, 100});
+
+    kit->root = new MainMenu(*this, kit->GetTexture(layout.GetText("Angar_Texture")));
+    kit->streakSpeed = layout.GetNumber("Streak_", "speed");
+    system->AddChildUnparented(kit->root);
+    MenuBuilder build(*kit, "System", *kit->root);
+    AddMenuDecorations(build);
+    MakePages(start);
+
+    if (N5wGetActiveSystem() != system.get())
+        N5wSetActiveSystem(system.get());
+    OpenFirstPage(start, message);
+
+    gammaBefore = std::make_unique<GammaTable>();
+    DevGetGammaTable(*gammaBefore);
+    DevSetGammaTable(MakeLinearGamma(gammaBefore->exponent));
+    DevApplyGamma();
+}
+
+Menu::~Menu() {
+    if (gammaBefore) {
+        DevSetGammaTable(*gammaBefore);
+        DevApplyGamma();
+    }
+    N5wSetFocus(nullptr);
+}
+
+void Menu::MakePages(MenuStart) {}
+
+void Menu::OpenFirstPage(MenuStart start, const char* message) {
+    if (pages[MainPage])
+        pages[MainPage]->Show();
+    if (start & MenuEscape) {
+        Open(EscapePage);
+    } else if (start & MenuMultiplayer) {
+        Send(MenuCommand::OpenMultiplayerPage);
+        if (message)
+            ForEachPage([&](MenuPage& page) { page.ShowMessage(message); });
+    } else if (start & MenuOptions) {
+        Send(MenuCommand::OpenOptionsPage);
+    } else if (start & MenuProfiles) {
+        Open(ProfilePage);
+    }
+}
+
+// ---- A frame
+
+void Menu::Frame() {
+    if (loadPageMode == StartSave) {
+        game.startScript = saveToStart;
+        game.requests.leaveMenu = game.requests.startWorld = true;
+        return;
+    }
+    const double now = ClockSeconds();
+    const float seconds = lastFrame == 0 ? 0 : static_cast<float>(now - lastFrame);
+    lastFrame = now;
+
+    ForEachPage([&](MenuPage& page) { page.OnFrame(seconds); });
+    system->Render();
+    ForEachPage([](MenuPage& page) { page.OnFrameDrawn(); });
+    DevSetDepthTest(1);
+}
+
+// ---- Pages
+
+void Menu::ForEachPage(const std::function<void(MenuPage&)>& action) {
+    for (const auto& page : pages)
+        if (page)
+            action(*page);
+}
+
+void Menu::Open(Page page) {
+    if (pages[openPage])
+        pages[openPage]->Hide();
+    openPage = page;
+    if (pages[page])
+        pages[page]->Show();
+}
+
+bool Menu::IsWaitingForKey() const { return pages[KeysPage] && pages[KeysPage]->IsWaitingForKey(); }
+bool Menu::IsMultiplayerMenuShown() const { return pages[MultiplayerPage] && openPage == MultiplayerPage; }
+N5wSystem* Menu::GetSystem() { return system.get(); }
+
+// ---- Commands
+
+void Menu::Send(int command) { kit->root->OnCommand(command); }
+
+void Menu::OnCommand(int command) {
+    for (const auto& page : pages)
+        if (page && page->OnCommand(command))
+            return;
+}
+
+// The brightness that the menu found was that of a room in the game.
+void Menu::EndGame() {
+    overGame = false;
+    gammaBefore.reset();
+    game.ReturnToMainMenu();
+}
