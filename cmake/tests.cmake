@@ -8,7 +8,8 @@ set(TEST_ENVIRONMENT SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LC_ALL=C)
 
 function(tarn_test name)
   add_executable(test_${name} ${ARGN})
-  target_link_libraries(test_${name} PRIVATE game GTest::gtest_main)
+  # The standard library comes first: its templates in our libraries would else pull half the game into each test.
+  target_link_libraries(test_${name} PRIVATE stdc++ game GTest::gtest_main)
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${name}"
     CONTENT_FOLDER="${CMAKE_SOURCE_DIR}/content" GAME_FOLDER="${CMAKE_BINARY_DIR}/game")
   if(TARGET content)

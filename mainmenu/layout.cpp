@@ -22,9 +22,10 @@ N5wPoint GetSize(IDirect3DTexture9* texture) {
 } // namespace
 
 std::string Numbered(std::string_view key, int index) {
-    std::string result(key);
-    const std::size_t place = result.find("%d");
-    return place == std::string::npos ? result : result.replace(place, 2, std::to_string(index));
+    const std::size_t place = key.find("%d");
+    if (place == std::string_view::npos)
+        return std::string(key);
+    return Join(key.substr(0, place), std::to_string(index)).append(key.substr(place + 2));
 }
 
 float MenuLayout::GetNumber(std::string_view prefix, std::string_view ending) {
