@@ -5,6 +5,7 @@
 #include "app/wide_screen.h"
 #include "effects/environment_cube_map.h"
 #include "effects/screen_effect.h"
+#include "engine/gui/console.h"
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
@@ -401,6 +402,8 @@ void DrawTexts(Frame& frame) {
     DevApplyStagePreset(0);
     if (game.subtitles)
         game.subtitles->Render();
+    if (game.console)
+        game.console->Draw();
 }
 
 // Sounds wait for the first picture of a game.

@@ -13,6 +13,7 @@
 #include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
 #include "engine/core/ini_cache.h"
+#include "engine/gui/console.h"
 #include "engine/gui/font.h"
 #include "engine/render/effect.h"
 #include "engine/render/model_cache.h"
@@ -170,6 +171,7 @@ GameApp::~GameApp() {
 
 void GameApp::DeleteGame() {
     world.reset();
+    console.reset();
     pointSilhouettes.reset();
     scenario.reset();
     onBoardComputer.reset();

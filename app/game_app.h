@@ -12,6 +12,7 @@
 class ActionBindings;
 class ArcadeSolver;
 class ATS;
+class Console;
 class DeepSpace;
 class dmWorld;
 class EndGameScreenTask;
@@ -218,6 +219,7 @@ public:
     std::unique_ptr<PlayerClient> phone;
     std::unique_ptr<OnBoardComputer> onBoardComputer;
     std::unique_ptr<InteriorMenu> interiorMenu;
+    std::unique_ptr<Console> console;
     std::unique_ptr<DeepSpace> deepSpace;
     std::unique_ptr<Sun> sun;
     std::unique_ptr<FlareManager> flares;

@@ -51,7 +51,9 @@ void GameApp::LoadProfileSettings() {
     primaryInput = whole("Input", "PrimaryInput", 0);
     useForceFeedback = whole("Input", "UseFFB", 0) != 0;
     mouseSettings.hudMode = whole("Input", "MouseHudMode", 1);
-    mouseSettings.safeZone = number("Input", "InputSafeZone", mouseSettings.safeZone);
+    float safeZone = 10;
+    IniGetFloat(safeZone, settingsPath, "Settings", "InputSafeZone");
+    mouseSettings.safeZone = number("Input", "InputSafeZone", safeZone);
     mouseSettings.sensitivity = number("Input", "MouseSensitivity", 0.3f);
     if (inputSystem)
         inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);

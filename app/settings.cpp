@@ -1,11 +1,10 @@
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
+#include "app/players_folder.h"
 #include "app/sound/sound_system.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
 #include "mission/scenario_music.h"
-#include "platform/files.h"
-#include "platform/system.h"
 
 #include <strings.h>
 
@@ -15,32 +14,6 @@
 namespace {
 
 constexpr char PlayerSettings[] = "./Settings.ini"; // who played last
-
-// Makes every folder on the way.
-void CreateFolders(const std::string& path) {
-    for (std::size_t end = path.find_first_of("\\/"); end != path.npos;
-         end = path.find_first_of("\\/", end + 1))
-        if (end > 0)
-            CreateFolder(path.substr(0, end));
-}
-
-// A value that begins in the player's documents gets their folder in place of the mark. What stands before
-// the mark doesn't count.
-std::string ReadSavesFolder(const std::string& settings) {
-    constexpr std::string_view documentsMark = "%%MY_DOCS%%";
-    std::string folder;
-    if (!IniGetString(folder, settings, "Profiles", "SavedGamesDir"))
-        return ".\\SavedGames\\";
-    const std::size_t mark = folder.find(documentsMark);
-    if (mark == folder.npos)
-        return folder;
-    const std::string documents = DocumentsFolder();
-    if (documents.empty())
-        return ".\\SavedGames\\";
-    folder = documents + folder.substr(mark + documentsMark.size());
-    CreateFolders(folder);
-    return folder;
-}
 
 GameApp::SaveFormat ReadSaveFormat(const std::string& settings) {
     std::string type;
@@ -53,7 +26,7 @@ GameApp::SaveFormat ReadSaveFormat(const std::string& settings) {
 } // namespace
 
 void GameApp::ReadSettings() {
-    savesFolder = ReadSavesFolder(settingsPath);
+    savesFolder = ReadPlayersFolder("SavedGamesDir");
     IniGetString(profileName, PlayerSettings, "Profiles", "LastLoadProfileName");
     saveFormat = ReadSaveFormat(settingsPath);
 
@@ -64,7 +37,6 @@ void GameApp::ReadSettings() {
     IniGetFloat(bloomStrength, settingsPath, "Settings", "BloomStrength");
     IniGetFloat(film.frameLength, settingsPath, "Settings", "FilmFrameLength");
     IniGetFloat(mouseSettings.rotatePower, settingsPath, "Settings", "MouseRotatePower");
-    IniGetFloat(mouseSettings.safeZone, settingsPath, "Settings", "InputSafeZone");
     IniGetFloat(mouseSettings.powerCoeff, settingsPath, "Input", "MousePowerCoeff");
 
     float musicVolume = 1;

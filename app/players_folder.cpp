@@ -1,0 +1,38 @@
+#include "app/players_folder.h"
+
+#include "engine/core/ini_cache.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <string_view>
+
+namespace {
+
+constexpr char Beside[] = ".\\SavedGames\\"; // the program
+constexpr std::string_view DocumentsMark = "%%MY_DOCS%%";
+
+// Makes every folder on the way.
+void CreateFolders(const std::string& path) {
+    for (std::size_t end = path.find_first_of("\\/"); end != path.npos;
+         end = path.find_first_of("\\/", end + 1))
+        if (end > 0)
+            CreateFolder(path.substr(0, end));
+}
+
+} // namespace
+
+// What stands before the mark doesn't count.
+std::string ReadPlayersFolder(const char* key) {
+    std::string folder;
+    if (!IniGetString(folder, "./tarn.ini", "Profiles", key))
+        return Beside;
+    const std::size_t mark = folder.find(DocumentsMark);
+    if (mark == folder.npos)
+        return folder;
+    const std::string documents = DocumentsFolder();
+    if (documents.empty())
+        return Beside;
+    folder = documents + folder.substr(mark + DocumentsMark.size());
+    CreateFolders(folder);
+    return folder;
+}
