@@ -100,9 +100,8 @@ GameApp::GameApp() {
 GameApp::GameApp(Window& mainWindow)
     : GameApp() {
     window = &mainWindow;
-    loadingIndicator = MakeLoadingIndicator(settingsPath);
-    if (loadingIndicator)
-        loadingIndicator->StartTiming();
+    loadingIndicator = std::make_unique<LoadingIndicator>(settingsPath);
+    loadingIndicator->StartTiming();
 
     music = std::make_unique<ScenarioMusic>(settingsPath, "Music", true);
     ReadDescriptions();
@@ -125,8 +124,7 @@ GameApp::GameApp(Window& mainWindow)
 
     loadingScreen = MakeLoadingScreen(*this);
     OpenFirstMenu();
-    if (loadingIndicator)
-        loadingIndicator->StopTiming();
+    loadingIndicator->StopTiming();
 }
 
 // Asks who plays, unless the last player's profile says that it needs no asking.

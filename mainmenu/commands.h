@@ -94,3 +94,8 @@ enum : int {
 };
 
 }
+
+// Scan codes that the menu's pages know.
+namespace MenuKey {
+enum : int { Escape = 1, Delete = 211 };
+}

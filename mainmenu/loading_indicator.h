@@ -1,24 +1,53 @@
 #pragma once
 
+#include "platform/clock.h"
 #include "platform/graphics.h"
 
-#include <memory>
+#include <array>
+#include <mutex>
 #include <string>
 
-// The bar of the loading screen. It knows how long a game takes to load from how long the program took to
-// start.
+// The picture and the bar that are shown while a game loads. The load passes six milestones; between them the
+// bar moves as fast as it must to be full when the load is expected to end. That is known from a reference
+// run, whose times stand in the settings, and from how long this machine took to start the program.
+//
+// The main thread sets it up and passes the milestones, the loading screen's thread draws.
 class LoadingIndicator {
 public:
-    virtual ~LoadingIndicator() = default;
+    explicit LoadingIndicator(const std::string& settingsPath);
+    ~LoadingIndicator() { Release(); }
+    LoadingIndicator(const LoadingIndicator&) = delete;
+    LoadingIndicator& operator=(const LoadingIndicator&) = delete;
 
-    virtual void StartTiming() = 0;
-    virtual void StopTiming() = 0;
+    // Round the start of the program. All times are milliseconds on the program's clock.
+    void StartTiming(std::uint32_t now = TickCount()) { timingStart = now; }
+    void StopTiming(std::uint32_t now = TickCount());
 
-    virtual void Setup(IDirect3DTexture9* picture) = 0;
-    virtual void NextStep() = 0;
-    virtual void Draw() = 0; // within a scene
-    virtual void Release() = 0;
+    // Round each load. The upper three quarters of the picture are seen, the bar where it is transparent.
+    void Setup(IDirect3DTexture9* newPicture); // belongs to the caller
+    void NextStep(std::uint32_t now = TickCount());
+    void Draw(std::uint32_t now = TickCount()); // within a scene
+    void Release();
+
+private:
+    struct BarVertex;
+    struct PictureVertex;
+    void MakeBar(float width, float height);
+    void MakePicture(float width, float height);
+
+    static constexpr std::size_t StepCount = 6;
+
+    std::uint32_t timingStart = 0;
+    float slowness = 1; // of this machine, against the reference
+    float learnTime = 1;
+    std::array<float, StepCount> stepTimes = {}; // seconds; the last is the end of the load
+
+    std::mutex lock; // for what follows
+    IDirect3DTexture9* picture = nullptr;
+    IDirect3DVertexBuffer9 *pictureBuffer = nullptr, *barBuffer = nullptr;
+    UINT segments = 0;
+    bool started = false;
+    std::size_t step = 0;
+    std::uint32_t lastDraw = 0;
+    float progress = 0, speed = 0; // of the whole, a second
 };
-
-// Null when there is none in this program.
-std::unique_ptr<LoadingIndicator> MakeLoadingIndicator(const std::string& settingsPath);

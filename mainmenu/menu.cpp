@@ -4,7 +4,10 @@
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
 #include "mainmenu/decorations.h"
-#include "mainmenu/page.h"
+#include "mainmenu/escape_page.h"
+#include "mainmenu/load_page.h"
+#include "mainmenu/main_page.h"
+#include "mainmenu/profile_page.h"
 #include "platform/clock.h"
 
 // The root of all pages.
@@ -100,13 +103,20 @@ Menu::~Menu() {
     N5wSetFocus(nullptr);
 }
 
-void Menu::MakePages(MenuStart) {}
+void Menu::MakePages(MenuStart start) {
+    // In the order in which they are drawn.
+    At(Page::Main) = std::make_unique<MainPage>(*this, *kit);
+    if (start & MenuProfiles)
+        At(Page::Profiles) = std::make_unique<ProfilePage>(*this, *kit);
+    At(Page::Load) = std::make_unique<LoadPage>(*this, *kit);
+    if (start & MenuEscape)
+        At(Page::Escape) = std::make_unique<EscapePage>(*this, *kit);
+}
 
 void Menu::OpenFirstPage(MenuStart start, const char* message) {
-    if (pages[MainPage])
-        pages[MainPage]->Show();
+    Open(Page::Main);
     if (start & MenuEscape) {
-        Open(EscapePage);
+        Open(Page::Escape);
     } else if (start & MenuMultiplayer) {
         Send(MenuCommand::OpenMultiplayerPage);
         if (message)
@@ -114,7 +124,7 @@ void Menu::OpenFirstPage(MenuStart start, const char* message) {
     } else if (start & MenuOptions) {
         Send(MenuCommand::OpenOptionsPage);
     } else if (start & MenuProfiles) {
-        Open(ProfilePage);
+        Open(Page::Profiles);
     }
 }
 
@@ -145,15 +155,19 @@ void Menu::ForEachPage(const std::function<void(MenuPage&)>& action) {
 }
 
 void Menu::Open(Page page) {
-    if (pages[openPage])
-        pages[openPage]->Hide();
+    if (MenuPage* shown = Find(openPage))
+        shown->Hide();
     openPage = page;
-    if (pages[page])
-        pages[page]->Show();
+    if (MenuPage* next = Find(page))
+        next->Show();
 }
 
-bool Menu::IsWaitingForKey() const { return pages[KeysPage] && pages[KeysPage]->IsWaitingForKey(); }
-bool Menu::IsMultiplayerMenuShown() const { return pages[MultiplayerPage] && openPage == MultiplayerPage; }
+bool Menu::IsWaitingForKey() const {
+    const MenuPage* page = Find(Page::Keys);
+    return page && page->IsWaitingForKey();
+}
+
+bool Menu::IsMultiplayerMenuShown() const { return openPage == Page::Multiplayer; }
 N5wSystem* Menu::GetSystem() { return system.get(); }
 
 // ---- Commands
@@ -166,9 +180,8 @@ void Menu::OnCommand(int command) {
             return;
 }
 
-// The brightness that the menu found was that of a room in the game.
 void Menu::EndGame() {
-    overGame = false;
-    gammaBefore.reset();
+    if (std::exchange(overGame, false))
+        gammaBefore.reset(); // it was that of a room in the game
     game.ReturnToMainMenu();
 }

@@ -39,21 +39,21 @@ public:
 
     // ---- For its pages
 
-    enum Page {
-        MainPage,
-        ProfilePage, // only in a menu that opens with it
-        LoadPage,
-        OptionsPage,
-        AudioPage,
-        MultiplayerPage,
-        CreditsPage,
-        VideoPage,
-        ControlsPage,
-        KeysPage,
-        GraphicsPage,
-        PhysicsPage,
-        EscapePage, // only in a menu over a running game
-        PageCount,
+    enum class Page {
+        Main,
+        Profiles, // only in a menu that opens with it
+        Load,
+        Options,
+        Audio,
+        Multiplayer,
+        Credits,
+        Video,
+        Controls,
+        Keys,
+        Graphics,
+        Physics,
+        Escape, // only in a menu over a running game
+        Count,
     };
     void Open(Page page); // in place of the one that is shown
     Page GetOpenPage() const { return openPage; }
@@ -69,6 +69,8 @@ public:
 
 private:
     class MainMenu;
+    std::unique_ptr<MenuPage>& At(Page page) { return pages[static_cast<std::size_t>(page)]; }
+    MenuPage* Find(Page page) const { return pages[static_cast<std::size_t>(page)].get(); }
     void MakePages(MenuStart start);
     void OpenFirstPage(MenuStart start, const char* message);
     void OnCommand(int command);
@@ -78,8 +80,8 @@ private:
     std::unique_ptr<MenuKit> kit;
     std::unique_ptr<N5wCursor> cursor;
     std::unique_ptr<N5wSystem> system;
-    std::array<std::unique_ptr<MenuPage>, PageCount> pages;
-    Page openPage = MainPage;
+    std::array<std::unique_ptr<MenuPage>, static_cast<std::size_t>(Page::Count)> pages;
+    Page openPage = Page::Main;
     std::unique_ptr<GammaTable> gammaBefore; // comes back with the game that waits
     double lastFrame = 0;                    // seconds on the clock; 0: none yet
 };

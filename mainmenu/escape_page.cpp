@@ -1,0 +1,39 @@
+#include "mainmenu/escape_page.h"
+
+#include "app/game_app.h"
+
+namespace {
+
+constexpr std::size_t SaveButton = 1;
+
+} // namespace
+
+EscapePage::EscapePage(Menu& menu, MenuKit& kit)
+    : MenuPage(menu, kit, "EscapeMenu", "escape") {
+    build.AddStreaks();
+    buttons = build.AddButtonColumn(6, MenuCommand::BackToGame, "Texture_hid");
+}
+
+bool EscapePage::OnCommand(int command) {
+    switch (command) {
+    case MenuCommand::BackToGame:
+        game.requests.leaveMenu = true;
+        return true;
+    case MenuCommand::SaveGame:
+        game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured);
+        kit.sounds.save.Play();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void EscapePage::OnFrame(float) {
+    DWORD& state = buttons[SaveButton]->state;
+    state = game.CanSave() ? state & ~DWORD(N5wgWindow::Disabled) : state | N5wgWindow::Disabled;
+}
+
+void EscapePage::OnKeyDown(int scanCode) {
+    if (scanCode == MenuKey::Escape && IsShown())
+        menu.Send(MenuCommand::BackToGame);
+}

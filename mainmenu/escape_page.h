@@ -1,0 +1,15 @@
+#pragma once
+
+#include "mainmenu/page.h"
+
+// What the player sees who presses Escape in a game.
+class EscapePage final : public MenuPage {
+public:
+    EscapePage(Menu& menu, MenuKit& kit);
+    bool OnCommand(int command) override;
+    void OnFrame(float seconds) override;
+    void OnKeyDown(int scanCode) override;
+
+private:
+    std::vector<N5wButtonWithText*> buttons;
+};

@@ -1,0 +1,177 @@
+#include "mainmenu/load_page.h"
+
+#include "app/game_app.h"
+#include "app/player_ship_script.h"
+#include "app/save_picture.h"
+#include "engine/core/ini_cache.h"
+#include "engine/core/string_table.h"
+#include "engine/render/texture_format.h"
+#include "engine/script/exception.h"
+#include "mainmenu/save_list.h"
+#include "platform/files.h"
+#include "world/location.h"
+#include "world/location_system.h"
+#include "world/world.h"
+
+namespace {
+
+constexpr DWORD DetailColour = DevMakeColor(14, 252, 235, 255);
+constexpr const char* PlaceInSpace = "Vantrel"; // of saves that were made outside of all bases
+constexpr const char* PlanetTestScript = ".\\SavedGames\\PlanetTest.n5c";
+
+std::string DescribePlace(const SaveEntry& save) {
+    std::string place;
+    for (const std::string& part : {save.system, save.planet, save.base.empty() ? PlaceInSpace : save.base})
+        if (!part.empty())
+            place += place.empty() ? part : "\n" + part;
+    return place;
+}
+
+bool WritePlanetTest(const dmWorld& world, const SaveEntry& place) {
+    const dmLocationSystem& system = world.systems[place.systemIndex];
+    const dmLocation& location = system.locations[place.locationIndex];
+    CreateFolder("SavedGames");
+    return WriteWholeFile(PlanetTestScript, MakePlayerShipScript(system.Name, location.Name));
+}
+
+} // namespace
+
+LoadPage::LoadPage(Menu& menu, MenuKit& kit)
+    : MenuPage(menu, kit, "LoadMenu", "load game") {
+    build.AddFrame("ramka_");
+    build.AddFrame("ramka0_");
+    for (int i = 0; i < 5; ++i) {
+        const bool title = i == 0 || i == 2;
+        details[i] = build.AddText(Numbered("text%d_", i), "", title ? MenuWhite : DetailColour);
+        details[i]->vertical = N5wAlign::Start;
+    }
+    build.AddStreaks();
+    build.AddPanel("streak_button0", "streak_button0_");
+    build.AddButtonRow({{MenuCommand::LeaveLoadPage}, {MenuCommand::DeleteSave}, {MenuCommand::LoadSave}});
+    saves = build.AddList<LoadGameListBox>("List_box_", MenuCommand::SelectSave, MenuCommand::LoadSave);
+
+    DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, pictureTexture);
+    picture = new N5wTextureText(0, "ScreenShot", build.layout.GetPlace("screenShot_"), N5wWholeTexture,
+                                 pictureTexture);
+    picture->Hide();
+    window->AddChild(picture);
+
+    int loadSort = 0;
+    IniGetInt(loadSort, game.settingsPath, "Settings", "LoadSort");
+    textSavesLast = loadSort != 0;
+}
+
+LoadPage::~LoadPage() { DevReleaseTexture(pictureTexture); }
+
+bool LoadPage::OnCommand(int command) {
+    switch (command) {
+    case MenuCommand::OpenLoadPage:
+        OpenFrom(Menu::Page::Main);
+        return true;
+    case MenuCommand::OpenLoadPageOverGame:
+        OpenFrom(Menu::Page::Escape);
+        return true;
+    case MenuCommand::LeaveLoadPage:
+        menu.Open(backPage);
+        return true;
+    case MenuCommand::SelectSave:
+        ShowDetails();
+        return true;
+    case MenuCommand::LoadSave:
+        LoadSave();
+        return true;
+    case MenuCommand::DeleteSave:
+        DeleteSave();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void LoadPage::OnFrame(float seconds) {
+    saves->scrollBar->speed = seconds;
+    if (menu.loadPageMode == Menu::PlanetTest && !world) {
+        world = std::make_unique<dmWorld>(*game.vm);
+        world->Load("World.n5c");
+    }
+    if (IsShown() && saves->GetSelection() < 0 && picture->IsVisible())
+        ClearDetails();
+}
+
+void LoadPage::OnKeyUp(int scanCode) {
+    if (scanCode == MenuKey::Delete && IsShown())
+        menu.Send(MenuCommand::DeleteSave);
+}
+
+void LoadPage::OpenFrom(Menu::Page page) {
+    FillSaveList();
+    backPage = page;
+    menu.Open(Menu::Page::Load);
+}
+
+// ---- The list
+
+void LoadPage::FillSaveList() {
+    saves->ClearSaves();
+    if (menu.loadPageMode == Menu::PlanetTest)
+        FillPlaceList();
+    else
+        for (SaveEntry& save : FindSaves(game.GetProfileFolder(), textSavesLast))
+            saves->AddSave(std::move(save));
+}
+
+void LoadPage::FillPlaceList() {
+    for (std::uint32_t system = 0; world && system < world->systems.Count(); ++system)
+        for (std::uint32_t location = 0; location < world->systems[system].locations.Count(); ++location) {
+            SaveEntry place;
+            place.description = std::string(world->systems[system].Text.View()) + ", " +
+                                std::string(world->systems[system].locations[location].Text.View());
+            place.systemIndex = static_cast<int>(system);
+            place.locationIndex = static_cast<int>(location);
+            saves->AddSave(std::move(place));
+        }
+}
+
+// ---- The selected game
+
+void LoadPage::ShowDetails() {
+    ClearDetails();
+    const SaveEntry* save = saves->GetSelectedSave();
+    if (!save || menu.loadPageMode != Menu::SavedGames || !GetSaveScreenshot(save->path, pictureTexture))
+        return;
+    picture->Show();
+    details[0]->SetText(StringTable::Instance()->Get("menu_load_mission_title"));
+    details[1]->SetText(save->missionName);
+    details[2]->SetText(StringTable::Instance()->Get("menu_load_mission_place"));
+    details[3]->SetText(DescribePlace(*save));
+}
+
+void LoadPage::ClearDetails() {
+    picture->Hide();
+    for (N5wText* line : details)
+        line->SetText("");
+}
+
+void LoadPage::LoadSave() {
+    const SaveEntry* save = saves->GetSelectedSave();
+    if (!save || (world && !WritePlanetTest(*world, *save)))
+        return;
+    const std::string script = world ? PlanetTestScript : save->path;
+    menu.EndGame();
+    game.startScript = script;
+    game.requests.leaveMenu = game.requests.startWorld = true;
+}
+
+// The picture that lies beside the file stays.
+void LoadPage::DeleteSave() {
+    const SaveEntry* save = saves->GetSelectedSave();
+    if (!save)
+        return;
+    const int row = saves->GetSelection();
+    DeleteFile(save->path);
+    FillSaveList();
+    if (row >= saves->GetCount())
+        return;
+    saves->SetSelection(row);
+    ShowDetails();
+}

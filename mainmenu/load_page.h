@@ -1,0 +1,37 @@
+#pragma once
+
+#include "mainmenu/page.h"
+
+#include <array>
+
+class dmWorld;
+class LoadGameListBox;
+
+// The player's saved games. Started with "planet", the program lists all places of the world instead, to fly
+// there at once.
+class LoadPage final : public MenuPage {
+public:
+    LoadPage(Menu& menu, MenuKit& kit);
+    ~LoadPage() override;
+    bool OnCommand(int command) override;
+    void OnFrame(float seconds) override;
+    void OnKeyUp(int scanCode) override;
+
+private:
+    void OpenFrom(Menu::Page page);
+    void FillSaveList();
+    void FillPlaceList();
+
+    void ShowDetails();
+    void ClearDetails();
+    void LoadSave();
+    void DeleteSave();
+
+    LoadGameListBox* saves;
+    N5wTextureText* picture;
+    IDirect3DTexture9* pictureTexture = nullptr;
+    std::array<N5wText*, 5> details; // a title and what it tells, twice; the last one stays empty
+    Menu::Page backPage = Menu::Page::Main;
+    bool textSavesLast = false;
+    std::unique_ptr<dmWorld> world; // for the list of places
+};

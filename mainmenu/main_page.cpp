@@ -1,0 +1,47 @@
+#include "mainmenu/main_page.h"
+
+#include "app/game_app.h"
+#include "platform/files.h"
+
+namespace {
+
+constexpr const char* NewGameScript = ".\\Missions\\Saves\\NewSingleGame.n5c";
+constexpr std::size_t MultiplayerButton = 2;
+
+} // namespace
+
+MainPage::MainPage(Menu& menu, MenuKit& kit)
+    : MenuPage(menu, kit, "MainMenu", "main menu") {
+    build.AddPanel("MainMenu", "static_panel_", "Texture_name");
+    const auto buttons = build.AddButtonColumn(6, MenuCommand::NewGame, "Texture_prs", {-0.03f, 0.001f});
+    buttons[MultiplayerButton]->state = N5wgWindow::Disabled;
+    build.AddStreaks();
+}
+
+bool MainPage::OnCommand(int command) {
+    switch (command) {
+    case MenuCommand::NewGame:
+        StartNewGame();
+        return true;
+    case MenuCommand::EndGame:
+        menu.EndGame();
+        menu.Open(Menu::Page::Main);
+        return true;
+    case MenuCommand::Exit:
+        game.requests.quit = true;
+        return true;
+    case MenuCommand::ExitFromGame:
+        game.requests.quit = true;
+        menu.EndGame();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void MainPage::StartNewGame() {
+    if (!FileExists(NewGameScript))
+        return;
+    game.startScript = NewGameScript;
+    game.requests.leaveMenu = game.requests.startWorld = true;
+}

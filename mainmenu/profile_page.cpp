@@ -1,0 +1,147 @@
+#include "mainmenu/profile_page.h"
+
+#include "app/game_app.h"
+#include "mainmenu/double_click_list.h"
+#include "platform/files.h"
+
+namespace {
+
+constexpr DWORD LabelColour = DevMakeColor(14, 252, 235, 255);
+
+// A profile's name is that of its folder, wherever the saves lie.
+bool IsProfileName(const std::string& name) {
+    return StaysInFolder(name) && name.find_first_of("\\/:") == std::string::npos &&
+           name.find_first_not_of(". ") != std::string::npos;
+}
+
+// The folders that players see, the one used last first.
+std::vector<std::string> FindProfiles(const std::string& savesFolder) {
+    constexpr std::uint32_t unseen = FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
+    std::vector<FoundFile> folders;
+    for (FoundFile& found : FindFiles(savesFolder + "*.*")) {
+        if (!(found.attributes & FILE_ATTRIBUTE_DIRECTORY) || (found.attributes & unseen))
+            continue;
+        const auto place = std::find_if(folders.begin(), folders.end(), [&](const FoundFile& other) {
+            return other.lastWrite <= found.lastWrite;
+        });
+        folders.insert(place, std::move(found));
+    }
+    std::vector<std::string> names;
+    for (const FoundFile& folder : folders)
+        names.push_back(folder.name);
+    return names;
+}
+
+void SetEnabled(N5wgWindow& button, bool enabled) {
+    if (!enabled)
+        button.state = N5wgWindow::Disabled;
+    else
+        button.state &= ~DWORD(N5wgWindow::Disabled);
+}
+
+} // namespace
+
+ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
+    : MenuPage(menu, kit, "LoadMenu", "profile_menu") {
+    build.AddFrame("ramka_");
+    build.AddBackgrounds(1);
+    for (int i = 0; i < 3; ++i)
+        build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i), LabelColour);
+    build.AddStreaks();
+    build.AddPanel("streak_button0", "streak_button0_");
+    const auto buttons = build.AddButtonRow(
+        {{MenuCommand::ExitFromProfiles}, {MenuCommand::DeleteProfile}, {MenuCommand::ChooseProfile}});
+    deleteButton = buttons[1];
+    chooseButton = buttons[2];
+    profiles = build.AddList<DoubleClickListBox>("List_box_", MenuCommand::SelectProfile,
+                                                 MenuCommand::ChooseProfile);
+    difficulty = std::make_unique<ArrowSelector>(build, "el0_", MenuCommand::PreviousDifficulty);
+    nameBox = build.AddEditBox("edit_box_");
+    createButton = build.AddButton("Button_create_", {MenuCommand::CreateProfile});
+
+    FillProfileList();
+    SelectProfile(game.profileName);
+    UpdateProfileButtons();
+}
+
+bool ProfilePage::OnCommand(int command) {
+    switch (command) {
+    case MenuCommand::ExitFromProfiles:
+        menu.Send(MenuCommand::ExitFromGame);
+        return true;
+    case MenuCommand::DeleteProfile:
+        DeleteProfile();
+        return true;
+    case MenuCommand::ChooseProfile:
+        ChooseProfile();
+        return true;
+    case MenuCommand::CreateProfile:
+        CreateProfile();
+        return true;
+    default:
+        return difficulty->OnArrow(command);
+    }
+}
+
+void ProfilePage::OnFrame(float seconds) {
+    profiles->scrollBar->speed = seconds;
+    if (IsShown())
+        UpdateProfileButtons();
+}
+
+void ProfilePage::UpdateProfileButtons() {
+    const bool selected = profiles->GetSelection() >= 0;
+    SetEnabled(*deleteButton, selected);
+    SetEnabled(*chooseButton, selected);
+    SetEnabled(*createButton, IsProfileName(nameBox->GetText()));
+}
+
+void ProfilePage::FillProfileList() {
+    profiles->Clear();
+    for (const std::string& name : FindProfiles(game.savesFolder))
+        profiles->AddItem(name);
+}
+
+void ProfilePage::SelectProfile(const std::string& name) {
+    for (int row = 0; row < profiles->GetCount(); ++row)
+        if (profiles->GetItem(row)->text == name)
+            return profiles->SetSelection(row);
+}
+
+void ProfilePage::ChooseProfile() {
+    if (profiles->GetSelection() < 0)
+        return;
+    game.profileName = profiles->GetSelectedText();
+    WriteProfileString("./Settings.ini", "Profiles", "LastLoadProfileName", game.profileName);
+    menu.Open(Menu::Page::Main);
+    game.LoadProfileSettings();
+    menu.ForEachPage([](MenuPage& page) { page.OnProfileChosen(); });
+}
+
+// A profile of this name that is there already keeps everything but its difficulty.
+void ProfilePage::CreateProfile() {
+    const std::string name = nameBox->GetText();
+    if (!IsProfileName(name))
+        return;
+    CreateFolder(game.savesFolder);
+    const std::string folder = game.savesFolder + name;
+    CreateFolder(folder);
+    WriteProfileString(folder + "\\Settings.ini", "Game", "Difficulty",
+                       std::to_string(difficulty->GetIndex()));
+    FillProfileList();
+    SelectProfile(name);
+}
+
+// Without its subfolders: a profile that has some stays, emptied of its files.
+void ProfilePage::DeleteProfile() {
+    const int row = profiles->GetSelection();
+    if (row < 0)
+        return;
+    const std::string folder = game.savesFolder + profiles->GetSelectedText();
+    for (const FoundFile& file : FindFiles(folder + "\\*.*"))
+        DeleteFile(folder + "\\" + file.name);
+    RemoveFolder(folder);
+    FillProfileList();
+    if (row < profiles->GetCount())
+        profiles->SetSelection(row);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "mainmenu/arrow_selector.h"
+#include "mainmenu/page.h"
+
+class DoubleClickListBox;
+
+// Who plays? A profile is a folder with the player's settings and saved games.
+class ProfilePage final : public MenuPage {
+public:
+    ProfilePage(Menu& menu, MenuKit& kit);
+    bool OnCommand(int command) override;
+    void OnFrame(float seconds) override;
+
+private:
+    void FillProfileList();
+    void SelectProfile(const std::string& name); // none when it isn't listed
+    void UpdateProfileButtons();
+
+    void ChooseProfile();
+    void CreateProfile();
+    void DeleteProfile();
+
+    N5wButtonWithText *deleteButton, *chooseButton, *createButton;
+    DoubleClickListBox* profiles;
+    std::unique_ptr<ArrowSelector> difficulty;
+    N5wEditBox* nameBox;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "mainmenu/double_click_list.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// A saved game as the menu lists it.
+struct SaveEntry {
+    bool automatic = false, quick = false;
+    bool compiled = false; // the others are scripts in text form, of which only the file is known
+    std::string path;
+    std::string description; // the row's text
+    std::string system, planet, base;
+    std::string missionName, userComment;
+    std::int64_t lastWrite = 0;
+    int systemIndex = 0, locationIndex = 0; // in the list of places for tests
+};
+
+// The saved games of a folder in the order in which they are listed: compiled ones first, the newest first.
+// Those in text form stand by their time, or by their names behind the others.
+std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast);
+
+// Rows with a record each.
+class LoadGameListBox final : public DoubleClickListBox {
+public:
+    using DoubleClickListBox::DoubleClickListBox;
+
+    void AddSave(SaveEntry save);
+    const SaveEntry* GetSelectedSave() const; // null when there is none
+    void ClearSaves();
+
+    void GetItemColor(int index, bool selected, DWORD& text, DWORD& lining) override;
+
+private:
+    std::vector<SaveEntry> saves;
+};
