@@ -7,6 +7,7 @@
 #include "engine/render/render_targets.h"
 #include "engine/render/scene_lights.h"
 #include "objects/object_loading.h"
+#include "platform/window.h"
 #include "universe/location.h"
 
 namespace {
@@ -29,10 +30,22 @@ void RestoreAfterReset(GameApp& game) {
         game.starSystem->RestoreDeviceObjects();
 }
 
+void FitWindow(Window& window, const D3DPRESENT_PARAMETERS& picture) {
+    const int width = static_cast<int>(picture.BackBufferWidth);
+    const int height = static_cast<int>(picture.BackBufferHeight);
+    const bool fits = picture.Windowed
+                          ? !window.IsFullscreen() && window.Width() == width && window.Height() == height
+                          : window.IsFullscreen();
+    if (!fits)
+        window.SetMode(width, height, !picture.Windowed);
+}
+
 } // namespace
 
 void ResetDevice(GameApp& game) {
     ReleaseBeforeReset();
+    if (game.window)
+        FitWindow(*game.window, DevGetPresentParameters());
     DevGetDevice()->Reset(&DevGetPresentParameters());
     RestoreAfterReset(game);
     SuspendObjectThreads(false); // they stopped when the window lost the focus

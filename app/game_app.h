@@ -10,7 +10,7 @@
 #include <string>
 
 class ActionBindings;
-class ArcadeSolver;
+class PhysicsSolver;
 class ATS;
 class Console;
 class DeepSpace;
@@ -212,7 +212,7 @@ public:
     std::unique_ptr<dmWorld> world;
     std::unique_ptr<Scenario> scenario;
     std::unique_ptr<TarnLocation> starSystem; // answers for the location in which the player is
-    std::unique_ptr<ArcadeSolver> physicsSolver;
+    std::unique_ptr<PhysicsSolver> physicsSolver;
     ShipTarn* playerShip = nullptr; // one of the tasks
     InnerObject* innerObject = nullptr;
     std::unique_ptr<ATS> exchange;

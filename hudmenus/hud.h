@@ -21,9 +21,6 @@ public:
 
     virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
     virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click
-
-    virtual void ReleaseDeviceObjects() = 0; // round a reset of the device
-    virtual void RestoreDeviceObjects() = 0;
 };
 
 // The marks over the picture.
@@ -40,7 +37,4 @@ public:
     // What is drawn in between gets an outline later.
     virtual void BeginStencilMark() = 0;
     virtual void EndStencilMark() = 0;
-
-    virtual void ReleaseVertexBuffer() = 0; // round a reset of the device
-    virtual void RestoreVertexBuffer() = 0;
 };

@@ -1,20 +1,17 @@
 #pragma once
 
-#include "objects/static_object.h"
-
-class Collidable;
+#include "objects/physics/physical_object.h"
 
 // The player's ship with its cockpit, its cameras and its sight. Until it can fly, it answers for a ship that
 // stands still and shows nothing.
-class ShipTarn : public StaticObject {
+class ShipTarn : public PhysicalObject {
 public:
-    using StaticObject::StaticObject;
+    using PhysicalObject::PhysicalObject;
 
     bool destroyed = false;
     bool takesInput = true; // all of it, so that the cockpit's windows get none
     float altitude = 1000;  // metres above the surface; 1000 where there is none
 
-    virtual Collidable* GetCollidable() const { return nullptr; } // what it rests on or is docked at
     virtual void ClearDockingState() {}
 
     // ---- Views

@@ -1,0 +1,143 @@
+#include "app/input/action_bindings.h"
+#include "engine/gui/system.h"
+#include "interiors/interior.h"
+#include "objects/physics/collidable.h"
+#include "tests/app/running_game.h"
+
+namespace {
+
+// A GUI that writes down what it gets, and passes keys on.
+struct NotedSystem : N5wSystem {
+    NotedSystem(Log& log, const char* name)
+        : N5wSystem(nullptr, {0, 100, 0, 100})
+        , log(log)
+        , name(name) {
+        inputCallback = [](std::uint32_t type, std::int32_t, float, void* system) {
+            auto& self = *static_cast<NotedSystem*>(system);
+            self.log.push_back(self.name);
+            return int(type == KeyDown);
+        };
+    }
+    Log& log;
+    const char* name;
+};
+
+struct NotedHudMenu : HudMenu {
+    explicit NotedHudMenu(Log& log)
+        : menu(log, "in-flight menu")
+        , hud(log, "cockpit windows") {}
+    bool IsShown() const override { return shown; }
+    bool IsMenuActive() const override { return windowOpen; }
+    void Draw() override {}
+    void Refresh() override {}
+    void ShowMissionTasks() override {}
+    void SetSelectedObject(dmLocationObject*) override {}
+    N5wSystem* GetMenuSystem() override { return &menu; }
+    N5wSystem* GetHudSystem() override { return &hud; }
+
+    bool shown = false, windowOpen = false;
+    NotedSystem menu, hud;
+};
+
+struct PlainHud : HUD {
+    bool Accepts(StaticObject&, int&) override { return false; }
+    void Draw(Pass) override {}
+    void BeginStencilMark() override {}
+    void EndStencilMark() override {}
+};
+
+struct NotedRooms : Interior {
+    void Render() override {}
+    int UpdatePendingRoom() override { return 0; }
+    bool IsRoomActive() const override { return active; }
+    void Leave() override {}
+    InteriorRoom* GetCurrentRoom() const override { return nullptr; }
+    void UpdateInside() override {}
+    void RestoreRoom(const char*) override {}
+    void EnterRoomByName(const char* name, bool, bool) override { entered = name; }
+    bool active = true;
+    std::string entered;
+};
+
+struct RoomMenu : InteriorMenu {
+    explicit RoomMenu(Log& log)
+        : system(log, "room menu") {}
+    N5wSystem* GetSystem() override { return &system; }
+    NotedSystem system;
+};
+
+} // namespace
+
+TEST_F(RunningGame, GivesInputToWhoHasIt) {
+    game->actionBindings->SetActionCallback(
+        [](int, std::uint32_t, float, int, void* log) { static_cast<Log*>(log)->push_back("actions"); },
+        &log);
+    game->hud = std::make_unique<PlainHud>();
+    auto* menu = new NotedHudMenu(log);
+    game->hud->menu.reset(menu);
+    game->interiorMenu = std::make_unique<RoomMenu>(log);
+    NotedRooms rooms;
+
+    const struct {
+        const char* name;
+        bool shown, windowOpen, inRoom, takesInput;
+        Log heard;
+        N5wSystem* active;
+    } cases[] = {
+        {"flight", false, false, false, true, {"actions"}, nullptr},
+        {"flight with a cursor", false, false, false, false, {"cockpit windows", "actions"}, &menu->hud},
+        {"a cockpit window", false, true, false, true, {"cockpit windows", "actions"}, &menu->hud},
+        {"the in-flight menu", true, false, true, true, {"in-flight menu", "actions"}, &menu->menu},
+        {"a room", false, false, true, true, {"room menu"}, game->interiorMenu->GetSystem()},
+        {"a cockpit window in a room", false, true, true, false, {"cockpit windows", "actions"}, &menu->hud},
+    };
+    for (const auto& now : cases) {
+        menu->shown = now.shown;
+        menu->windowOpen = now.windowOpen;
+        game->innerObject = now.inRoom ? &rooms : nullptr;
+        ship->takesInput = now.takesInput;
+
+        log.clear();
+        constexpr int space = 57;
+        GameApp::OnInputEvent(KeyDown, space, 0, game.get());
+        EXPECT_EQ(log, now.heard) << now.name;
+        game->SelectActiveGuiSystem();
+        EXPECT_EQ(N5wGetActiveSystem(), now.active) << now.name;
+    }
+    game->innerObject = nullptr;
+    N5wSetActiveSystem(nullptr);
+}
+
+TEST_F(RunningGame, PausesVoicesInRoomsOnly) {
+    NotedRooms rooms;
+    N5sSoundBuffer voice({"voice.wav", SOUND_SPEECH, 0});
+    for (const bool inRoom : {false, true}) {
+        game->innerObject = inRoom ? &rooms : nullptr;
+        voice.Play(true);
+        game->SetPause(true);
+        EXPECT_EQ(voice.IsPlaying(), !inRoom);
+        EXPECT_EQ(log.back(), "weapons stop");
+        game->SetPause(false);
+        EXPECT_TRUE(voice.IsPlaying());
+    }
+
+    game->BeginInteriorTransition("Bar", false, true);
+    EXPECT_EQ(rooms.entered, "Bar");
+    EXPECT_TRUE(game->requests.finishInteriorTransition);
+    game->innerObject = nullptr;
+}
+
+TEST_F(RunningGame, StepsThroughTheViewsOfTheGround) {
+    const struct {
+        int levels, from, next, previous;
+    } cases[] = {{3, 0, 1, 3}, {3, 3, 0, 2}, {1, 1, 0, 0}, {1, 0, 1, 1}};
+    for (const auto& [levels, from, next, previous] : cases) {
+        Location().detailLevel = levels;
+        game->geoViewMode = from;
+        game->SetNextViewMode();
+        EXPECT_EQ(game->geoViewMode, next) << from << " of " << levels;
+        game->geoViewMode = from;
+        game->SetPreviousViewMode();
+        EXPECT_EQ(game->geoViewMode, previous) << from << " of " << levels;
+    }
+}

@@ -1,0 +1,83 @@
+#include "tests/app/running_game.h"
+
+namespace {
+
+// Seconds that a solver was asked for, as a text: floats that went through the same sums are equal.
+std::string Joined(const std::vector<float>& steps) {
+    std::string text;
+    for (float step : steps)
+        text += std::to_string(step).substr(0, 4) + " ";
+    return text;
+}
+
+} // namespace
+
+TEST_F(RunningGame, StepsInTheirOrder) {
+    struct Phone : PlayerClient {
+        explicit Phone(Log& log)
+            : log(log) {}
+        void Update() override { log.push_back("phone"); }
+        Log& log;
+    };
+    struct Exchange : ATS {
+        explicit Exchange(Log& log)
+            : log(log) {}
+        void Update() override { log.push_back("exchange"); }
+        Log& log;
+    };
+    game->phone = std::make_unique<Phone>(log);
+    game->exchange = std::make_unique<Exchange>(log);
+    game->vm->RunString(
+        "frames = 0; coroutine autorun Count() { while (1) { frames = frames + 1; yield; } }");
+    const auto frames = [&] { return game->vm->GetGlobalTable().Member("frames").GetNumber(); };
+
+    Tick(); // the first one draws the surroundings' first face
+    const double before = frames();
+    EXPECT_EQ(Tick(), (Log{"phone", "tasks", "exchange", "scenario", "sky", "star system", "ships", "cockpit",
+                           "ships", "overlay", "location ends", "pager"}));
+    EXPECT_EQ(frames(), before + 1);
+
+    game->SetPause(true);
+    EXPECT_EQ(Tick(),
+              (Log{"sky", "star system", "ships", "cockpit", "ships", "overlay", "location ends", "pager"}));
+    EXPECT_EQ(frames(), before + 1);
+
+    game->SetPause(false);
+    game->framesToSkip = 1;
+    EXPECT_EQ(Tick(), (Log{"phone", "tasks", "exchange", "scenario"}));
+
+    game->requests.quit = true;
+    EXPECT_EQ(Tick(), Log{});
+}
+
+TEST_F(RunningGame, StepsPhysicsInBearableParts) {
+    const struct {
+        float frame;
+        const char* steps;
+    } cases[] = {{0.02f, "0.02 "}, {0.1f, "0.10 "}, {0.25f, "0.10 0.10 0.05 "}};
+    for (const auto& [frame, steps] : cases) {
+        PhysicsSteps().clear();
+        game->clock.frameTime = frame;
+        Tick();
+        EXPECT_EQ(Joined(PhysicsSteps()), steps) << frame;
+    }
+}
+
+TEST_F(RunningGame, ComesBackWithALostDevice) {
+    struct Target : DeviceObjects {
+        explicit Target(Log& log)
+            : log(log) {}
+        void ReleaseDeviceObjects() override { log.push_back("released"); }
+        void RestoreDeviceObjects() override { log.push_back("restored"); }
+        Log& log;
+    } target(log);
+    const auto begin = [this] { return Log{log.begin(), log.begin() + 3}; };
+
+    ForceDeviceLoss();
+    Tick();
+    EXPECT_EQ(begin(), (Log{"tasks", "scenario", "sky"})); // drawn, though nobody sees it
+    Tick();
+    EXPECT_EQ(begin(), (Log{"released", "restored", "location restored"}));
+    EXPECT_TRUE(game->deviceWasReset);
+    EXPECT_EQ(DevCheckDevice(), DeviceUsable);
+}
