@@ -17,7 +17,8 @@ constexpr int mapSize = 512;
 // From -1 to 1, smooth, different for each whole number.
 float Noise(const N5mVector& at) {
     const auto corner = [](int x, int y, int z) {
-        std::uint32_t bits = static_cast<std::uint32_t>(x * 73856093 ^ y * 19349663 ^ z * 83492791);
+        std::uint32_t bits =
+            std::uint32_t(x) * 73856093u ^ std::uint32_t(y) * 19349663u ^ std::uint32_t(z) * 83492791u;
         bits = (bits ^ bits >> 13) * 1274126177u;
         return static_cast<float>((bits ^ bits >> 16) & 0xFFFF) / 32767.5f - 1;
     };

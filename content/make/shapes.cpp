@@ -281,7 +281,8 @@ MeshShape MakeMesh(const Shape& shape, double crease) {
             const N5mVector tangent = Unit(along - normal * normal.DotWith(along));
             const N5mVector upright = Cross(normal, tangent);
             const N5mVector binormal = upright * (upright.DotWith(across) < 0 ? -1.0f : 1.0f);
-            auto values = std::bit_cast<std::array<float, 14>>(MeshVertex{corner.position, normal, corner.u, corner.v, tangent, binormal});
+            auto values = std::bit_cast<std::array<float, 14>>(
+                MeshVertex{corner.position, normal, corner.u, corner.v, tangent, binormal});
             for (float& value : values) // a millimetre is fine enough, and short to write
                 value = std::round(value * 1000) / 1000 + 0.0f;
             const auto [place, isNew] =

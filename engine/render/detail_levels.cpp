@@ -1,3 +1,4 @@
+#include "engine/render/material_matrices.h"
 #include "engine/render/mesh.h"
 #include "engine/render/scene_lights.h"
 
@@ -5,18 +6,6 @@
 #include <limits>
 
 namespace {
-
-D3DMATRIX ObjectToScreen() {
-    N5mMatrix world, view, projection;
-    int perspective = 0;
-    DevGetTransform(TransformWorld, world);
-    DevGetTransform(TransformView, view);
-    DevGetTransform(TransformProjection, projection, &perspective);
-    const D3DMATRIX toCamera = DevExpandMatrix(world * view);
-    const D3DMATRIX fromCamera = DevExpandMatrix(projection, perspective != 0);
-    D3DMATRIX result;
-    return *D3DXMatrixMultiply(&result, &toCamera, &fromCamera);
-}
 
 D3DXVECTOR4 Transform(const D3DXVECTOR4& v, const D3DMATRIX& matrix) {
     float out[4];
@@ -27,7 +16,7 @@ D3DXVECTOR4 Transform(const D3DXVECTOR4& v, const D3DMATRIX& matrix) {
 
 // How far one has to go from a point of the object to move by this part of the screen.
 float LengthOnScreen(const N5mVector& point, float part) {
-    const D3DMATRIX toScreen = ObjectToScreen();
+    const D3DMATRIX toScreen = MaterialMatrices().toScreen;
     D3DMATRIX back;
     if (!D3DXMatrixInverse(&back, nullptr, &toScreen))
         return 0;
@@ -43,7 +32,7 @@ float LengthOnScreen(const N5mVector& point, float part) {
 
 // Of the corners of the box round the sphere.
 float NearestDepth(const N5mVector& centre, float radius) {
-    const D3DMATRIX toScreen = ObjectToScreen();
+    const D3DMATRIX toScreen = MaterialMatrices().toScreen;
     float nearest = std::numeric_limits<float>::max();
     for (int corner = 0; corner < 8; ++corner) {
         const auto side = [&](int bit) { return corner & bit ? radius : -radius; };

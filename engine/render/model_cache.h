@@ -43,7 +43,7 @@ private:
     Entry* Find(const char* name);
     N5tScene* Load(const char* path, DWORD openFlags);
 
+    TextureCache textures;
     std::mutex lock;
     std::vector<Entry> entries; // the newest at the end
-    TextureCache textures;
 };

@@ -255,6 +255,33 @@ TEST_F(Models, KnowSeveralWaysToLayOutAVertex) {
     }
 }
 
+TEST_F(Models, AreWrittenAsTheirPageSays) {
+    const std::string page = ReadWholeText(TEST_DATA "/../../docs/models.md").value_or("");
+    const std::size_t start = page.find("```n5t\n") + 7;
+    N5tScene scene;
+    ASSERT_TRUE(scene.Load(page.substr(start, page.find("```", start) - start), 0, "")) << logged;
+    const N5tView* above = scene.FindView("above");
+    ASSERT_TRUE(above);
+    EXPECT_NE(DrawFrom(*above, *scene.firstRoot).At(Width / 2, Height / 2), 0x002040u);
+    N5mVector point, normal;
+    EXPECT_TRUE(scene.firstRoot->IntersectSegment({0, 5, 0}, {0, -5, 0}, point, normal, N5mMatrix()));
+    EXPECT_EQ(point, N5mVector(0, 1, 0));
+    EXPECT_EQ(normal, N5mVector(0, 1, 0));
+}
+
+TEST_F(Models, LookTheSameOnADeviceThatWasLost) {
+    N5tScene scene;
+    ASSERT_TRUE(scene.Load(SampleModel(ModelWriter::Binary), 0, ""));
+    const Picture before = DrawScene(scene);
+    ForceDeviceLoss();
+    EXPECT_EQ(DevCheckDevice(), DeviceLost);
+    EXPECT_EQ(DevCheckDevice(), DeviceReadyForReset);
+    ReloadEffects(false);
+    ASSERT_EQ(DevGetDevice()->Reset(&DevGetPresentParameters()), S_OK);
+    ReloadEffects(true);
+    EXPECT_TRUE(DrawScene(scene) == before);
+}
+
 // A damaged model is refused, or what was made of it can be drawn and hit.
 TEST_F(Models, SurviveDamagedFiles) {
     N5tScene kept;

@@ -1,9 +1,9 @@
+#include "content/make/model_writer.h"
 #include "engine/render/device.h"
 #include "engine/render/scene.h"
 #include "engine/render/scene_lights.h"
 #include "tests/support/drawing.h"
 #include "tests/support/effects.h"
-#include "content/make/model_writer.h"
 
 namespace {
 
