@@ -36,13 +36,14 @@ using MessageBoxHook =
     std::function<int(const std::string& text, const std::string& caption, std::uint32_t flags)>;
 MessageBoxHook SetMessageBoxHook(MessageBoxHook hook);
 
-// What the start-up checks ask about the machine. Measured at the first call; tests write their own.
+// What the start-up checks ask about the machine. Measured at the first call; tests write their own. What can't
+// be found out counts as plenty.
 struct MachineFacts {
     bool hasSessionLayer = true;
     int processorLevel = 6;
     int processorMegahertz = 0;
-    std::uint64_t physicalMemory = 0; // bytes
-    std::uint64_t freeDiskSpace = 0;  // bytes, where the game stands
+    std::uint64_t physicalMemory = UINT64_MAX; // bytes
+    std::uint64_t freeDiskSpace = UINT64_MAX;  // bytes, where the game stands
 };
 MachineFacts& Machine();
 

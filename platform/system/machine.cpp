@@ -30,8 +30,9 @@ int MeasureMegahertz() {
 MachineFacts Measure() {
     MachineFacts facts;
     facts.processorMegahertz = MeasureMegahertz();
-    facts.physicalMemory = static_cast<std::uint64_t>(sysconf(_SC_PHYS_PAGES)) *
-                           static_cast<std::uint64_t>(sysconf(_SC_PAGESIZE));
+    const long pages = sysconf(_SC_PHYS_PAGES), pageSize = sysconf(_SC_PAGESIZE);
+    if (pages > 0 && pageSize > 0)
+        facts.physicalMemory = static_cast<std::uint64_t>(pages) * static_cast<std::uint64_t>(pageSize);
     struct statvfs disk;
     if (statvfs(".", &disk) == 0)
         facts.freeDiskSpace = static_cast<std::uint64_t>(disk.f_bavail) * disk.f_frsize;

@@ -1,0 +1,191 @@
+#include "app/entry.h"
+
+#include "app/game_app.h"
+#include "app/input/input_system.h"
+#include "app/main_window.h"
+#include "app/sound/sound_system.h"
+#include "app/system_check.h"
+#include "app/video/play_video.h"
+#include "engine/core/ini_cache.h"
+#include "engine/core/string_table.h"
+#include "engine/core/text.h"
+#include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
+#include "mainmenu/menu.h"
+#include "platform/files.h"
+#include "platform/system.h"
+
+#include <optional>
+#include <strings.h>
+
+namespace {
+
+constexpr int EndedInOrder = 0, CouldNotStart = 1;
+
+constexpr const char* IntroVideos[] = {
+    "Resources\\Video\\Kesta_Eng.avi",
+    "Resources\\Video\\Veldhorn.avi",
+    "Resources\\Video\\OL_Intro_full_indeo_v2_sfx.avi",
+};
+
+// ---- What the last player chose
+
+struct VideoSettings {
+    int width = 1024, height = 768;
+    int refreshRate = 0; // 0: whatever suits the screen
+    int colourDepth = 32;
+    int fullscreen = 1;
+};
+
+VideoSettings ReadVideoSettings() {
+    std::string folder, profile;
+    IniGetString(folder, "./tarn.ini", "Profiles", "ProfilesDirectory");
+    IniGetString(profile, "./Settings.ini", "Profiles", "LastLoadProfileName");
+    const std::string file = folder + profile + "\\Settings.ini";
+    VideoSettings settings;
+    IniGetInt(settings.width, file, "Video", "ScreenWidth");
+    IniGetInt(settings.height, file, "Video", "ScreenHeight");
+    IniGetInt(settings.refreshRate, file, "Video", "ScreenRefreshRate");
+    IniGetInt(settings.colourDepth, file, "Video", "ScreenBackBufferDepth");
+    IniGetInt(settings.fullscreen, file, "Video", "Fullscreen");
+    return settings;
+}
+
+// ---- Before the first picture
+
+bool Refuse(const std::string& text) {
+    ShowCursor(true);
+    MessageBox(text, "Error");
+    return false;
+}
+
+// A program that was started in a foreign folder finds nothing, and would say so for every single text.
+bool FindContent() {
+    for (const char* file : {"english.lng", "tarn.ini"})
+        if (!FileExists(file))
+            return Refuse(std::string(file) + " is missing. Start the game in the folder that holds its files.");
+    return true;
+}
+
+bool CheckBehindSplash() {
+    const SplashWindow splash("Resources/StartImage.bmp", "DEMO 0.12");
+    if (!SystemCheck())
+        return false;
+    SleepMilliseconds(2000);
+    return true;
+}
+
+class GraphicsDevice {
+public:
+    GraphicsDevice(const Window& window, const VideoSettings& video)
+        : usable(Start(window, video)) {}
+    ~GraphicsDevice() {
+        DevReleaseDevice();
+        FreeThreadTextureOptions();
+    }
+    GraphicsDevice(const GraphicsDevice&) = delete;
+    GraphicsDevice& operator=(const GraphicsDevice&) = delete;
+
+    bool IsUsable() const { return usable; }
+
+private:
+    static bool Start(const Window& window, const VideoSettings& video) {
+        if (!window)
+            return Refuse("The game's window can't be opened");
+        const HRESULT result =
+            DevCreateDevice(window.Handle(), UINT(video.width), UINT(video.height), !video.fullscreen,
+                            video.colourDepth == 16 ? TextureR5G6B5 : TextureA8R8G8B8, Depth24Stencil8, 2,
+                            UINT(video.refreshRate), 72);
+        if (FAILED(result))
+            return Refuse(N5String::Format("Video system initialize error (%x)", unsigned(result)).CharPtr());
+        return (DevSupportsVertexShader(2, 0) && DevSupportsPixelShader(2, 0)) ||
+               Refuse("Sorry, the application can not be run with video-board installed");
+    }
+
+    const bool usable;
+};
+
+// The exit code when the player has ended the program meanwhile.
+std::optional<int> PlayIntro(Window& window) {
+    for (const char* video : IntroVideos)
+        if (const std::optional<int> quit = PlayVideo(video, window, *DevGetDevice()))
+            return quit;
+    DevClear(ClearTarget, 0);
+    DevPresent();
+    return std::nullopt;
+}
+
+// ---- The game
+
+void ReadCommandLine(GameApp& game, const std::string& line) {
+    if (strcasecmp(line.c_str(), "recordfilm") == 0)
+        game.recordFilm = true;
+    if (!game.menu)
+        return;
+    if (strcasecmp(line.c_str(), "planet") == 0)
+        game.menu->loadPage = Menu::PlanetTest;
+    const std::size_t load = line.find("load");
+    if (load == line.npos)
+        return;
+    constexpr std::size_t wordAndBlank = 5;
+    game.menu->loadPage = Menu::StartSave;
+    game.menu->saveToStart = line.substr(std::min(load + wordAndBlank, line.size()));
+}
+
+// Messages first; a frame whenever none waits. Returns the exit code.
+int RunFrames(GameApp& game, Window& window, const std::function<void()>& afterFrame) {
+    for (;;) {
+        for (Message message; PeekMessage(message);) {
+            if (message.code == WM_QUIT)
+                return static_cast<int>(message.first);
+            DispatchMessage(message);
+        }
+        game.Tick();
+        if (const std::string video = std::exchange(game.queuedVideo, {}); !video.empty())
+            if (const auto quit = PlayVideo(video, window, *DevGetDevice(), game.inputSystem.get()))
+                return *quit;
+        if (afterFrame)
+            afterFrame();
+        if (game.requests.quit)
+            window.Destroy();
+    }
+}
+
+int RunGame(Window& window, const std::string& commandLine, const std::function<void()>& afterFrame) {
+    GameApp game(window);
+    game.inputSystem->Acquire();
+    ReadCommandLine(game, commandLine);
+    ShowCursor(true);
+    return RunFrames(game, window, afterFrame);
+}
+
+} // namespace
+
+int RunProgram(const std::string& commandLine, const std::function<void()>& afterFrame) {
+    const NamedMutex onlyCopy("Orvanthe_Already_Present");
+    if (onlyCopy.AlreadyExists()) {
+        MessageBox("Programm already run", "");
+        return EndedInOrder;
+    }
+    if (!FindContent())
+        return CouldNotStart;
+    StringTable texts;
+    texts.Load("english.lng");
+    ShowCursor(false);
+
+    const VideoSettings video = ReadVideoSettings();
+    if (video.fullscreen && !CheckBehindSplash())
+        return CouldNotStart;
+    Window window("The Skyrnfall", video.width, video.height, video.fullscreen, MainWindowProc);
+    std::optional<N5sSystem> sounds; // made after the device, and still there when that goes
+    const GraphicsDevice device(window, video);
+    if (!device.IsUsable())
+        return CouldNotStart;
+    if (const std::optional<int> quit = PlayIntro(window))
+        return *quit;
+    if (!VideoMemoryCheck())
+        return CouldNotStart;
+    sounds.emplace();
+    InitThreadTextureOptions();
+    return RunGame(window, commandLine, afterFrame);
+}

@@ -1,0 +1,49 @@
+#include "app/main_window.h"
+
+#include "app/game_app.h"
+#include "app/input/input_system.h"
+#include "app/sound/sound_system.h"
+#include "engine/render/device.h"
+#include "objects/object_loading.h"
+#include "platform/window.h"
+#include "player/ship_tarn.h"
+
+namespace {
+
+void ComeToFront(GameApp& game) {
+    game.inputSystem->Acquire();
+    N5sSystem::Get()->SetSoundEnabled(true);
+    // After a loss it is the reset of the device that lets the loader go on.
+    if (DevCheckDevice() == DeviceUsable)
+        SuspendObjectThreads(false);
+}
+
+// Nobody hears how keys are released now, so everything that they hold ends here.
+void GoToBackground(GameApp& game, const Window& window) {
+    game.inputSystem->Unacquire();
+    if (window.IsFullscreen())
+        SuspendObjectThreads(true);
+    game.ReleaseHeldActions();
+    if (game.playerShip)
+        game.playerShip->SetAfterburner(false);
+    N5sSystem::Get()->SetSoundEnabled(false);
+}
+
+} // namespace
+
+bool MainWindowProc(const Message& message) {
+    if (message.code == WM_DESTROY) {
+        PostQuitMessage(0);
+        return true;
+    }
+    if (message.code != WM_ACTIVATE)
+        return false;
+    const bool active = message.first & 0xFFFF, minimised = message.first >> 16 & 0xFFFF;
+    if (GameApp* game = GameApp::Get()) {
+        if (active && !minimised)
+            ComeToFront(*game);
+        else
+            GoToBackground(*game, *message.window);
+    }
+    return true;
+}
