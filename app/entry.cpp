@@ -63,7 +63,8 @@ bool Refuse(const std::string& text) {
 bool FindContent() {
     for (const char* file : {"english.lng", "tarn.ini"})
         if (!FileExists(file))
-            return Refuse(std::string(file) + " is missing. Start the game in the folder that holds its files.");
+            return Refuse(std::string(file) +
+                          " is missing. Start the game in the folder that holds its files.");
     return true;
 }
 

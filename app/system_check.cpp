@@ -34,5 +34,6 @@ bool SystemCheck() {
 
 // The card's memory is one figure here, for textures and for what is drawn into.
 bool VideoMemoryCheck() {
-    return GetLocalVideoMemory() >= 60'000'000 || Refuse("Извините. У Вас недостаточно текстурной памяти"_game);
+    return GetLocalVideoMemory() >= 60'000'000 ||
+           Refuse("Извините. У Вас недостаточно текстурной памяти"_game);
 }
