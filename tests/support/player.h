@@ -1,0 +1,197 @@
+#pragma once
+
+#include "app/entry.h"
+#include "app/game_app.h"
+#include "engine/gui/system.h"
+#include "platform/clock.h"
+#include "platform/input.h"
+#include "tests/support/picture.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <functional>
+#include <semaphore>
+#include <string>
+#include <thread>
+
+struct PlayOptions;
+
+// Starts the real program and plays it with mouse and keys, as somebody in front of it would.
+//
+//     TEST(Options, AreReachedFromTheMainPage) {
+//         const int exitCode = PlayTarn([](Player& player) {
+//             player.WaitUntil([] { return GameApp::Get()->menu != nullptr; });
+//             player.Click(50, 40);
+//             player.Photograph("options.png"); // to look at it, beside the test program's other files
+//             player.Press(Player::Escape);
+//         });
+//         EXPECT_EQ(exitCode, 0);
+//     }
+//
+// The player acts between two frames, while the program waits: everything in it may be looked at. When he is
+// through, the program is asked to end. When it ends by itself before, because he used its exit button, say,
+// he is stopped at his next move.
+class Player {
+public:
+    enum Key {
+        Escape = 1,
+        Backspace = 14,
+        Enter = 28,
+        Space = 57,
+        Up = 200,
+        Left = 203,
+        Right = 205,
+        Down = 208
+    };
+
+    void Wait(int frames = 1) {
+        for (int i = 0; i < frames; ++i) {
+            frame.release();
+            turn.acquire();
+            if (programIsOver)
+                throw ProgramIsOver();
+        }
+    }
+    void WaitUntil(const std::function<bool()>& condition, double seconds = 20) {
+        for (const double end = ClockSeconds() + seconds; !condition(); Wait()) {
+            if (ClockSeconds() < end)
+                continue;
+            ADD_FAILURE() << "waited in vain for " << seconds << " seconds";
+            return;
+        }
+    }
+
+    // Places are percentages of the screen, as windows have them.
+    void PointAt(float x, float y) {
+        for (int tries = 0; tries < 50; ++tries) {
+            const N5wPoint at = N5wGetCursorPos();
+            if (std::abs(at.x - x) < 0.2f && std::abs(at.y - y) < 0.2f)
+                return;
+            Push(0, x - at.x);
+            Push(4, y - at.y);
+            Wait();
+            const N5wPoint now = N5wGetCursorPos(); // how far it goes depends on the mouse's settings
+            const float wanted = std::hypot(x - at.x, y - at.y),
+                        moved = std::hypot(now.x - at.x, now.y - at.y);
+            if (moved > 0.01f)
+                speed *= std::clamp(wanted / moved, 0.2f, 5.0f);
+        }
+        ADD_FAILURE() << "the cursor doesn't come to " << x << ", " << y;
+    }
+    void Click(float x, float y) {
+        PointAt(x, y);
+        InjectInput(InputKind::Mouse, 12, InputPressed);
+        Wait(2);
+        InjectInput(InputKind::Mouse, 12, 0);
+        Wait(2);
+    }
+    void Click(const N5wWindow& window) {
+        const N5wPoint corner = window.GetScreenPosition();
+        const N5wRectangle& place = window.GetRectangle();
+        Click(corner.x + place.Width() / 2, corner.y + place.Height() / 2);
+    }
+
+    // Keys are scan codes, see platform/input.h.
+    void Press(int key) {
+        InjectInput(InputKind::Keyboard, std::uint32_t(key), InputPressed);
+        Wait(2);
+        InjectInput(InputKind::Keyboard, std::uint32_t(key), 0);
+        Wait(2);
+    }
+    void Type(const std::string& text) { // small letters, digits and blanks
+        static constexpr std::string_view rows[] = {"1234567890", "qwertyuiop", "asdfghjkl", "zxcvbnm", " "};
+        static constexpr int firstKeys[] = {2, 16, 30, 44, Space};
+        for (const char letter : text)
+            for (std::size_t row = 0; row < std::size(rows); ++row)
+                if (const std::size_t column = rows[row].find(letter); column != std::string_view::npos)
+                    Press(firstKeys[row] + int(column));
+    }
+
+    // What the last frame showed, as a PNG file in the folder in which the test began.
+    void Photograph(const std::string& name) const {
+        ReadPicture(DevGetDevice()).SavePng((startFolder / name).string());
+    }
+
+private:
+    friend int PlayTarn(const std::function<void(Player&)>& play, const PlayOptions& options);
+    struct ProgramIsOver {};
+
+    void Push(std::uint32_t axis, float distance) {
+        const int steps = int(std::lround(distance * speed));
+        InjectInput(InputKind::Mouse, axis, std::uint32_t(steps ? steps : distance > 0 ? 1 : -1));
+    }
+
+    void Play(const std::function<void(Player&)>& play) {
+        turn.acquire();
+        try {
+            if (!programIsOver)
+                play(*this);
+        } catch (const ProgramIsOver&) {
+        }
+        isThrough = true;
+        frame.release();
+    }
+
+    void TakeTurn() { // on the program's side
+        if (isThrough)
+            return;
+        turn.release();
+        frame.acquire();
+        if (isThrough && GameApp::Get())
+            GameApp::Get()->requests.quit = true;
+    }
+
+    const std::filesystem::path startFolder = std::filesystem::current_path();
+    std::binary_semaphore turn{0}, frame{0};
+    bool isThrough = false, programIsOver = false;
+    float speed = 3; // steps of the mouse for each per cent of the screen
+};
+
+struct PlayOptions {
+    std::string commandLine;
+    bool again = false; // in the folder as the run before has left it
+};
+
+// The folder "game" below the current one, like the one that a player starts the program from, without the
+// intro videos: what he changes is a copy, fresh from the content, the rest are links.
+inline void LayOutGame() {
+    namespace fs = std::filesystem;
+    // Settings that were read once are kept until they change.
+    if (fs::exists("game")) {
+        fs::current_path("game");
+        for (const auto& entry : fs::recursive_directory_iterator("."))
+            if (entry.path().extension() == ".ini" && !entry.is_symlink())
+                for (const std::string& section : ReadProfileSectionNames(entry.path().string()))
+                    DeleteProfileSection(entry.path().string(), section);
+        fs::current_path("..");
+        fs::remove_all("game");
+    }
+    const fs::path content = CONTENT_FOLDER "/files", folder = "game";
+    fs::create_directories(folder / "Resources");
+    for (const char* own : {"Settings.ini", "Keys.ini", "Profiles"})
+        if (fs::exists(content / own))
+            fs::copy(content / own, folder / own, fs::copy_options::recursive);
+    for (const char* from : {"", "Resources"})
+        for (const auto& entry : fs::directory_iterator(fs::path(GAME_FOLDER) / from)) {
+            const fs::path name = fs::path(from) / entry.path().filename();
+            if (name != "Resources/Video" && !fs::exists(folder / name))
+                fs::create_symlink(entry.path(), folder / name);
+        }
+}
+
+// Returns the program's exit code.
+inline int PlayTarn(const std::function<void(Player&)>& play, const PlayOptions& options = {}) {
+    Player player;
+    if (!options.again)
+        LayOutGame();
+    std::filesystem::current_path("game");
+    std::thread hands([&] { player.Play(play); });
+    const int exitCode = RunProgram(options.commandLine, [&] { player.TakeTurn(); });
+    player.programIsOver = true;
+    player.turn.release();
+    hands.join();
+    std::filesystem::current_path(player.startFolder);
+    return exitCode;
+}
