@@ -3,6 +3,7 @@
 #include "app/game_app.h"
 #include "app/input/input_system.h"
 #include "app/main_window.h"
+#include "app/players_folder.h"
 #include "app/sound/sound_system.h"
 #include "app/system_check.h"
 #include "app/video/play_video.h"
@@ -38,10 +39,9 @@ struct VideoSettings {
 };
 
 VideoSettings ReadVideoSettings() {
-    std::string folder, profile;
-    IniGetString(folder, "./tarn.ini", "Profiles", "ProfilesDirectory");
+    std::string profile;
     IniGetString(profile, "./Settings.ini", "Profiles", "LastLoadProfileName");
-    const std::string file = folder + profile + "\\Settings.ini";
+    const std::string file = ReadPlayersFolder("ProfilesDirectory") + profile + "\\Settings.ini";
     VideoSettings settings;
     IniGetInt(settings.width, file, "Video", "ScreenWidth");
     IniGetInt(settings.height, file, "Video", "ScreenHeight");
