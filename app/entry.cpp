@@ -124,12 +124,12 @@ void ReadCommandLine(GameApp& game, const std::string& line) {
     if (!game.menu)
         return;
     if (strcasecmp(line.c_str(), "planet") == 0)
-        game.menu->loadPage = Menu::PlanetTest;
+        game.menu->loadPageMode = Menu::PlanetTest;
     const std::size_t load = line.find("load");
     if (load == line.npos)
         return;
     constexpr std::size_t wordAndBlank = 5;
-    game.menu->loadPage = Menu::StartSave;
+    game.menu->loadPageMode = Menu::StartSave;
     game.menu->saveToStart = line.substr(std::min(load + wordAndBlank, line.size()));
 }
 
