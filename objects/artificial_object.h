@@ -37,7 +37,6 @@ public:
 
     // Puts it onto its surface: at once the first time and when forced, else a part of the way.
     void UpdatePlacement(bool force = false);
-    void ForgetPlacement() { placed = false; }
 
     // The object that a movement passes through; a gate answers.
     virtual ArtificialObject* TestCrossing(const TVector<double>& /*position*/, const N5mVector& /*movement*/,
@@ -85,13 +84,10 @@ private:
     bool placed = false;
 };
 
-// ---- The types of objects. Names are compared without regard to case.
+// ---- The types of objects, listed in object_types.cpp. Names are compared without regard to case.
 
-// False when there is no room for another one.
-bool RegisterArtificialObject(const ArtificialObject::Builder& builder);
-
-// Null for a name that nobody registered. The new object belongs to the caller.
+// Null for a name that no type has. The new object belongs to the caller.
 ArtificialObject* CreateArtificialObject(std::string_view typeName, GameApp& game);
 
-// All of the game's types, at start-up.
-void RegisterObjectTypes();
+// One more, that stays until the program ends. False when there is no room for it.
+bool RegisterArtificialObject(const ArtificialObject::Builder& builder);

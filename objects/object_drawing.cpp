@@ -55,10 +55,9 @@ void StaticObject::RenderTransparentAtWithMatrix(const TVector<double>& camera, 
 
 void StaticObject::Render(DWORD flags, DrawExtra extra) {
     N5tNode* node = model;
-    if (!node)
+    if (!node || !visible)
         return;
-    if (visible)
-        node->Draw(flags, extra);
+    node->Draw(flags, extra);
     if (!IsBeingRemoved() && !IsInstantiating() && shadow && IsNearCamera() && !game.playerShip->destroyed)
         DrawShadow();
 }

@@ -3,14 +3,26 @@
 
 namespace {
 
-TypeRegistry<ArtificialObject::Builder, NameCase::Ignored>& Types() {
-    static TypeRegistry<ArtificialObject::Builder, NameCase::Ignored> types;
-    return types;
-}
+using TypeList = TypeRegistry<ArtificialObject::Builder, NameCase::Ignored>;
 
 template <class Object>
 ArtificialObject* Create(GameApp& game) {
     return new Object(game);
+}
+
+// Everything that a location can hold besides ships. Of two with the same name the first counts.
+const ArtificialObject::Builder builders[] = {
+    {"object", Create<ArtificialObject>},
+};
+
+TypeList& Types() {
+    static TypeList types = [] {
+        TypeList all;
+        for (const ArtificialObject::Builder& builder : builders)
+            all.Register(builder);
+        return all;
+    }();
+    return types;
 }
 
 } // namespace
@@ -20,12 +32,4 @@ bool RegisterArtificialObject(const ArtificialObject::Builder& builder) { return
 ArtificialObject* CreateArtificialObject(std::string_view typeName, GameApp& game) {
     const ArtificialObject::Builder* builder = Types().Find(typeName);
     return builder ? builder->Create(game) : nullptr;
-}
-
-void RegisterObjectTypes() {
-    static const ArtificialObject::Builder builders[] = {
-        {"object", Create<ArtificialObject>},
-    };
-    for (const ArtificialObject::Builder& builder : builders)
-        RegisterArtificialObject(builder);
 }

@@ -3,10 +3,16 @@
 #include "engine/core/application.h"
 #include "objects/static_object.h"
 
+ScheduledObjectDestruction::~ScheduledObjectDestruction() { DeleteObject(); }
+
 void ScheduledObjectDestruction::Update() {
     if (!object.IsNull() && object->IsBusy())
         return;
+    DeleteObject();
     flags = Deleting;
+}
+
+void ScheduledObjectDestruction::DeleteObject() {
     if (object.IsNull())
         return;
     if (object->GetModelNode())

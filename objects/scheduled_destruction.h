@@ -9,9 +9,12 @@ public:
     explicit ScheduledObjectDestruction(StaticObject& object)
         : N5aTask("ScheduledObjectDestruction", 1, 0)
         , object(&object) {}
+    ~ScheduledObjectDestruction() override;
 
     void Update() override;
 
 private:
+    void DeleteObject();
+
     StaticObjectPointer object;
 };
