@@ -11,8 +11,8 @@ void N5wCheckBox::OnLeftButtonDown(float, float) {
 }
 
 int N5wCheckBox::OnKeyUp(int scanCode, int) {
-    constexpr int space = 57;
-    if (scanCode != space && !N5wIsEnterKey(scanCode))
+    constexpr int space = 57, padEnter = 156;
+    if ((scanCode != space && !N5wIsEnterKey(scanCode)) || (scanCode == padEnter && IsDisabled()))
         return 0;
     Toggle();
     return 1;

@@ -52,10 +52,10 @@ void Console::Wrap(const Message& message) {
         std::size_t end = 0, blank = std::string_view::npos;
         for (float width = 0; end < rest.size(); ++end) {
             width += GetWidth(rest.substr(end, 1));
-            if (width > LineWidth)
-                break;
             if (IsBlank(rest[end]))
                 blank = end;
+            if (width > LineWidth)
+                break;
         }
         if (end == rest.size()) {
             lines.push_back({std::string(rest), message.colour});

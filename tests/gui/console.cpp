@@ -113,9 +113,11 @@ TEST_F(ConsoleTest, LinesAreBrokenToTheScreen) {
         console->Print(text, Console::OutputText, 0);
         return Log(Console::LogFormat::ScreenLines);
     };
-    const std::string half(20, 'W'), longer(40, 'W'); // 28 of them fit
+    const std::string half(20, 'W'), longer(40, 'W'); // which doesn't fit
     EXPECT_EQ(lines("\n\na\n\nb c\n"), "a\nb c\n");
     EXPECT_EQ(lines(half + " " + half + "\t" + half), half + "\n" + half + "\n" + half + "\n");
+    const std::string full(std::size_t(0.97f / font.GetCharWidthScaled('W', font.GetHeight())), 'W');
+    EXPECT_EQ(lines(full + " W"), full + "\nW\n") << "the blank needs no room";
     const std::string cut = lines(longer + longer);
     std::string joined;
     for (const char letter : cut)
