@@ -1,0 +1,56 @@
+#include "app/net/session.h"
+#include "app/net/view_state.h"
+#include "tests/app/running_game.h"
+
+#include <cstring>
+
+TEST_F(RunningGame, EndsItsObjectsBeforeWhatTheyUse) {
+    struct NetObject : N5aTask, N5nNetObject {
+        NetObject(GameApp& game, bool& ended)
+            : N5aTask("NetObject", 1, 0)
+            , game(game)
+            , ended(ended) {}
+        ~NetObject() override {
+            EXPECT_NE(GetSession(), nullptr);
+            EXPECT_NE(game.starSystem, nullptr);
+            EXPECT_NE(game.physicsSolver, nullptr);
+            EXPECT_EQ(game.playerShip, nullptr);
+            ended = true;
+        }
+        GameApp& game;
+        bool& ended;
+    };
+    bool ended = false;
+    game->session = std::make_unique<N5nSession>(GUID{}, &game->playerNumber);
+    auto* object = new NetObject(*game, ended);
+    game->AddTask(object);
+    game->session->RegisterRemoteObject(7, *object);
+    game.reset();
+    EXPECT_TRUE(ended);
+    EXPECT_EQ(GameApp::Get(), nullptr);
+}
+
+TEST_F(RunningGame, TellsFurtherMonitorsWhatTheyShow) {
+    ship->SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, 1));
+    ship->viewMode = ShipTarn::CockpitView;
+    ship->behaviour = 3;
+    game->systemIndex = 5;
+    game->UpdateCamera();
+    N5mMatrix turn;
+    game->cameraMatrix = ship->GetOrientation().ToMatrix(turn) * game->cameraMatrix;
+
+    const ViewState state = MakeViewState(*game);
+    const auto number = [&](std::size_t offset) {
+        std::int32_t value;
+        std::memcpy(&value, &state[offset], sizeof value);
+        return value;
+    };
+    EXPECT_EQ(number(0), 4);
+    EXPECT_EQ(number(100), 5);
+    EXPECT_EQ(number(104), -1);
+    EXPECT_EQ(number(112), 0);
+    EXPECT_EQ(number(116), 3);
+    N5mMatrix fromShip;
+    std::memcpy(&fromShip, &state[4], sizeof fromShip);
+    EXPECT_NEAR(fromShip.x.x, 1, 1e-5); // the camera looks as the ship does
+}
