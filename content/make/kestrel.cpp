@@ -2,9 +2,15 @@
 
 using namespace surfaces;
 
+// Points for the ship's description:
+//   flames (+-2.15, 0.12, -8.5), muzzles (+-4.6, -0.5, 2), the pilot's eyes (0, 1.35, 2.2)
+//   what touches first: nose (0, -0.35, 9.2), wing tips (+-8.9, 0.5, -6.4), fins (+-3.3, 3.2, -7.9), feet
+//   (0, -1.92, 4.6) and (+-1.9, -1.92, -3.4)
+
 namespace {
 
 constexpr float tile = 7;
+constexpr float engineX = 2.15f, engineY = 0.12f;
 
 ModelPart Hull() {
     const Shape body = Body({{9.2f, 0.1f, 0.08f, 0.08f, -0.35f},
@@ -71,11 +77,10 @@ ModelPart RightWing() {
             {{hull, wing.Add(strake)}, {paint, tip}, {machinery, gun.Moved(4.6f, -0.5f, -1.6f)}},
             {},
             {},
-            {4, -0.2f, -3}};
+            At(4, -0.2f, -3)};
 }
 
 ModelPart RightEngine() {
-    constexpr float x = 2.15f, y = 0.12f;
     const Shape casing = Lathe({{-7.6f, 0.62f},
                                 {-7, 0.78f},
                                 {-4.5f, 0.95f},
@@ -85,39 +90,53 @@ ModelPart RightEngine() {
                                 {0.45f, 0.68f},
                                 {-0.8f, 0.6f}},
                                24, tile);
-    Shape metal = Lathe({{-0.75f, 0.61f}, {-0.7f, 0.25f}, {-0.1f, 0.03f}}, 24, 2); // what breathes in
-    metal.Add(Lathe({{-7.2f, 0.7f}, {-8.5f, 0.56f}, {-8.55f, 0.5f}, {-7.7f, 0.52f}}, 24, 2));
-    for (int blade = 0; blade < 10; ++blade)
-        metal.Add(Box(0.05f, 0.42f, 0.25f, 2).Turned('y', 30).Moved(0, 0.4f, -0.55f).Turned('z', blade * 36));
+    const Shape nozzle = Lathe({{-7.2f, 0.7f}, {-8.5f, 0.56f}, {-8.55f, 0.5f}, {-7.7f, 0.52f}}, 24, 2);
     const Shape glow = Lathe({{-7.72f, 0.5f}, {-7.85f, 0.3f}, {-7.95f, 0.02f}}, 24, 1);
     Shape fin = Wing(
         {{0, 0, -4.4f, -7.6f, 0.2f}, {1.3f, 0, -5.7f, -8.1f, 0.14f}, {2.5f, 0, -7.1f, -8.6f, 0.07f}}, tile);
     fin = fin.Turned('z', 68).Moved(0.2f, 0.75f, 0);
     return {"right engine",
-            {{hull, casing.Moved(x, y, 0)},
-             {machinery, metal.Moved(x, y, 0)},
-             {fire, glow.Moved(x, y, 0)},
-             {paint, fin.Moved(x, y, 0)}},
+            {{hull, casing.Moved(engineX, engineY, 0)},
+             {machinery, nozzle.Moved(engineX, engineY, 0)},
+             {fire, glow.Moved(engineX, engineY, 0)},
+             {paint, fin.Moved(engineX, engineY, 0)}},
             {},
             {},
-            {x, y, -4}};
+            At(engineX, engineY, -4)};
 }
 
-// The same on the other side.
-ModelPart MirroredPart(const ModelPart& part, const std::string& name) {
-    ModelPart mirrored{name, {}, {}, part.volume.Mirrored(), {-part.origin.x, part.origin.y, part.origin.z}};
-    for (const auto& [surface, shape] : part.meshes)
-        mirrored.meshes.push_back({surface, shape.Mirrored()});
-    return mirrored;
+// Turned by the game about its own x, which looks ahead.
+ModelPart RightFan() {
+    Shape blades = Lathe({{-0.75f, 0.24f}, {-0.7f, 0.24f}, {-0.1f, 0.03f}}, 16, 2);
+    for (int blade = 0; blade < 11; ++blade)
+        blades.Add(Box(0.05f, 0.42f, 0.25f, 2)
+                       .Turned('y', 30)
+                       .Moved(0, 0.4f, -0.55f)
+                       .Turned('z', blade * 360.0 / 11));
+    return {"right RotationFan",
+            {{machinery, blades.Moved(engineX, engineY, 0)}},
+            {},
+            {},
+            {{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {engineX, engineY, 0}}};
+}
+
+// Goes up into the ship along its own z, by 1.1 metres.
+ModelPart Gear(const char* name, float x, float z) {
+    Shape leg = Box(0.16f, 1.3f, 0.16f, 2, 0.03f).Moved(x, -1.15f, z);
+    leg.Add(Box(0.1f, 0.9f, 0.1f, 2).Turned('x', 25).Moved(x, -1.1f, z - 0.25f));
+    leg.Add(Box(0.5f, 0.14f, 0.9f, 2, 0.05f).Moved(x, -1.85f, z));
+    return {name, {{machinery, leg}}, {}, {}, {{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {x, -1.2f, z}}};
 }
 
 } // namespace
 
 ModelPart Kestrel() {
-    const ModelPart wing = RightWing(), engine = RightEngine();
+    const ModelPart wing = RightWing(), engine = RightEngine(), fan = RightFan();
     return {"Kestrel",
             {},
-            {MirroredPart(wing, "left wing"), wing, MirroredPart(engine, "left engine"), engine, Hull()},
+            {Mirrored(wing, "left wing"), wing, Mirrored(engine, "left engine"), engine,
+             Mirrored(fan, "left RotationFan"), fan, Gear("front gear", 0, 4.6f),
+             Gear("left gear", -1.9f, -3.4f), Gear("right gear", 1.9f, -3.4f), Hull()},
             {},
             {}};
 }

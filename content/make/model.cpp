@@ -100,30 +100,46 @@ void WriteVolume(ModelWriter& file, const std::string& name, const Shape& shape)
     file.Close();
 }
 
-void WritePart(ModelWriter& file, const ModelPart& part, const N5mVector& parentOrigin, bool isRoot) {
+N5mMatrix Inverse(const N5mMatrix& matrix) {
+    N5mMatrix inverse;
+    return N5mMatrix::Inverse(inverse, matrix);
+}
+
+void WritePart(ModelWriter& file, const ModelPart& part, const N5mMatrix& parentPlace, bool isRoot) {
+    const N5mMatrix intoPart = Inverse(part.place);
     std::vector<N5mVector> points;
     AddPoints(part, points);
+    for (N5mVector& point : points)
+        point.TransformPointSelf(intoPart);
     const auto [centre, radius] = BallRound(points);
-    N5mMatrix local;
-    local.t = part.origin - parentOrigin;
     if (isRoot)
         file.Open("MDLS", part.name.c_str(), centre, radius, 0);
     else
-        file.Open("GROP", part.name.c_str(), centre - part.origin, radius, local);
-    const auto own = [&](const Shape& shape) {
-        return shape.Moved(-part.origin.x, -part.origin.y, -part.origin.z);
-    };
+        file.Open("GROP", part.name.c_str(), centre, radius, part.place * Inverse(parentPlace));
     int number = 0;
     for (const auto& [surface, shape] : part.meshes)
-        WriteMesh(file, part.name + "_" + std::to_string(++number), {surface, own(shape)});
+        WriteMesh(file, part.name + "_" + std::to_string(++number), {surface, shape.Placed(intoPart)});
     if (!part.volume.triangles.empty())
-        WriteVolume(file, part.name + "_volume", own(part.volume));
+        WriteVolume(file, part.name + "_volume", part.volume.Placed(intoPart));
     for (const ModelPart& child : part.parts)
-        WritePart(file, child, part.origin, false);
+        WritePart(file, child, part.place, false);
     file.Close();
 }
 
 } // namespace
+
+N5mMatrix At(float x, float y, float z) {
+    N5mMatrix matrix;
+    return matrix.TranslationXYZ(x, y, z);
+}
+
+ModelPart Mirrored(const ModelPart& part, const std::string& name) {
+    ModelPart mirrored{name, {}, {}, part.volume.Mirrored(), part.place};
+    mirrored.place.t.x = -mirrored.place.t.x;
+    for (const auto& [surface, shape] : part.meshes)
+        mirrored.meshes.push_back({surface, shape.Mirrored()});
+    return mirrored;
+}
 
 std::string WriteModel(const ModelPart& root) {
     ModelWriter file(ModelWriter::Text);

@@ -25,8 +25,11 @@ struct ModelPart {
     std::vector<Covered> meshes;
     std::vector<ModelPart> parts;
     Shape volume; // what can be hit; a few triangles
-    // Where the part's own space begins; everything above is given in the space of the whole model.
-    N5mVector origin;
+    // The part's own space, for what turns or moves it. Everything above is given in the whole model's.
+    N5mMatrix place;
 };
+
+N5mMatrix At(float x, float y, float z);
+ModelPart Mirrored(const ModelPart& part, const std::string& name); // without the parts below it
 
 std::string WriteModel(const ModelPart& root);

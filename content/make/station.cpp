@@ -59,7 +59,7 @@ ModelPart Dock() {
             {{inhabited, tower}, {machinery, details}, {hull, arms}, {lamps, lights}},
             {},
             volume,
-            {0, 0, 100}};
+            At(0, 0, 100)};
 }
 
 ModelPart SolarPanels(float side, const char* name) {
@@ -72,7 +72,7 @@ ModelPart SolarPanels(float side, const char* name) {
             {{sunlit, cells}, {machinery, bars}},
             {},
             Box(170, 6, 66, tile).Moved(side * 135, 0, -190),
-            {side * 135, 0, -190}};
+            At(side * 135, 0, -190)};
 }
 
 } // namespace
