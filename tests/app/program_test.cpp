@@ -1,8 +1,24 @@
 #include "tests/support/player.h"
 
-TEST(Program, RunsUntilItIsLeft) {
+#include "mainmenu/menu.h"
+
+namespace {
+
+struct Place {
+    float x, y;
+};
+
+} // namespace
+
+TEST(Program, IsPlayedWithMouseAndKeysAndEndsInOrder) {
     int frames = 0;
     const int exitCode = PlayTarn([&](Player& player) {
+        player.WaitUntil([] { return GameApp::Get()->menu != nullptr; });
+        for (const Place place : {Place{20, 80}, Place{90.5f, 10}}) {
+            player.PointAt(place.x, place.y);
+            EXPECT_NEAR(N5wGetCursorPos().x, place.x, 0.3);
+            EXPECT_NEAR(N5wGetCursorPos().y, place.y, 0.3);
+        }
         for (; frames < 5; ++frames)
             player.Wait();
         player.Photograph("program.png");
