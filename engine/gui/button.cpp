@@ -47,6 +47,8 @@ N5wButtonWithText::N5wButtonWithText(int identifier, const char* name, const N5w
 
 void N5wButtonWithText::OnDraw() {
     N5wButton::OnDraw();
+    if (!font)
+        return;
     const float lineHeight = font->GetHeight();
     const N5wPoint place = N5wToTextPlace(GetScreenPosition()), scale = N5wGetTextScale();
     const auto lineCount = 1 + std::count(text.begin(), text.end(), '\n');

@@ -36,7 +36,7 @@ public:
     void SetColor(unsigned stateValue, DWORD colour) { textColours[stateValue] = colour; }
     void OnDraw() override;
 
-    N5fFont* font; // belongs to who made it
+    N5fFont* font; // belongs to who made it; null: no text
     N5wStateColours textColours;
     N5wPoint textOffset; // in parts of the screen
 
