@@ -55,7 +55,8 @@ void ArtificialObject::SaveToDescription() {
     record->Orientation = onGround ? surfaceOrientation : GetOrientation();
     record->OnGround = onGround;
     record->AsteroidIndex = asteroidIndex;
-    record->Model = modelName;
+    if (!IsLoading()) // which may be choosing another model
+        record->Model = modelName;
     record->SetStealth(IsStealthed());
 }
 

@@ -1,3 +1,4 @@
+#include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/render/effect.h"
 #include "engine/script/storage.h"
@@ -7,8 +8,11 @@
 #include "tests/render/sample_model.h"
 #include "tests/support/drawing.h"
 #include "tests/support/effects.h"
+#include "world/equipment.h"
 #include "world/location.h"
 #include "world/world.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -97,6 +101,31 @@ TEST_F(WorldObjects, ComeAndGoThousandsOfTimes) {
     }
     EXPECT_GT(shown, 1000);
     world.RemoveCallBacks(this);
+    game.DeleteAllTasks();
+}
+
+TEST_F(WorldObjects, HaveTheirModels) {
+    if (!std::filesystem::exists("Models"))
+        std::filesystem::create_directory_symlink(GAME_FOLDER "/Models", "Models");
+    dmWorld world(*game.vm);
+    world.Load(CONTENT_FOLDER "/files/World.n5c");
+    for (const char* place : {"Terna", "Shards"}) {
+        dmLocation& location = *world.FindLocation(place);
+        for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i) {
+            dmLocationObject& record = *location.GetObject(i);
+            if (const dmEquipmentInfo* type = record.typeRecord) { // described by a file that names the model
+                N5String model;
+                EXPECT_TRUE(IniGetN5String(model, type->Model, "Ship", "Model") ||
+                            IniGetN5String(model, type->Model, "Model", "Model"));
+                record.Model = GetPathFolder(type->Model) + model;
+            }
+            ObjectAdded(record);
+            auto* object = dynamic_cast<StaticObject*>(record.events);
+            objects->Update(object->GetPosition());
+            object->WaitForInstantiation();
+            EXPECT_TRUE(object->GetModelNode()) << record.Name.CharPtr() << ": " << record.Model.CharPtr();
+        }
+    }
     game.DeleteAllTasks();
 }
 
