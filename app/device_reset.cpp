@@ -43,6 +43,7 @@ void FitWindow(Window& window, const D3DPRESENT_PARAMETERS& picture) {
 } // namespace
 
 void ResetDevice(GameApp& game) {
+    const std::lock_guard loadingScreen(game.loadingLock);
     ReleaseBeforeReset();
     if (game.window)
         FitWindow(*game.window, DevGetPresentParameters());

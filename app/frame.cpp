@@ -4,6 +4,7 @@
 #include "app/sound/sound_system.h"
 #include "app/wide_screen.h"
 #include "effects/environment_cube_map.h"
+#include "effects/near_far_split.h"
 #include "effects/screen_effect.h"
 #include "engine/gui/console.h"
 #include "engine/render/device.h"
@@ -52,6 +53,7 @@ struct Frame {
     const bool hasEffect;
     const float altitude;
     bool sunDrawn = false;
+    N5mMatrix projection; // of what is near the ship
 
     HudMenu* Menu() const { return game.hud ? game.hud->menu.get() : nullptr; }
     bool IsMenuShown() const { return Menu() && Menu()->IsShown(); }
@@ -75,7 +77,7 @@ void BeginCapture(Frame& frame) {
 
 // Scripts set how much of each picture is new.
 float GetBlur(Frame& frame) {
-    if (frame.location.IsStarFlashing())
+    if (!frame.inRoom && frame.location.IsStarFlashing())
         return frame.location.StarFlashLevel();
     const N5cHandle globals = frame.game.vm->GetGlobalTable();
     return globals.HasMember("blur") ? static_cast<float>(globals.Member("blur").GetNumber()) : 1;
@@ -141,7 +143,6 @@ void DrawRoom(Frame& frame) {
     DevClear(ClearTarget, Black);
     ReflectSurroundings(frame);
     frame.game.innerObject->Render();
-    DrawBars(frame);
     EndCapture(frame);
     DrawBars(frame);
 
@@ -241,7 +242,7 @@ ShipView ViewFromShip(const Frame& frame) {
 }
 
 void BeginNearScene(Frame& frame) {
-    const N5mMatrix projection = ChooseProjection(frame);
+    frame.projection = ChooseProjection(frame);
     if (frame.game.sun)
         frame.game.sun->DisableLight();
     if (frame.hasEffect && frame.game.scenario)
@@ -251,7 +252,7 @@ void BeginNearScene(Frame& frame) {
     DevSetDepthTest(1);
     if (frame.sunDrawn)
         DevClear(ClearDepth, Black);
-    DevSetTransform(TransformProjection, projection, 1);
+    DevSetTransform(TransformProjection, frame.projection, 1);
     DevSetTransform(TransformView, frame.game.cameraMatrix);
 }
 
@@ -276,14 +277,22 @@ void DrawNearShips(Frame& frame, bool withEffects) {
     frame.game.RenderShipStencilForPass(1, ViewFromShip(frame));
 }
 
+double GetNearRadius(const Frame& frame) {
+    return (frame.game.cameraWorldPosition - frame.game.cameraOrigin).Length() * 6 + 250;
+}
+
+void DrawNearEffects(Frame& frame) {
+    nearFarSplit = {static_cast<float>(GetNearRadius(frame)), true};
+    frame.game.RenderTasks(frame.game.cameraMatrix, frame.projection, 0, NearTasks);
+}
+
 void DrawNearObjects(Frame& frame) {
     ArtificialObjectList* objects = frame.location.GetObjects();
     if (!objects)
         return;
-    const double distance = (frame.game.cameraWorldPosition - frame.game.cameraOrigin).Length();
     const ArtificialObjectList::View view{frame.game.cameraOrigin, frame.game.frameMatrix,
                                           ArtificialObjectList::GroundObjects};
-    const ArtificialObjectList::Sphere near{frame.game.cameraWorldPosition, distance * 6 + 250, true};
+    const ArtificialObjectList::Sphere near{frame.game.cameraWorldPosition, GetNearRadius(frame), true};
     BeginMark(frame);
     objects->RenderInSphere(view, near, 0, {});
     EndMark(frame);
@@ -299,6 +308,7 @@ void DrawCockpit(Frame& frame) {
     if (frame.ship->IsCockpitView())
         DevSetFogEnabled(0);
     frame.ship->RenderCockpit({});
+    frame.ship->UpdateCannonNodes();
 }
 
 void DrawDistortion(Frame& frame) {
@@ -336,7 +346,7 @@ void DrawSpace(Frame& frame) {
     LightNearScene(frame);
     DrawNearShips(frame, true);
     DrawNearObjects(frame);
-    frame.game.RenderTasks(frame.game.cameraMatrix, frame.game.projectionSourceMatrix, 0, NearTasks);
+    DrawNearEffects(frame);
     DrawCockpit(frame);
 
     DrawDistortion(frame);

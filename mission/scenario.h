@@ -10,7 +10,7 @@ class SilhouettePoints;
 struct ShipView {
     TVector<double> eye;    // distances are measured from here
     TVector<double> camera; // metres
-    N5mMatrix matrix;       // from the location into the camera
+    N5mMatrix matrix;       // from the scene's axes, to which the view transform belongs, to the location's
 };
 
 // The mission that runs, with its ships.

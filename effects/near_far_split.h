@@ -1,0 +1,9 @@
+#pragma once
+
+// Effects with the render mask 16 are drawn in two passes: by the location those that are far from the
+// camera, by the frame those that are near. Whoever runs one of the passes says so first.
+struct NearFarSplit {
+    float radius = 0; // metres
+    bool inner = false;
+};
+inline NearFarSplit nearFarSplit;
