@@ -119,8 +119,9 @@ void LoadingIndicator::Draw(std::uint32_t now) {
     const auto full = static_cast<UINT>(static_cast<float>(segments) * progress);
     if (barBuffer && full > 0)
         DevDrawVertexBuffer(barBuffer, sizeof(BarVertex), BarVertex::Format, D3DPT_TRIANGLELIST, 0, full * 2);
+    if (!picture || !pictureBuffer)
+        return;
     DevSetTexture(picture, 0);
-    if (pictureBuffer)
-        DevDrawVertexBuffer(pictureBuffer, sizeof(PictureVertex), PictureVertex::Format, D3DPT_TRIANGLELIST,
-                            0, 2);
+    DevDrawVertexBuffer(pictureBuffer, sizeof(PictureVertex), PictureVertex::Format, D3DPT_TRIANGLELIST, 0,
+                        2);
 }

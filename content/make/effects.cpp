@@ -20,7 +20,8 @@ std::vector<std::string> Expand(const std::string& pattern) {
 
 } // namespace
 
-// Effects that look alike share a description: each name gets a file that hands its name on.
+// Effects that look alike share a description: each name gets a file that hands its name on. Those that look
+// the same share an effect file.
 void MakeEffects(const Path& content, const Path& game) {
     const Path folder = game / "FX" / "N5DI";
     std::istringstream lines(ReadText(content / "text" / "effects.txt"));
@@ -31,9 +32,13 @@ void MakeEffects(const Path& content, const Path& game) {
             continue;
         if (!std::filesystem::exists(folder / description))
             throw std::runtime_error("effects.txt: there is no " + description + " in FX/N5DI");
+        const Path source = folder / description;
         while (words >> pattern)
             for (const std::string& name : Expand(pattern))
-                WriteBytes(folder / (name + ".ef"),
-                           "name = '" + name + "';\ninclude('FX\\\\N5DI\\\\" + description + "');\n");
+                if (source.extension() == ".fx")
+                    WriteBytes(source.parent_path() / (name + ".fx"), ReadText(source));
+                else
+                    WriteBytes(folder / (name + ".ef"),
+                               "name = '" + name + "';\ninclude('FX\\\\N5DI\\\\" + description + "');\n");
     }
 }

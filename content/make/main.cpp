@@ -16,6 +16,8 @@ int main(int count, char** words) {
         MakeTextures(game);
         MakeAsteroidTextures(game);
         MakeModels(game);
+        MakeMenuPictures(content, game);
+        MakeMenuLayout(content, game);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "content: %s\n", error.what());
         return 1;

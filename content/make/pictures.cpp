@@ -62,10 +62,14 @@ Colour Mix(const Colour& from, const Colour& to, float part) {
     return {mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
 }
 
-std::string TgaFile(Picture& picture) {
-    const auto low = static_cast<char>(picture.size), high = static_cast<char>(picture.size >> 8);
-    std::string file{0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, low, high, low, high, 32, 8};
-    for (const Colour& colour : picture.values)
+std::string TgaFile(const Picture& picture) { return TgaFile(picture.size, picture.size, picture.values); }
+
+std::string TgaFile(int width, int height, const std::vector<Colour>& pixels) {
+    const auto low = [](int value) { return static_cast<char>(value); };
+    const auto high = [](int value) { return static_cast<char>(value >> 8); };
+    std::string file{0,  0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, low(width), high(width), low(height), high(height),
+                     32, 8};
+    for (const Colour& colour : pixels)
         for (const float part : {colour.b, colour.g, colour.r, colour.a})
             file += static_cast<char>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
     return file;

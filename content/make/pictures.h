@@ -33,7 +33,8 @@ struct Grid {
 using Picture = Grid<Colour>;
 using Heights = Grid<float>; // in pixels
 
-std::string TgaFile(Picture& picture);
+std::string TgaFile(const Picture& picture);
+std::string TgaFile(int width, int height, const std::vector<Colour>& pixels);
 
 // The normals of a landscape of bumps, as colours.
 Picture NormalsOf(Heights& heights);

@@ -1,0 +1,54 @@
+#include "content/make/lettering.h"
+
+#include <sstream>
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+struct Lettering::Face {
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+};
+
+Lettering::Lettering(const std::string& fontFile, int pixels)
+    : face(std::make_unique<Face>()) {
+    if (FT_Init_FreeType(&face->library) != 0 ||
+        FT_New_Face(face->library, fontFile.c_str(), 0, &face->face) != 0)
+        throw std::runtime_error(fontFile + " cannot be read as a font");
+    FT_Set_Pixel_Sizes(face->face, 0, static_cast<FT_UInt>(pixels));
+}
+
+Lettering::~Lettering() {
+    FT_Done_Face(face->face);
+    FT_Done_FreeType(face->library);
+}
+
+float Lettering::Write(Canvas& canvas, float x, float baseLine, const std::string& text, const Colour& colour,
+                       float spacing) const {
+    for (const char letter : text) {
+        if (FT_Load_Char(face->face, static_cast<unsigned char>(letter), FT_LOAD_RENDER) != 0)
+            continue;
+        const FT_GlyphSlot glyph = face->face->glyph;
+        const int left = static_cast<int>(x) + glyph->bitmap_left,
+                  top = static_cast<int>(baseLine) - glyph->bitmap_top;
+        for (int row = 0; row < static_cast<int>(glyph->bitmap.rows); ++row)
+            for (int column = 0; column < static_cast<int>(glyph->bitmap.width); ++column) {
+                Colour ink = colour;
+                ink.a *= static_cast<float>(glyph->bitmap.buffer[row * glyph->bitmap.pitch + column]) / 255;
+                canvas.Blend(left + column, top + row, ink);
+            }
+        x += static_cast<float>(glyph->advance.x) / 64 + spacing;
+    }
+    return x;
+}
+
+std::string FindFontFile(const Path& content, const std::string& gameFont) {
+    std::istringstream lines(ReadText(content / "text" / "fonts.txt"));
+    for (std::string line; std::getline(lines, line);) {
+        std::istringstream words(line);
+        std::string name, height, file;
+        if (words >> name >> height >> file && name == gameFont)
+            return file;
+    }
+    throw std::runtime_error("text/fonts.txt has no " + gameFont);
+}

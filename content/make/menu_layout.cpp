@@ -1,0 +1,312 @@
+#include "content/make/steps.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <map>
+#include <sstream>
+
+// Writes the menu's layout file from the short lines in text/menu, whose form README.md tells there.
+
+namespace {
+
+const std::string Pictures = "Resources/MainMenu/";
+
+std::string Number(double value) {
+    std::ostringstream text;
+    text << std::round(value * 10000) / 10000;
+    return text.str();
+}
+
+std::vector<std::string> Split(const std::string& list) {
+    std::vector<std::string> parts(1);
+    for (const char c : list)
+        if (c == ',')
+            parts.emplace_back();
+        else
+            parts.back() += c;
+    return parts;
+}
+
+struct Size {
+    int width, height;
+};
+
+Size PictureSize(const Path& file) {
+    const std::string bytes = ReadText(file);
+    if (bytes.size() < 18)
+        throw std::runtime_error(file.string() + " is no picture");
+    const auto word = [&](std::size_t at) {
+        return static_cast<unsigned char>(bytes[at]) | static_cast<unsigned char>(bytes[at + 1]) << 8;
+    };
+    return {word(12), word(14)};
+}
+
+// One line, for one of its elements.
+class Element {
+public:
+    Element(std::string& ini, const Path& game, const std::string& line)
+        : ini(ini)
+        , game(game) {
+        std::istringstream stream(line);
+        stream >> kind;
+        if (kind != "streaks") // have fixed names
+            stream >> name;
+        for (std::string word; stream >> word;) {
+            if (const std::size_t equals = word.find('='); equals != word.npos)
+                options[word.substr(0, equals)] = word.substr(equals + 1);
+            else if (word[0] == 'x')
+                count = std::stoi(word.substr(1));
+            else
+                numbers.push_back(std::stod(word));
+        }
+    }
+
+    void Write() {
+        const auto writer = writers.find(kind);
+        if (writer == writers.end())
+            throw std::runtime_error("there is no element \"" + kind + "\"");
+        for (index = 0; index < count; ++index)
+            writer->second(*this);
+    }
+
+private:
+    // ---- What the line says
+
+    double At(std::size_t number) const {
+        if (number >= numbers.size())
+            throw std::runtime_error("numbers are missing");
+        const std::vector<std::string> step = Split(Option("step", "0,0"));
+        return numbers[number] + (number < 2 ? index * std::stod(step.at(number)) : 0);
+    }
+    std::string Option(const std::string& option, const std::string& otherwise = {}) const {
+        const auto found = options.find(option);
+        return found == options.end() ? otherwise : Numbered(found->second, index);
+    }
+    // Of several captions, this element's.
+    std::string Caption(int number) const {
+        const std::vector<std::string> captions =
+            Split(options.contains("caption") ? options.at("caption") : "");
+        return Numbered(captions.size() > 1 ? captions.at(static_cast<std::size_t>(number)) : captions[0],
+                        number);
+    }
+    std::string Prefix() const { return Numbered(name, index); }
+    static std::string Numbered(std::string text, int number) {
+        if (const std::size_t place = text.find("%d"); place != text.npos)
+            text.replace(place, 2, std::to_string(number));
+        return text;
+    }
+
+    // ---- Groups of keys
+
+    void Key(const std::string& key, const std::string& value) { ini += key + "=" + value + "\n"; }
+    void Key(const std::string& key, double value) { Key(key, Number(value)); }
+
+    void Corner(const std::string& prefix, double left, double top) {
+        Key(prefix + "on_screen_left", left);
+        Key(prefix + "on_screen_top", top);
+    }
+    void Place(const std::string& prefix, double left, double top, double width, double height) {
+        Corner(prefix, left, top);
+        Key(prefix + "on_screen_right", left + width);
+        Key(prefix + "on_screen_bottom", top + height);
+    }
+    void Place() { Place(Prefix(), At(0), At(1), At(2), At(3)); }
+    void Part(const std::string& prefix, double left, double top, double right, double bottom) {
+        Key(prefix + "on_texture_left", left);
+        Key(prefix + "on_texture_top", top);
+        Key(prefix + "on_texture_right", right);
+        Key(prefix + "on_texture_bottom", bottom);
+    }
+    void WholePart(const std::string& prefix) { Part(prefix, 0, 0, 1, 1); }
+    std::string File(const std::string& look) {
+        if (!std::filesystem::exists(game / (Pictures + look + ".tga")))
+            throw std::runtime_error("there is no picture \"" + look + "\"");
+        return Pictures + look + ".tga";
+    }
+    // All texels, for elements as large as their picture.
+    void PixelPart(const std::string& prefix, const std::string& look) {
+        const Size size = PictureSize(game / File(look));
+        Part(prefix, 0, 0, size.width, size.height);
+    }
+    void Picture(const std::string& key) { Key(key, File(Option("look"))); }
+    void States(const std::string& prefix, const std::string& look, const std::string& endings) {
+        for (const std::string& ending : Split(endings))
+            Key(prefix + "texture_" + ending, File(look + "_" + ending));
+    }
+    void OtherOptions() {
+        for (const auto& [option, value] : options)
+            if (option != "look" && option != "caption" && option != "step")
+                Key(Prefix() + option, Numbered(value, index));
+    }
+
+    // ---- Elements
+
+    void Panel() {
+        Place();
+        WholePart(Prefix());
+        Picture(Prefix() + "texture_name");
+        OtherOptions();
+    }
+    void Page() {
+        Place();
+        WholePart(Prefix());
+        Picture("texture_name");
+    }
+    void Mover() {
+        Corner(Prefix(), At(0), At(1));
+        PixelPart(Prefix(), Option("look"));
+        Picture(Prefix() + "texture_name");
+        OtherOptions();
+    }
+    // Two pairs of rails, each with its own corner.
+    void Streaks() {
+        for (int i = 0; i < 4; ++i) {
+            const std::string streak = "streak_menu" + std::to_string(i) + "_";
+            if (i % 2 == 0)
+                Corner(streak, At(static_cast<std::size_t>(i)), At(static_cast<std::size_t>(i) + 1));
+            PixelPart(streak, "rail");
+            Key(streak + "texture_name", File("rail"));
+            WholePart(streak + "wave_");
+            Key(streak + "wave_texture_name", File("rail_wave"));
+        }
+    }
+    // Pages ask for a caption by one key or the other.
+    void Text() {
+        Place();
+        const std::string prefix = Prefix(), caption = Caption(index);
+        if (!caption.empty()) {
+            Key(prefix.substr(0, prefix.size() - 1), caption);
+            Key(prefix + "text", caption);
+        }
+    }
+    void Button() {
+        Corner(Prefix(), At(0), At(1));
+        PixelPart(Prefix(), Option("look", "button") + "_out");
+        States(Prefix(), Option("look", "button"), "out,ovr,dwn,prs,hid");
+        Key(Prefix() + "interval", 0);
+        Key(Prefix() + "text", Caption(index));
+    }
+    void Column() {
+        Corner(name, At(0), At(1));
+        PixelPart(name, Option("look") + "_out");
+        States(name, Option("look"), "out,ovr,dwn,prs,hid");
+        Key(name + "interval", Option("interval"));
+        const std::size_t buttons = Split(options["caption"]).size();
+        for (std::size_t i = 0; i < buttons; ++i)
+            Key("button" + std::to_string(i) + "_text", Caption(static_cast<int>(i)));
+    }
+    void CheckBox() {
+        Corner(Prefix(), At(0), At(1));
+        PixelPart(Prefix(), "check_out");
+        States(Prefix(), "check", "out,ovr,dwn,prs,hid");
+    }
+    void RadioButton() {
+        Corner(Prefix(), At(0), At(1));
+        PixelPart(Prefix(), "radio_out");
+        States(Prefix(), "radio", "out,ovr,dwn,prs");
+        Key(Prefix() + "text", Caption(index));
+    }
+    // The picture "arrows" holds the four directions, the thumb and the track in six columns.
+    void ArrowPart(const std::string& prefix, int column) {
+        Part(prefix, (column + 0.03) / 6, 0.03, (column + 0.97) / 6, 0.97);
+    }
+    void Slider() {
+        Place();
+        WholePart(Prefix());
+        ArrowPart(Prefix() + "button_left_", 2);
+        ArrowPart(Prefix() + "button_right_", 3);
+        ArrowPart(Prefix() + "scroller_", 4);
+        Key(Prefix() + "scroller_width", At(3) * 0.5);
+        Key(Prefix() + "buttons_width", At(3) * 0.75);
+        States(Prefix() + "buttons_", "arrows", "out,ovr,dwn");
+        Key(Prefix() + "texture_name", File("track"));
+    }
+    void List() {
+        Place();
+        WholePart(Prefix());
+        Key(Prefix() + "texture_name", File("list"));
+        ArrowPart(Prefix() + "button_up_", 0);
+        ArrowPart(Prefix() + "button_down_", 1);
+        ArrowPart(Prefix() + "scroller_", 4);
+        ArrowPart(Prefix() + "scroll_", 5);
+        States(Prefix() + "buttons_", "arrows", "out,ovr,dwn");
+        Key(Prefix() + "scroll_bar_width", 2);
+        Key(Prefix() + "scroll_bar_button_height", 2.6667);
+        Key(Prefix() + "scroll_offset_x", 0);
+        Key(Prefix() + "scroll_offset_y", 0);
+    }
+    // An arrow at each end and the texts between them.
+    void Selector() {
+        const double arrow = At(3) * 0.75;
+        for (const bool right : {false, true}) {
+            const std::string button = Prefix() + (right ? "button_right_" : "button_left_");
+            Place(button, right ? At(0) + At(2) - arrow : At(0), At(1), arrow, At(3));
+            ArrowPart(button, right ? 3 : 2);
+            States(button, "arrows", "out,ovr,dwn");
+        }
+        for (int i = 0; i < std::stoi(Option("texts")); ++i) {
+            const std::string text = Prefix() + "text" + std::to_string(i);
+            Place(text + "_", At(0) + arrow, At(1), At(2) - 2 * arrow, At(3));
+            Key(text, Caption(i));
+        }
+    }
+    void Set() {
+        if (!numbers.empty())
+            Key(name, numbers[0]);
+        for (const auto& [option, value] : options)
+            Key(name, option == "look" ? File(value) : value);
+    }
+
+    static const std::map<std::string, std::function<void(Element&)>> writers;
+
+    std::string& ini;
+    const Path& game;
+    std::string kind, name;
+    int count = 1, index = 0;
+    std::vector<double> numbers;
+    std::map<std::string, std::string> options;
+};
+
+const std::map<std::string, std::function<void(Element&)>> Element::writers = {
+    {"panel", &Element::Panel},     {"page", &Element::Page},         {"mover", &Element::Mover},
+    {"streaks", &Element::Streaks}, {"text", &Element::Text},         {"button", &Element::Button},
+    {"column", &Element::Column},   {"check", &Element::CheckBox},    {"radio", &Element::RadioButton},
+    {"slider", &Element::Slider},   {"bar", &Element::Panel},         {"edit", &Element::Panel},
+    {"list", &Element::List},       {"selector", &Element::Selector}, {"set", &Element::Set},
+};
+
+} // namespace
+
+void MakeMenuLayout(const Path& content, const Path& game) {
+    std::vector<Path> sources;
+    for (const auto& entry : std::filesystem::directory_iterator(content / "text" / "menu"))
+        if (entry.path().extension() == ".txt")
+            sources.push_back(entry.path());
+    std::sort(sources.begin(), sources.end());
+
+    std::map<Path, std::string> files;
+    for (const Path& source : sources) {
+        std::string& ini =
+            files[source.stem().string().ends_with("_800") ? "MainMenu_800.ini" : "MainMenu.ini"];
+        std::istringstream lines(ReadText(source));
+        int number = 0;
+        for (std::string line; std::getline(lines, line);) {
+            ++number;
+            if (line.empty() || line[0] == '#')
+                continue;
+            try {
+                if (line[0] == '[')
+                    ini += "\n" + line + "\n";
+                else
+                    Element(ini, game, line).Write();
+            } catch (const std::exception& error) {
+                throw std::runtime_error(source.string() + ", line " + std::to_string(number) + ": " +
+                                         error.what());
+            }
+        }
+    }
+    for (const auto& [file, text] : files)
+        WriteBytes(game / file, text);
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "content/make/painter.h"
+
+Canvas PaintMenuSky();

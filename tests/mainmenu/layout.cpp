@@ -1,0 +1,112 @@
+#include "engine/gui/drawn_window.h"
+#include "mainmenu/arrow_selector.h"
+#include "mainmenu/builder.h"
+#include "mainmenu/loading_indicator.h"
+#include "tests/mainmenu/menu_player.h"
+
+// How the layout file becomes windows.
+
+namespace {
+
+class Layout : public MenuPlayer {
+protected:
+    explicit Layout(UINT width = 1024, UINT height = 768)
+        : MenuPlayer(width, height) {}
+};
+class SmallLayout : public Layout {
+protected:
+    SmallLayout()
+        : Layout(800, 600) {}
+};
+
+TEST_F(Layout, PicturesStandOnWholePixels) {
+    WriteProfileString("MainMenu.ini", "page0", "a_on_screen_left", "10");
+    WriteProfileString("MainMenu.ini", "page0", "a_on_screen_top", "10");
+    IDirect3DTexture9* texture = nullptr;
+    DevCreateTexture(64, 32, 1, TextureA8R8G8B8, texture);
+    MenuLayout layout("page0");
+    N5wWindow parent(0, "", {5, 100, 0, 100});
+    const N5wRectangle place = layout.GetPixelPlace("a_", {0, 0.5f, 1, 0}, texture, nullptr);
+    EXPECT_FLOAT_EQ(place.left, 9.912109375f); // 101.5 pixels
+    EXPECT_FLOAT_EQ(place.Width(), 3.125f);
+    EXPECT_NEAR(place.Height(), 32 * 100 / 768.0, 1e-5);
+    // 153.6 pixels from the screen's edge: the parent counts.
+    EXPECT_FLOAT_EQ(layout.GetPixelPlace("a_", {0, 1, 1, 0}, texture, &parent).left, 152.5f * 100 / 1024 - 5);
+    DevReleaseTexture(texture);
+}
+
+TEST_F(Layout, WhatAnElementLacksIsThatOfTheOneBefore) {
+    for (const char* key : {"a_on_screen_left", "a_on_screen_right", "a_on_screen_top", "a_on_screen_bottom"})
+        WriteProfileString("MainMenu.ini", "page1", key, "30");
+    WriteProfileString("MainMenu.ini", "page1", "b_on_screen_top", "40");
+    MenuLayout layout("page1");
+    layout.GetPlace("a_");
+    const N5wRectangle place = layout.GetPlace("b_");
+    EXPECT_EQ(place.left, 30);
+    EXPECT_EQ(place.top, 40);
+}
+
+TEST_F(SmallLayout, SmallScreensHaveTheirOwnValuesWhereThereAreSome) {
+    WriteProfileString("MainMenu.ini", "page2", "both", "1");
+    WriteProfileString("MainMenu.ini", "page2", "one", "2");
+    WriteProfileString("MainMenu_800.ini", "page2", "both", "3");
+    const MenuLayout layout("page2");
+    EXPECT_EQ(layout.GetNumberOr(0, "both"), 3);
+    EXPECT_EQ(layout.GetNumberOr(0, "one"), 2);
+    EXPECT_EQ(layout.GetNumberOr(5, "none"), 5);
+}
+
+TEST_F(Layout, SelectorsGoRound) {
+    for (const char* key : {"a_text0", "a_text1", "a_text2"})
+        WriteProfileString("MainMenu.ini", "page3", key, "menu_ok");
+    MenuKit kit;
+    N5wWindow page(0, "", {0, 100, 0, 100});
+    MenuBuilder build(kit, "page3", page);
+    ArrowSelector selector(build, "a_", 100);
+    ASSERT_EQ(selector.GetCount(), 3);
+    std::vector<int> seen;
+    for (const int command : {101, 101, 101, 100, 100, 102}) {
+        selector.OnArrow(command);
+        seen.push_back(selector.GetIndex());
+    }
+    EXPECT_EQ(seen, (std::vector<int>{1, 2, 0, 2, 1, 1}));
+    selector.Select(7);
+    EXPECT_EQ(selector.GetIndex(), 2);
+}
+
+// The bar of the loading screen, of which only whole segments are seen.
+class Loading : public Layout {
+protected:
+    int CountSegments(LoadingIndicator& indicator, std::uint32_t now) {
+        DevClear(ClearTarget, 0);
+        DevBeginScene();
+        indicator.Draw(now);
+        DevEndScene();
+        const Picture picture = Read();
+        int segments = 0;
+        for (UINT x = 1; x < Width; ++x)
+            segments += picture.At(x, 650) == 0xCB0000 && picture.At(x - 1, 650) != 0xCB0000;
+        return segments;
+    }
+};
+
+TEST_F(Loading, TheBarIsFullWhenTheLoadIsExpectedToEnd) {
+    WriteProfileString("indicator.ini", "Indicator", "LearnTime", "2");
+    for (const char* step : {"0", "1", "2", "3", "4"})
+        WriteProfileString("indicator.ini", "Indicator", std::string("Step") + step, step);
+    WriteProfileString("indicator.ini", "Indicator", "Step5", "10");
+    LoadingIndicator indicator("indicator.ini");
+    indicator.StartTiming(1000);
+    indicator.StopTiming(5000); // half as fast as the machine of those times
+    indicator.Setup(nullptr);
+    indicator.NextStep(10000);
+    EXPECT_EQ(CountSegments(indicator, 10000), 0);
+    EXPECT_EQ(CountSegments(indicator, 20100), 9); // of 19, in 20 seconds
+    indicator.NextStep(20100);                     // late: 18 seconds more
+    EXPECT_EQ(CountSegments(indicator, 29100), 14);
+    for (int step = 2; step <= 5; ++step)
+        indicator.NextStep(29100);
+    EXPECT_EQ(CountSegments(indicator, 29100), 19);
+}
+
+} // namespace

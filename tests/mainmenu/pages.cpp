@@ -1,0 +1,120 @@
+#include "engine/gui/edit_box.h"
+#include "mainmenu/commands.h"
+#include "tests/mainmenu/menu_player.h"
+
+// The menu as its players use it.
+
+namespace {
+
+constexpr int escape = 1;
+
+class Pages : public MenuPlayer {
+protected:
+    void TypeName(std::initializer_list<int> keys) {
+        PointAt(*Find<N5wEditBox>());
+        for (const int key : keys)
+            Type(key);
+    }
+    bool IsEnabled(const std::string& caption) {
+        N5wButtonWithText* button = FindButton(caption);
+        return button && !button->IsDisabled();
+    }
+};
+
+TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
+    Open(MenuProfiles);
+    Look();
+    EXPECT_FALSE(IsEnabled("Create")); // without a name
+    TypeName({48, 24, 48});            // B, O, B
+    Click(FindControl(MenuCommand::NextDifficulty));
+    Click("Create");
+    EXPECT_EQ(ReadProfileString("Profiles/BOB/Settings.ini", "Game", "Difficulty", ""), "1");
+
+    Click("Fly"); // it was selected at once
+    EXPECT_TRUE(Sees("New game"));
+    EXPECT_EQ(game->profileName, "BOB");
+    EXPECT_EQ(game->GetDifficulty(), 1);
+    EXPECT_EQ(ReadProfileString("Settings.ini", "Profiles", "LastLoadProfileName", ""), "BOB");
+
+    Open(MenuProfiles);
+    Look();
+    Click("Delete"); // the last player's row is selected
+    EXPECT_FALSE(FolderExists("Profiles/BOB"));
+    Click("Fly"); // the one that took its place
+    EXPECT_EQ(game->profileName, "Pilot");
+}
+
+TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
+    CreateFolder("Profiles/BOB");
+    WriteProfileString("Profiles/BOB/Settings.ini", "Video", "Gamma", "1.5");
+    WriteProfileString("Profiles/BOB/Settings.ini", "Game", "Difficulty", "2");
+    Open(MenuProfiles);
+    TypeName({48, 24, 48});
+    Click("Create");
+    Click("Fly");
+    EXPECT_EQ(game->gamma, 1.5f);
+    EXPECT_EQ(game->GetDifficulty(), 0);
+}
+
+TEST_F(Pages, NoProfileLiesOutsideOfTheirFolder) {
+    for (const std::initializer_list<int>& name : {std::initializer_list<int>{52, 52}, {52}, {48, 53, 48}}) {
+        Open(MenuProfiles); // "..", ".", "B/B"
+        TypeName(name);
+        Look();
+        EXPECT_FALSE(IsEnabled("Create")) << Find<N5wEditBox>()->GetText();
+    }
+}
+
+TEST_F(Pages, TheMainPageStartsAGameThatIsThereAndLeavesTheProgram) {
+    Open(MenuMain);
+    Click("New game");
+    EXPECT_FALSE(game->requests.startWorld);
+    EXPECT_FALSE(IsEnabled("Multiplayer"));
+    Type(escape);
+    EXPECT_TRUE(Sees("New game"));
+
+    std::filesystem::create_directories("Missions/Saves");
+    WriteWholeFile("Missions/Saves/NewSingleGame.n5c", "");
+    Click("New game");
+    std::filesystem::remove_all("Missions");
+    EXPECT_EQ(game->startScript, ".\\Missions\\Saves\\NewSingleGame.n5c");
+    EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
+
+    Click("Exit");
+    EXPECT_TRUE(game->requests.quit);
+}
+
+TEST_F(Pages, EscapeGoesBackToTheGame) {
+    Open(MenuEscape);
+    Click("Load game");
+    Type(escape); // does nothing here
+    EXPECT_FALSE(game->requests.leaveMenu);
+    Click("Back");
+    EXPECT_TRUE(Sees("Back to the game"));
+
+    EXPECT_TRUE(IsEnabled("Save game"));
+    game->ShowLetterbox();
+    Look();
+    EXPECT_FALSE(IsEnabled("Save game"));
+
+    Type(escape);
+    EXPECT_TRUE(std::exchange(game->requests.leaveMenu, false));
+
+    Click("Main menu"); // ends the game
+    Type(escape);
+    EXPECT_FALSE(game->requests.leaveMenu);
+    Click("Load game");
+    Click("Back");
+    EXPECT_TRUE(Sees("New game"));
+}
+
+TEST_F(Pages, ASaveFromTheCommandLineStartsAtOnce) {
+    Open(MenuMain);
+    menu->loadPageMode = Menu::StartSave;
+    menu->saveToStart = "Profiles/Pilot/QuickSave.n5c";
+    Look();
+    EXPECT_EQ(game->startScript, "Profiles/Pilot/QuickSave.n5c");
+    EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
+}
+
+} // namespace

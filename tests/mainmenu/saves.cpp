@@ -1,0 +1,113 @@
+#include "app/save_picture.h"
+#include "engine/script/compiler.h"
+#include "engine/script/vm.h"
+#include "tests/mainmenu/menu_player.h"
+
+// The page of saved games.
+
+namespace {
+
+constexpr int deleteKey = 211;
+
+class Saves : public MenuPlayer {
+protected:
+    // As the game writes them: its state, what the menu shows, and a picture of one colour.
+    static void Write(const std::string& name, const std::string& header, std::uint32_t colour = 0xFF0000) {
+        const std::string path = "Profiles/Pilot/" + name + ".n5c";
+        CompileScriptToFile("gameRan = 1;", path, 0);
+        CompileScriptToFile(header, path, CompileAppending);
+        N5cBlobMap blobs;
+        CompileScriptToFile("var ScreenShot=__alloc_blob('screen',65548);", path, CompileAppending, &blobs);
+        std::vector<std::uint32_t> words(3 + 128 * 128, colour | 0xFF000000);
+        words[0] = 0;
+        words[1] = words[2] = 128;
+        File file(path, "r+b");
+        file.Seek(blobs.PositionAt(0));
+        file.Write(words.data(), words.size() * 4);
+        file.Close();
+        // Later saves are newer, however fast this goes.
+        static auto time = std::filesystem::file_time_type::clock::now();
+        std::filesystem::last_write_time(path, time += std::chrono::seconds(1));
+    }
+    static std::string Described(const std::string& description, const std::string& more = "") {
+        return "var SaveDescription='" + description + "';" + more;
+    }
+
+    std::vector<std::string> Rows() {
+        std::vector<std::string> rows;
+        N5wListBox* list = Find<N5wListBox>();
+        for (int i = 0; i < list->GetCount(); ++i)
+            rows.push_back(list->GetItem(i)->text);
+        return rows;
+    }
+    void OpenSaves() {
+        Open(MenuMain);
+        Click("Load game");
+    }
+    D3DCOLOR PictureColour() { return Read().At(Width * 76 / 100, Height * 33 / 100); }
+};
+
+using Texts = std::vector<std::string>;
+
+TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
+    Write("a", Described("Old"));
+    Write("b", Described("Hidden", "var SaveIgnoreInMenu='1';"));
+    Write("c", "var SaveSystem='Terna';"); // says nothing of itself, though the one before did
+    Write("d", Described("New"));
+    WriteWholeFile("Profiles/Pilot/script.n5c", "gameRan = 1;");
+    OpenSaves();
+    EXPECT_EQ(Rows(), (Texts{"New", "Old", "script.n5c"}));
+    EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("SaveSystem"));
+    EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("gameRan"));
+}
+
+TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
+    Write("a", Described("In space", "var SaveMissionName='The Storm';var SaveSystem='Terna';"), 0x2040C0);
+    Write("b", Described("Docked", "var SavePlanet='Vega';var SaveBase='Port';"), 0x208040);
+    WriteWholeFile("Profiles/Pilot/script.n5c", "");
+    OpenSaves();
+    ClickRow(1);
+    EXPECT_EQ(PictureColour(), 0x2040C0u);
+    EXPECT_TRUE(Reads("The Storm"));
+    EXPECT_TRUE(Reads("Terna\nVantrel"));
+
+    Type(deleteKey); // the one that takes its place has neither
+    EXPECT_EQ(Rows(), (Texts{"Docked", "script.n5c"}));
+    EXPECT_FALSE(Reads("The Storm"));
+    EXPECT_NE(PictureColour(), 0x2040C0u);
+
+    ClickRow(0);
+    EXPECT_EQ(PictureColour(), 0x208040u);
+    EXPECT_TRUE(Reads("Vega\nPort"));
+}
+
+TEST_F(Saves, ADoubleClickLoadsTheRowThatItHits) {
+    Write("a", Described("Old"));
+    Write("b", Described("New"));
+    OpenSaves();
+    ClickRow(0);
+    ClickRow(1); // two clicks, two rows
+    EXPECT_FALSE(game->requests.startWorld);
+    Open(MenuMain);
+    Click("Load game");
+    ClickRow(1, 2);
+    EXPECT_EQ(game->startScript, ".\\Profiles\\Pilot\\a.n5c");
+    EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
+}
+
+TEST_F(Saves, APictureOfAnotherSizeIsNone) {
+    IDirect3DTexture9* texture = nullptr;
+    DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, texture);
+    Write("whole", "");
+    EXPECT_TRUE(GetSaveScreenshot("Profiles/Pilot/whole.n5c", texture));
+    for (const char* picture : {"'short'", "7", "__alloc_blob('screen',65548)"}) {
+        const std::string path = "Profiles/Pilot/other.n5c";
+        CompileScriptToFile("", path, 0);
+        CompileScriptToFile("", path, CompileAppending);
+        CompileScriptToFile(std::string("var ScreenShot=") + picture + ";", path, CompileAppending);
+        EXPECT_FALSE(GetSaveScreenshot(path, texture)) << picture;
+    }
+    DevReleaseTexture(texture);
+}
+
+} // namespace
