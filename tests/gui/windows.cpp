@@ -1,51 +1,10 @@
-#include "engine/gui/system.h"
+#include "tests/gui/noted.h"
 
 #include <gtest/gtest.h>
 
-#include <functional>
-#include <map>
+#include <memory>
 
 namespace {
-
-std::string happened;
-
-// Notes what happens to it, and does what a test tells it to do then.
-class Noted : public N5wWindow {
-public:
-    using Event = std::string;
-
-    Noted(const char* name, float left = 0, float right = 100, float top = 0, float bottom = 100)
-        : N5wWindow(0, name, {left, right, top, bottom}) {}
-    ~Noted() override { happened += "~" + GetName() + " "; }
-
-    std::map<Event, std::function<void()>> then;
-
-    void OnDraw() override { Note("draw"); }
-    void PushOrigin(int relative) override { happened += relative ? "( " : "[ "; }
-    void PopOrigin() override { happened += ") "; }
-    void OnMouseEnter(float, float) override { Note("enter"); }
-    void OnMouseLeave(float, float) override { Note("leave"); }
-    void OnLeftClick(float x, float y) override {
-        Note("click" + std::to_string(int(x)) + "," + std::to_string(int(y)));
-    }
-    int OnMouseWheel(int delta) override { return Note("wheel"), delta * 2; }
-    int OnKeyDown(int key, int extra) override {
-        return Note("key" + std::to_string(key) + "," + std::to_string(extra)), 1;
-    }
-    void OnFocusGained() override { Note("gained"); }
-    void OnFocusLost() override { Note("lost"); }
-    int OnActivate(int entered) override { return Note(entered ? "activated" : "deactivated"), 0; }
-    void OnCommand(std::intptr_t command) override { Note("command" + std::to_string(command)); }
-
-private:
-    void Note(const Event& event) {
-        happened += GetName() + ":" + event + " ";
-        if (const auto found = then.find(event); found != then.end())
-            std::function<void()>(found->second)(); // a copy: the window may go
-    }
-};
-
-std::string Happened() { return std::exchange(happened, ""); }
 
 class Windows : public testing::Test {
 protected:
@@ -174,13 +133,14 @@ TEST_F(Windows, MayDieInTheirOwnHandlers) {
 
 TEST_F(Windows, MessagesReachTheirOperations) {
     Noted window("w");
+    window.answer = 5;
     const N5wPoint position = {3, 4};
     EXPECT_EQ(N5wSendMessage(&window, N5wLeftClick, position), 0);
-    EXPECT_EQ(N5wSendMessage(&window, N5wMouseWheel, 0, -120), -240);
-    EXPECT_EQ(N5wSendMessage(&window, N5wKeyDown, 7, 28), 1);
+    EXPECT_EQ(N5wSendMessage(&window, N5wMouseWheel, 0, -120), 5);
+    EXPECT_EQ(N5wSendMessage(&window, N5wKeyDown, 7, 28), 5);
     EXPECT_EQ(N5wSendMessage(&window, N5wCommand, 0, 4869), 0);
     EXPECT_EQ(N5wSendMessage(&window, 4, 0, 0) + N5wSendMessage(&window, 97, 0, 0), 0);
-    EXPECT_EQ(Happened(), "w:click3,4 w:wheel w:key28,7 w:command4869 ");
+    EXPECT_EQ(Happened(), "w:click3,4 w:wheel-120 w:key28,7 w:command4869 ");
 }
 
 TEST_F(Windows, RememberTheRectangleBefore) {
