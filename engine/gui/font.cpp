@@ -64,7 +64,8 @@ void N5fSetFontScale(float x, float y) {
 N5fFont::ScreenSize N5fFont::GetScreenSize() {
     D3DSURFACE_DESC desc{};
     IDirect3DSurface9* target = nullptr;
-    if (SUCCEEDED(DevGetDevice()->GetRenderTarget(0, &target))) {
+    IDirect3DDevice9* device = DevGetDevice();
+    if (device && SUCCEEDED(device->GetRenderTarget(0, &target))) {
         target->GetDesc(&desc);
         target->Release();
     }

@@ -19,6 +19,8 @@ public:
     virtual void BeginRender() {}
     virtual void EndRender() {}
 
+    int OnKeyUp(int /*scanCode*/, int /*extra*/) override { return 1; } // keys that nobody wanted end here
+
     // ---- Input
 
     // The event handler for N5InputSystem; its context is an N5wSystem. Gives 0, or what a window answered to

@@ -37,11 +37,11 @@ public:
     void OnRightClick(float, float) override { Note("rightclick"); }
     void OnRightDoubleClick(float, float) override { Note("rightdouble"); }
     void OnMiddleButtonUp(float, float) override { Note("middleup"); }
-    int OnMouseWheel(int delta) override { return Note("wheel" + std::to_string(delta)), answer; }
+    int OnMouseWheel(int delta) override { return Note("wheel" + std::to_string(delta)); }
     int OnKeyDown(int key, int extra) override {
-        return Note("key" + std::to_string(key) + "," + std::to_string(extra)), answer;
+        return Note("key" + std::to_string(key) + "," + std::to_string(extra));
     }
-    int OnKeyUp(int key, int) override { return Note("keyup" + std::to_string(key)), answer; }
+    int OnKeyUp(int key, int) override { return Note("keyup" + std::to_string(key)); }
     int OnKeyUpFocused(int, int) override { return Note("focusedkeyup"), 1; }
     void OnFocusGained() override { Note("gained"); }
     void OnFocusLost() override { Note("lost"); }
@@ -52,9 +52,11 @@ private:
     static std::string Place(float x, float y) {
         return std::to_string(int(x)) + "," + std::to_string(int(y));
     }
-    void Note(const Event& event) {
+    int Note(const Event& event) {
+        const int given = answer; // this may be gone soon
         happened += GetName() + ":" + event + " ";
         if (const auto found = then.find(event); found != then.end())
             std::function<void()>(found->second)(); // a copy: the window may go
+        return given;
     }
 };
