@@ -6,6 +6,7 @@
 #include "app/input/mouse_settings.h"
 #include "app/loading_screen.h"
 #include "app/net/session.h"
+#include "app/screen_shot_maker.h"
 #include "app/sound/sound_pool.h"
 #include "app/sound/sound_system.h"
 #include "app/wide_screen.h"
@@ -122,7 +123,7 @@ GameApp::GameApp(Window& mainWindow)
     inputSystem->SetEventCallback({OnInputEvent, this});
     actionBindings->SetInputSystem(inputSystem.get());
 
-    loadingScreen = MakeLoadingScreen(*this);
+    loadingScreen = std::make_unique<LoadingScreen>(*this);
     OpenFirstMenu();
     loadingIndicator->StopTiming();
 }
@@ -184,6 +185,7 @@ void GameApp::DeleteGame() {
     interiorMenu.reset();
     physicsSolver.reset();
     environmentMap.reset();
+    screenShotMaker.reset();
     ModelCache::Destroy();
 }
 

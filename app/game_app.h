@@ -36,6 +36,7 @@ class PointSiluettes;
 class Scenario;
 class ScenarioMusic;
 class ScreenEffect;
+class ScreenShotMaker;
 class ShipTarn;
 class SoundBuffersPoolManager;
 class StaticObject;
@@ -227,6 +228,7 @@ public:
     std::unique_ptr<EnvironmentCubeMap> environmentMap;
     std::unique_ptr<PointSiluettes> pointSilhouettes;
     std::unique_ptr<ScreenEffect> screenEffect;
+    std::unique_ptr<ScreenShotMaker> screenShotMaker;
 
     bool inGame = false;
     std::string playerObjectName = "PlayerShip"; // in the world description

@@ -1,20 +1,46 @@
 #pragma once
 
-#include <memory>
+#include "platform/threads.h"
+
+#include <atomic>
+#include <cstdint>
 
 class GameApp;
 
-// Moves the picture while the main thread is inside a long step.
+// Keeps the picture moving while the main thread is inside a long step: a thread of its own draws about
+// twenty times a second.
+//
+// It draws while it holds the game's loading lock. The main thread takes that lock around everything that
+// these pictures use, and never within a scene of its own: there it holds the device, which the other one
+// waits for.
 class LoadingScreen {
 public:
     enum Mode { Progress = 0, Hyperjump = 1, FadeToBlack = 2, RotatingFade = 3 };
 
-    virtual ~LoadingScreen() = default;
+    explicit LoadingScreen(GameApp& game);
+    ~LoadingScreen();
+    LoadingScreen(const LoadingScreen&) = delete;
+    LoadingScreen& operator=(const LoadingScreen&) = delete;
 
-    virtual void Resume(Mode mode) = 0; // nothing changes while it runs already
-    virtual void Suspend() = 0;
-    virtual bool IsRunning() const = 0;
+    // For the main thread.
+    void Resume(Mode mode); // nothing changes while it runs already
+    void Suspend();         // once the picture at work is finished
+    bool IsRunning() const { return running; }
+
+private:
+    void Run();
+    void DrawPicture();
+    void DrawProgress();
+    void DrawHyperjump();
+    void DrawFade();
+    void DrawRotation();
+    std::uint32_t Elapsed() const; // milliseconds in this mode
+
+    GameApp& game;
+    Mode mode = Progress;
+    std::uint32_t startTime = 0;
+    int lastStep = 0; // of the fade, tenths of a second
+    bool running = false;
+    std::atomic<bool> ending = false;
+    Thread thread; // the last member: it uses the others
 };
-
-// Null when there is none in this program.
-std::unique_ptr<LoadingScreen> MakeLoadingScreen(GameApp& game);
