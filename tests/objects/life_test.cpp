@@ -25,6 +25,7 @@ protected:
     }
 
     GameApp game;
+    Event go{Event::Manual}; // for objects that wait while they are being loaded
 };
 
 } // namespace
@@ -117,7 +118,6 @@ TEST_F(ObjectLife, LeavesTheWorldWithItsRecord) {
     TestObject& object = Add();
     object.InitFromDescription(planet.AddObject(std::make_unique<dmLandscapeObject>()));
     const StaticObjectPointer pointer = &object, copy = pointer;
-    Event go(Event::Manual);
     object.holds = &go;
     object.Load("ship.ini");
     object.ScheduleRemoval();
@@ -138,7 +138,6 @@ TEST_F(ObjectLife, LeavesTheWorldWithItsRecord) {
 }
 
 TEST_F(ObjectLife, EndsWhenTheLoaderIsThrough) {
-    Event go(Event::Manual);
     TestObject& object = Add();
     const StaticObjectPointer pointer = &object;
     object.holds = &go;

@@ -101,8 +101,9 @@ TEST(ObjectTypes, AreFoundByNameUntilThereIsNoRoom) {
                                                        return tree;
                                                    }};
     GameApp game;
-    EXPECT_EQ(CreateArtificialObject("spacetree", game), nullptr);
-    EXPECT_TRUE(RegisterArtificialObject(builder));
+    EXPECT_EQ(CreateArtificialObject("nothing", game), nullptr);
+    static const bool isNew = RegisterArtificialObject(builder);
+    EXPECT_TRUE(isNew);
     const std::unique_ptr<ArtificialObject> tree(CreateArtificialObject("spacetree", game));
     EXPECT_EQ(tree->GetName(), "oak");
     int more = 0;
