@@ -60,8 +60,9 @@ public:
 
     // Draws the tree from here with the world matrix on the device layer's stack.
     virtual void Draw(DWORD flags = 0, DrawExtra extra = {}) = 0;
-    virtual N5tMaterial* GetMaterial() { return nullptr; } // a mesh's
-    virtual void BindStreams() {}                          // a mesh's buffers, to the device
+    virtual N5tMaterial* GetMaterial() { return nullptr; }  // a mesh's
+    virtual void BindStreams() {}                           // a mesh's buffers, to the device
+    virtual N5mMatrix* GetLocalMatrix() { return nullptr; } // what hangs below it stands in this
 
     // ---- Hits. The segment runs from p0 to p1. The matrix leads from its space into that of this node's
     // parent: for a model drawn with the world matrix W, the inverse of W.

@@ -13,6 +13,7 @@ public:
     N5tGrop(const N5String& name, const N5mVector& centre, float radius);
 
     void Draw(DWORD flags = 0, DrawExtra extra = {}) override;
+    N5mMatrix* GetLocalMatrix() override { return &local; }
     bool ToLocalSpace(N5mMatrix& matrix) const override;
 
     N5mMatrix local;
@@ -40,6 +41,7 @@ public:
 class N5tReference : public N5tNode {
 public:
     void Draw(DWORD flags = 0, DrawExtra extra = {}) override;
+    N5mMatrix* GetLocalMatrix() override { return &local; }
     bool ToLocalSpace(N5mMatrix& matrix) const override;
     N5tNode* IntersectSegment(const N5mVector& p0, const N5mVector& p1, N5mVector& hitPoint,
                               N5mVector& hitNormal, const N5mMatrix& toParent) override;
@@ -98,6 +100,7 @@ public:
                  std::vector<N5mMatrix> palette);
 
     void Draw(DWORD flags = 0, DrawExtra extra = {}) override;
+    N5mMatrix* GetLocalMatrix() override { return &local; }
 
     N5mMatrix local;
     std::vector<N5mMatrix> palette;

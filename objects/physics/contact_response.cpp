@@ -45,9 +45,14 @@ N5mVector TurnOf(const PhysicalObject& body, const N5mVector& arm, const N5mVect
 bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& pointVelocity) {
     const N5mVector normal = FaceMotion(hit.normal, pointVelocity);
     auto* const other = dynamic_cast<PhysicalObject*>(hit.collidable);
-    const N5mVector approach = other ? Velocity(object) - Velocity(*other) : Velocity(object);
+    const N5mVector otherVelocity = other ? Velocity(*other) : N5mVector{};
+    const N5mVector motion = pointVelocity - otherVelocity;
+    if (other && motion.DotWith(normal) >= 0)
+        return false; // it gives way by itself
+
     N5mVector impact;
-    if (!object.OnCollision(N5mVector::ProjectOnto(impact, normal, approach), hit))
+    N5mVector::ProjectOnto(impact, normal, Velocity(object) - otherVelocity);
+    if (!object.OnCollision(impact, hit))
         return false;
 
     const N5mVector arm = (hit.point - object.GetPosition()).ToFloat();
@@ -56,10 +61,10 @@ bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& p
         const N5mVector otherArm = (hit.point - other->GetPosition()).ToFloat();
         resistance += 1 / other->GetMass() + TurningShare(*other, otherArm, normal);
     }
-    const float strength = -(1 + hit.restitution) * pointVelocity.DotWith(normal) / resistance;
+    const float strength = -(1 + hit.restitution) * motion.DotWith(normal) / resistance;
 
-    const N5mVector againstSliding = Unit(Cross(normal, Cross(normal, pointVelocity)));
-    const bool slides = std::abs(againstSliding.DotWith(pointVelocity)) > 0.0001f;
+    const N5mVector againstSliding = Unit(Cross(normal, Cross(normal, motion)));
+    const bool slides = std::abs(againstSliding.DotWith(motion)) > 0.0001f;
     const N5mVector push = (slides ? normal + againstSliding * hit.friction : normal) * strength;
     object.ApplyImpulse(push * (1 / object.GetMass()), TurnOf(object, arm, push));
     if (other) // turns by the striking body's arm, and ten times as much when they rub against each other

@@ -24,14 +24,13 @@ bool FindEntry(const Point& centre, double radius, const Point& a, const Point& 
 } // namespace
 
 bool IntersectSphereBox(const Point& centre, double radius, const Point& a, const Point& b) {
-    for (double Point::*axis : {&Point::x, &Point::y, &Point::z}) {
-        if (a.*axis < centre.*axis - radius && b.*axis < centre.*axis - radius)
-            return false;
-        if (a.*axis > centre.*axis + radius && b.*axis > centre.*axis + radius)
-            return false;
-    }
     const Point fromA = a - centre;
     const Point fromB = b - centre;
+    const auto isBeside = [&](double p, double q) {
+        return (p > radius && q > radius) || (p < -radius && q < -radius);
+    };
+    if (isBeside(fromA.x, fromB.x) || isBeside(fromA.y, fromB.y) || isBeside(fromA.z, fromB.z))
+        return false;
     return fromA.DotWith(fromB) <= 0 || fromA.LengthSquared() <= radius * radius ||
            fromB.LengthSquared() <= radius * radius;
 }

@@ -1,0 +1,30 @@
+#include "objects/moving_smoke.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/render/model_cache.h"
+#include "stations/smoke.h"
+
+#include <memory>
+
+namespace {
+
+std::unique_ptr<Smoke> smoke;
+int users = 0;
+
+} // namespace
+
+Smoke* AcquireMovingSmoke(GameApp& game) {
+    if (users++ == 0) {
+        std::string texture;
+        IniGetString(texture, game.settingsPath, "MovingSmoke", "Texture");
+        TextureCache& textures = ModelCache::Instance().GetTextureCache();
+        smoke = std::make_unique<Smoke>(game, textures.Get(texture.c_str(), "./"));
+    }
+    return smoke.get();
+}
+
+void ReleaseMovingSmoke() {
+    if (users > 0 && --users == 0)
+        smoke.reset();
+}

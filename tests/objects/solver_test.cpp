@@ -1,0 +1,236 @@
+#include "tests/objects/bodies.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <vector>
+
+namespace {
+
+struct SolverTest : testing::Test {
+    GameApp game;
+    ArcadeSolver solver;
+};
+
+using Bodies = SolverTest;
+using Solver = SolverTest;
+
+double LowestPoint(Box& box) {
+    double lowest = 1e9;
+    for (const N5mVector& point : box.GetCollisionPoints()) {
+        N5mVector offset;
+        lowest = std::min(lowest, box.GetPosition().y + box.GetOrientation().RotateVector(offset, point).y);
+    }
+    return lowest;
+}
+
+} // namespace
+
+TEST_F(Bodies, FallAndComeToRest) {
+    struct Fall {
+        const char* what;
+        N5mVector velocity;
+        float tilt, step;
+        double farthest; // from the place below
+    };
+    for (const auto& [what, velocity, tilt, step, farthest] : {
+             Fall{"flat", {0, 0, 0}, 0, 0.05f, 0.5},
+             Fall{"on an edge", {0, 0, 0}, 0.5f, 0.016f, 1},
+             Fall{"fast, in long steps", {0, -50, 0}, 0.3f, 0.1f, 40},
+             Fall{"sliding", {10, 0, 0}, 0, 0.05f, 100},
+         }) {
+        SCOPED_TRACE(what);
+        std::vector<TVector<double>> paths[2];
+        for (auto& path : paths) {
+            Floor floor;
+            Box box(game);
+            ArcadeSolver world;
+            world.AddPhysicalObject(&box);
+            world.AddCollidable(&floor);
+            box.weight = 10;
+            box.SetPosition({0, 10, 0});
+            box.SetVelocity(velocity);
+            box.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, tilt));
+            for (float time = 0; time < 60; time += step) {
+                world.Step(step);
+                path.push_back(box.GetPosition());
+                ASSERT_GT(LowestPoint(box), -0.001) << time;
+            }
+            EXPECT_EQ(box.GetCollidable(), &floor);
+            EXPECT_EQ(floor.GetAttached().Count(), 1u);
+            EXPECT_NEAR(box.GetPosition().y, 1, 0.05);
+            EXPECT_LT(std::hypot(box.GetPosition().x, box.GetPosition().z), farthest);
+        }
+        EXPECT_EQ(paths[0], paths[1]);
+    }
+}
+
+TEST_F(Bodies, PushWhatTheyRunInto) {
+    for (const auto& [speed, otherSpeed] : {std::pair{40.0f, 0.0f}, {500.0f, 495.0f}}) {
+        SCOPED_TRACE(speed);
+        Box box(game);
+        Ball ball(game, 1000); // flat enough for all four points in front
+        ball.SetSphereInertia(1000);
+        ArcadeSolver world;
+        world.AddPhysicalObject(&box);
+        world.AddPhysicalObject(&ball);
+        world.AddCollidable(&ball);
+        box.SetPosition({-1010, 0, 0});
+        box.SetVelocity({speed, 0, 0});
+        ball.SetVelocity({otherSpeed, 0, 0});
+        for (int step = 0; step < 300; ++step)
+            world.Step(0.016f);
+        const float closing = speed - otherSpeed, together = (speed + otherSpeed) / 2;
+        EXPECT_NEAR(std::abs(box.impact.x), closing, closing * 0.1);
+        EXPECT_NEAR(box.GetVelocity().x, together, closing * 0.15);
+        EXPECT_NEAR(ball.GetVelocity().x, together, closing * 0.15);
+        EXPECT_LT(box.GetPosition().x, ball.GetPosition().x);
+    }
+}
+
+TEST_F(Bodies, StayWhatTheyRestOnUntilTheyMove) {
+    Floor floor, deck(5);
+    Box box(game);
+    solver.AddPhysicalObject(&box);
+    solver.AddCollidable(&floor);
+    box.SetPosition({0, 1.1, 0});
+    box.SetVelocity({0, -2, 0});
+    for (int step = 0; step < 10; ++step)
+        solver.Step(0.1f);
+    EXPECT_EQ(box.log, "changed attached ");
+    EXPECT_EQ(box.GetSpeed(), 0);
+    const TVector<double> place = box.GetPosition();
+    solver.Step(0.1f);
+    EXPECT_EQ(box.GetPosition(), place);
+
+    box.SetVelocity({0, 1, 0});
+    solver.Step(0.1f);
+    EXPECT_EQ(box.log, "changed attached changed detached ");
+    EXPECT_NEAR(box.GetPosition().y, place.y + 0.1, 1e-6);
+
+    box.log.clear();
+    box.SetCollidable(&floor);
+    box.SetCollidable(&floor);
+    box.SetCollidable(&deck);
+    EXPECT_EQ(box.log, "changed attached changed ");
+    EXPECT_EQ(floor.GetAttached().Count() + 10 * deck.GetAttached().Count(), 10u);
+}
+
+TEST_F(Bodies, AreToldWhenTheGroundGoes) {
+    auto floor = std::make_unique<Floor>();
+    Box boxes[] = {Box(game), Box(game)};
+    for (Box& box : boxes)
+        box.SetCollidable(floor.get());
+    solver.AddCollidable(floor.get());
+    floor.reset();
+    for (Box& box : boxes) {
+        EXPECT_EQ(box.log, "changed attached changed detached ");
+        EXPECT_FALSE(box.HasCollidable());
+    }
+    solver.AddPhysicalObject(&boxes[0]);
+    solver.Step(0.1f);
+}
+
+TEST_F(Solver, DividesTheTime) {
+    struct Case {
+        float time;
+        bool fine;
+        std::vector<float> steps;
+    };
+    for (const auto& [time, fine, steps] : {
+             Case{0.12f, true, {0.05f, 0.05f, 0.02f}},
+             Case{0.10005f, true, {0.05f, 0.05f}}, // the rest is dropped
+             Case{0.12f, false, {0.12f}},
+             Case{0.00005f, false, {}},
+         }) {
+        SCOPED_TRACE(time);
+        Box box(game);
+        ArcadeSolver world;
+        world.AddPhysicalObject(&box);
+        box.fineSteps = fine;
+        box.SetForce({100, 0, 0});
+        box.SetVelocity({100, 0, 0});
+        world.Step(time);
+        ASSERT_EQ(box.steps.size(), steps.size());
+        for (std::size_t i = 0; i < steps.size(); ++i)
+            EXPECT_NEAR(box.steps[i], steps[i], 1e-6);
+        EXPECT_EQ(box.GetForce().x, steps.empty() ? 100 : 0); // a force waits for a step that is long enough
+        EXPECT_NEAR(box.GetPosition().x, 100 * time, time * 0.2);
+    }
+}
+
+TEST_F(Solver, PassesByWhatAnObjectCannotMeet) {
+    Floor floor, other(0.5);
+    Ball friendly(game, 100);
+    for (const auto& [what, change, struck] :
+         std::initializer_list<std::tuple<const char*, std::function<void(Box&)>, Collidable*>>{
+             {"the first in the list, not the nearest", [](Box&) {}, &floor},
+             {"a collidable that is off", [&](Box&) { floor.SetEnabled(false); }, &other},
+             {"its own group", [&](Box& box) { box.SetPhysicalGroup(7), friendly.SetPhysicalGroup(7); },
+              &other},
+             {"another group", [&](Box&) { friendly.SetPhysicalGroup(8); }, &friendly},
+         }) {
+        SCOPED_TRACE(what);
+        Box box(game);
+        ArcadeSolver world;
+        change(box);
+        world.AddPhysicalObject(&box);
+        if (friendly.GetPhysicalGroup())
+            world.AddCollidable(&friendly);
+        world.AddCollidable(&floor);
+        world.AddCollidable(&other);
+        friendly.SetPosition({0, -99, 0});
+        box.SetPosition({0, 3, 0});
+        box.SetVelocity({0, -100, 0});
+        box.refuses = true;
+        world.Step(0.1f);
+        EXPECT_EQ(box.struck, struck);
+        EXPECT_EQ(box.GetPosition().y, 3); // one that refuses waits where it is
+        EXPECT_EQ(box.GetVelocity().y, -100);
+    }
+}
+
+TEST_F(Solver, LetsObjectsGoDuringAStep) {
+    Box first(game), resting(game, 0), behind(game);
+    auto removed = std::make_unique<Box>(game);
+    Floor floor;
+    for (Box* box : {&first, removed.get(), &resting, &behind}) {
+        solver.AddPhysicalObject(box);
+        box->SetPosition({0, 1.5, 0});
+        box->SetVelocity({0, 1, 0});
+    }
+    solver.AddCollidable(&floor);
+    first.control = [&] { removed.reset(); };
+    resting.GetCollisionPoints().Add({0, -1, 0});
+    resting.SetVelocity({0, -6, 0});
+    solver.Step(0.1f);
+    EXPECT_NEAR(first.GetPosition().y, 1.6, 1e-6);
+    EXPECT_EQ(resting.GetSpeed(), 0);
+    EXPECT_FALSE(resting.HasCollidable());  // on a single point
+    EXPECT_EQ(behind.GetPosition().y, 1.5); // whoever comes to rest ends the step
+    solver.Step(0.1f);
+    EXPECT_NEAR(behind.GetPosition().y, 1.6, 1e-6);
+}
+
+TEST_F(Solver, KnowsWhatIsRegistered) {
+    auto* owned = new Ball(game, 1); // listed twice, as what moves and as what can be met
+    Box twice(game);
+    {
+        ArcadeSolver other;
+        other.AddPhysicalObject(&twice);
+        solver.AddPhysicalObject(&twice);
+        solver.AddPhysicalObject(&twice);
+        other.AddPhysicalObject(owned, true);
+        other.AddPhysicalObject(owned, true);
+        other.AddCollidable(owned, true);
+        twice.SetVelocity({1, 0, 0});
+        other.Step(0.1f);
+        EXPECT_EQ(twice.GetPosition().x, 0);
+    }
+    EXPECT_LT(Collidable::CollidableArray.IndexOf(owned), 0);
+    solver.Step(0.1f);
+    EXPECT_NEAR(twice.GetPosition().x, 0.2, 1e-6);
+    solver.RemovePhysicalObject(&twice);
+    solver.Step(0.1f);
+    EXPECT_NEAR(twice.GetPosition().x, 0.3, 1e-6);
+}
