@@ -18,6 +18,7 @@ int main(int count, char** words) {
         MakeModels(game);
         MakeMenuPictures(content, game);
         MakeMenuLayout(content, game);
+        MakeMenuSounds(game);
     } catch (const std::exception& error) {
         std::fprintf(stderr, "content: %s\n", error.what());
         return 1;

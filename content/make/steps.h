@@ -19,6 +19,7 @@ void MakeTextures(const Path& game);
 void MakeAsteroidTextures(const Path& game);
 void MakeModels(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
+void MakeMenuSounds(const Path& game);
 void MakeMenuLayout(const Path& content, const Path& game); // after the pictures, whose sizes it takes
 
 // Helpers that the steps share.
