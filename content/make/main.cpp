@@ -1,6 +1,8 @@
 #include "content/make/steps.h"
 
 #include <cstdio>
+#include <functional>
+#include <future>
 
 int main(int count, char** words) {
     if (count != 3) {
@@ -8,17 +10,31 @@ int main(int count, char** words) {
         return 2;
     }
     const Path content = words[1], game = words[2];
+    // Each row works alone, while the others do.
+    const std::function<void()> rows[] = {
+        [&] {
+            CopyFiles(content, game);
+            MakeLanguage(content, game);
+            MakeFonts(content, game);
+            MakeEffects(content, game);
+        },
+        [&] {
+            MakeTextures(game);
+            MakeAsteroidTextures(game);
+            MakeModels(game);
+        },
+        [&] {
+            MakeMenuPictures(content, game);
+            MakeMenuLayout(content, game);
+        },
+        [&] { MakeMenuSounds(game); },
+    };
     try {
-        CopyFiles(content, game);
-        MakeLanguage(content, game);
-        MakeFonts(content, game);
-        MakeEffects(content, game);
-        MakeTextures(game);
-        MakeAsteroidTextures(game);
-        MakeModels(game);
-        MakeMenuPictures(content, game);
-        MakeMenuLayout(content, game);
-        MakeMenuSounds(game);
+        std::vector<std::future<void>> work;
+        for (const auto& row : rows)
+            work.push_back(std::async(std::launch::async, row));
+        for (std::future<void>& row : work)
+            row.get();
     } catch (const std::exception& error) {
         std::fprintf(stderr, "content: %s\n", error.what());
         return 1;
