@@ -225,8 +225,9 @@ protected:
     virtual void OnUnloading() {}
     virtual void OnUnloaded() {}
 
-    void WaitForWork(); // of the loader on this object
-    void LeaveScene();  // the last step of RemoveFromScene
+    void WaitForWork();                   // of the loader on this object
+    void EnterScene() { inScene = true; } // for a model that was there already
+    void LeaveScene();                    // the last step of RemoveFromScene
 
     // For what turns with its planet; called once a frame.
     void RotateWithLocation();

@@ -1,0 +1,199 @@
+#include "objects/flight/arcade_step.h"
+
+#include "objects/physics/body_frame.h"
+
+// The forward and sideways channels of the arcade mode. Forward speed stays when nobody asks for a change;
+// the reverse channels only brake, and their own current value shows that.
+
+namespace {
+
+constexpr float IgnitionSpeed = 1000;
+
+} // namespace
+
+void DynamicShip::ArcadeStep::ShowBraking(Engine& engine) const {
+    constexpr float delay = 0.5f;
+    if (engine.delayTimer > delay || engine.current > 0.01f)
+        engine.MoveTo(engine.maximum, engine.Change(time));
+    else
+        engine.delayTimer += time;
+}
+
+void DynamicShip::ArcadeStep::StopBraking(Engine& engine) const {
+    engine.current = 0;
+    engine.ForgetDelay(3 * time);
+}
+
+// ---- Ahead
+
+void DynamicShip::ArcadeStep::DriveAhead() {
+    Engine& planetary = ship.engines[FwdPlanetary];
+    if (ship.IsComputerControlled()) {
+        const bool ignoresDamage = ship.limitToBaseMaximum && !ship.IsPlayer();
+        DrivePlanetary(ignoresDamage ? planetary.baseMaximum : planetary.maximum);
+        DriveOrbitalBeside();
+    } else if (ship.engines[FwdOrbital].current > 1) {
+        DriveOrbital();
+    } else {
+        StartOrbital();
+        DrivePlanetary(planetary.maximum);
+    }
+}
+
+void DynamicShip::ArcadeStep::DrivePlanetary(float limit) {
+    Engine &ahead = ship.engines[FwdPlanetary], &back = ship.engines[RevPlanetary];
+    const float change = ahead.Change(time / massRatio, limit);
+    const bool accelerates = ahead.working && ahead.on && !rests;
+    const bool brakes = back.working && back.on;
+    if (accelerates) {
+        if (!ahead.IsStarting(time))
+            ahead.Rise(change, limit);
+    } else if (ahead.working && !ahead.followsCommanded) {
+        ahead.ForgetDelay(time);
+    }
+    if (brakes) {
+        ahead.Fall(change);
+        if (ahead.current > 0.000001f)
+            ShowBraking(back);
+    } else if (back.working) {
+        StopBraking(back);
+    }
+    if (ahead.followsCommanded && !accelerates && !brakes && !rests)
+        ahead.FollowCommand(time, Change(ahead));
+}
+
+void DynamicShip::ArcadeStep::StartOrbital() {
+    Engine &orbital = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
+    const bool isWanted = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
+    orbital.current = 0; // a rest would keep the afterburner from working
+    if (isWanted && !rests && orbitalWorks && orbital.maximum > 1) {
+        orbital.delayTimer += time;
+        if (orbital.delayTimer > orbital.delay) {
+            orbital.current = std::min(IgnitionSpeed, orbital.maximum);
+            ship.engines[FwdPlanetary].current = 0;
+        }
+    } else {
+        orbital.ForgetDelay(time);
+    }
+    if (!back.on && orbitalWorks)
+        StopBraking(back);
+}
+
+void DynamicShip::ArcadeStep::DriveOrbital() {
+    Engine &orbital = ship.engines[FwdOrbital], &planetary = ship.engines[FwdPlanetary];
+    const bool accelerates = (orbital.on || planetary.on) && !rests && orbitalWorks;
+    const bool brakes = ship.engines[RevOrbital].on || ship.engines[RevPlanetary].on || !orbitalWorks;
+    if (accelerates) {
+        orbital.Rise(Change(orbital), orbital.maximum);
+        orbital.current = std::max(orbital.current, IgnitionSpeed);
+    }
+    if (brakes) {
+        if (orbital.current < IgnitionSpeed) {
+            if (!ship.engines[RevOrbital].on && orbitalWorks)
+                orbital.current = IgnitionSpeed;
+            else
+                HandBackToPlanetary();
+        }
+        orbital.Fall(Change(orbital));
+    }
+    if (orbital.followsCommanded && !accelerates && !brakes && !rests)
+        orbital.FollowCommand(time, Change(orbital));
+    orbital.current = std::min(
+        {orbital.current, ship.powerDropFactor * orbital.maximum, space.spaceFactor * orbital.maximum});
+    if (1.5f * planetary.maximum > orbital.current)
+        HandBackToPlanetary();
+}
+
+void DynamicShip::ArcadeStep::HandBackToPlanetary() {
+    ship.engines[FwdOrbital].current = 0;
+    ship.engines[FwdPlanetary].current = ship.engines[FwdPlanetary].maximum;
+}
+
+void DynamicShip::ArcadeStep::DriveOrbitalBeside() {
+    Engine &ahead = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
+    const bool accelerates = ahead.working && ahead.on && !rests && orbitalWorks;
+    if (accelerates) {
+        if (!ahead.IsStarting(time))
+            ahead.Rise(Change(ahead), ahead.maximum);
+    } else if (ahead.working && !ahead.on && !ahead.followsCommanded) {
+        ahead.ForgetDelay(time);
+    }
+    if (ahead.working)
+        ahead.current = std::min(ahead.current, space.spaceFactor * ahead.maximum);
+    if (back.working) {
+        if (back.on || !orbitalWorks)
+            ahead.Fall(Change(ahead));
+        if (back.on && ahead.current > 0.000001f)
+            ShowBraking(back);
+        else
+            StopBraking(back);
+    }
+    if (ahead.followsCommanded && !accelerates && !back.on && !rests)
+        ahead.FollowCommand(time, Change(ahead));
+    ahead.current = std::min(ahead.current, ship.powerDropFactor * ahead.maximum);
+}
+
+// ---- Up, down, left and right
+
+// Ships get down softly: the less there is under them, the slower.
+float DynamicShip::ArcadeStep::GetDownLimit() const {
+    const float fastest = ship.engines[EngineDown].maximum;
+    const float slow = std::min(fastest, 5.0f), medium = std::min(fastest, 50.0f);
+    if (ship.altitude < 100)
+        return slow + (medium - slow) * ship.altitude / 100;
+    if (ship.altitude < 200)
+        return medium + (fastest - medium) * (ship.altitude - 100) / 100;
+    if (!ship.landingMode)
+        return fastest;
+    constexpr float reach = 200;
+    TVector<double> down;
+    down.SetFromFloat(ToWorld(ship.GetOrientation(), {0, -reach, 0}));
+    const TVector<double> start = ship.GetPosition();
+    RayHit hit;
+    if (!Collidable::RayCastAll(start, start + down, hit, &ship, CollidesAsObject | CollidesAsFreeObject))
+        return fastest;
+    return fastest * (static_cast<float>((hit.point - start).Length()) / reach * 0.9f + 0.1f);
+}
+
+void DynamicShip::ArcadeStep::DriveVertically() {
+    const float density = space.airDensity;
+    Engine& down = ship.engines[EngineDown];
+    const float downDensity = ship.landingMode ? 1 : density;
+    const float downTime = (10 - 9 * downDensity) * time;
+    if (down.working && down.on && !rests) {
+        if (!down.IsStarting(time, downDensity)) {
+            down.Rise(down.Change(downTime / massRatio), GetDownLimit());
+            movesVertically = true;
+        }
+    } else if (down.working) {
+        down.Fall(down.Change(downTime));
+        down.ForgetDelay(time);
+    }
+
+    Engine& up = ship.engines[EngineUp];
+    const float upTime = (10 - 9 * density) * time;
+    if (up.working && up.on) {
+        if (!up.IsStarting(time, density)) {
+            up.Rise(up.Change(upTime / massRatio), up.maximum);
+            movesVertically = true;
+        }
+    } else if (up.working) {
+        up.Fall(up.Change(3 * upTime));
+        up.ForgetDelay(time);
+    }
+}
+
+void DynamicShip::ArcadeStep::DriveSideways() {
+    for (const int channel : {EngineLeft, EngineRight}) {
+        Engine& engine = ship.engines[channel];
+        if (!engine.working)
+            continue;
+        if (engine.on && !rests) {
+            if (!engine.IsStarting(time))
+                engine.Rise(Change(engine), engine.maximum);
+        } else {
+            engine.Fall(Change(engine));
+            engine.ForgetDelay(time);
+        }
+    }
+}

@@ -1,0 +1,209 @@
+#include "objects/flight/arcade_step.h"
+
+#include "app/game_app.h"
+#include "objects/physics/body_frame.h"
+
+namespace {
+
+// What is left of something after a time, by what is left of it after a twentieth of a second or one frame of
+// the finest physics (1/250 s).
+float KeptOfTwentieth(float kept, float time) { return std::pow(kept, 20 * time); }
+float KeptOfFrame(float kept, float time) { return std::pow(kept, 250 * time); }
+
+N5mVector WithLength(const N5mVector& direction, float length) {
+    N5mVector unit;
+    return NormalizeFloatVector(unit, direction) * length;
+}
+
+} // namespace
+
+DynamicShip::ArcadeStep::ArcadeStep(DynamicShip& ship, float time)
+    : ship(ship)
+    , space(ship.environment)
+    , settings(ship.GetSettings())
+    , time(time)
+    , mass(ship.GetMass())
+    , massRatio(ship.PhysicalObject::GetMass() > 0 ? mass / ship.PhysicalObject::GetMass() : 1)
+    , rests(ship.HasCollidable())
+    , orbitalWorks(space.spaceFactor > 0.000001f)
+    , bank(N5mQuaternion().SetAxisAngle({0, 0, 1}, ship.bankAngle)) {}
+
+void DynamicShip::ArcadeStep::Run() {
+    ship.StepAfterburner(time, IsBurning());
+    DriveAhead();
+    DriveVertically();
+    DriveSideways();
+    Push();
+    Steer();
+    Bank();
+    Turn();
+    Stall();
+    Fall();
+    DampTurning();
+    StayLevel();
+    TellEngineStates();
+    ship.accumulatedVelocity += space.extraAcceleration * time;
+    ship.SetForce(ship.GetForce() * (1 / time)); // the solver makes exactly these speeds of it
+    ship.SetVelocity(ship.accumulatedVelocity);
+}
+
+// ---- Straight motion
+
+void DynamicShip::ArcadeStep::Push() {
+    const auto speed = [this](int channel) { return ship.engines[channel].current; };
+    const float density = space.airDensity;
+    const float afterburner = 1 + ship.afterburnerLevel * (1 - 0.5f * density);
+    // In air, lift is for leaving the ground, not for climbing.
+    const float lift = density > 0.01f ? std::max(1 - ship.altitude / 30, 0.0f) : 1;
+    const N5mVector velocity{
+        speed(EngineRight) - speed(EngineLeft), speed(EngineUp) * lift - speed(EngineDown),
+        speed(FwdPlanetary) * afterburner * (1 - 0.25f * density) * GetPlayerProximityBrake() +
+            speed(FwdOrbital)};
+    ship.AddBodyForceAtPoint(velocity * mass, {});
+}
+
+bool DynamicShip::ArcadeStep::IsBurning() const {
+    return ship.IsAfterburnerWorking() && ship.engines[FwdOrbital].current < 0.01f;
+}
+
+// Others slow down near the player when they fly across his way, so that he has a chance to see them.
+float DynamicShip::ArcadeStep::GetPlayerProximityBrake() const {
+    constexpr double reach = 3000;
+    if (ship.IsPlayer() || !ship.playerProximityBrake)
+        return 1;
+    const DynamicShip* player = FindPlayerDynamicShip();
+    const int group = ship.GetPhysicalGroup();
+    if (!player || (group != NoGroup && group == player->GetPhysicalGroup()))
+        return 1;
+    const TVector<double> way = ship.GetPosition() - player->GetPosition();
+    const float distance = static_cast<float>(way.Length() / reach);
+    if (distance >= 1)
+        return 1;
+    const N5mVector ahead = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    const float along = std::abs(ahead.DotWith(WithLength(way.ToFloat(), 1)));
+    return (distance + along * (1 - distance)) * 0.9f + 0.1f;
+}
+
+// ---- Turning
+
+bool DynamicShip::ArcadeStep::SteerAxis(Engine& positive, Engine& negative, float input) const {
+    if (!positive.working || !negative.working)
+        return false;
+    const bool isAllowed = ship.steeringAllowed && !rests;
+    const bool isActive = isAllowed && (std::abs(input) > 0.001f || positive.on || negative.on);
+    const auto follow = [&](Engine& engine, float part) {
+        const float target = !isActive   ? 0
+                             : engine.on ? engine.maximum
+                                         : std::max(part, 0.0f) * engine.maximum;
+        engine.MoveTo(target, Change(engine));
+    };
+    follow(positive, input);
+    follow(negative, -input);
+    return isActive;
+}
+
+void DynamicShip::ArcadeStep::Steer() {
+    Engine* const engines = ship.engines;
+    const bool yaws = SteerAxis(engines[YawRight], engines[YawLeft], ship.steering.x);
+    SteerAxis(engines[PitchDown], engines[PitchUp], ship.steering.y);
+    const bool rolls = SteerAxis(engines[RollRight], engines[RollLeft], ship.steering.z);
+    turns = yaws || rolls;
+}
+
+void DynamicShip::ArcadeStep::Bank() {
+    const float air = 2 * std::min(space.airDensity, 0.5f);
+    const float power = (1 - air) * settings.rollPower + air * settings.rollAtmospherePower;
+    const float turn = ship.engines[YawRight].GetThrustFraction() -
+                       ship.engines[YawLeft].GetThrustFraction() + ship.smoothedTurnInput;
+    const float wanted = turn * GetTurnStrength() * power;
+    const float kept = KeptOfFrame(std::abs(ship.bankAngle) < std::abs(wanted) ? 0.995f : 0.99f, time);
+    const float curve = std::min(space.airDensity / 0.75f, 1.0f);
+    const float target = std::copysign(std::pow(std::abs(wanted), 1 - curve + 0.47687f * curve), wanted);
+    ship.bankAngle = (1 - kept) * target + kept * ship.bankAngle;
+}
+
+// A banked ship turns as if it stood upright: its nose stays on the horizon.
+void DynamicShip::ArcadeStep::Turn() {
+    if (rests)
+        return;
+    const auto strength = [this](int channel) { return ship.engines[channel].current; };
+    const float right = ship.bankAngle > -0.1f ? strength(YawRight) : 0;
+    const float left = ship.bankAngle < 0.1f ? strength(YawLeft) : 0;
+    const N5mVector upright{strength(PitchDown) - strength(PitchUp), right - left, 0};
+    const N5mVector roll{0, 0, strength(RollLeft) - strength(RollRight)};
+    ship.AddTorque((ToWorld(bank, upright) + roll) * (2 * mass * GetTurnStrength()));
+}
+
+void DynamicShip::ArcadeStep::DampTurning() {
+    const float friction = ship.preciseTurning ? 200 : ship.GetTurnFriction();
+    ship.AddTorque(ship.GetAngularVelocity() * (-friction * mass));
+}
+
+N5mVector DynamicShip::ArcadeStep::ToUnbanked(const N5mVector& inWorld) const {
+    return ToBody(bank, ToBody(ship.GetOrientation(), inWorld));
+}
+
+void DynamicShip::ArcadeStep::StayLevel() {
+    if (rests)
+        return;
+    if (ship.nearSurface && movesVertically && (ship.physicsFlags & HoldLevel || ship.holdLevelRequest)) {
+        const N5mVector tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
+        ship.AddTorque(tilt * (-150 * mass));
+        return;
+    }
+    const bool helps = ship.physicsFlags & (LevelWings | LevelWingsInAir) && !ship.autoLevelSuppressed;
+    const bool isComputer = ship.IsComputerControlled();
+    if (turns || !helps || (std::abs(ship.bankAngle) >= 0.01f && !isComputer))
+        return;
+    const float gain = ship.physicsFlags & LevelWings ? 1 : std::clamp(space.airDensity * 10 - 2, 0.0f, 1.0f);
+    const float roll = ship.GetLevellingRoll(ToUnbanked(ship.GetLocalUp()));
+    ship.AddTorque({0, 0, (isComputer ? 90 : 790) * gain * roll * mass});
+}
+
+// ---- Falling
+
+// A ship that goes down without thrust drops its nose and shakes.
+void DynamicShip::ArcadeStep::Stall() {
+    ship.stallAmount = 0;
+    if (movesVertically)
+        return;
+    const float thrust =
+        ship.engines[FwdPlanetary].GetThrustFraction() + 10 * ship.engines[FwdOrbital].GetThrustFraction();
+    const float idle = 1 - std::min(thrust * 10, 1.0f);
+    if (idle < 0.99f)
+        ship.driftVelocity =
+            WithLength(space.gravity, ship.driftVelocity.Length() * KeptOfTwentieth(0.9f, time));
+    const N5mVector up = ship.GetUpVector();
+    const N5mVector velocity = ship.GetVelocity() + ship.extraVelocity;
+    const float fall = std::clamp(-velocity.DotWith(up) / 30, 0.0f, 1.0f);
+    ship.stallAmount = fall * std::min(0.1f * ship.driftVelocity.Length(), 1.0f) * idle *
+                       (1 - std::min(ship.extraVelocity.LengthSquared(), 1.0f));
+
+    const float strength = mass * ship.stallAmount;
+    const float speed = std::clamp(ship.GetSpeed() - 50, 0.0f, 50.0f);
+    const float shake = static_cast<float>(std::sin(ship.game.clock.gameTime));
+    ship.AddTorque(Cross(ToUnbanked(up), {0, 0, 1}) * (20 * speed * strength));
+    ship.AddTorque({-50 * strength * shake, 0, 0});
+}
+
+void DynamicShip::ArcadeStep::Fall() {
+    if (rests) { // else it would start with the speed of a long fall
+        ship.driftVelocity = {};
+        return;
+    }
+    const float before = ship.driftVelocity.Length();
+    const float fastest = 12 * space.gravity.Length();
+    const float speed = movesVertically ? KeptOfTwentieth(0.9f, time) * before
+                                        : fastest - KeptOfTwentieth(0.994f, time) * (fastest - before);
+    ship.driftVelocity = WithLength(space.gravity, speed);
+    ship.AddWorldForceAtPoint(ship.driftVelocity * mass, {});
+}
+
+// ---- What others see of the engines
+
+void DynamicShip::ArcadeStep::TellEngineStates() {
+    const Engine& orbital = ship.engines[FwdOrbital];
+    const bool runs = orbital.current > 0.01f || orbital.delay < 0.001f;
+    ship.SetEngineStates(runs ? 1 + orbital.GetThrustFraction()
+                              : std::min(orbital.delayTimer / orbital.delay, 0.9999f));
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "objects/flight/dynamic_ship.h"
+
+// One sub-step of the arcade mode. Straight motion is a sum of speeds, turning comes from torques.
+class DynamicShip::ArcadeStep {
+public:
+    ArcadeStep(DynamicShip& ship, float time);
+    void Run();
+
+private:
+    // ---- Engines
+
+    void DriveAhead();
+    void DriveOrbital(); // these two for the player, who flies with either engine
+    void StartOrbital();
+    void DriveOrbitalBeside();
+    void DrivePlanetary(float limit);
+    void DriveVertically();
+    void DriveSideways();
+    float GetDownLimit() const;
+    void HandBackToPlanetary();
+    void ShowBraking(Engine& engine) const;
+    void StopBraking(Engine& engine) const;
+    float Change(const Engine& engine) const { return engine.Change(time / massRatio); }
+
+    // ---- Motion
+
+    void Push();
+    float GetPlayerProximityBrake() const;
+    bool IsBurning() const; // the afterburner
+    float GetTurnStrength() const { return (IsBurning() ? 0.3f : 1.0f) * ship.turnPower; }
+    void Steer();
+    bool SteerAxis(Engine& positive, Engine& negative, float input) const;
+    void Bank();
+    void Turn();
+    void Stall();
+    void Fall();
+    void DampTurning();
+    void StayLevel();
+    void TellEngineStates();
+    N5mVector ToUnbanked(const N5mVector& inWorld) const;
+
+    DynamicShip& ship;
+    const FlightEnvironment& space;
+    const FlightSettings& settings;
+    const float time;
+    const float mass;
+    const float massRatio; // a loaded ship's channels follow more slowly
+    const bool rests;
+    const bool orbitalWorks;  // there is room for its engine
+    const N5mQuaternion bank; // turns vectors of the ship without its bank into those of its body
+    bool movesVertically = false;
+    bool turns = false;
+};

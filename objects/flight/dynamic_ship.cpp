@@ -1,0 +1,293 @@
+#include "objects/flight/dynamic_ship.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "objects/flight/arcade_step.h"
+#include "objects/flight/ship_prototype.h"
+#include "objects/flight/simulator_step.h"
+#include "objects/physics/body_frame.h"
+#include "world/ship.h"
+
+namespace {
+
+// Before the ship's type is known.
+constexpr ShipEngine DefaultEngine(int channel) {
+    constexpr float maxima[] = {100, 10000, 100, 10000, 1, 1, 1, 1, 1, 1, 30, 30, 30, 30};
+    constexpr float accelerations[] = {3, 10, 3, 10, 1, 1, 1, 1, 1, 1, 5, 5, 1, 1};
+    ShipEngine engine;
+    engine.maximum = maxima[channel];
+    engine.acceleration = accelerations[channel];
+    return engine;
+}
+
+} // namespace
+
+DynamicShip::DynamicShip(GameApp& game)
+    : PhysicalObject(game, "Ship", 100) {
+    for (int channel = 0; channel < EngineChannelCount; ++channel)
+        engines[channel] = DefaultEngine(channel);
+    SetMass(10000);
+    SetSphereInertia(20);
+    SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, M_PI / 2));
+}
+
+DynamicShip::~DynamicShip() { Unload(); }
+
+DynamicShip* FindPlayerDynamicShip() {
+    for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
+        if (ship->IsPlayer())
+            return ship;
+    return nullptr;
+}
+
+N5mVector DynamicShip::GetLocalUp() const {
+    TVector<double> up;
+    return TVector<double>::GetNormalized(up, GetPosition()).ToFloat();
+}
+
+// ---- The record
+
+void DynamicShip::InitFromDescription(dmLocationObject* record) {
+    if (!IsPlayer()) {
+        physicsMode = PhysicsMode::Arcade;
+        physicsFlags = ComputerControlledFlags;
+    }
+    PhysicalObject::InitFromDescription(record);
+    const auto* ship = dynamic_cast<const dmShip*>(record);
+    if (!ship)
+        return;
+    SetVelocity(ship->LinearVelocity);
+    SetAngularVelocity(ship->AngularVelocity);
+    for (int channel = 0; channel < EngineChannelCount; ++channel) {
+        const float fraction = ship->Engines[channel];
+        engines[channel].current = fraction > 0 ? std::min(fraction, 1.0f) * engines[channel].maximum : 0;
+    }
+}
+
+void DynamicShip::SaveState(dmLocationObject& record) {
+    PhysicalObject::SaveState(record);
+    auto* ship = dynamic_cast<dmShip*>(&record);
+    if (!ship || !IsLoaded() || !GetShipPrototype())
+        return;
+    ship->LinearVelocity = GetVelocity();
+    ship->AngularVelocity = GetAngularVelocity();
+    for (int channel = 0; channel < EngineChannelCount; ++channel)
+        ship->Engines[channel] = engines[channel].GetThrustFraction();
+}
+
+// ---- The type
+
+std::unique_ptr<StaticObject::Prototype> DynamicShip::CreatePrototype(const N5String& file) {
+    return std::make_unique<Prototype>(file);
+}
+
+DynamicShip::Prototype* DynamicShip::GetShipPrototype() const {
+    return dynamic_cast<Prototype*>(GetPrototype());
+}
+
+void DynamicShip::InitFromPrototype(StaticObject::Prototype*) {
+    const Prototype* type = GetShipPrototype();
+    if (!type)
+        return;
+    GetCollisionPoints() = type->collisionPoints;
+    SetDimensions(type->dimensions);
+    afterburnerAvailable = true;
+    afterburnerLevel = 0;
+    SetupFlightModel();
+
+    N5mVector filter{1, 1, 1};
+    IniGetVector(filter, game.settingsPath, "Ship", "ArcadeFilter");
+    velocityFilter = {filter.x * type->velocityFilter.x, filter.y * type->velocityFilter.y,
+                      filter.z * type->velocityFilter.z};
+}
+
+const FlightSettings& DynamicShip::GetSettings() const {
+    static const FlightSettings none;
+    const Prototype* type = GetShipPrototype();
+    if (!type)
+        return none;
+    if (physicsMode == PhysicsMode::Simulator)
+        return type->simulator;
+    return IsPlayer() ? type->arcadePlayer : type->arcade;
+}
+
+void DynamicShip::SetupFlightModel() {
+    turnAssistant = TurnAssistant::Idle;
+    if (!GetShipPrototype())
+        return;
+    const FlightSettings& settings = GetSettings();
+    N5mMatrix inverse;
+    SetMass(settings.mass);
+    SetInertia(settings.inertia, N5mMatrix::Inverse(inverse, settings.inertia));
+    for (int channel = 0; channel < EngineChannelCount; ++channel) {
+        const EngineSettings& from = settings.engines[channel];
+        Engine& engine = engines[channel];
+        engine.current = engine.GetThrustFraction() * from.maximum;
+        engine.maximum = engine.baseMaximum = from.maximum;
+        engine.acceleration = from.acceleration;
+        engine.delay = from.delay;
+        engine.fuelUse = from.fuelUse;
+    }
+}
+
+void DynamicShip::SetPhysicsMode(PhysicsMode mode) {
+    if (!IsPlayer())
+        return;
+    WaitForLoad(); // which sets the flight model up, too
+    physicsMode = mode;
+    SetupFlightModel();
+}
+
+void DynamicShip::SetPhysicsFlags(std::uint8_t flags) {
+    if (IsPlayer())
+        physicsFlags = flags;
+}
+
+float DynamicShip::GetTurnFriction() const {
+    const Prototype* type = GetShipPrototype();
+    if (!type)
+        return FlightSettings().turnFriction;
+    return IsPlayer() ? type->arcadePlayer.turnFriction : type->arcade.turnFriction;
+}
+
+// ---- Engines and steering
+
+void DynamicShip::SetSteeringInput(float yaw, float pitch, float roll) {
+    previousSteering = steering;
+    steering = {std::clamp(yaw, -1.0f, 1.0f), std::clamp(pitch, -1.0f, 1.0f), roll};
+}
+
+void DynamicShip::StartPowerDrop(float duration, float rate) {
+    powerDropTimer = duration;
+    powerDropRate = rate;
+}
+
+float DynamicShip::GetAfterburnerMaximum() const {
+    const dmLocationObject* record = GetDescription();
+    return GetSettings().afterburnerMultiplier * (record && record->HasSuperBooster() ? 1.5f : 1.0f);
+}
+
+void DynamicShip::StepAfterburner(float time, bool burns) {
+    const FlightSettings& settings = GetSettings();
+    const float maximum = GetAfterburnerMaximum();
+    const float change = settings.afterburnerTime > 0
+                             ? time / settings.afterburnerTime * settings.afterburnerMultiplier
+                             : maximum;
+    afterburnerLevel =
+        burns ? std::min(afterburnerLevel + change, maximum) : std::max(afterburnerLevel - change, 0.0f);
+}
+
+void DynamicShip::SetEngineStates(float orbital) {
+    forwardFraction = engines[FwdPlanetary].GetThrustFraction();
+    const bool ignites = orbitalEngineState < 1 && orbital >= 1;
+    orbitalEngineState = orbital;
+    if (ignites)
+        OnOrbitalEngineIgnited();
+}
+
+bool DynamicShip::IsThinAirOrSlow() const {
+    return environment.airDensity < 0.1f || ToBody(GetOrientation(), GetVelocity()).z < 10;
+}
+
+float DynamicShip::GetLevellingRoll(const N5mVector& up) const {
+    const float steep = (std::max(std::abs(up.z), 0.9f) - 0.9f) * 10;
+    N5mVector across;
+    NormalizeFloatVector(across, {up.x, up.y, 0});
+    const float tilt = (1 - std::max(across.y, 0.5f)) * 2;
+    const float speed = std::min(GetSpeed(), 30.0f) / 30;
+    const float roll = std::max(std::pow(std::abs(1 - steep) * tilt * speed, 0.3f), 0.001f) - 0.001f;
+    return across.x > 0 ? -roll : roll;
+}
+
+// ---- The frame
+
+void DynamicShip::Update() {
+    PhysicalObject::Update();
+    const float time = game.clock.frameTime;
+    const float kept = std::pow(0.99f, time * 250);
+    smoothedTurnInput = (1 - kept) * turnInput + kept * smoothedTurnInput;
+    powerDropTimer -= time;
+    powerDropFactor = powerDropTimer <= 0 ? 1 : std::max(0.0f, powerDropFactor - powerDropRate * time);
+}
+
+bool DynamicShip::UpdateControls(float time) {
+    if (!IsLoaded())
+        return false;
+    for (Engine& engine : engines)
+        engine.on |= engine.request;
+    if (HasCollidable())
+        extraVelocity = {};
+    if (physicsMode == PhysicsMode::Arcade) {
+        bankRotation = -bankAngle;
+        extraVelocity *= std::pow(0.9f, time * 250);
+    } else { // has only one velocity: what comes from impacts meets the air, too
+        SetVelocity(GetVelocity() + extraVelocity);
+        extraVelocity = {};
+    }
+    if (GetPhysicalGroup() == NoGroup)
+        return false;
+    const DynamicShip* player = FindPlayerDynamicShip();
+    return player && player->GetPhysicalGroup() == GetPhysicalGroup();
+}
+
+void DynamicShip::UpdateSprings(float step) {
+    if (!IsLoaded())
+        return;
+    PhysicalObject::UpdateSprings(step);
+    if (previousPositionValid)
+        CheckCrossings(previousPosition);
+    previousPositionValid = true;
+    previousPosition = GetPosition();
+    if (physicsMode == PhysicsMode::Arcade)
+        ArcadeStep(*this, step).Run();
+    else
+        SimulatorStep(*this).Run();
+}
+
+void DynamicShip::ResetControls(float time) {
+    if (!IsLoaded())
+        return;
+    for (Engine& engine : engines)
+        engine.on = false;
+    if (physicsMode == PhysicsMode::Arcade) {
+        bankRotation += bankAngle;
+        preciseTurning = false;
+        holdLevelRequest = false;
+    } else if (physicsFlags & FilterVelocity) {
+        const N5mVector velocity = ToBody(GetOrientation(), GetVelocity());
+        const auto keep = [time](float filter) { return std::pow(filter, 20 * time); };
+        SetVelocity(ToWorld(GetOrientation(),
+                            {velocity.x * keep(velocityFilter.x), velocity.y * keep(velocityFilter.y),
+                             velocity.z * keep(velocityFilter.z)}));
+    }
+}
+
+// ---- For the solver
+
+void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange) {
+    SetAngularVelocity(GetAngularVelocity() + angularVelocityChange);
+    extraVelocity += velocityChange;
+}
+
+N5mVector DynamicShip::GetExtraRotation() const {
+    if (physicsMode == PhysicsMode::Arcade)
+        return {0, 0, -bankRotation};
+    return PhysicalObject::GetExtraRotation();
+}
+
+bool DynamicShip::IsMoving() const {
+    return std::ranges::any_of(engines, [](const Engine& engine) { return engine.current > 0.01f; });
+}
+
+bool DynamicShip::IsAlmostStill() const {
+    const bool falls = environment.gravity.LengthSquared() > 1;
+    if (falls && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < 0.866f)
+        return false; // it lies on its side
+    return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f;
+}
+
+void DynamicShip::OnCollidableChanged() {
+    if (HasCollidable())
+        for (Engine& engine : engines)
+            engine.current = 0;
+}

@@ -1,0 +1,204 @@
+#pragma once
+
+#include "objects/flight/engine.h"
+#include "objects/flight/flight_settings.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physical_object.h"
+#include "objects/physics_settings.h"
+
+// What the space around a ship does to it. The ship's subsystem fills it every frame.
+struct FlightEnvironment {
+    N5mVector airResistance; // the density times the drag coefficients
+    N5mVector gravity;       // metres per second, per second
+    N5mVector dragCoefficients{0.05f, 0.05f, 0.25f};
+    float bodyRadius = 0; // metres
+    float airDensity = 0; // 0 to 1
+    float atmosphereFactor = 0;
+    float spaceFactor = 1;       // what the orbital engine may give: 1 in open space, less near a planet
+    N5mVector extraAcceleration; // adds up to a velocity of its own, in the arcade mode
+};
+
+// A ship that flies: pilots, tasks and scripts switch 14 engine channels, and one of two flight models makes
+// motion of them, called by the physics solver.
+//
+//   arcade     The channels hold speeds. The ship goes where its nose points, banks in its turns by itself
+//   and
+//              keeps its speed until it is changed. All ships but the player's always fly like this.
+//   simulator  The channels hold forces. Gravity, lift and drag act, and the ship drifts in space.
+//
+// A body's axes are X right, Y up and Z forward.
+class DynamicShip : public PhysicalObject, public Collidable, public AllCollection<DynamicShip> {
+public:
+    class Prototype;
+    using Engine = ShipEngine;
+
+    explicit DynamicShip(GameApp& game);
+    ~DynamicShip() override;
+
+    virtual bool IsPlayer() const { return false; }
+    virtual bool IsComputerControlled() const { return !IsPlayer(); }
+    virtual N5mVector GetLocalUp() const; // away from the location's centre
+
+    // ---- Engines
+
+    Engine& GetEngine(int channel) { return engines[channel]; }
+    const Engine& GetEngine(int channel) const { return engines[channel]; }
+    void SetEngineOn(int channel, bool on) { engines[channel].on = on; }        // for this frame
+    void RequestEngine(int channel, bool on) { engines[channel].request = on; } // until it is taken back
+    FlightEnvironment& GetExtraEngine() { return environment; }
+
+    // An afterburner works as long as it has charge, which the ship's subsystem looks after.
+    virtual void SetAfterburner(bool on) { afterburnerOn = on; }
+    bool IsAfterburnerOn() const { return afterburnerOn; }
+    bool IsAfterburnerWorking() const {
+        return afterburnerAvailable && afterburnerOn && afterburnerCharge > 0;
+    }
+    float GetAfterburnerMaximum() const;
+    bool afterburnerAvailable = false;
+    float afterburnerCharge = 1;
+    float afterburnerLevel = 0; // 0 to the maximum
+
+    // Lets the orbital engine lose power: the rate per second, for a time.
+    void StartPowerDrop(float duration, float rate);
+    virtual void OnOrbitalEngineIgnited() {}
+
+    // What scripts want to be seen and heard of the engines.
+    void SetPhotonThrust(float thrust) { photonThrust = std::clamp(1 + thrust, 1.0f, 2.0f); }
+    void SetPlanetaryThrust(float thrust) { planetaryThrust = std::clamp(thrust, 0.0f, 1.0f); }
+    float photonThrust = 0;
+    float planetaryThrust = 0;
+
+    // ---- Steering
+
+    // Yaw right, pitch down and roll right are positive. The first two reach from -1 to 1.
+    void SetSteeringInput(float yaw, float pitch, float roll);
+    const N5mVector& GetSteeringInput() const { return steering; }
+    const N5mVector& GetPreviousSteeringInput() const { return previousSteering; }
+    void SetTurnInput(float turn) { turnInput = std::clamp(40 * turn, -1.0f, 1.0f); } // banks the ship
+
+    bool steeringAllowed = true;
+    float turnPower = 1;              // of turning and banking
+    bool limitToBaseMaximum = false;  // computer-controlled ships ignore the damage of their forward engine
+    bool autoLevelSuppressed = false; // the ship doesn't level its wings by itself
+    bool holdLevelRequest = false;    // for a frame: stay upright while going up or down
+    bool preciseTurning = false;      // for a frame: a task turns the ship, which stops turning at once
+    void SetLandingMode(bool on) { landingMode = on; } // slows down towards what it lands on
+    void SetPlayerProximityBrake(bool on) { playerProximityBrake = on; } // slow ships pass the player slowly
+
+    // ---- What the flight says
+
+    float altitude = 0;      // metres above the surface, set by the ship's subsystem; 1000 without a surface
+    bool nearSurface = true; // set with it
+    bool IsThinAirOrSlow() const;
+    float GetTurnFriction() const;
+    float GetStallAmount() const { return stallAmount; }               // 0 to 1
+    float GetOrbitalEngineState() const { return orbitalEngineState; } // below 1 it starts; 1 + its fraction
+    float GetForwardFraction() const { return forwardFraction; }
+    float GetBank() const { return -bankAngle; } // radians, right is negative
+    float GetLift(float angle) const { return FindLiftDrag(GetLiftDragTable(), angle).lift; }
+    float GetDrag(float angle) const { return FindLiftDrag(GetLiftDragTable(), angle).drag; }
+
+    // ---- The flight model. Only the player's ship changes it.
+
+    PhysicsMode GetPhysicsMode() const { return physicsMode; }
+    std::uint8_t GetPhysicsFlags() const { return physicsFlags; }
+    virtual void SetPhysicsMode(PhysicsMode mode);
+    virtual void SetPhysicsFlags(std::uint8_t flags);
+    virtual void SetupFlightModel(); // takes over what the type says for the mode; the throttles stay
+
+    // ---- For others
+
+    virtual void CheckCrossings(const TVector<double>& /*previousPosition*/) {} // in each sub-step
+    virtual bool SkipInAvoidance() const { return false; }
+
+    void Update() override;
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveState(dmLocationObject& record) override;
+
+    void Instantiate() override;
+    void RemoveFromScene() override;
+    N5tScene* GetSceneNode() override;
+
+    bool UpdateControls(float time) override;
+    void UpdateSprings(float step) override;
+    void ResetControls(float time) override;
+    void ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange) override;
+    N5mVector GetExtraVelocity() const override { return extraVelocity; }
+    N5mVector GetExtraRotation() const override;
+    bool IsMoving() const override;
+    bool IsAlmostStill() const override;
+    void OnCollidableChanged() override;
+
+    bool CollidesWith(PhysicalObject& object) override;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
+
+protected:
+    std::unique_ptr<StaticObject::Prototype> CreatePrototype(const N5String& file) override;
+    void InitFromPrototype(StaticObject::Prototype* prototype) override;
+    void AddToScene(StaticObject::Prototype* prototype) override;
+
+    Prototype* GetShipPrototype() const; // null when its file could not be read
+    float GetPowerDropFactor() const { return powerDropFactor; }
+    void StepAfterburner(float time, bool burns);
+    void SetEngineStates(float orbital); // the forward one stands in its channel
+    // Which way and how hard a ship rolls to get level: positive is left. Up is given in its own frame.
+    float GetLevellingRoll(const N5mVector& up) const;
+
+    // ---- What the simulator's controls hand to its force step
+
+    float simulatorForces[EngineChannelCount] = {};
+    float torqueBlend = 0; // how much of the air's pitching torque is left out
+
+    enum class TurnAssistant { Idle, Turning, RollingOut };
+    TurnAssistant turnAssistant = TurnAssistant::Idle;
+    N5mQuaternion turnStart; // the orientation at the start of a turn
+
+private:
+    class ArcadeStep;
+    class SimulatorStep;
+
+    const FlightSettings& GetSettings() const;
+    const TArray<LiftDragData>& GetLiftDragTable() const { return GetSettings().liftDrag; }
+    void ShowModel();
+    bool GetBoundingSphere(TVector<double>& centre, double& radius) const; // false without a model
+
+    Engine engines[EngineChannelCount];
+    FlightEnvironment environment;
+    PhysicsMode physicsMode = GetGlobalPhysicsMode();
+    std::uint8_t physicsFlags = GetGlobalPhysicsFlags();
+
+    N5mVector steering; // yaw, pitch, roll
+    N5mVector previousSteering;
+    float turnInput = 0;
+    float smoothedTurnInput = 0;
+
+    bool afterburnerOn = false;
+    bool landingMode = false;
+    bool playerProximityBrake = true;
+    float powerDropFactor = 1; // of what the orbital engine can give
+    float powerDropRate = 0;
+    float powerDropTimer = 0;
+
+    // The solver adds this velocity, which comes from impacts, to the one of the flight model.
+    N5mVector extraVelocity;
+    N5mVector velocityFilter{1, 1, 1};
+    TVector<double> previousPosition;
+    bool previousPositionValid = false;
+
+    // ---- Of the arcade mode
+
+    float bankAngle = 0;     // radians, positive to the right
+    float bankRotation = 0;  // its change in this frame
+    N5mVector driftVelocity; // the fall along gravity
+    N5mVector accumulatedVelocity;
+
+    float stallAmount = 0;
+    float orbitalEngineState = 0;
+    float forwardFraction = 0;
+
+    Prototype* sceneOwner = nullptr; // whose model it shows; held
+};
+
+DynamicShip* FindPlayerDynamicShip();

@@ -1,0 +1,51 @@
+#include "objects/flight/ship_prototype.h"
+
+#include "engine/core/ini_cache.h"
+#include "engine/render/material.h"
+#include "objects/object_loading.h"
+#include "platform/files.h"
+
+DynamicShip::Prototype::Prototype(const N5String& file)
+    : StaticObject::Prototype(file)
+    , folder(GetPathFolder(file)) {
+    const auto in = [this](std::string_view name) { return N5String(folder).Append(name); };
+    N5String name;
+    IniGetN5String(name, file, "Ship", "Model");
+    modelPath = in(name);
+    if (IniGetN5String(name, file, "Ship", "LowRes") && !name.IsEmpty())
+        lowDetailPath = in(name);
+
+    N5mVector point;
+    while (IniGetVector(point, file, "Ship", "Point" + std::to_string(collisionPoints.Count())))
+        collisionPoints.Add(point);
+    IniGetVector(dimensions, file, "Ship", "Dimentions");
+
+    arcade.Read(in("arcade.ini"));
+    arcadePlayer = arcade;
+    if (const N5String own = in("arcade-player.ini"); FileExists(own))
+        arcadePlayer.Read(own);
+
+    const N5String simulated = in("simulator.ini");
+    simulator.Read(simulated);
+    IniGetFloat(planeTurnPower, simulated, "Ship", "PlaneTurnPower");
+    IniGetVector(dragPoint, simulated, "Ship", "DragPoint");
+    IniGetVector(liftPoint, simulated, "Ship", "LiftPoint");
+    IniGetVector(velocityFilter, in("physics.ini"), "Ship", "SimArcadeFilter");
+}
+
+DynamicShip::Prototype::~Prototype() {
+    delete scene;
+    delete lowDetailScene;
+}
+
+void DynamicShip::Prototype::OpenScenes() {
+    if (!lowDetailScene && !lowDetailPath.IsEmpty())
+        lowDetailScene = new N5tScene(lowDetailPath.CharPtr(), 0);
+    if (!scene) // the last, because the main thread shows both as soon as there is this one
+        scene = new N5tScene(modelPath.CharPtr(), OpenCompressed);
+}
+
+void DynamicShip::Prototype::RemoveSceneUser() {
+    if (--sceneUsers == 0)
+        delete scene.exchange(nullptr);
+}

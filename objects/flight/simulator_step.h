@@ -1,0 +1,21 @@
+#pragma once
+
+#include "objects/flight/dynamic_ship.h"
+
+// One sub-step of the simulator mode: what the engines and the air do to the ship.
+class DynamicShip::SimulatorStep {
+public:
+    explicit SimulatorStep(DynamicShip& ship);
+    void Run();
+
+private:
+    void Push();
+    void Fly();
+    void Turn();
+    void DampTurning();
+
+    DynamicShip& ship;
+    const FlightEnvironment& space;
+    const float air;
+    float lift = 0; // newtons per square metre
+};
