@@ -34,15 +34,17 @@ public:
 
     // Lays a colour over a pixel. Places outside are left alone.
     void Blend(int x, int y, const Colour& colour);
-    Colour& At(int x, int y) {
-        return pixels[static_cast<std::size_t>(y) * static_cast<std::size_t>(width) +
-                      static_cast<std::size_t>(x)];
-    }
+    Colour& At(int x, int y) { return pixels[Index(x, y)]; }
+    const Colour& At(int x, int y) const { return pixels[Index(x, y)]; }
 
     std::string TgaFile() const;
 
     const int width, height;
 
 private:
+    std::size_t Index(int x, int y) const {
+        return static_cast<std::size_t>(y) * static_cast<std::size_t>(width) + static_cast<std::size_t>(x);
+    }
+
     std::vector<Colour> pixels;
 };

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "content/make/lettering.h"
+#include "content/make/menu_pictures.h"
+
+// What is seen before the menu: the picture of the start, the cards of publisher, studio and game, and the
+// picture behind the bar while a game loads. All of them show the menu's sky.
+
+void MakeStartPicture(const std::string& fontFile, const Canvas& sky, const Path& file);
+void MakeLoadingPicture(const std::string& fontFile, const Canvas& sky, const Path& file);
+
+void MakeFirstCard(const std::string& fontFile, const Canvas& sky, const Path& file);
+void MakeSecondCard(const std::string& fontFile, const Canvas& sky, const Path& file);
+void MakeTitleCard(const std::string& fontFile, const Canvas& sky, const Path& file);
