@@ -1,5 +1,6 @@
 #include "app/entry.h"
 
+#include "app/command_line.h"
 #include "app/game_app.h"
 #include "app/input/input_system.h"
 #include "app/main_window.h"
@@ -12,12 +13,10 @@
 #include "engine/core/text.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
-#include "mainmenu/menu.h"
 #include "platform/files.h"
 #include "platform/system.h"
 
 #include <optional>
-#include <strings.h>
 
 namespace {
 
@@ -68,10 +67,11 @@ bool FindContent() {
     return true;
 }
 
-bool CheckBehindSplash() {
-    const SplashWindow splash("Resources/StartImage.bmp", "DEMO 0.12");
+// Nothing stands above the splash, so what the check has to say comes first.
+bool CheckAndShowSplash() {
     if (!SystemCheck())
         return false;
+    const SplashWindow splash("Resources/StartImage.bmp", "DEMO 0.12");
     SleepMilliseconds(2000);
     return true;
 }
@@ -118,19 +118,10 @@ std::optional<int> PlayIntro(Window& window) {
 
 // ---- The game
 
-void ReadCommandLine(GameApp& game, const std::string& line) {
-    if (strcasecmp(line.c_str(), "recordfilm") == 0)
-        game.recordFilm = true;
-    if (!game.menu)
-        return;
-    if (strcasecmp(line.c_str(), "planet") == 0)
-        game.menu->loadPageMode = Menu::PlanetTest;
-    const std::size_t load = line.find("load");
-    if (load == line.npos)
-        return;
-    constexpr std::size_t wordAndBlank = 5;
-    game.menu->loadPageMode = Menu::StartSave;
-    game.menu->saveToStart = line.substr(std::min(load + wordAndBlank, line.size()));
+void Follow(const CommandLine& wishes, GameApp& game) {
+    game.recordFilm = wishes.recordFilm;
+    game.menu->loadPageMode = wishes.loadPageMode;
+    game.menu->saveToStart = wishes.saveToStart;
 }
 
 // Messages first; a frame whenever none waits. Returns the exit code.
@@ -155,7 +146,7 @@ int RunFrames(GameApp& game, Window& window, const std::function<void()>& afterF
 int RunGame(Window& window, const std::string& commandLine, const std::function<void()>& afterFrame) {
     GameApp game(window);
     game.inputSystem->Acquire();
-    ReadCommandLine(game, commandLine);
+    Follow(CommandLine(commandLine), game);
     ShowCursor(true);
     return RunFrames(game, window, afterFrame);
 }
@@ -175,7 +166,7 @@ int RunProgram(const std::string& commandLine, const std::function<void()>& afte
     ShowCursor(false);
 
     const VideoSettings video = ReadVideoSettings();
-    if (video.fullscreen && !CheckBehindSplash())
+    if (video.fullscreen && !CheckAndShowSplash())
         return CouldNotStart;
     Window window("The Skyrnfall", video.width, video.height, video.fullscreen, MainWindowProc);
     std::optional<N5sSystem> sounds; // made after the device, and still there when that goes

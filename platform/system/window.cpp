@@ -82,6 +82,11 @@ Window::Window(const std::string& title, int width, int height, bool fullscreen,
     if (!StartVideo())
         return;
     std::uint32_t mode = fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
+    // Without a window manager nobody else would make it as large as the screen.
+    if (SDL_DisplayMode desktop; fullscreen && SDL_GetDesktopDisplayMode(0, &desktop) == 0) {
+        width = desktop.w;
+        height = desktop.h;
+    }
     for (std::uint32_t flags : {mode | SDL_WINDOW_OPENGL, mode}) {
         int centre = SDL_WINDOWPOS_CENTERED;
         handle = SDL_CreateWindow(TextToUtf8(title).c_str(), centre, centre, width, height, flags);

@@ -19,8 +19,12 @@ TEST(Program, IsPlayedWithMouseAndKeysAndEndsInOrder) {
             EXPECT_NEAR(N5wGetCursorPos().x, place.x, 0.3);
             EXPECT_NEAR(N5wGetCursorPos().y, place.y, 0.3);
         }
+        GameApp::Get()->QueueVideo(GAME_FOLDER "/Resources/Video/Veldhorn.avi");
+        InjectInput(InputKind::Keyboard, Player::Escape, InputPressed); // skips it
         for (; frames < 5; ++frames)
             player.Wait();
+        EXPECT_EQ(GameApp::Get()->queuedVideo, "");
+        player.PointAt(50, 50); // the menu listens again
         player.Photograph("program.png");
     });
     EXPECT_EQ(exitCode, 0);

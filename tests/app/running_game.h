@@ -50,6 +50,7 @@ struct NotedShip : ShipTarn {
     void Update() override { log.push_back("tasks"); }
     bool UsesMouseSteering() const override { return mouseSteering; }
     void StopWeapons() override { log.push_back("weapons stop"); }
+    void SetAfterburner(bool on) override { log.push_back(on ? "afterburner" : "afterburner off"); }
     void SetPointerPosition(float, float) override { log.push_back("steers"); }
     float GetOutsideZoom() const override { return zoom; }
     void RenderCockpit(const N5mMatrix&) override { log.push_back("cockpit"); }

@@ -1,0 +1,30 @@
+#include "app/main_window.h"
+
+#include "tests/app/running_game.h"
+
+TEST_F(RunningGame, RestsWhileItsWindowIsBehind) {
+    int keys = 0;
+    const auto countKeys = [](std::uint32_t type, std::int32_t, float, void* count) {
+        return type == KeyDown ? ++*static_cast<int*>(count) : 0;
+    };
+    game->inputSystem->SetEventCallback({countKeys, &keys});
+    const struct {
+        std::uintptr_t state; // active, and minimised above it
+        Log log;
+        int keys; // that arrive when one is pressed
+    } cases[] = {
+        {1, {}, 1},
+        {0, {"weapons stop", "afterburner off"}, 0},
+        {1, {}, 1},
+        {1 | 1 << 16, {"weapons stop", "afterburner off"}, 0},
+    };
+    for (const auto& now : cases) {
+        log.clear();
+        keys = 0;
+        EXPECT_TRUE(MainWindowProc({&window, WM_ACTIVATE, now.state, 0}));
+        InjectInput(InputKind::Keyboard, 30, InputPressed);
+        game->inputSystem->ReadEvents();
+        EXPECT_EQ(log, now.log) << now.state;
+        EXPECT_EQ(keys, now.keys) << now.state;
+    }
+}
