@@ -10,8 +10,8 @@ public:
     struct DrivenSkin {
         N5tAnimation* skin = nullptr; // null when the model has none of the name
         int paletteIndex = 0;         // in range when there is a skin
-        N5mMatrix meshBind;
-        N5mMatrix meshBindInverse;
+        N5mMatrix meshBind;           // from the skin at rest into the bone at rest
+        N5mMatrix meshBindInverse;    // from the model into the skin at rest
     };
 
     N5skBone(const N5String& name, const N5mMatrix& local, const std::vector<int>& paletteIndices)
@@ -24,10 +24,18 @@ public:
 
     void Draw(DWORD = 0, DrawExtra = {}) override {}
 
+    // Where the bone is now, in its parent's space: for whoever moves it or places things on it.
     N5mMatrix& GetPoseMatrix() { return pose; }
+
+    // Takes the skins of this bone and of those below it to be at rest as they stand. Scenes do so when they
+    // load a model, before anything moves.
+    void PrepareBindPose();
+    // Writes the palettes for the poses of this bone and of those below it. The parent's matrix leads into
+    // the model.
+    void UpdatePose(const N5mMatrix& parentMatrix = {});
 
     const N5mMatrix local; // as the model has it
     N5mMatrix pose;        // as the animation wants it
-    N5mMatrix inverseBind;
+    N5mMatrix inverseBind; // from the model into the bone at rest
     std::vector<DrivenSkin> skins;
 };

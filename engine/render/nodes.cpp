@@ -2,6 +2,8 @@
 
 #include "engine/render/device.h"
 
+#include <algorithm>
+
 namespace {
 
 void MultiplyByInverse(N5mMatrix& matrix, const N5mMatrix& local) {
@@ -28,6 +30,32 @@ void N5tGrop::Draw(DWORD flags, DrawExtra extra) {
 bool N5tGrop::ToLocalSpace(N5mMatrix& matrix) const {
     MultiplyByInverse(matrix, local);
     return true;
+}
+
+void N5tGrop::UpdateBounds() {
+    struct Sphere {
+        N5mVector centre;
+        float radius;
+    };
+    std::vector<Sphere> spheres;
+    N5mVector sum;
+    for (N5tNode* child = firstChild; child; child = child->next) {
+        Sphere sphere{child->centre, child->radius};
+        if (auto* group = dynamic_cast<N5tGrop*>(child)) { // whose sphere is in its own space
+            group->UpdateBounds();
+            const auto& [x, y, z, t] = group->local;
+            group->centre.TransformPoint(sphere.centre, group->local);
+            sphere.radius = group->radius * std::max({x.Length(), y.Length(), z.Length()});
+        }
+        spheres.push_back(sphere);
+        sum += sphere.centre;
+    }
+    if (spheres.empty())
+        return;
+    centre = sum * (1 / static_cast<float>(spheres.size()));
+    radius = 0;
+    for (const Sphere& sphere : spheres)
+        radius = std::max(radius, (sphere.centre - centre).Length() + sphere.radius);
 }
 
 // ---- Switch

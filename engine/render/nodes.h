@@ -16,6 +16,9 @@ public:
     N5mMatrix* GetLocalMatrix() override { return &local; }
     bool ToLocalSpace(N5mMatrix& matrix) const override;
 
+    // Makes its sphere hold its children where they are now. A group without children keeps it.
+    void UpdateBounds();
+
     N5mMatrix local;
 };
 

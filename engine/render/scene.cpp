@@ -37,6 +37,7 @@ N5tScene::N5tScene()
 N5tScene::~N5tScene() { Clear(); }
 
 void N5tScene::Clear() {
+    ForgetReferences();
     NodeChain::Delete(std::exchange(firstRoot, nullptr));
     NodeChain::Delete(std::exchange(firstBone, nullptr));
     views.clear();
@@ -83,6 +84,8 @@ N5tNode* N5tScene::Load(std::string_view content, DWORD flags, const char* folde
     views = std::move(reader.views);
     if (firstRoot)
         firstRoot->UpdateCollisionFlags();
+    for (N5tNode* bone = firstBone; bone; bone = bone->next)
+        static_cast<N5skBone*>(bone)->PrepareBindPose();
     return firstRoot;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/weak.h"
 #include "engine/render/bone.h"
 #include "engine/render/material.h"
 #include "engine/render/nodes.h"
@@ -25,7 +26,8 @@ struct SharedTextures;
 //       root->Draw();
 //
 // Any thread may open scenes; a scene belongs to one thread at a time.
-class N5tScene {
+// Weak references end when the scene is emptied or another model comes into it.
+class N5tScene : public WeakTarget {
 public:
     N5tScene();
     N5tScene(const char* path, DWORD flags)
