@@ -2,15 +2,12 @@
 
 namespace {
 
-// From a skin into its model. The places of other nodes on the way don't count, as in drawing.
-N5mMatrix ComputeMeshBind(const N5tAnimation& skin) {
+// From a skin into its model.
+N5mMatrix ComputeMeshBind(N5tAnimation& skin) {
     N5mMatrix matrix = skin.local;
-    for (const N5tNode* node = skin.parent; node; node = node->parent) {
-        if (const auto* group = dynamic_cast<const N5tGrop*>(node))
-            matrix.MultiplySelf(group->local);
-        else if (const auto* outer = dynamic_cast<const N5tAnimation*>(node))
-            matrix.MultiplySelf(outer->local);
-    }
+    for (N5tNode* node = skin.parent; node; node = node->parent)
+        if (const N5mMatrix* local = node->GetLocalMatrix())
+            matrix.MultiplySelf(*local);
     return matrix;
 }
 
