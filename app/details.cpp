@@ -12,21 +12,9 @@
 
 namespace {
 
-constexpr unsigned WaterDetail = 6;
 constexpr unsigned ModelDetailPosition = 13;
 
 bool HasMuchVideoMemory() { return DevGetVideoMemory() >> 20 >= 200; } // megabytes
-
-bool IsAllowed(const GameApp& game, unsigned type) {
-    switch (type) {
-    case WaterDetail:
-        return HasMuchVideoMemory();
-    case GameApp::CloudDetail:
-        return game.mayShowCloudsIn128Mb != 0 || HasMuchVideoMemory();
-    default:
-        return true;
-    }
-}
 
 DofParameters ReadDofParameters(const std::string& settings) {
     float sFar = 0.5f, sNear = -0.5f, rFar = 0.5f, rNear = 0.5f;
@@ -53,8 +41,19 @@ void StartScreenEffect(GameApp& game) {
 
 } // namespace
 
+bool GameApp::IsDetailAllowed(unsigned type) const {
+    switch (type) {
+    case ForestShadowDetail:
+        return HasMuchVideoMemory();
+    case CloudDetail:
+        return mayShowCloudsIn128Mb != 0 || HasMuchVideoMemory();
+    default:
+        return true;
+    }
+}
+
 bool GameApp::IsDetailEnabled(unsigned type) const {
-    return type < 32 && IsAllowed(*this, type) && (supportDetail >> type & 1) != 0;
+    return type < 32 && IsDetailAllowed(type) && (supportDetail >> type & 1) != 0;
 }
 
 void GameApp::SetDetailEnabled(unsigned type, bool on) {

@@ -94,7 +94,7 @@ public:
         bool quit = false;
         bool leaveMenu = false;   // with the settings that the menu changed
         bool startWorld = false;  // with startScript
-        bool rebuildMenu = false; // for another screen size; opens on its options page
+        bool rebuildMenu = false; // for another screen size; opens on the same page
         bool resetDevice = false; // with the present parameters of the device layer
         bool returnToMenu = false;
         bool showMissionTasks = false;
@@ -166,8 +166,19 @@ public:
     int GetDifficulty() const;
     void ApplyDifficulty();
 
-    enum Detail { FlareDetail = 0, EffectDetail = 1, AtmosphereDetail = 2, BloomDetail = 5, CloudDetail = 8 };
-    bool IsDetailEnabled(unsigned type) const;
+    enum Detail {
+        FlareDetail = 0,
+        EffectDetail = 1, // of the whole picture: without it there is neither focus nor bloom
+        AtmosphereDetail = 2,
+        ObjectShadowDetail = 3,
+        FocusDetail = 4,
+        BloomDetail = 5,
+        ForestShadowDetail = 6,
+        FaceDetail = 7,
+        CloudDetail = 8,
+    };
+    bool IsDetailAllowed(unsigned type) const; // by the graphics card's memory
+    bool IsDetailEnabled(unsigned type) const; // and wanted
     void SetDetailEnabled(unsigned type, bool on);
     unsigned GetDetailLevel(unsigned position, unsigned maximum) const; // two bits
     void SetDetailLevel(unsigned position, unsigned level);
@@ -260,6 +271,7 @@ public:
     enum MultiplayerType { SharedWorld = 0, MultiMonitor = 1 };
     int multiplayerType = SharedWorld;
     int serviceProvider = 0;
+    std::string playerName; // for the others, 31 letters at most
     std::int32_t playerNumber = 0;
     std::unique_ptr<N5nTaskManager> netManager; // outlives the session
     std::unique_ptr<N5nSession> session;

@@ -65,8 +65,9 @@ void StartRequestedWorld(GameApp& game) {
 
 void RebuildMenu(GameApp& game) {
     game.requests.rebuildMenu = false;
+    const bool onMainPage = game.menu->GetOpenPage() == Menu::Page::Main;
     game.menu.reset();
-    game.menu = MakeMenu(game, MenuOptions);
+    game.menu = MakeMenu(game, onMainPage ? MenuMain : MenuOptions);
     game.SelectActiveGuiSystem();
 }
 

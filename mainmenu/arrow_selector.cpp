@@ -5,6 +5,8 @@
 ArrowSelector::ArrowSelector(MenuBuilder& builder, std::string_view prefix, int firstCommand)
     : firstCommand(firstCommand) {
     const std::string element(prefix);
+    if (!builder.layout.Has(element + "text0"))
+        return;
     builder.AddPlainButton(element + "Button_Left_", firstCommand);
     builder.AddPlainButton(element + "Button_Right_", firstCommand + 1);
     for (std::string key; builder.layout.Has(key = Numbered(element + "text%d", GetCount()));) {

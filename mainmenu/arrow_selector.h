@@ -10,7 +10,7 @@ class N5wText;
 class ArrowSelector {
 public:
     // The left arrow sends the first command, the right one the next number. The texts are those that the
-    // layout has for the prefix: "el0_text0", "el0_text1" and so on.
+    // layout has for the prefix: "el0_text0", "el0_text1" and so on. Without any there are no arrows either.
     ArrowSelector(MenuBuilder& builder, std::string_view prefix, int firstCommand);
 
     bool OnArrow(int command); // false when it isn't one of its two commands

@@ -6,10 +6,6 @@
 
 namespace {
 
-const N5wStateColours captionColours = {DevMakeColor(92, 168, 236, 255),  DevMakeColor(213, 255, 255, 255),
-                                        DevMakeColor(213, 255, 255, 255), DevMakeColor(255, 255, 255, 255),
-                                        DevMakeColor(108, 120, 135, 255), DevMakeColor(255, 255, 255, 255)};
-
 constexpr D3DCOLOR OutlineColour = 0xFF36D7E5;
 
 const char* Localise(const std::string& id) {
@@ -78,6 +74,14 @@ void MenuBuilder::AddStreaks() {
     }
 }
 
+void MenuBuilder::AddSettingsLook(const char* panelName, SettingsFrame frame) {
+    AddPanel(panelName, "static_panel_", "Texture_name");
+    if (frame == WithFrame)
+        AddFrame("ramka_");
+    AddStreaks();
+    AddPanel("streak_button0", "streak_button0_");
+}
+
 // ---- Texts
 
 N5wText* MenuBuilder::AddText(const std::string& prefix, const std::string& captionKey, DWORD colour) {
@@ -97,6 +101,14 @@ std::vector<N5wText*> MenuBuilder::AddLabels(int count) {
     return labels;
 }
 
+void MenuBuilder::AddNamedRows(int count) {
+    const std::vector<N5wTextureText*> backgrounds = AddBackgrounds(count);
+    const std::vector<N5wText*> labels = AddLabels(count);
+    for (std::size_t i = 0; i < labels.size(); ++i)
+        if (labels[i]->GetText().empty())
+            backgrounds[i]->Hide();
+}
+
 // ---- Buttons
 
 N5wStateTextures MenuBuilder::GetButtonTextures(const std::string& prefix, const char* fourthTexture) {
@@ -112,7 +124,7 @@ Button* MenuBuilder::MakeButton(const N5wRectangle& place, const N5wRectangle& t
                                 const N5wStateTextures& textures, const std::string& captionKey, int command,
                                 const N5wPoint& captionOffset) {
     auto* button = new Button(0, "Button", place, textureRectangle, command, kit.root, textures, font,
-                              captionColours, captionOffset);
+                              MenuCaptionColours, captionOffset);
     button->SetText(Localise(layout.GetText(captionKey)));
     parent.AddChild(button);
     return button;

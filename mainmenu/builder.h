@@ -13,13 +13,15 @@
 inline constexpr DWORD MenuTextColour = DevMakeColor(41, 252, 235, 255);
 inline constexpr DWORD MenuSelectedColour = DevMakeColor(213, 255, 255, 255);
 inline constexpr DWORD MenuWhite = 0xFFFFFFFF;
+inline constexpr N5wStateColours MenuCaptionColours = {
+    DevMakeColor(92, 168, 236, 255),  DevMakeColor(213, 255, 255, 255), DevMakeColor(213, 255, 255, 255),
+    DevMakeColor(255, 255, 255, 255), DevMakeColor(108, 120, 135, 255), DevMakeColor(255, 255, 255, 255)};
 
 // Makes a page's elements from its section of the layout file and adds them to its window, one above the
 // other in the order of the calls.
 //
 //   MenuBuilder build(kit, "audio", page);
-//   build.AddPanel("OptionsMenu", "static_panel_", "Texture_name");
-//   build.AddStreaks();
+//   build.AddSettingsLook("OptionsMenu");
 //   build.AddButtonRow({{CancelAudio, &kit.sounds.cancel}, {ConfirmAudio, &kit.sounds.ok}});
 //   auto* volume = build.AddSlider("Scroll_bar0_");
 //
@@ -40,6 +42,9 @@ public:
     N5wTextureText* AddFrame(const std::string& prefix);    // a panel with an outline
     std::vector<N5wTextureText*> AddBackgrounds(int count); // "streak_bg0_" and so on
     void AddStreaks();                                      // four of them, with a wave running over them
+    // What all pages with settings have: the panel, perhaps a frame, the streaks and the title.
+    enum SettingsFrame { WithoutFrame, WithFrame };
+    void AddSettingsLook(const char* panelName, SettingsFrame frame = WithoutFrame);
 
     // ---- Texts
 
@@ -47,6 +52,7 @@ public:
     N5wText* AddText(const std::string& prefix, const std::string& captionKey = {},
                      DWORD colour = MenuTextColour);
     std::vector<N5wText*> AddLabels(int count); // "text0_" and so on, with the captions "text0"
+    void AddNamedRows(int count);               // labels on backgrounds, which are hidden without a caption
 
     // ---- Buttons
 

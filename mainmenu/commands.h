@@ -65,7 +65,7 @@ enum : int {
     CancelVideo = 4608,
     ResetGamma = 4609,
     ApplyVideoMode = 4610,
-    VideoCheckBox = 4611,
+    FullscreenCheckBox = 4611,
     Select16Bits = 4613,
     Select32Bits = 4614,
     SelectVideoSize = 4615,

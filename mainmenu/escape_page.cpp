@@ -28,10 +28,7 @@ bool EscapePage::OnCommand(int command) {
     }
 }
 
-void EscapePage::OnFrame(float) {
-    DWORD& state = buttons[SaveButton]->state;
-    state = game.CanSave() ? state & ~DWORD(N5wgWindow::Disabled) : state | N5wgWindow::Disabled;
-}
+void EscapePage::OnFrame(float) { buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave()); }
 
 void EscapePage::OnKeyDown(int scanCode) {
     if (scanCode == MenuKey::Escape && IsShown())

@@ -1,5 +1,6 @@
 #include "mainmenu/layout.h"
 
+#include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "hudmenus/window_helpers.h"
 
@@ -22,10 +23,7 @@ N5wPoint GetSize(IDirect3DTexture9* texture) {
 } // namespace
 
 std::string Numbered(std::string_view key, int index) {
-    const std::size_t place = key.find("%d");
-    if (place == std::string_view::npos)
-        return std::string(key);
-    return Join(key.substr(0, place), std::to_string(index)).append(key.substr(place + 2));
+    return FillIn(std::string(key), std::to_string(index));
 }
 
 float MenuLayout::GetNumber(std::string_view prefix, std::string_view ending) {

@@ -3,11 +3,20 @@
 #include "app/game_app.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
+#include "mainmenu/audio_page.h"
+#include "mainmenu/controls_page.h"
+#include "mainmenu/credits_page.h"
 #include "mainmenu/decorations.h"
 #include "mainmenu/escape_page.h"
+#include "mainmenu/graphics_page.h"
+#include "mainmenu/keys_page.h"
 #include "mainmenu/load_page.h"
 #include "mainmenu/main_page.h"
+#include "mainmenu/multiplayer_page.h"
+#include "mainmenu/options_page.h"
+#include "mainmenu/physics_page.h"
 #include "mainmenu/profile_page.h"
+#include "mainmenu/video_page.h"
 #include "platform/clock.h"
 
 // The root of all pages.
@@ -109,6 +118,15 @@ void Menu::MakePages(MenuStart start) {
     if (start & MenuProfiles)
         At(Page::Profiles) = std::make_unique<ProfilePage>(*this, *kit);
     At(Page::Load) = std::make_unique<LoadPage>(*this, *kit);
+    At(Page::Options) = std::make_unique<OptionsPage>(*this, *kit);
+    At(Page::Audio) = std::make_unique<AudioPage>(*this, *kit);
+    At(Page::Multiplayer) = std::make_unique<MultiplayerPage>(*this, *kit);
+    At(Page::Credits) = std::make_unique<CreditsPage>(*this, *kit);
+    At(Page::Video) = std::make_unique<VideoPage>(*this, *kit);
+    At(Page::Controls) = std::make_unique<ControlsPage>(*this, *kit);
+    At(Page::Keys) = std::make_unique<KeysPage>(*this, *kit);
+    At(Page::Graphics) = std::make_unique<GraphicsPage>(*this, *kit);
+    At(Page::Physics) = std::make_unique<PhysicsPage>(*this, *kit);
     if (start & MenuEscape)
         At(Page::Escape) = std::make_unique<EscapePage>(*this, *kit);
 }

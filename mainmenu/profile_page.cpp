@@ -32,13 +32,6 @@ std::vector<std::string> FindProfiles(const std::string& savesFolder) {
     return names;
 }
 
-void SetEnabled(N5wgWindow& button, bool enabled) {
-    if (!enabled)
-        button.state = N5wgWindow::Disabled;
-    else
-        button.state &= ~DWORD(N5wgWindow::Disabled);
-}
-
 } // namespace
 
 ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
@@ -91,9 +84,9 @@ void ProfilePage::OnFrame(float seconds) {
 
 void ProfilePage::UpdateProfileButtons() {
     const bool selected = profiles->GetSelection() >= 0;
-    SetEnabled(*deleteButton, selected);
-    SetEnabled(*chooseButton, selected);
-    SetEnabled(*createButton, IsProfileName(nameBox->GetText()));
+    deleteButton->SetStateBit(N5wgWindow::Disabled, !selected);
+    chooseButton->SetStateBit(N5wgWindow::Disabled, !selected);
+    createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(nameBox->GetText()));
 }
 
 void ProfilePage::FillProfileList() {

@@ -42,14 +42,6 @@ const char* Text(const std::string& id) {
     return text ? text : "";
 }
 
-// Puts the argument where the localised text has its "%s".
-std::string Format(std::string text, const std::string& argument) {
-    const std::size_t place = text.find("%s");
-    if (place != std::string::npos)
-        text.replace(place, 2, argument);
-    return text;
-}
-
 const char* ActionName(int action) {
     switch (action) {
 #define ACTION(id, name, flags)                                                                              \
@@ -77,13 +69,13 @@ std::optional<std::string> JoystickEventName(int event, int negative, int type) 
     static const char* const axes[] = {"X ", "Y ", "Z ", "RX ", "RY ", "RZ "};
     const auto number = [](int value) { return std::to_string(value) + " "; };
     if (event >= 1 && event <= 6)
-        return Format(Text("joy_axis"), axes[event - 1]) + DirectionText(negative, type);
+        return FillIn(Text("joy_axis"), axes[event - 1]) + DirectionText(negative, type);
     if (event == 7 || event == 8)
-        return Format(Text("joy_slider"), number(event - 7)) + DirectionText(negative, type);
+        return FillIn(Text("joy_slider"), number(event - 7)) + DirectionText(negative, type);
     if (event >= 12 && event <= 47)
-        return Format(Format(Text("joy_pov"), number((event - 12) / 9)), number((event - 12) % 9));
+        return FillIn(FillIn(Text("joy_pov"), number((event - 12) / 9)), number((event - 12) % 9));
     if (event >= 49 && event <= 80)
-        return Format(Text("joy_button"), number(event - 49));
+        return FillIn(Text("joy_button"), number(event - 49));
     return std::nullopt;
 }
 

@@ -57,7 +57,7 @@ public:
             if (const std::size_t equals = word.find('='); equals != word.npos)
                 options[word.substr(0, equals)] = word.substr(equals + 1);
             else if (word[0] == 'x')
-                count = std::stoi(word.substr(1));
+                SetCount(word.substr(1));
             else
                 numbers.push_back(std::stod(word));
         }
@@ -67,18 +67,24 @@ public:
         const auto writer = writers.find(kind);
         if (writer == writers.end())
             throw std::runtime_error("there is no element \"" + kind + "\"");
-        for (index = 0; index < count; ++index)
+        for (index = first; index < first + count; ++index)
             writer->second(*this);
     }
 
 private:
     // ---- What the line says
 
+    // "6", or "7-13" for those that go on where another line ended.
+    void SetCount(const std::string& text) {
+        const std::size_t dash = text.find('-');
+        first = dash == text.npos ? 0 : std::stoi(text);
+        count = dash == text.npos ? std::stoi(text) : std::stoi(text.substr(dash + 1)) - first + 1;
+    }
     double At(std::size_t number) const {
         if (number >= numbers.size())
             throw std::runtime_error("numbers are missing");
         const std::vector<std::string> step = Split(Option("step", "0,0"));
-        return numbers[number] + (number < 2 ? index * std::stod(step.at(number)) : 0);
+        return numbers[number] + (number < 2 ? (index - first) * std::stod(step.at(number)) : 0);
     }
     std::string Option(const std::string& option, const std::string& otherwise = {}) const {
         const auto found = options.find(option);
@@ -112,7 +118,7 @@ private:
         Key(prefix + "on_screen_right", left + width);
         Key(prefix + "on_screen_bottom", top + height);
     }
-    void Place() { Place(Prefix(), At(0), At(1), At(2), At(3)); }
+    void OwnPlace() { Place(Prefix(), At(0), At(1), At(2), At(3)); }
     void Part(const std::string& prefix, double left, double top, double right, double bottom) {
         Key(prefix + "on_texture_left", left);
         Key(prefix + "on_texture_top", top);
@@ -144,13 +150,13 @@ private:
     // ---- Elements
 
     void Panel() {
-        Place();
+        OwnPlace();
         WholePart(Prefix());
         Picture(Prefix() + "texture_name");
         OtherOptions();
     }
     void Page() {
-        Place();
+        OwnPlace();
         WholePart(Prefix());
         Picture("texture_name");
     }
@@ -174,8 +180,8 @@ private:
     }
     // Pages ask for a caption by one key or the other.
     void Text() {
-        Place();
-        const std::string prefix = Prefix(), caption = Caption(index);
+        OwnPlace();
+        const std::string prefix = Prefix(), caption = Caption(index - first);
         if (!caption.empty()) {
             Key(prefix.substr(0, prefix.size() - 1), caption);
             Key(prefix + "text", caption);
@@ -186,7 +192,7 @@ private:
         PixelPart(Prefix(), Option("look", "button") + "_out");
         States(Prefix(), Option("look", "button"), "out,ovr,dwn,prs,hid");
         Key(Prefix() + "interval", 0);
-        Key(Prefix() + "text", Caption(index));
+        Key(Prefix() + "text", Caption(index - first));
     }
     void Column() {
         Corner(name, At(0), At(1));
@@ -206,14 +212,14 @@ private:
         Corner(Prefix(), At(0), At(1));
         PixelPart(Prefix(), "radio_out");
         States(Prefix(), "radio", "out,ovr,dwn,prs");
-        Key(Prefix() + "text", Caption(index));
+        Key(Prefix() + "text", Caption(index - first));
     }
     // The picture "arrows" holds the four directions, the thumb and the track in six columns.
     void ArrowPart(const std::string& prefix, int column) {
         Part(prefix, (column + 0.03) / 6, 0.03, (column + 0.97) / 6, 0.97);
     }
     void Slider() {
-        Place();
+        OwnPlace();
         WholePart(Prefix());
         ArrowPart(Prefix() + "button_left_", 2);
         ArrowPart(Prefix() + "button_right_", 3);
@@ -224,7 +230,7 @@ private:
         Key(Prefix() + "texture_name", File("track"));
     }
     void List() {
-        Place();
+        OwnPlace();
         WholePart(Prefix());
         Key(Prefix() + "texture_name", File("list"));
         ArrowPart(Prefix() + "button_up_", 0);
@@ -252,6 +258,19 @@ private:
             Key(text, Caption(i));
         }
     }
+    // The rows of a list of keys: a title and two cells.
+    void Keys() {
+        Key(name + "buttons_height", At(0));
+        Key(name + "buttons_space", At(1));
+        for (std::size_t i = 0; i < 3; ++i) {
+            Key(name + "column" + std::to_string(i) + "_width", At(i + 2));
+            Key(name + "buttons" + std::to_string(i) + "_width", At(i + 2) - 1);
+        }
+        WholePart(name + "buttons_text_");
+        Key(name + "button_text_texture", File("row"));
+        WholePart(name + "buttons_entare_");
+        States(name + "entare_button_", "cell", "out,ovr,dwn");
+    }
     void Set() {
         if (!numbers.empty())
             Key(name, numbers[0]);
@@ -264,7 +283,7 @@ private:
     std::string& ini;
     const Path& game;
     std::string kind, name;
-    int count = 1, index = 0;
+    int first = 0, count = 1, index = 0;
     std::vector<double> numbers;
     std::map<std::string, std::string> options;
 };
@@ -275,6 +294,7 @@ const std::map<std::string, std::function<void(Element&)>> Element::writers = {
     {"column", &Element::Column},   {"check", &Element::CheckBox},    {"radio", &Element::RadioButton},
     {"slider", &Element::Slider},   {"bar", &Element::Panel},         {"edit", &Element::Panel},
     {"list", &Element::List},       {"selector", &Element::Selector}, {"set", &Element::Set},
+    {"place", &Element::OwnPlace},  {"keys", &Element::Keys},
 };
 
 } // namespace

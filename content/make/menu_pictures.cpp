@@ -294,6 +294,7 @@ void MakeMenuPictures(const Path& content, const Path& game) {
         painter.Title(page, title);
     painter.Buttons("button", 200, 38, false);
     painter.Buttons("main", 300, 44, true);
+    painter.Buttons("cell", 210, 54, false); // of the list of keys
     painter.Switches();
     painter.Arrows();
     painter.Pointer();

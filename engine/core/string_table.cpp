@@ -48,3 +48,10 @@ const char* StringTable::Get(std::string_view id) const {
     }
     return found->second ? found->second->c_str() : nullptr;
 }
+
+std::string FillIn(std::string text, std::string_view value) {
+    const std::size_t place = std::min(text.find("%s"), text.find("%d"));
+    if (place != text.npos)
+        text.replace(place, 2, value);
+    return text;
+}

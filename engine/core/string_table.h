@@ -25,3 +25,6 @@ private:
     // Of equal identifiers the first one counts. Letter case matters.
     std::unordered_map<std::string, std::optional<std::string>> texts;
 };
+
+// Puts the value where a text has its first "%s" or "%d". Everything else in a localised text stays as it is.
+std::string FillIn(std::string text, std::string_view value);

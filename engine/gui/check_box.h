@@ -12,7 +12,7 @@ public:
         : N5wControl(identifier, name, place, textureRectangle, command, target, stateTextures) {}
 
     bool IsOn() const { return IsPressed(); }
-    void SetOn(bool on) { state = on ? state | Pressed : state & ~DWORD(Pressed); } // sends nothing
+    void SetOn(bool on) { SetStateBit(Pressed, on); } // sends nothing
     void Toggle();
 
     void OnMouseMove(float x, float y) override { N5wgWindow::OnMouseMove(x, y); }

@@ -19,6 +19,7 @@ public:
     // Bits of the state, which is also the number of the texture that the skin gets as "TextureState".
     enum State : DWORD { Focused = 1, Pressed = 2, Disabled = 4 }; // a switch that is on counts as pressed
     DWORD state = 0;
+    void SetStateBit(State bit, bool on) { state = on ? state | bit : state & ~DWORD(bit); }
     std::array<IDirect3DTexture9*, 8> textures = {}; // the skin's "Texture0" to "Texture7"
     D3DMATERIAL9 material;                           // white at first
     DWORD quadFormat = N5wQuadVertex::Format;

@@ -11,7 +11,9 @@ namespace {
 constexpr float Rounding = 0.00001f; // far less than a pixel
 constexpr std::size_t TooLongToWrap = 1023;
 
-N5wVerticalScrollBar* MakeScrollBar(const N5wRectangle& place, const N5wListBoxLook& look) {
+} // namespace
+
+N5wVerticalScrollBar* N5wMakeListScrollBar(const N5wRectangle& place, const N5wListBoxLook& look) {
     N5wScrollBarLook scrollBar = look.scrollBar;
     if (scrollBar.thumbLength < 0)
         scrollBar.thumbLength = look.scrollBarWidth;
@@ -22,12 +24,10 @@ N5wVerticalScrollBar* MakeScrollBar(const N5wRectangle& place, const N5wListBoxL
         scrollBar);
 }
 
-} // namespace
-
 N5wListBox::N5wListBox(int identifier, const char* name, const N5wRectangle& place, std::intptr_t command,
                        N5wWindow* target, const N5wListBoxLook& look)
     : N5wTextureText(identifier, name, place, look.textureRectangle, look.texture)
-    , scrollBar(MakeScrollBar(place, look))
+    , scrollBar(N5wMakeListScrollBar(place, look))
     , command(command)
     , target(target)
     , font(look.font)

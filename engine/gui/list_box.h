@@ -16,6 +16,9 @@ struct N5wListBoxLook {
     float scrollBarInset = 0;  // from above and below
 };
 
+// The scroll bar of a list at this place, for its owner to add.
+N5wVerticalScrollBar* N5wMakeListScrollBar(const N5wRectangle& place, const N5wListBoxLook& look);
+
 // A list of texts, of which one can be selected. Each click sends the command, also one that hits no row.
 // A text that was wrapped has several rows but counts as one when it is selected.
 class N5wListBox : public N5wTextureText {

@@ -96,9 +96,7 @@ HRESULT DevCreateDevice(HWND window, UINT width, UINT height, bool windowed, DWO
     parameters.BackBufferHeight = height;
     parameters.BackBufferFormat = format;
     parameters.hDeviceWindow = window;
-    parameters.Windowed = windowed;
-    parameters.SwapEffect = windowed ? D3DSWAPEFFECT_DISCARD : D3DSWAPEFFECT_FLIP;
-    parameters.PresentationInterval = windowed ? D3DPRESENT_INTERVAL_IMMEDIATE : D3DPRESENT_INTERVAL_DEFAULT;
+    DevSetWindowed(windowed);
     if (!windowed)
         parameters.FullScreen_RefreshRateInHz = refreshRate ? refreshRate
                                                 : HasMode(format, width, height, preferredRefreshRate)
@@ -118,6 +116,13 @@ HRESULT DevCreateDevice(HWND window, UINT width, UINT height, bool windowed, DWO
     layer.videoMemory = GetLocalVideoMemory();
     BeginResourceTracking();
     return S_OK;
+}
+
+void DevSetWindowed(bool windowed) {
+    D3DPRESENT_PARAMETERS& parameters = layer.presentation;
+    parameters.Windowed = windowed;
+    parameters.SwapEffect = windowed ? D3DSWAPEFFECT_DISCARD : D3DSWAPEFFECT_FLIP;
+    parameters.PresentationInterval = windowed ? D3DPRESENT_INTERVAL_IMMEDIATE : D3DPRESENT_INTERVAL_DEFAULT;
 }
 
 HRESULT DevReleaseDevice() {

@@ -30,6 +30,7 @@ IDirect3D9* DevGetDirect3D();
 const D3DCAPS9& DevGetCaps();
 // What a reset uses. Change the size or the mode here, then reset the device.
 D3DPRESENT_PARAMETERS& DevGetPresentParameters();
+void DevSetWindowed(bool windowed); // in the present parameters
 void DevGetBackBufferSize(UINT& width, UINT& height);
 DWORD DevGetVideoMemory();      // bytes
 DWORD DevGetSupportedFormats(); // TextureFormatBits

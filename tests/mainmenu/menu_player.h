@@ -28,8 +28,9 @@ protected:
             std::filesystem::remove(name);
             std::filesystem::create_symlink(std::string(GAME_FOLDER "/") + name, name);
         }
-        std::filesystem::copy_file(GAME_FOLDER "/MainMenu.ini", "MainMenu.ini",
-                                   std::filesystem::copy_options::overwrite_existing);
+        for (const std::string name : {"MainMenu.ini", "MainMenu_800.ini"})
+            std::filesystem::copy_file(GAME_FOLDER "/" + name, name,
+                                       std::filesystem::copy_options::overwrite_existing);
         Drawing::SetUp();
         SetEffectFolder("FX\\N5DI\\");
         messageBoxes =
@@ -81,6 +82,17 @@ protected:
     N5wControl* FindControl(int command) {
         return Find<N5wControl>([&](N5wControl& control) { return control.command == command; });
     }
+    // What stands right of a text, in the same row.
+    template <class Control>
+    Control* FindBeside(const std::string& label) {
+        N5wText* text = Find<N5wText>([&](N5wText& line) { return line.GetText() == label; });
+        return !text ? nullptr : Find<Control>([&](Control& control) {
+            const N5wPoint from = text->GetScreenPosition(), at = control.GetScreenPosition();
+            const float middle = at.y + control.GetRectangle().Height() / 2 - from.y;
+            return &control != static_cast<N5wWindow*>(text) && at.x >= from.x && middle > 0 &&
+                   middle < text->GetRectangle().Height();
+        });
+    }
     bool Sees(const std::string& caption) { return FindButton(caption) != nullptr; }
     bool Reads(const std::string& text) {
         return Find<N5wText>([&](N5wText& line) { return line.GetText() == text; }) != nullptr;
@@ -102,6 +114,15 @@ protected:
         ASSERT_TRUE(window);
         PointAt(*window, partX, partY);
         Press();
+        Look();
+    }
+    void Drag(N5wWindow* slider, float partX) { // from its middle
+        ASSERT_TRUE(slider);
+        PointAt(*slider);
+        Send(MousePressed, std::int32_t(TickCount()));
+        PointAt(*slider, partX);
+        Look();
+        Send(0, std::int32_t(TickCount()));
         Look();
     }
     void Click(const std::string& caption) {

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "mainmenu/page.h"
+
+// How the player steers. Leads to the list of keys.
+class ControlsPage final : public MenuPage {
+public:
+    ControlsPage(Menu& menu, MenuKit& kit);
+    bool OnCommand(int command) override;
+    void OnFrame(float seconds) override;
+
+private:
+    void FillControlsPage();
+    void ResetControlsPage();
+    void SaveInputSettings();
+
+    N5wCheckBox *joystickSteers, *forceFeedback, *olderMouse;
+    N5wProgressBar *sensitivityLevel, *safeZoneLevel;
+    N5wScrollBar *sensitivity, *safeZone;
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "mainmenu/builder.h"
+
+#include <functional>
+
+class ActionBindings;
+
+// Everything that a key or the joystick can do, in groups. Each action has a cell for its key or mouse button
+// and one for its joystick input. A click on a cell chooses what the next input is bound to.
+class KeysListBox final : public N5wTextureText {
+public:
+    // Hears of the action whose cell was clicked.
+    using ClickHandler = std::function<void(int action)>;
+    KeysListBox(MenuBuilder& build, ActionBindings& bindings, ClickHandler onClick);
+
+    void Fill(); // from the present bindings
+
+    // To the action whose cell of this column was clicked last. False when there is none, or when it can't
+    // have the input.
+    bool BindKey(int scanCode);
+    bool BindMouseEvent(int event, int negative);
+    bool BindJoystickEvent(int event, int negative, int type);
+    void ForgetClicks();
+
+    void OnDraw() override;
+    void OnCommand(std::intptr_t command) override;
+    int OnMouseWheel(int delta) override;
+
+    N5wVerticalScrollBar* const scrollBar;
+
+private:
+    struct Row {
+        int action; // none in the row of a group's title
+        N5wTextureText* background = nullptr;
+        N5wText* title = nullptr;
+        N5wButtonWithText *key = nullptr, *joystick = nullptr;
+    };
+    struct Columns;
+
+    void AddRows(MenuBuilder& build);
+    void AddTitle(Row& row, const Columns& columns, const std::string& text, DWORD colour);
+    void AddAction(Row& row, const Columns& columns, MenuSounds& sounds);
+    int GetVisibleCount() const;
+    void PlaceRow(const Row& row, int line); // the line in the list, perhaps outside of it
+
+    std::string DescribeKey(int action) const;
+    std::string DescribeJoystick(int action) const;
+    std::string AddModifiers(int action, const std::string& input) const;
+    bool Refill(bool changed);
+
+    ActionBindings& bindings;
+    const ClickHandler onClick;
+    std::vector<Row> rows;
+    float rowHeight, rowSpace;
+    int keyAction = -1, joystickAction = -1; // clicked last
+};

@@ -1,0 +1,87 @@
+#include "mainmenu/keys_page.h"
+
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
+
+namespace {
+
+// Keeps the focus when it closes: the release of the key that was chosen must not reach the page.
+class GetKeyWindow final : public N5wExpertWindow {
+public:
+    using N5wExpertWindow::N5wExpertWindow;
+    int OnKeyUp(int, int) override { return 1; }
+};
+
+} // namespace
+
+KeysPage::KeysPage(Menu& menu, MenuKit& kit)
+    : MenuPage(menu, kit, "ControlsKeysMenu", "control_keys") {
+    build.AddSettingsLook("ControlsKeysMenu");
+    build.AddButtonRow({{MenuCommand::CancelKeys, &kit.sounds.cancel},
+                        {MenuCommand::ResetKeys, &kit.sounds.reset},
+                        {MenuCommand::ConfirmKeys, &kit.sounds.ok}});
+    keys = new KeysListBox(build, *game.actionBindings, [this](int action) { AskForInput(action); });
+    MenuBuilder::Outline(*keys);
+    window->AddChild(keys);
+    MakeQuestion();
+}
+
+void KeysPage::MakeQuestion() {
+    question = new GetKeyWindow(0, "GetKeyWindow", build.layout.GetPlace("window_"), MenuWhite,
+                                build.GetTexture("window_texture"));
+    question->Hide();
+    window->AddChild(question);
+    MenuBuilder inside(kit, "control_keys", *question);
+    questionText = inside.AddText("window_text_");
+    questionFormat = StringTable::Instance()->Get(build.layout.GetText("window_text_text"));
+}
+
+bool KeysPage::OnCommand(int command) {
+    switch (command) {
+    case MenuCommand::OpenKeysPage:
+        ReloadKeyBindings();
+        menu.Open(Menu::Page::Keys);
+        return true;
+    case MenuCommand::ResetKeys:
+        game.actionBindings->SetDefaults();
+        keys->Fill();
+        return true;
+    case MenuCommand::ConfirmKeys:
+        game.actionBindings->Save();
+        menu.Open(Menu::Page::Controls);
+        return true;
+    case MenuCommand::CancelKeys:
+        menu.Open(Menu::Page::Controls);
+        return true;
+    default:
+        return false;
+    }
+}
+
+void KeysPage::ReloadKeyBindings() {
+    game.actionBindings->Load();
+    keys->Fill();
+}
+
+void KeysPage::AskForInput(int action) {
+    const char* title = game.actionBindings->GetActionTitle(action);
+    questionText->SetText(FillIn(questionFormat, title ? title : ""));
+    question->Show();
+    game.actionBindings->BeginAxisCapture();
+}
+
+void KeysPage::OnFrameDrawn() {
+    CaptureRecord input;
+    if (!IsWaitingForKey() || !game.actionBindings->PollCapture(input))
+        return;
+    if (input.scanCode == MenuKey::Escape)
+        keys->ForgetClicks();
+    else if (!keys->BindKey(input.scanCode) && !keys->BindMouseEvent(input.mouseEvent, input.negative) &&
+             !keys->BindJoystickEvent(input.joystickEvent, input.negative, input.joystickType))
+        return;
+    question->Hide();
+    kit.sounds.keyBound.Stop();
+    kit.sounds.keyBound.Rewind();
+    kit.sounds.keyBound.Play();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "mainmenu/keys_list.h"
+#include "mainmenu/page.h"
+
+// What the keys, the mouse and the joystick do. A click on a cell opens a window that waits for the new
+// input. Changes are in force at once, but last only when the page is left with OK.
+class KeysPage final : public MenuPage {
+public:
+    KeysPage(Menu& menu, MenuKit& kit);
+    bool OnCommand(int command) override;
+    void OnFrame(float seconds) override { keys->scrollBar->speed = seconds; }
+    void OnFrameDrawn() override;
+    bool IsWaitingForKey() const override { return question->IsVisible(); }
+
+private:
+    void MakeQuestion();
+    void ReloadKeyBindings();
+    void AskForInput(int action);
+
+    KeysListBox* keys;
+    N5wExpertWindow* question; // "Press a key for ..."
+    N5wText* questionText;
+    std::string questionFormat; // with %s for the action
+};

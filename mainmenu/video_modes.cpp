@@ -1,0 +1,126 @@
+#include "mainmenu/video_modes.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/render/device.h"
+#include "platform/files.h"
+
+#include <algorithm>
+
+namespace {
+
+UINT GetDepth(D3DFORMAT format) {
+    return format == D3DFMT_A8R8G8B8 || format == D3DFMT_X8R8G8B8 ? 32 : format == D3DFMT_R5G6B5 ? 16 : 0;
+}
+
+bool IsOffered(const D3DDISPLAYMODE& mode) {
+    return mode.Width >= 640 && mode.Height >= 480 && mode.Width * 3 == mode.Height * 4 &&
+           mode.RefreshRate >= 60 && GetDepth(mode.Format) != 0;
+}
+
+// The element that the test accepts, which is appended when there is none.
+template <class Element, class Test>
+Element& FindOrAdd(std::vector<Element>& elements, Test isWanted, Element otherwise) {
+    const auto found = std::find_if(elements.begin(), elements.end(), isWanted);
+    return found != elements.end() ? *found : elements.emplace_back(std::move(otherwise));
+}
+
+UINT FindNearestRate(const std::vector<VideoEnumeration>& modes, const VideoMode& mode) {
+    UINT nearest = 0;
+    const auto distance = [&](UINT rate) {
+        return std::max(rate, mode.refreshRate) - std::min(rate, mode.refreshRate);
+    };
+    for (const VideoEnumeration& colours : modes)
+        for (const VideoSizes& size : colours.sizes)
+            if (colours.depth == mode.depth && size.width == mode.width && size.height == mode.height)
+                for (const UINT rate : size.rates)
+                    if (nearest == 0 || distance(rate) < distance(nearest))
+                        nearest = rate;
+    return nearest ? nearest : mode.refreshRate;
+}
+
+} // namespace
+
+std::vector<VideoEnumeration> EnumerateVideoModes() {
+    std::vector<VideoEnumeration> modes;
+    IDirect3D9* direct3d = DevGetDirect3D();
+    for (const D3DFORMAT format : {D3DFMT_R5G6B5, D3DFMT_X8R8G8B8}) {
+        const UINT count = direct3d->GetAdapterModeCount(D3DADAPTER_DEFAULT, format);
+        for (UINT i = 0; i < count; ++i) {
+            D3DDISPLAYMODE mode = {};
+            if (FAILED(direct3d->EnumAdapterModes(D3DADAPTER_DEFAULT, format, i, &mode)) || !IsOffered(mode))
+                continue;
+            const UINT depth = GetDepth(mode.Format);
+            auto& colours = FindOrAdd<VideoEnumeration>(
+                modes, [&](const auto& known) { return known.depth == depth; }, {depth, {}});
+            auto& size = FindOrAdd<VideoSizes>(
+                colours.sizes,
+                [&](const auto& known) { return known.width == mode.Width && known.height == mode.Height; },
+                {mode.Width, mode.Height, {}});
+            FindOrAdd<UINT>(
+                size.rates, [&](UINT known) { return known == mode.RefreshRate; }, UINT(mode.RefreshRate));
+        }
+    }
+    return modes;
+}
+
+VideoMode GetVideoMode() {
+    const D3DPRESENT_PARAMETERS& picture = DevGetPresentParameters();
+    UINT refreshRate = picture.FullScreen_RefreshRateInHz;
+    if (picture.Windowed) {
+        D3DDISPLAYMODE desktop = {};
+        DevGetDirect3D()->GetAdapterDisplayMode(D3DADAPTER_DEFAULT, &desktop);
+        refreshRate = desktop.RefreshRate;
+    }
+    return {picture.BackBufferWidth, picture.BackBufferHeight, refreshRate,
+            GetDepth(picture.BackBufferFormat), !picture.Windowed};
+}
+
+bool RequestVideoMode(GameApp& game, const VideoMode& mode) {
+    D3DPRESENT_PARAMETERS& picture = DevGetPresentParameters();
+    const VideoMode now = GetVideoMode();
+    const bool sameWindow =
+        mode.fullscreen == now.fullscreen && mode.width == now.width && mode.height == now.height;
+    const bool sameScreen = mode.refreshRate == now.refreshRate && mode.depth == now.depth;
+    if (sameWindow && (sameScreen || !mode.fullscreen))
+        return false;
+    DevSetWindowed(!mode.fullscreen);
+    picture.BackBufferWidth = mode.width;
+    picture.BackBufferHeight = mode.height;
+    if (mode.fullscreen) {
+        picture.FullScreen_RefreshRateInHz = mode.refreshRate;
+        picture.BackBufferFormat = mode.depth == 16 ? D3DFMT_R5G6B5 : D3DFMT_X8R8G8B8;
+    }
+    game.requests.resetDevice = true;
+    return true;
+}
+
+std::optional<VideoMode> ReadVideoMode(const std::string& profile,
+                                       const std::vector<VideoEnumeration>& modes) {
+    const auto number = [&](const char* key, int value) {
+        IniGetInt(value, profile, "Video", key);
+        return static_cast<UINT>(std::max(value, 0));
+    };
+    const VideoMode now = GetVideoMode();
+    VideoMode mode = {number("ScreenWidth", 1024), number("ScreenHeight", 768),
+                      number("ScreenRefreshRate", static_cast<int>(now.refreshRate)),
+                      number("ScreenBackBufferDepth", 32), number("Fullscreen", now.fullscreen) != 0};
+    const D3DCAPS9& limits = DevGetCaps();
+    if ((mode.depth != 16 && mode.depth != 32) || mode.width == 0 || mode.width > limits.MaxTextureWidth ||
+        mode.height == 0 || mode.height > limits.MaxTextureHeight)
+        return {};
+    mode.refreshRate = FindNearestRate(modes, mode);
+    return mode;
+}
+
+void SaveVideoMode(const std::string& profile, const VideoMode& mode) {
+    ProfileBatch batch(profile);
+    const auto write = [&](const char* key, UINT value) {
+        WriteProfileString(profile, "Video", key, std::to_string(value));
+    };
+    write("ScreenWidth", mode.width);
+    write("ScreenHeight", mode.height);
+    write("ScreenRefreshRate", mode.refreshRate);
+    write("ScreenBackBufferDepth", mode.depth);
+    write("Fullscreen", mode.fullscreen);
+}

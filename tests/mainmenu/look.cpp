@@ -1,0 +1,99 @@
+#include "app/sound/sound_system.h"
+#include "engine/gui/edit_box.h"
+#include "engine/gui/text_lines.h"
+#include "mainmenu/authors_list.h"
+#include "mainmenu/commands.h"
+#include "tests/mainmenu/menu_player.h"
+
+#include <algorithm>
+
+// What can be seen without an eye: nothing lies over anything else, and every text has the room that it
+// needs. Pictures of all pages are left in build/scratch/mainmenu for the rest.
+
+namespace {
+
+class Look : public MenuPlayer, public testing::WithParamInterface<std::pair<UINT, UINT>> {
+protected:
+    Look()
+        : MenuPlayer(GetParam().first, GetParam().second) {}
+
+    struct Thing {
+        std::string name;
+        N5wRectangle place; // on the screen
+    };
+
+    void Check(const std::string& page) {
+        MenuPlayer::Look();
+        std::vector<Thing> things;
+        Gather(*menu->GetSystem(), things);
+        EXPECT_GE(things.size(), 2u) << page;
+        for (std::size_t i = 0; i < things.size(); ++i)
+            for (std::size_t j = 0; j < i; ++j)
+                EXPECT_FALSE(Overlap(things[i].place, things[j].place))
+                    << page << ": " << things[i].name << " and " << things[j].name;
+        Read().SavePng("page_" + page + "_" + std::to_string(Width) + ".png");
+    }
+
+private:
+    static bool Overlap(const N5wRectangle& a, const N5wRectangle& b) {
+        constexpr float touch = 0.05f;
+        return std::min(a.right, b.right) - std::max(a.left, b.left) > touch &&
+               std::min(a.bottom, b.bottom) - std::max(a.top, b.top) > touch;
+    }
+
+    static void Gather(N5wWindow& window, std::vector<Thing>& things) {
+        if (!window.IsVisible())
+            return;
+        const N5wPoint corner = window.GetScreenPosition();
+        const float width = window.GetRectangle().Width(), height = window.GetRectangle().Height();
+        const auto add = [&](const std::string& name) {
+            things.push_back({name, {corner.x, corner.x + width, corner.y, corner.y + height}});
+            EXPECT_TRUE(corner.x >= 0 && corner.y >= 0 && corner.x + width <= 100 && corner.y + height <= 100)
+                << name << " leaves the screen";
+        };
+
+        if (auto* text = dynamic_cast<N5wText*>(&window)) {
+            if (text->GetText().empty())
+                return;
+            const auto lines = N5wBreakLines(text->GetText(), width * 0.01f,
+                                             [&](char letter) { return text->font->GetCharWidth(letter); });
+            EXPECT_LE(text->font->GetHeight() * 100 * float(lines.size()), height + 0.1f) << text->GetText();
+            add(text->GetText());
+        } else if (auto* button = dynamic_cast<N5wButtonWithText*>(&window)) {
+            EXPECT_LE(button->font->GetTextWidth(button->GetText()) * 100, width - 1) << button->GetText();
+            add(button->GetText());
+        } else if (dynamic_cast<N5wControl*>(&window) || dynamic_cast<N5wScrollTrack*>(&window) ||
+                   dynamic_cast<N5wListBox*>(&window) || dynamic_cast<AuthorsListBox*>(&window) ||
+                   dynamic_cast<N5wEditBox*>(&window)) {
+            add(window.GetName());
+        } else {
+            for (N5wWindow* child = window.GetFirstChild(); child; child = child->GetNext())
+                Gather(*child, things);
+        }
+    }
+};
+
+TEST_P(Look, NothingOverlapsAndTextsFit) {
+    Open(MenuProfiles);
+    Check("profiles");
+    Open(MenuEscape);
+    Check("escape");
+    Open(MenuMain);
+    Check("main");
+    N5sSystem::Get()->SetGlobalVolume(0); // shows another text
+    const std::pair<const char*, int> pages[] = {
+        {"load", MenuCommand::OpenLoadPage},       {"options", MenuCommand::OpenOptionsPage},
+        {"video", MenuCommand::OpenVideoPage},     {"controls", MenuCommand::OpenControlsPage},
+        {"keys", MenuCommand::OpenKeysPage},       {"physics", MenuCommand::OpenPhysicsPage},
+        {"audio", MenuCommand::OpenAudioPage},     {"graphics", MenuCommand::OpenGraphicsPage},
+        {"credits", MenuCommand::OpenCreditsPage}, {"multiplayer", MenuCommand::OpenMultiplayerPage}};
+    for (const auto& [name, command] : pages) {
+        menu->Send(command);
+        Check(name);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Screens, Look, testing::Values(std::pair(1024, 768), std::pair(800, 600)),
+                         [](const auto& size) { return std::to_string(size.param.first); });
+
+} // namespace
