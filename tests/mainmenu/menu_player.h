@@ -166,9 +166,9 @@ private:
         return nullptr;
     }
 
-    static float GetRowHeight() {
+    float GetRowHeight() const {
         N5fFont font;
-        font.Load({"Fonts\\MainMenu.fnt", "rb"});
+        font.Load({Width > 800 ? "Fonts\\MainMenu.fnt" : "Fonts\\MainMenu_800.fnt", "rb"});
         return font.GetHeight() * 100;
     }
 
