@@ -9,6 +9,7 @@
 #include "mainmenu/menu.h"
 #include "platform/clock.h"
 #include "platform/system.h"
+#include "tests/mainmenu/find_control.h"
 #include "tests/support/drawing.h"
 
 #include <filesystem>
@@ -69,15 +70,14 @@ protected:
 
     template <class Control, class Test>
     Control* Find(Test test) {
-        return Find<Control>(menu->GetSystem(), test);
+        return ::FindControl<Control>(menu->GetSystem(), test);
     }
     template <class Control>
     Control* Find() {
         return Find<Control>([](Control&) { return true; });
     }
     N5wButtonWithText* FindButton(const std::string& caption) {
-        return Find<N5wButtonWithText>(
-            [&](N5wButtonWithText& button) { return button.GetText() == caption; });
+        return ::FindButton(menu->GetSystem(), caption);
     }
     N5wControl* FindControl(int command) {
         return Find<N5wControl>([&](N5wControl& control) { return control.command == command; });
@@ -152,18 +152,6 @@ protected:
 private:
     void Send(std::uint32_t type, std::int32_t index, float value = 0) {
         N5wSystem::OnInputEvent(type, index, value, menu->GetSystem());
-    }
-
-    template <class Control, class Test>
-    static Control* Find(N5wWindow* window, Test& test) {
-        if (!window->IsVisible())
-            return nullptr;
-        if (auto* control = dynamic_cast<Control*>(window); control && test(*control))
-            return control;
-        for (N5wWindow* child = window->GetFirstChild(); child; child = child->GetNext())
-            if (Control* found = Find<Control>(child, test))
-                return found;
-        return nullptr;
     }
 
     float GetRowHeight() const {

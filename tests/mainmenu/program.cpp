@@ -1,0 +1,53 @@
+#include "engine/gui/edit_box.h"
+#include "mainmenu/menu.h"
+#include "tests/mainmenu/find_control.h"
+#include "tests/support/player.h"
+
+// The menu in the real program, from its first picture to the way out.
+
+namespace {
+
+void Use(Player& player, const char* caption) {
+    N5wButtonWithText* button = FindButton(GameApp::Get()->menu->GetSystem(), caption);
+    ASSERT_TRUE(button) << caption;
+    player.Click(*button);
+}
+
+void ComeToTheMenu(Player& player) {
+    player.WaitUntil([] { return GameApp::Get()->menu != nullptr; });
+    player.Wait(2);
+}
+
+} // namespace
+
+TEST(MenuInTheProgram, ANewPilotIsKnownAgainAndLeavesByTheExitButton) {
+    bool left = true;
+    const auto leave = [&](Player& player) {
+        Use(player, "Exit");
+        player.Wait(10);
+        left = false; // still here
+    };
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  ComeToTheMenu(player);
+                  player.Photograph("profiles.png");
+                  N5wSystem* system = GameApp::Get()->menu->GetSystem();
+                  player.Click(*FindControl<N5wEditBox>(system, [](N5wEditBox&) { return true; }));
+                  player.Type("ada 2");
+                  Use(player, "Create");
+                  Use(player, "Fly");
+                  player.Photograph("main.png");
+                  leave(player);
+              }),
+              0);
+    EXPECT_TRUE(left);
+
+    EXPECT_EQ(PlayTarn(
+                  [&](Player& player) {
+                      ComeToTheMenu(player);
+                      EXPECT_EQ(GameApp::Get()->profileName, "ADA 2");
+                      leave(player);
+                  },
+                  {.again = true}),
+              0);
+    EXPECT_TRUE(left);
+}
