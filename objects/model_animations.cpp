@@ -67,14 +67,10 @@ void ModelAnimations::Animation::BindNodes(N5tNode& model) {
 
 void ModelAnimations::Animation::ApplyActions() {
     const float position = GetPosition();
-    for (const auto& action : actions) {
-        const bool isOutside = position < action->start || position > action->end;
-        if (isOutside && direction == 0)
-            continue;
+    for (const auto& action : actions)
         action->Apply(position < action->start  ? 0
                       : position >= action->end ? 1
                                                 : (position - action->start) / (action->end - action->start));
-    }
 }
 
 void ModelAnimations::Animation::RestoreActions() {

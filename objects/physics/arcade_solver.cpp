@@ -48,9 +48,13 @@ bool CanMeet(PhysicalObject& object, Collidable& collidable) {
 
 } // namespace
 
+// How the points of an object meet one collidable.
 struct ArcadeSolver::Contact {
-    RayHit hit;
-    N5mVector path; // of the point that met something
+    std::uint32_t hits = 0;
+    double distances = 0;        // of all hits from where their points are
+    RayHit hit;                  // the one that comes first on its point's path
+    N5mVector path;              // of that point
+    Collidable* below = nullptr; // known from the second hit on: one point alone rests on nothing
 };
 
 // Set when enough points are next to what they met.
@@ -68,6 +72,8 @@ void ArcadeSolver::Step(float time) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (isReady(i))
             Accelerate(*objects[i].object, time);
+    if (time <= 0)
+        return; // the game stands still
     for (std::uint32_t i = 0; i < count; ++i)
         if (isReady(i) && !Move(*objects[i].object, time))
             return;
@@ -137,46 +143,49 @@ bool ArcadeSolver::Move(PhysicalObject& object, float time) {
     return false;
 }
 
-// ---- Ways
-
-// The nearest point's contact with the first collidable that any point meets.
+// The contact with the first collidable in the list that any point meets.
 bool ArcadeSolver::FindContact(PhysicalObject& object, Contact& contact, Rest& rest) {
     const std::uint32_t points = object.GetCollisionPoints().Count();
     const std::uint32_t enough = std::min(points, 3u);
-    const CollisionKinds kinds = object.GetCollisionMask();
     Collidable* const own = dynamic_cast<Collidable*>(&object);
     for (std::uint32_t i = 0; points > 0 && i < collidables.Count(); ++i) {
         Collidable* const collidable = collidables[i].object;
         if (!collidable || collidable == own || !CanMeet(object, *collidable))
             continue;
-        std::uint32_t hits = 0;
-        double distances = 0, nearest = 0;
-        Collidable* below = nullptr; // known from the second hit on: one point alone rests on nothing
-        for (std::uint32_t point = 0; point < points; ++point) {
-            RayHit hit;
-            hit.collidable = own;
-            hit.queryKind = RayHit::SolverQuery;
-            if (!collidable->TestSegment(starts[point], ends[point], hit, kinds))
-                continue;
-            const TVector<double> path = ends[point] - starts[point];
-            const double distance = (hit.point - starts[point]).Length();
-            const double length = path.Length();
-            const double fraction = length > 0 ? distance / length : 0;
-            if (hits > 0)
-                below = contact.hit.collidable;
-            if (hits == 0 || fraction < nearest) {
-                contact = {hit, path.ToFloat()};
-                nearest = fraction;
-            }
-            ++hits;
-            distances += distance;
-        }
-        if (hits >= enough && distances < 2.0 * hits)
-            rest = {true, below};
-        else if (hits < enough && below == object.GetCollidable())
+        TestPoints(object, *collidable, own, contact);
+        if (contact.hits >= enough && contact.distances < 2.0 * contact.hits)
+            rest = {true, contact.below};
+        else if (contact.hits < enough && contact.below == object.GetCollidable())
             object.SetCollidable(nullptr);
-        if (hits > 0)
+        if (contact.hits > 0)
             return true;
     }
     return false;
+}
+
+void ArcadeSolver::TestPoints(PhysicalObject& object, Collidable& collidable, Collidable* own,
+                              Contact& contact) {
+    const CollisionKinds kinds = object.GetCollisionMask();
+    double first = 0;
+    contact = {};
+    for (std::uint32_t point = 0; point < object.GetCollisionPoints().Count(); ++point) {
+        RayHit hit;
+        hit.collidable = own;
+        hit.queryKind = RayHit::SolverQuery;
+        if (!collidable.TestSegment(starts[point], ends[point], hit, kinds))
+            continue;
+        const TVector<double> path = ends[point] - starts[point];
+        const double distance = (hit.point - starts[point]).Length();
+        const double length = path.Length();
+        const double share = length > 0 ? distance / length : 0;
+        if (contact.hits > 0)
+            contact.below = contact.hit.collidable;
+        if (contact.hits == 0 || share < first) {
+            contact.hit = hit;
+            contact.path = path.ToFloat();
+            first = share;
+        }
+        ++contact.hits;
+        contact.distances += distance;
+    }
 }

@@ -69,6 +69,7 @@ private:
     void Accelerate(PhysicalObject& object, float time);
     bool Move(PhysicalObject& object, float time); // false: it came to rest
     bool FindContact(PhysicalObject& object, Contact& contact, Rest& rest);
+    void TestPoints(PhysicalObject& object, Collidable& collidable, Collidable* own, Contact& contact);
 
     TArray<TVector<double>> starts, ends; // of the collision points' paths
 };
