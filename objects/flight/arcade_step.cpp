@@ -5,10 +5,8 @@
 
 namespace {
 
-// What is left of something after a time, by what is left of it after a twentieth of a second or one frame of
-// the finest physics (1/250 s).
-float KeptOfTwentieth(float kept, float time) { return std::pow(kept, 20 * time); }
-float KeptOfFrame(float kept, float time) { return std::pow(kept, 250 * time); }
+// What is left of something after a time, by what is left of it after a part of a second.
+float Keep(float kept, int parts, float time) { return std::pow(kept, static_cast<float>(parts) * time); }
 
 N5mVector WithLength(const N5mVector& direction, float length) {
     N5mVector unit;
@@ -116,7 +114,7 @@ void DynamicShip::ArcadeStep::Bank() {
     const float turn = ship.engines[YawRight].GetThrustFraction() -
                        ship.engines[YawLeft].GetThrustFraction() + ship.smoothedTurnInput;
     const float wanted = turn * GetTurnStrength() * power;
-    const float kept = KeptOfFrame(std::abs(ship.bankAngle) < std::abs(wanted) ? 0.995f : 0.99f, time);
+    const float kept = Keep(std::abs(ship.bankAngle) < std::abs(wanted) ? 0.995f : 0.99f, 250, time);
     const float curve = std::min(space.airDensity / 0.75f, 1.0f);
     const float target = std::copysign(std::pow(std::abs(wanted), 1 - curve + 0.47687f * curve), wanted);
     ship.bankAngle = (1 - kept) * target + kept * ship.bankAngle;
@@ -171,8 +169,7 @@ void DynamicShip::ArcadeStep::Stall() {
         ship.engines[FwdPlanetary].GetThrustFraction() + 10 * ship.engines[FwdOrbital].GetThrustFraction();
     const float idle = 1 - std::min(thrust * 10, 1.0f);
     if (idle < 0.99f)
-        ship.driftVelocity =
-            WithLength(space.gravity, ship.driftVelocity.Length() * KeptOfTwentieth(0.9f, time));
+        ship.driftVelocity = WithLength(space.gravity, ship.driftVelocity.Length() * Keep(0.9f, 20, time));
     const N5mVector up = ship.GetUpVector();
     const N5mVector velocity = ship.GetVelocity() + ship.extraVelocity;
     const float fall = std::clamp(-velocity.DotWith(up) / 30, 0.0f, 1.0f);
@@ -193,8 +190,8 @@ void DynamicShip::ArcadeStep::Fall() {
     }
     const float before = ship.driftVelocity.Length();
     const float fastest = 12 * space.gravity.Length();
-    const float speed = movesVertically ? KeptOfTwentieth(0.9f, time) * before
-                                        : fastest - KeptOfTwentieth(0.994f, time) * (fastest - before);
+    const float speed = movesVertically ? Keep(0.9f, 20, time) * before
+                                        : fastest - Keep(0.994f, 20, time) * (fastest - before);
     ship.driftVelocity = WithLength(space.gravity, speed);
     ship.AddWorldForceAtPoint(ship.driftVelocity * mass, {});
 }

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "app/game_app.h"
+#include "objects/flight/computerized_ship.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/physics_solver.h"
+
+#include <gtest/gtest.h>
+
+class FlyingShip : public ComputerizedShip {
+public:
+    FlyingShip(GameApp& game, bool isPlayer)
+        : ComputerizedShip(game)
+        , isPlayer(isPlayer) {}
+    ~FlyingShip() override { Unload(); }
+
+    bool IsPlayer() const override { return isPlayer; }
+    N5mVector GetUpVector() const override { return GetLocalUp(); }
+    void OnOrbitalEngineIgnited() override { ++ignitions; }
+
+    N5mVector GetBodyVelocity() const { return ToBody(GetOrientation(), GetVelocity() + GetExtraVelocity()); }
+    void Breathe(float density) { // air
+        GetExtraEngine().airDensity = density;
+        GetExtraEngine().airResistance = GetExtraEngine().dragCoefficients * density;
+    }
+
+    const bool isPlayer;
+    int ignitions = 0;
+};
+
+// A place for ships, high above a ground that isn't there. A pilot acts before each frame.
+class Sky {
+public:
+    static constexpr double Ground = 1'000'000; // metres from the centre, +Y is up
+    static constexpr float Frame = 0.05f;
+
+    ~Sky() {
+        game.DeleteAllTasks();
+        SetGlobalPhysicsMode(PhysicsMode::Arcade);
+        SetGlobalPhysicsFlags(ComputerControlledFlags);
+    }
+
+    FlyingShip& AddShip(bool isPlayer, const char* type = TEST_DATA "/racer/racer.ini") {
+        auto* ship = new FlyingShip(game, isPlayer);
+        game.AddTask(ship);
+        ship->SetSynchronous(true);
+        ship->SetPosition({0, Ground + 5000, 0});
+        ship->SetOrientation({});
+        ship->altitude = 5000;
+        solver.AddPhysicalObject(ship);
+        if (type)
+            ship->Load(type);
+        return *ship;
+    }
+
+    void Fly(double seconds, const std::function<void()>& pilot = {}) {
+        for (const double end = game.clock.gameTime + seconds - Frame / 2; game.clock.gameTime < end;) {
+            if (pilot)
+                pilot();
+            game.clock.frameTime = Frame;
+            for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
+                ship->Update();
+            solver.Step(Frame);
+            game.clock.gameTime += Frame;
+        }
+    }
+
+    // Keeps a channel on.
+    void Hold(FlyingShip& ship, int channel, double seconds) {
+        ship.RequestEngine(channel, true);
+        Fly(seconds);
+        ship.RequestEngine(channel, false);
+    }
+
+    GameApp game;
+    ArcadeSolver solver;
+};
+
+class Flying : public testing::Test, public Sky {};
