@@ -321,3 +321,24 @@ TEST_F(Animations, SurviveDamagedFiles) {
             600);
     EXPECT_GT(refused, 50);
 }
+
+TEST_F(Animations, AreWrittenAsTheirPageSays) {
+    const std::string page = ReadWholeText(TEST_DATA "/../../docs/models.md").value_or("");
+    const auto example = [&](const std::string& language) {
+        const std::size_t start = page.find("```" + language + "\n") + language.size() + 4;
+        return page.substr(start, page.find("```", start) - start);
+    };
+    N5tScene crate;
+    ASSERT_TRUE(crate.Load(example("n5t"), 0, "")) << logged;
+    WriteWholeFile("lid.N5A", example("n5a"));
+    const auto targets = std::make_shared<N5skHash>();
+    targets->AddScene(&crate);
+    N5skAnimator animator("lid", 0);
+    ASSERT_TRUE(animator.Load("lid.N5A", targets)) << logged;
+    const N5mMatrix& lid = static_cast<N5tGrop*>(crate.FindNode("lid"))->local;
+    EXPECT_EQ(lid, N5mMatrix({1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {0, 1, 0}));
+    animator.SetFixedTime(1.5f);
+    animator.Advance();
+    EXPECT_NEAR(lid.z.y, 0.866f, 1e-3f); // its front edge is up
+    EXPECT_EQ(lid.t.z, -0.5f);
+}
