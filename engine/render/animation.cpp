@@ -78,7 +78,7 @@ bool N5skAnimation::Load(const char* newPath, std::shared_ptr<N5skHash> targets)
 
 bool N5skAnimation::Restart() {
     file.Rewind();
-    names.clear();
+    table.clear();
     prevFrameTime = nextFrameTime = 0;
     hasEnded = file.ReadTag() != NodeKind("ANIM");
     isFinished = hasEnded;
@@ -88,7 +88,8 @@ bool N5skAnimation::Restart() {
     }
     flags = file.ReadUInt32();
     hash->Bind();
-    hash->ForgetKeys();
+    for (auto& [name, track] : tracks)
+        track = {hash->Find(name), track.isReported};
     if (ReadStep(true) && ReadStep(false))
         Apply(0);
     return !file.IsDamaged();
@@ -125,31 +126,31 @@ bool N5skAnimation::ReadStep(bool isFirst) {
     return hasFrame;
 }
 
+N5skAnimation::NamedTrack* N5skAnimation::FindTrack(const N5String& name) {
+    const auto [track, isNew] = tracks.try_emplace(name);
+    if (isNew)
+        track->second.target = hash->Find(name);
+    return &*track;
+}
+
 void N5skAnimation::ReadTable() {
     const std::uint32_t count = file.ReadUInt32();
     file.SkipLine();
     for (std::uint32_t i = 0; i < count && !file.IsDamaged(); ++i) {
-        const std::uint32_t index = file.ReadUInt32();
-        IndexedName name;
-        if (flags & HasKeyFlags)
-            name.keyFlags = file.ReadByte();
-        name.name = file.ReadString();
-        name.entry = hash->Find(name.name);
-        names[index] = std::move(name);
+        TrackInFile& entry = table[file.ReadUInt32()];
+        entry.keyFlags = flags & HasKeyFlags ? file.ReadByte() : 0;
+        entry.track = FindTrack(file.ReadString());
     }
 }
 
-// Whose key comes next in a frame.
-N5skAnimation::IndexedName N5skAnimation::ReadName(bool isIndexed) {
+// Whose key comes next in a frame: nobody's when the table does not have the number.
+N5skAnimation::TrackInFile N5skAnimation::ReadTrack(bool isIndexed) {
     if (isIndexed) {
-        const auto found = names.find(file.ReadUInt32());
-        return found != names.end() ? found->second : IndexedName();
+        const auto found = table.find(file.ReadUInt32());
+        return found != table.end() ? found->second : TrackInFile();
     }
-    IndexedName name{file.ReadString()};
-    if (flags & HasKeyFlags)
-        name.keyFlags = file.ReadByte();
-    name.entry = hash->Find(name.name);
-    return name;
+    NamedTrack* track = FindTrack(file.ReadString());
+    return {track, flags & HasKeyFlags ? file.ReadByte() : std::uint8_t(0)};
 }
 
 void N5skAnimation::ReadFrame(std::uint32_t tag, bool isFirst) {
@@ -161,28 +162,29 @@ void N5skAnimation::ReadFrame(std::uint32_t tag, bool isFirst) {
     file.SkipLine();
     const float minimum = hasChanges ? file.ReadFloat() : 0, maximum = hasChanges ? file.ReadFloat() : 0;
     for (std::uint32_t i = 0; i < count && !file.IsDamaged(); ++i) {
-        const IndexedName name = ReadName(isIndexed);
-        const N5skKey before = name.entry ? name.entry->nextKey : N5skKey();
-        const N5skKey key = hasChanges ? file.ReadNextKey(before, name.keyFlags, minimum, maximum)
-                                       : file.ReadKey(name.keyFlags);
-        if (!name.entry) {
-            ReportMissing(name.name);
-            continue;
+        const auto [named, keyFlags] = ReadTrack(isIndexed);
+        Track nobody;
+        Track& track = named ? named->second : nobody;
+        track.prevKey = track.nextKey;
+        track.prevTime = track.nextTime;
+        track.nextKey =
+            hasChanges ? file.ReadNextKey(track.prevKey, keyFlags, minimum, maximum) : file.ReadKey(keyFlags);
+        track.nextTime = nextFrameTime;
+        track.hasKey = true;
+        if (isFirst) {
+            track.prevKey = track.nextKey;
+            track.prevTime = track.nextTime;
         }
-        N5skHash::Entry& entry = *name.entry;
-        entry.prevKey = isFirst ? key : before;
-        entry.prevTime = isFirst ? nextFrameTime : entry.nextTime;
-        entry.nextKey = key;
-        entry.nextTime = nextFrameTime;
-        entry.hasKey = true;
+        if (named && !track.target)
+            ReportMissing(*named);
     }
 }
 
-// For those who make animations: what they can leave out.
-void N5skAnimation::ReportMissing(const N5String& name) {
-    if (!name.IsEmpty() && missing.insert(name).second)
+// For those who make animations: what they can leave out. Once is enough, animations go round and round.
+void N5skAnimation::ReportMissing(NamedTrack& missing) {
+    if (!std::exchange(missing.second.isReported, true))
         AppendToFile("clearBones.txt", N5String::Format("%s: node not found(time=%f): %s\n", path.CharPtr(),
-                                                        double(nextFrameTime), name.CharPtr()));
+                                                        double(nextFrameTime), missing.first.CharPtr()));
 }
 
 // ---- Playing
@@ -197,14 +199,15 @@ void N5skAnimation::Advance(float time, bool moves) {
 void N5skAnimation::Apply(float time) {
     const float span = nextFrameTime - prevFrameTime;
     const float factor = span > 0 ? std::clamp((time - prevFrameTime) / span, 0.0f, 1.0f) : 0;
-    for (auto& [name, entry] : hash->entries) {
-        if (!entry.hasKey || !entry.scene || entry.prevTime < 0 || time < entry.prevTime)
+    for (auto& [name, track] : tracks) {
+        if (!track.hasKey || !track.target || !track.target->scene || track.prevTime < 0 ||
+            time < track.prevTime)
             continue;
         // A target that the present frames leave out goes to its last key and stays there.
-        entry.hasKey = time <= entry.nextTime;
-        const N5skKey key = Between(entry.prevKey, entry.nextKey, entry.hasKey ? factor : 1);
-        std::visit([&](auto* target) { MoveTo(key, *target); }, entry.target);
-        groupsMoved |= std::holds_alternative<N5tGrop*>(entry.target);
+        track.hasKey = time <= track.nextTime;
+        const N5skKey key = Between(track.prevKey, track.nextKey, track.hasKey ? factor : 1);
+        std::visit([&](auto* target) { MoveTo(key, *target); }, track.target->target);
+        groupsMoved |= std::holds_alternative<N5tGrop*>(track.target->target);
     }
 }
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "engine/render/animation_binding.h"
+#include "engine/render/animation_file.h"
 
 #include <memory>
 #include <unordered_map>
-#include <unordered_set>
 
 // Plays an animation file (".N5A"). The file is read as time passes: only the keys before and after the
 // present moment are in memory, however long it is.
@@ -27,24 +27,34 @@ public:
     N5skHash& Targets() const { return *hash; }
 
 private:
-    struct IndexedName {
-        N5String name;
+    // What moves one target: the two keys between which it is.
+    struct Track {
+        const N5skHash::Entry* target = nullptr; // null when no model has the name
+        bool isReported = false;
+        bool hasKey = false; // that has not been played out
+        float prevTime = -1; // below 0: there is no such key yet
+        float nextTime = -1;
+        N5skKey prevKey{}, nextKey{};
+    };
+    using NamedTrack = std::pair<const N5String, Track>;
+    struct TrackInFile {
+        NamedTrack* track = nullptr;
         std::uint8_t keyFlags = 0;
-        N5skHash::Entry* entry = nullptr;
     };
 
     bool ReadStep(bool isFirst);
     void ReadTable();
     void ReadFrame(std::uint32_t tag, bool isFirst);
-    IndexedName ReadName(bool isIndexed);
-    void ReportMissing(const N5String& name);
+    TrackInFile ReadTrack(bool isIndexed);
+    NamedTrack* FindTrack(const N5String& name);
+    void ReportMissing(NamedTrack& missing);
     void Apply(float time);
 
     N5String path;
     N5skAnimFile file;
     std::shared_ptr<N5skHash> hash;
-    std::unordered_map<std::uint32_t, IndexedName> names; // that frames know by number
-    std::unordered_set<N5String> missing;                 // reported already
+    std::unordered_map<N5String, Track> tracks;
+    std::unordered_map<std::uint32_t, TrackInFile> table; // for frames that know them by number
     std::uint32_t flags = 0;
 
     float prevFrameTime = 0;

@@ -2,14 +2,9 @@
 
 void N5skHash::AddScene(N5tScene* scene) { scenes.emplace_back(scene); }
 
-N5skHash::Entry* N5skHash::Find(const N5String& name) {
+const N5skHash::Entry* N5skHash::Find(const N5String& name) const {
     const auto found = entries.find(name);
     return found != entries.end() && found->second.scene ? &found->second : nullptr;
-}
-
-void N5skHash::ForgetKeys() {
-    for (auto& [name, entry] : entries)
-        entry = {entry.target, entry.scene, {}, {}};
 }
 
 void N5skHash::Bind() {
@@ -41,9 +36,9 @@ void N5skHash::RegisterNode(N5tScene& scene, N5tNode& node, const N5String& pref
         RegisterNode(scene, *child, childPrefix, depth + 1);
 }
 
-// Entries stay where they are: animations refer to them. One whose model has gone is free for another.
+// An entry whose model has gone is free for another.
 void N5skHash::Insert(N5tScene& scene, const N5String& name, Entry::Target target) {
     Entry& entry = entries[name];
     if (!entry.scene)
-        entry = {target, &scene, {}, {}};
+        entry = {target, &scene};
 }

@@ -320,6 +320,21 @@ TEST_F(Animations, SurviveDamagedFiles) {
             },
             600);
     EXPECT_GT(refused, 50);
+
+    // What played before goes on.
+    const auto targets = std::make_shared<N5skHash>();
+    targets->AddScene(&scene);
+    N5skAnimator animator("sound", 0);
+    ASSERT_TRUE(animator.Load("text.N5A", targets));
+    logged.clear();
+    EXPECT_FALSE(animator.Load("missing.N5A", targets));
+    WriteWholeFile("cut.N5A", BendingInBinary().substr(0, 150));
+    EXPECT_FALSE(animator.Load("cut.N5A", targets));
+    EXPECT_EQ(logged, "[LOAD ANIMATION] Error: Can not open file - missing.N5A\n"
+                      "[LOAD ANIMATION] Error: Damaged - cut.N5A\n");
+    animator.SetFixedTime(1);
+    animator.Advance();
+    EXPECT_NEAR(elbow.x.y, -1, 1e-4f);
 }
 
 TEST_F(Animations, AreWrittenAsTheirPageSays) {
