@@ -5,6 +5,7 @@
 #include "platform/files.h"
 
 #include <cmath>
+#include <cstdio>
 #include <mutex>
 #include <string_view>
 
@@ -17,8 +18,11 @@ bool MathErrorHandler(MathException& exception) {
                          LocalTimeText().c_str(), exception.name, exception.arg1, exception.arg2,
                          exception.retval, exception.type));
     const std::string_view name = exception.name;
-    if (exception.type != MathException::Domain || (name != "log" && name != "log10"))
+    if (exception.type != MathException::Domain || (name != "log" && name != "log10")) {
+        std::printf("Normal: ");
         return false;
+    }
+    std::printf("Special: using absolute value: %s: _DOMAIN error\n", exception.name);
     exception.retval = name == "log" ? std::log(-exception.arg1) : std::log10(-exception.arg1);
     return true;
 }

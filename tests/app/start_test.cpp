@@ -17,6 +17,7 @@ protected:
         });
         LayOutGame();
         std::filesystem::current_path("game");
+        ForgetMessages();
     }
     void TearDown() override {
         std::filesystem::current_path("..");

@@ -5,6 +5,7 @@
 #include "engine/gui/system.h"
 #include "platform/clock.h"
 #include "platform/input.h"
+#include "platform/window.h"
 #include "tests/support/picture.h"
 
 #include <gtest/gtest.h>
@@ -181,12 +182,19 @@ inline void LayOutGame() {
         }
 }
 
+// A program that could not start leaves the end of its window in the queue, which dies with the process.
+inline void ForgetMessages() {
+    for (Message message; PeekMessage(message);) {
+    }
+}
+
 // Returns the program's exit code.
 inline int PlayTarn(const std::function<void(Player&)>& play, const PlayOptions& options = {}) {
     Player player;
     if (!options.again)
         LayOutGame();
     std::filesystem::current_path("game");
+    ForgetMessages();
     std::thread hands([&] { player.Play(play); });
     const int exitCode = RunProgram(options.commandLine, [&] { player.TakeTurn(); });
     player.programIsOver = true;
