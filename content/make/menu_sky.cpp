@@ -16,10 +16,6 @@ struct Vector {
 };
 
 float Chance(std::mt19937& random) { return static_cast<float>(random() >> 8) / float(1 << 24); }
-float Ramp(float from, float to, float value) {
-    const float part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
 
 void PaintSpace(Canvas& canvas) {
     Heights clouds = Clouds(1024, 3, 21), veils = Clouds(1024, 5, 22);

@@ -55,6 +55,11 @@ Paint GradientAcross(float x1, const Colour& from, float x2, const Colour& to) {
     return [=](float x, float) { return Mix(from, to, std::clamp((x - x1) / (x2 - x1), 0.0f, 1.0f)); };
 }
 
+float Ramp(float from, float to, float value) {
+    const float part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return part * part * (3 - 2 * part);
+}
+
 void Canvas::Blend(int x, int y, const Colour& colour) {
     if (x < 0 || y < 0 || x >= width || y >= height || colour.a <= 0)
         return;

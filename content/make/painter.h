@@ -19,6 +19,8 @@ using Paint = std::function<Colour(float x, float y)>;
 Paint Gradient(float y1, const Colour& from, float y2, const Colour& to); // from above to below
 Paint GradientAcross(float x1, const Colour& from, float x2, const Colour& to);
 
+float Ramp(float from, float to, float value); // from 0 to 1, and slowly at both ends
+
 class Canvas {
 public:
     Canvas(int width, int height)

@@ -7,7 +7,6 @@
 namespace {
 
 constexpr float Middle = Film::Width / 2.0f;
-constexpr Colour Pale = {0.84f, 1, 1}, Cyan = {0.21f, 0.84f, 0.9f}, Amber = {1, 0.66f, 0.26f};
 
 // `paint` gives the light of a place at a moment.
 void MakeFilm(const Path& file, float seconds, const SoundTrack& sound,

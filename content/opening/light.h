@@ -7,10 +7,7 @@
 
 // Pictures as light that is looked up at any place, and letters that shine.
 
-inline float Ramp(float from, float to, float value) {
-    const float part = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
-    return part * part * (3 - 2 * part);
-}
+constexpr Colour Pale = {0.84f, 1, 1}, Cyan = {0.21f, 0.84f, 0.9f}, Amber = {1, 0.66f, 0.26f};
 
 inline Colour operator+(const Colour& a, const Colour& b) { return {a.r + b.r, a.g + b.g, a.b + b.b}; }
 

@@ -3,8 +3,6 @@
 
 namespace {
 
-constexpr Colour Pale = {0.84f, 1, 1}, Cyan = {0.21f, 0.84f, 0.9f}, Amber = {1, 0.66f, 0.26f};
-
 std::string BmpFile(const Canvas& canvas) { // 24 bits, the lowest row first
     const auto width = static_cast<std::uint32_t>(canvas.width),
                height = static_cast<std::uint32_t>(canvas.height);
