@@ -40,7 +40,7 @@ void DynamicShip::ArcadeStep::Run() {
     DampTurning();
     StayLevel();
     TellEngineStates();
-    ship.accumulatedVelocity += space.extraAcceleration * time;
+    FollowPull();
     ship.SetForce(ship.GetForce() * (1 / time)); // the solver makes exactly these speeds of it
     ship.SetVelocity(ship.accumulatedVelocity);
 }
@@ -194,6 +194,16 @@ void DynamicShip::ArcadeStep::Fall() {
                                         : fastest - Keep(0.994f, 20, time) * (fastest - before);
     ship.driftVelocity = WithLength(space.gravity, speed);
     ship.AddWorldForceAtPoint(ship.driftVelocity * mass, {});
+}
+
+// A star's pull makes a ship ever faster. No engine works against that speed, so it ends with the pull.
+void DynamicShip::ArcadeStep::FollowPull() {
+    if (rests)
+        ship.accumulatedVelocity = {};
+    else if (space.extraAcceleration == N5mVector())
+        ship.accumulatedVelocity *= Keep(0.9f, 20, time);
+    else
+        ship.accumulatedVelocity += space.extraAcceleration * time;
 }
 
 // ---- What others see of the engines

@@ -36,6 +36,7 @@ private:
     void Turn();
     void Stall();
     void Fall();
+    void FollowPull();
     void DampTurning();
     void StayLevel();
     void TellEngineStates();

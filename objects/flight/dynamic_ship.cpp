@@ -134,6 +134,8 @@ void DynamicShip::SetPhysicsMode(PhysicsMode mode) {
     if (!IsPlayer())
         return;
     WaitForLoad(); // which sets the flight model up, too
+    if (physicsMode != mode)
+        bankAngle = bankRotation = 0; // the simulator's ships bank with their whole orientation
     physicsMode = mode;
     SetupFlightModel();
 }
@@ -153,7 +155,6 @@ float DynamicShip::GetTurnFriction() const {
 // ---- Engines and steering
 
 void DynamicShip::SetSteeringInput(float yaw, float pitch, float roll) {
-    previousSteering = steering;
     steering = {std::clamp(yaw, -1.0f, 1.0f), std::clamp(pitch, -1.0f, 1.0f), roll};
 }
 

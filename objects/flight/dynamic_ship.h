@@ -15,16 +15,16 @@ struct FlightEnvironment {
     float airDensity = 0; // 0 to 1
     float atmosphereFactor = 0;
     float spaceFactor = 1;       // what the orbital engine may give: 1 in open space, less near a planet
-    N5mVector extraAcceleration; // adds up to a velocity of its own, in the arcade mode
+    N5mVector extraAcceleration; // of stars, in the arcade mode
 };
 
 // A ship that flies: pilots, tasks and scripts switch 14 engine channels, and one of two flight models makes
 // motion of them, called by the physics solver.
 //
-//   arcade     The channels hold speeds. The ship goes where its nose points, banks in its turns by itself
-//   and
-//              keeps its speed until it is changed. All ships but the player's always fly like this.
-//   simulator  The channels hold forces. Gravity, lift and drag act, and the ship drifts in space.
+// In the arcade mode the channels hold speeds. The ship goes where its nose points, banks in its turns by
+// itself and keeps its speed until it is changed. All ships but the player's always fly like this.
+//
+// In the simulator mode they hold forces. Gravity, lift and drag act, and the ship drifts in space.
 //
 // A body's axes are X right, Y up and Z forward.
 class DynamicShip : public PhysicalObject, public Collidable, public AllCollection<DynamicShip> {
@@ -73,7 +73,6 @@ public:
     // Yaw right, pitch down and roll right are positive. The first two reach from -1 to 1.
     void SetSteeringInput(float yaw, float pitch, float roll);
     const N5mVector& GetSteeringInput() const { return steering; }
-    const N5mVector& GetPreviousSteeringInput() const { return previousSteering; }
     void SetTurnInput(float turn) { turnInput = std::clamp(40 * turn, -1.0f, 1.0f); } // banks the ship
 
     bool steeringAllowed = true;
@@ -95,8 +94,6 @@ public:
     float GetOrbitalEngineState() const { return orbitalEngineState; } // below 1 it starts; 1 + its fraction
     float GetForwardFraction() const { return forwardFraction; }
     float GetBank() const { return -bankAngle; } // radians, right is negative
-    float GetLift(float angle) const { return FindLiftDrag(GetLiftDragTable(), angle).lift; }
-    float GetDrag(float angle) const { return FindLiftDrag(GetLiftDragTable(), angle).drag; }
 
     // ---- The flight model. Only the player's ship changes it.
 
@@ -160,7 +157,6 @@ private:
     class SimulatorStep;
 
     const FlightSettings& GetSettings() const;
-    const TArray<LiftDragData>& GetLiftDragTable() const { return GetSettings().liftDrag; }
     void ShowModel();
     bool GetBoundingSphere(TVector<double>& centre, double& radius) const; // false without a model
 
@@ -170,7 +166,6 @@ private:
     std::uint8_t physicsFlags = GetGlobalPhysicsFlags();
 
     N5mVector steering; // yaw, pitch, roll
-    N5mVector previousSteering;
     float turnInput = 0;
     float smoothedTurnInput = 0;
 

@@ -39,7 +39,7 @@ void DynamicShip::SimulatorStep::Fly() {
                        0.5f * std::abs(wind.z) * size.y * size.x;
     const float pressure = air * ship.GetSpeed() * ship.GetSpeed();
     const float angle = -std::asin(std::clamp(wind.y, -1.0f, 1.0f));
-    const LiftDragData wing = FindLiftDrag(ship.GetLiftDragTable(), angle);
+    const LiftDragData wing = FindLiftDrag(type->simulator.liftDrag, angle);
     lift = pressure * wing.lift;
     NormalizeFloatVector(across, Cross(wind, {0, 1, 0}));
     NormalizeFloatVector(up, Cross(across, wind));

@@ -62,6 +62,16 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "a broken engine doesn't stop the other";
 }
 
+TEST_F(ArcadeFlight, FallsTowardsAStarAsLongAsItIsThere) {
+    FlyingShip& ship = AddShip(true);
+    ship.GetExtraEngine().extraAcceleration = {0, 0, 20};
+    Fly(3);
+    EXPECT_NEAR(ship.GetBodyVelocity().z, 60, 1.1);
+    ship.GetExtraEngine().extraAcceleration = {};
+    Fly(5);
+    EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1);
+}
+
 TEST_F(ArcadeFlight, ShipsPassThePlayerSlowly) {
     AddShip(true).SetPhysicalGroup(2);
     FlyingShip& other = AddShip(false);
