@@ -55,10 +55,10 @@ public:
 
     void Panels() {
         Canvas panel(860, 630);
-        const Region glass = BoxRegion(1, 1, 859, 629, 18);
+        const Region glass = BoxRegion(0, 0, 860, 630);
         panel.Fill(glass, Gradient(0, Glass, 630, Deep));
         panel.Fill(glass, Gradient(0, Faded(Cyan, 0.10f), 90, Faded(Cyan, 0)));
-        panel.Fill(Edge(glass, 1.4f), Gradient(0, Faded(Cyan, 0.75f), 630, Faded(Blue, 0.45f)));
+        panel.Fill(Edge(glass, 1.4f), Faded(Cyan, 0.85f));
         panel.Fill(LineRegion(20, 74, 840, 74, 1),
                    GradientAcross(20, Faded(Cyan, 0.6f), 840, Faded(Cyan, 0)));
         Write("panel", panel);
