@@ -41,14 +41,13 @@ UINT FindNearestRate(const std::vector<VideoEnumeration>& modes, const VideoMode
 
 } // namespace
 
-std::vector<VideoEnumeration> EnumerateVideoModes() {
+std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d) {
     std::vector<VideoEnumeration> modes;
-    IDirect3D9* direct3d = DevGetDirect3D();
     for (const D3DFORMAT format : {D3DFMT_R5G6B5, D3DFMT_X8R8G8B8}) {
-        const UINT count = direct3d->GetAdapterModeCount(D3DADAPTER_DEFAULT, format);
+        const UINT count = direct3d.GetAdapterModeCount(D3DADAPTER_DEFAULT, format);
         for (UINT i = 0; i < count; ++i) {
             D3DDISPLAYMODE mode = {};
-            if (FAILED(direct3d->EnumAdapterModes(D3DADAPTER_DEFAULT, format, i, &mode)) || !IsOffered(mode))
+            if (FAILED(direct3d.EnumAdapterModes(D3DADAPTER_DEFAULT, format, i, &mode)) || !IsOffered(mode))
                 continue;
             const UINT depth = GetDepth(mode.Format);
             auto& colours = FindOrAdd<VideoEnumeration>(
@@ -103,13 +102,13 @@ std::optional<VideoMode> ReadVideoMode(const std::string& profile,
     };
     const VideoMode now = GetVideoMode();
     VideoMode mode = {number("ScreenWidth", 1024), number("ScreenHeight", 768),
-                      number("ScreenRefreshRate", static_cast<int>(now.refreshRate)),
-                      number("ScreenBackBufferDepth", 32), number("Fullscreen", now.fullscreen) != 0};
+                      number("ScreenRefreshRate", 0), number("ScreenBackBufferDepth", 32),
+                      number("Fullscreen", now.fullscreen) != 0};
     const D3DCAPS9& limits = DevGetCaps();
     if ((mode.depth != 16 && mode.depth != 32) || mode.width == 0 || mode.width > limits.MaxTextureWidth ||
         mode.height == 0 || mode.height > limits.MaxTextureHeight)
         return {};
-    mode.refreshRate = FindNearestRate(modes, mode);
+    mode.refreshRate = mode.refreshRate == 0 ? now.refreshRate : FindNearestRate(modes, mode);
     return mode;
 }
 

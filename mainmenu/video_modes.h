@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/types.h"
+#include "platform/graphics.h"
 
 #include <optional>
 #include <string>
@@ -19,7 +19,7 @@ struct VideoEnumeration {
 };
 
 // What the screen offers the game, in the screen's own order: sizes of the shape 4:3.
-std::vector<VideoEnumeration> EnumerateVideoModes();
+std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d);
 
 struct VideoMode {
     UINT width, height, refreshRate, depth;
@@ -31,7 +31,8 @@ VideoMode GetVideoMode();
 // desktop's depth and refresh rate stay.
 bool RequestVideoMode(GameApp& game, const VideoMode& mode);
 
-// What a profile asks for, with the nearest refresh rate that the screen has. Nothing when it can't be.
+// What a profile asks for, as near as the screen comes to its refresh rate; without one the present rate
+// stays. Nothing when it can't be.
 std::optional<VideoMode> ReadVideoMode(const std::string& profile,
                                        const std::vector<VideoEnumeration>& modes);
 void SaveVideoMode(const std::string& profile, const VideoMode& mode);

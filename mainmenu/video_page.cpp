@@ -23,7 +23,7 @@ void SelectRow(N5wListBox& list, std::size_t row) {
 
 VideoPage::VideoPage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "VideoMenu", "video")
-    , modes(EnumerateVideoModes())
+    , modes(EnumerateVideoModes(*DevGetDirect3D()))
     , modeOfMenu(GetVideoMode()) {
     build.AddSettingsLook("OptionsMenu", MenuBuilder::WithFrame);
     build.AddButtonRow({{MenuCommand::CancelVideo, &kit.sounds.cancel},

@@ -3,20 +3,18 @@
 #include "app/game_app.h"
 #include "app/sound/sound_system.h"
 #include "engine/core/string_table.h"
-#include "engine/gui/button.h"
-#include "engine/gui/list_box.h"
 #include "engine/gui/system.h"
 #include "mainmenu/menu.h"
 #include "platform/clock.h"
 #include "platform/system.h"
-#include "tests/mainmenu/find_control.h"
+#include "tests/mainmenu/menu_view.h"
 #include "tests/support/drawing.h"
 
 #include <filesystem>
 
 // A player in front of the menu, who sees captions and has a mouse and a keyboard. The game's real content is
 // there, and a folder of its own for what the player changes.
-class MenuPlayer : public Drawing {
+class MenuPlayer : public Drawing, public MenuView {
 protected:
     explicit MenuPlayer(UINT width = 1024, UINT height = 768)
         : Drawing(width, height) {}
@@ -66,38 +64,6 @@ protected:
         DevEndScene();
     }
 
-    // ---- What the player sees. Null when it isn't shown.
-
-    template <class Control, class Test>
-    Control* Find(Test test) {
-        return ::FindControl<Control>(menu->GetSystem(), test);
-    }
-    template <class Control>
-    Control* Find() {
-        return Find<Control>([](Control&) { return true; });
-    }
-    N5wButtonWithText* FindButton(const std::string& caption) {
-        return ::FindButton(menu->GetSystem(), caption);
-    }
-    N5wControl* FindControl(int command) {
-        return Find<N5wControl>([&](N5wControl& control) { return control.command == command; });
-    }
-    // What stands right of a text, in the same row.
-    template <class Control>
-    Control* FindBeside(const std::string& label) {
-        N5wText* text = Find<N5wText>([&](N5wText& line) { return line.GetText() == label; });
-        return !text ? nullptr : Find<Control>([&](Control& control) {
-            const N5wPoint from = text->GetScreenPosition(), at = control.GetScreenPosition();
-            const float middle = at.y + control.GetRectangle().Height() / 2 - from.y;
-            return &control != static_cast<N5wWindow*>(text) && at.x >= from.x && middle > 0 &&
-                   middle < text->GetRectangle().Height();
-        });
-    }
-    bool Sees(const std::string& caption) { return FindButton(caption) != nullptr; }
-    bool Reads(const std::string& text) {
-        return Find<N5wText>([&](N5wText& line) { return line.GetText() == text; }) != nullptr;
-    }
-
     // ---- What the player does
 
     void PointAt(N5wWindow& window, float partX = 0.5f, float partY = 0.5f) {
@@ -133,9 +99,9 @@ protected:
     void ClickRow(int row, int times = 1) {
         N5wListBox* list = Find<N5wListBox>();
         ASSERT_TRUE(list && row < list->GetCount());
-        const float step = GetRowHeight() + 1.6f;
-        PointAt(*list, 0.3f,
-                (1.5f + step * static_cast<float>(row) + GetRowHeight() / 2) / list->GetRectangle().Height());
+        const N5wPoint place = GetRowPlace(*list, row), corner = list->GetScreenPosition();
+        PointAt(*list, (place.x - corner.x) / list->GetRectangle().Width(),
+                (place.y - corner.y) / list->GetRectangle().Height());
         while (times-- > 0)
             Press();
         Look();
@@ -154,11 +120,7 @@ private:
         N5wSystem::OnInputEvent(type, index, value, menu->GetSystem());
     }
 
-    float GetRowHeight() const {
-        N5fFont font;
-        font.Load({Width > 800 ? "Fonts\\MainMenu.fnt" : "Fonts\\MainMenu_800.fnt", "rb"});
-        return font.GetHeight() * 100;
-    }
+    N5wWindow* GetScreen() override { return menu->GetSystem(); }
 
     N5sSystem sounds{IDirectSound8::Pulled};
     StringTable texts;

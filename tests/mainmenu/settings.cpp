@@ -139,6 +139,31 @@ TEST_F(Settings, DetailsThatNeedOthersGoWithThem) {
     EXPECT_EQ(game->supportDetail, ~(off | levels | 2u << 11));
 }
 
+class SmallGraphicsCard : public Settings {
+protected:
+    void SetUp() override {
+        OverrideLocalVideoMemory(199u << 20);
+        Settings::SetUp();
+    }
+    void TearDown() override {
+        Settings::TearDown();
+        OverrideLocalVideoMemory(0);
+    }
+};
+
+TEST_F(SmallGraphicsCard, HasCloudsForThoseWhoInsist) {
+    GoTo("Graphics");
+    Look();
+    EXPECT_FALSE(IsOn("Clouds"));
+    EXPECT_FALSE(IsOn("Shadows of trees"));
+    Toggle("Clouds");
+    EXPECT_FALSE(IsOn("Clouds"));
+    game->mayShowCloudsIn128Mb = 1;
+    Look();
+    EXPECT_TRUE(IsOn("Clouds"));
+    EXPECT_FALSE(IsOn("Shadows of trees"));
+}
+
 TEST_F(Settings, ShipsFlyAsThePageSays) {
     const auto step = [&](const char* label, int times) {
         while (times-- > 0)

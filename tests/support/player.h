@@ -151,7 +151,7 @@ private:
 };
 
 struct PlayOptions {
-    std::string commandLine;
+    std::string commandLine{};
     bool again = false; // in the folder as the run before has left it
 };
 

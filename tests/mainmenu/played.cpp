@@ -1,0 +1,159 @@
+#include "engine/gui/check_box.h"
+#include "engine/render/device.h"
+#include "mainmenu/commands.h"
+#include "mainmenu/menu.h"
+#include "tests/mainmenu/menu_view.h"
+#include "tests/support/player.h"
+
+// The real program, played from its start to its end: what needs its devices and lasts until the next start.
+
+namespace {
+
+class Menus : public MenuView {
+public:
+    explicit Menus(Player& player)
+        : player(player) {
+        player.WaitUntil([] { return GameApp::Get()->menu != nullptr; });
+        Click("Fly"); // as the player of the last time
+    }
+
+    void Click(const std::string& caption) {
+        N5wButtonWithText* button = FindButton(caption);
+        if (!button)
+            ADD_FAILURE() << "there is no " << caption;
+        else
+            player.Click(*button);
+    }
+    void Go(std::initializer_list<const char*> captions) {
+        for (const char* caption : captions)
+            Click(caption);
+    }
+    void ClickRow(int row) { // of the first list
+        const N5wPoint place = GetRowPlace(*Find<N5wListBox>(), row);
+        player.Click(place.x, place.y);
+    }
+
+private:
+    N5wWindow* GetScreen() override { return GameApp::Get()->menu->GetSystem(); }
+    Player& player;
+};
+
+enum Key { KeyEscape = 1, KeyK = 37, KeyF6 = 64 };
+
+bool AsksForKey() { return GameApp::Get()->menu->IsWaitingForKey(); }
+
+TEST(Played, AKeyIsRedefinedForGood) {
+    const auto keyOf = [](Menus& menus, const char* action) {
+        return menus.FindBeside<N5wButtonWithText>(action);
+    };
+    PlayTarn([&](Player& player) {
+        Menus menus(player);
+        menus.Go({"Options", "Controls", "Keys"});
+        player.Photograph("keys.png");
+
+        player.Click(*keyOf(menus, "Turn left"));
+        ASSERT_TRUE(AsksForKey());
+        player.Photograph("key_question.png");
+        player.Press(KeyEscape);
+        EXPECT_FALSE(AsksForKey());
+        EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "Left");
+
+        player.Click(*keyOf(menus, "Turn left"));
+        player.Press(KeyF6); // belongs to the quick save
+        InjectInput(InputKind::Mouse, 0, 40);
+        player.Wait(2);
+        EXPECT_TRUE(AsksForKey());
+        player.Press(KeyK);
+        EXPECT_FALSE(AsksForKey());
+        EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "K");
+
+        player.Click(*keyOf(menus, "Turn right")); // takes it away
+        player.Press(KeyK);
+        EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "");
+        menus.Click("OK");
+    });
+    PlayTarn(
+        [&](Player& player) {
+            Menus menus(player);
+            menus.Go({"Options", "Controls", "Keys"});
+            EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K");
+            menus.Click("Defaults"); // not without OK
+            EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "Right");
+            menus.Go({"Cancel", "Keys"});
+            EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K");
+        },
+        {.again = true});
+}
+
+UINT GetWidth() {
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    return width;
+}
+
+TEST(Played, ANewPictureSizeStaysWhenThePlayerSaysSo) {
+    PlayTarn([](Player& player) {
+        Menus menus(player);
+        menus.Go({"Options", "Screen"});
+        ASSERT_EQ(menus.Find<N5wListBox>()->GetItem(1)->text, "800 x 600");
+        EXPECT_EQ(menus.Find<N5wListBox>()->GetSelectedText(), "1024 x 768");
+
+        const auto choose = [&] {
+            menus.ClickRow(1);
+            menus.Click("OK");
+            player.Wait(2);
+            EXPECT_TRUE(menus.Sees("Keep"));
+            EXPECT_EQ(GetWidth(), 800u);
+        };
+        choose();
+        player.Photograph("screen_question.png");
+        player.Press(KeyEscape);
+        EXPECT_FALSE(menus.Sees("Keep"));
+        EXPECT_EQ(GetWidth(), 1024u);
+        EXPECT_EQ(menus.Find<N5wListBox>()->GetSelectedText(), "1024 x 768");
+
+        choose();
+        menus.Click("Keep");
+        player.Wait(2);
+        EXPECT_TRUE(menus.Sees("Screen")); // the options page of a new menu
+        player.Photograph("options_800.png");
+    });
+    PlayTarn(
+        [](Player& player) {
+            Menus menus(player);
+            EXPECT_EQ(GetWidth(), 800u);
+            menus.Go({"Options", "Screen"});
+            player.Click(*menus.FindBeside<N5wCheckBox>("Full screen"));
+            menus.Go({"OK", "Keep"});
+            EXPECT_FALSE(DevGetPresentParameters().Windowed);
+            const std::string profile = GameApp::Get()->GetProfileSettingsPath();
+            EXPECT_EQ(ReadProfileString(profile, "Video", "Fullscreen", ""), "1");
+        },
+        {.again = true});
+}
+
+int GetGreen(D3DCOLOR colour) { return int(colour >> 8 & 0xFF); }
+
+TEST(Played, PagesComeBackWithALostDevice) {
+    PlayTarn([](Player& player) {
+        Menus menus(player);
+        for (const int command :
+             {MenuCommand::OpenLoadPage, MenuCommand::OpenOptionsPage, MenuCommand::OpenVideoPage,
+              MenuCommand::OpenControlsPage, MenuCommand::OpenKeysPage, MenuCommand::OpenPhysicsPage,
+              MenuCommand::OpenAudioPage, MenuCommand::OpenGraphicsPage}) {
+            GameApp::Get()->menu->Send(command);
+            player.Wait(2);
+            const Picture before = ReadPicture(DevGetDevice());
+            ForceDeviceLoss();
+            player.Wait(4);
+            const Picture after = ReadPicture(DevGetDevice());
+            UINT changed = 0; // more than by the faint waves behind the pages
+            for (UINT y = 0; y < before.height; y += 2)
+                for (UINT x = 0; x < before.width; x += 2)
+                    changed += std::abs(GetGreen(before.At(x, y)) - GetGreen(after.At(x, y))) > 32;
+            EXPECT_LT(changed, before.width * before.height / 4 / 50) << command;
+        }
+    });
+}
+
+} // namespace
