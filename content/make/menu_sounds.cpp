@@ -156,6 +156,14 @@ Sound Music() {
     return music;
 }
 
+// A letter of a subtitle.
+Sound TypedLetter() {
+    Sound letter(0.04f);
+    letter.Add({0, 0.02f, 2600, 1700, 1, Wave::Noise, 0.001f});
+    letter.SetPeak(0.06f);
+    return letter;
+}
+
 } // namespace
 
 void MakeMenuSounds(const Path& game) {
@@ -179,4 +187,5 @@ void MakeMenuSounds(const Path& game) {
     WriteBytes(folder / "Speech.ogg", Speech().OggFile(0.3f));
     WriteBytes(folder / "Engines.ogg", Engines().OggFile(0.3f));
     WriteBytes(game / "Sound" / "Music" / "Menu.ogg", Music().OggFile(0.35f));
+    WriteBytes(game / "Sound" / "FX" / "Environment" / "Subtitles.ogg", TypedLetter().OggFile(0.3f));
 }
