@@ -106,7 +106,10 @@ private:
 
     // ---- Groups of keys
 
-    void Key(const std::string& key, const std::string& value) { ini += key + "=" + value + "\n"; }
+    void Key(const std::string& key, const std::string& value) {
+        if (!value.empty())
+            ini += key + "=" + value + "\n";
+    }
     void Key(const std::string& key, double value) { Key(key, Number(value)); }
 
     void Corner(const std::string& prefix, double left, double top) {

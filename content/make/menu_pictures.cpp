@@ -294,6 +294,8 @@ void MakeMenuPictures(const Path& content, const Path& game) {
         painter.Title(page, title);
     painter.Buttons("button", 200, 38, false);
     painter.Buttons("main", 300, 44, true);
+    painter.Buttons("button_small", 160, 32, false); // for small screens
+    painter.Buttons("main_small", 240, 36, true);
     painter.Buttons("cell", 210, 54, false); // of the list of keys
     painter.Switches();
     painter.Arrows();

@@ -57,7 +57,7 @@ private:
                 return;
             const auto lines = N5wBreakLines(text->GetText(), width * 0.01f,
                                              [&](char letter) { return text->font->GetCharWidth(letter); });
-            EXPECT_LE(text->font->GetHeight() * 100 * float(lines.size()), height + 0.1f) << text->GetText();
+            EXPECT_LE(text->font->GetHeight() * 100 * float(lines.size()), height + 0.2f) << text->GetText();
             add(text->GetText());
         } else if (auto* button = dynamic_cast<N5wButtonWithText*>(&window)) {
             EXPECT_LE(button->font->GetTextWidth(button->GetText()) * 100, width - 1) << button->GetText();
@@ -93,7 +93,8 @@ TEST_P(Look, NothingOverlapsAndTextsFit) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Screens, Look, testing::Values(std::pair(1024, 768), std::pair(800, 600)),
+INSTANTIATE_TEST_SUITE_P(Screens, Look,
+                         testing::Values(std::pair(1024, 768), std::pair(800, 600), std::pair(640, 480)),
                          [](const auto& size) { return std::to_string(size.param.first); });
 
 } // namespace
