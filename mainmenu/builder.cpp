@@ -8,12 +8,6 @@ namespace {
 
 constexpr D3DCOLOR OutlineColour = 0xFF36D7E5;
 
-const char* Localise(const std::string& id) {
-    const StringTable* table = StringTable::Instance();
-    const char* text = table ? table->Get(id) : nullptr;
-    return text ? text : "";
-}
-
 } // namespace
 
 void MenuBuilder::Outline(N5wgWindow& window) {

@@ -14,6 +14,8 @@ constexpr unsigned details[] = {GameApp::AtmosphereDetail,   GameApp::EffectDeta
                                 GameApp::ObjectShadowDetail, GameApp::FocusDetail,  GameApp::BloomDetail,
                                 GameApp::ForestShadowDetail, GameApp::FaceDetail,   GameApp::CloudDetail};
 
+constexpr std::size_t EffectSwitch = 1;
+
 bool NeedsEffects(unsigned detail) {
     return detail == GameApp::FocusDetail || detail == GameApp::BloomDetail;
 }
@@ -59,7 +61,7 @@ void GraphicsPage::OnFrame(float) {
 
 // A switch that comes back shows what is in force.
 void GraphicsPage::FitSwitches() {
-    const bool effects = switches[1]->IsOn();
+    const bool effects = switches[EffectSwitch]->IsOn();
     for (std::size_t i = 0; i < switches.size(); ++i) {
         N5wCheckBox& box = *switches[i];
         const bool wasDisabled = box.IsDisabled();

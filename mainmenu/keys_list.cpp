@@ -13,10 +13,8 @@ constexpr std::intptr_t KeyCell = 1 << 30, JoystickCell = std::intptr_t(1) << 31
 
 constexpr float TextDrop = 0.004f, TextInset = 0.012f; // parts of the screen
 
-const char* ModifierText() { return StringTable::Instance()->Get("menu_redefine_add_special_key_modify"); }
-const char* SecondModifierText() {
-    return StringTable::Instance()->Get("menu_redefine_add_special_key_modify2");
-}
+const char* ModifierText() { return Localise("menu_redefine_add_special_key_modify"); }
+const char* SecondModifierText() { return Localise("menu_redefine_add_special_key_modify2"); }
 
 // These have no key of their own: they are another action's with modifier keys.
 struct Combination {
@@ -71,10 +69,10 @@ struct KeysListBox::Columns {
     N5wStateTextures cellTextures;
 };
 
-KeysListBox::KeysListBox(MenuBuilder& build, ActionBindings& bindings, ClickHandler onClick)
-    : N5wTextureText(0, "ListBox", build.layout.GetPlace("List_box_"),
-                     build.GetListLook("List_box_").textureRectangle, build.GetListLook("List_box_").texture)
-    , scrollBar(N5wMakeListScrollBar(GetRectangle(), build.GetListLook("List_box_")))
+KeysListBox::KeysListBox(MenuBuilder& build, const N5wListBoxLook& look, ActionBindings& bindings,
+                         ClickHandler onClick)
+    : N5wTextureText(0, "ListBox", build.layout.GetPlace("List_box_"), look.textureRectangle, look.texture)
+    , scrollBar(N5wMakeListScrollBar(GetRectangle(), look))
     , bindings(bindings)
     , onClick(std::move(onClick))
     , rowHeight(build.layout.GetNumberOr(10, "list_box_buttons_height"))
@@ -89,12 +87,11 @@ KeysListBox::KeysListBox(MenuBuilder& build, ActionBindings& bindings, ClickHand
 
 void KeysListBox::AddRows(MenuBuilder& build) {
     const Columns columns(build);
-    const auto addRow = [&](int action, const char* title, DWORD colour) -> Row& {
+    const auto addRow = [&](int action, const char* title, DWORD colour) {
         Row& row = rows.emplace_back(Row{action});
         if (action != Action::None)
             AddAction(row, columns, build.kit.sounds);
         AddTitle(row, columns, title ? title : "Нет описания"_game, colour);
-        return row;
     };
     for (int action = 0; action < Action::Count; ++action) {
         if (!(bindings.GetActionFlags(action) & (Redefinable | ShownFixed)))

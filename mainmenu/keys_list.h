@@ -12,7 +12,8 @@ class KeysListBox final : public N5wTextureText {
 public:
     // Hears of the action whose cell was clicked.
     using ClickHandler = std::function<void(int action)>;
-    KeysListBox(MenuBuilder& build, ActionBindings& bindings, ClickHandler onClick);
+    KeysListBox(MenuBuilder& build, const N5wListBoxLook& look, ActionBindings& bindings,
+                ClickHandler onClick);
 
     void Fill(); // from the present bindings
 

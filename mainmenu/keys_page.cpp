@@ -21,7 +21,8 @@ KeysPage::KeysPage(Menu& menu, MenuKit& kit)
     build.AddButtonRow({{MenuCommand::CancelKeys, &kit.sounds.cancel},
                         {MenuCommand::ResetKeys, &kit.sounds.reset},
                         {MenuCommand::ConfirmKeys, &kit.sounds.ok}});
-    keys = new KeysListBox(build, *game.actionBindings, [this](int action) { AskForInput(action); });
+    keys = new KeysListBox(build, build.GetListLook("List_box_"), *game.actionBindings,
+                           [this](int action) { AskForInput(action); });
     MenuBuilder::Outline(*keys);
     window->AddChild(keys);
     MakeQuestion();
@@ -34,7 +35,7 @@ void KeysPage::MakeQuestion() {
     window->AddChild(question);
     MenuBuilder inside(kit, "control_keys", *question);
     questionText = inside.AddText("window_text_");
-    questionFormat = StringTable::Instance()->Get(build.layout.GetText("window_text_text"));
+    questionFormat = Localise(build.layout.GetText("window_text_text"));
 }
 
 bool KeysPage::OnCommand(int command) {

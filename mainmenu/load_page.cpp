@@ -140,9 +140,9 @@ void LoadPage::ShowDetails() {
     if (!save || menu.loadPageMode != Menu::SavedGames || !GetSaveScreenshot(save->path, pictureTexture))
         return;
     picture->Show();
-    details[0]->SetText(StringTable::Instance()->Get("menu_load_mission_title"));
+    details[0]->SetText(Localise("menu_load_mission_title"));
     details[1]->SetText(save->missionName);
-    details[2]->SetText(StringTable::Instance()->Get("menu_load_mission_place"));
+    details[2]->SetText(Localise("menu_load_mission_place"));
     details[3]->SetText(DescribePlace(*save));
 }
 

@@ -77,7 +77,7 @@ void MultiplayerPage::Start(bool hosting) {
     statusLine->SetText("");
     game.serviceProvider = protocols->GetSelection();
     if (const std::string mistake = FindMistake(); !mistake.empty()) {
-        statusLine->SetText(StringTable::Instance()->Get("menu_multiplayer_error_" + mistake));
+        statusLine->SetText(Localise("menu_multiplayer_error_" + mistake));
         return;
     }
     game.playerName = nameBox->GetText();

@@ -78,18 +78,16 @@ VideoMode GetVideoMode() {
 bool RequestVideoMode(GameApp& game, const VideoMode& mode) {
     D3DPRESENT_PARAMETERS& picture = DevGetPresentParameters();
     const VideoMode now = GetVideoMode();
-    const bool sameWindow =
-        mode.fullscreen == now.fullscreen && mode.width == now.width && mode.height == now.height;
-    const bool sameScreen = mode.refreshRate == now.refreshRate && mode.depth == now.depth;
-    if (sameWindow && (sameScreen || !mode.fullscreen))
+    const bool sameRate = mode.refreshRate == now.refreshRate || !mode.fullscreen;
+    if (mode.fullscreen == now.fullscreen && mode.width == now.width && mode.height == now.height &&
+        mode.depth == now.depth && sameRate)
         return false;
     DevSetWindowed(!mode.fullscreen);
     picture.BackBufferWidth = mode.width;
     picture.BackBufferHeight = mode.height;
-    if (mode.fullscreen) {
+    picture.BackBufferFormat = mode.depth == 16 ? D3DFMT_R5G6B5 : D3DFMT_X8R8G8B8;
+    if (mode.fullscreen)
         picture.FullScreen_RefreshRateInHz = mode.refreshRate;
-        picture.BackBufferFormat = mode.depth == 16 ? D3DFMT_R5G6B5 : D3DFMT_X8R8G8B8;
-    }
     game.requests.resetDevice = true;
     return true;
 }

@@ -27,8 +27,8 @@ struct VideoMode {
 };
 VideoMode GetVideoMode();
 
-// Lets the game bring the mode into force after the frame. False when it is in force already. In a window the
-// desktop's depth and refresh rate stay.
+// Lets the game bring the mode into force after the frame. False when it is in force already. A window has
+// the desktop's refresh rate.
 bool RequestVideoMode(GameApp& game, const VideoMode& mode);
 
 // What a profile asks for, as near as the screen comes to its refresh rate; without one the present rate

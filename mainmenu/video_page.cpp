@@ -195,8 +195,8 @@ void VideoPage::RevertVideoMode() {
 }
 
 void VideoPage::CountDown(float seconds) {
-    questionText->SetText(FillIn(StringTable::Instance()->Get("menu_video_apply_text"),
-                                 std::to_string(static_cast<int>(secondsLeft))));
+    questionText->SetText(
+        FillIn(Localise("menu_video_apply_text"), std::to_string(static_cast<int>(secondsLeft))));
     secondsLeft -= seconds;
     if (secondsLeft < 0)
         menu.Send(MenuCommand::RevertVideoMode);

@@ -36,11 +36,7 @@ private:
 };
 constexpr KeyNames keyNames;
 
-const char* Text(const std::string& id) {
-    const StringTable* texts = StringTable::Instance();
-    const char* text = texts ? texts->Get("menu_redefine_" + id) : nullptr;
-    return text ? text : "";
-}
+const char* Text(const std::string& id) { return Localise("menu_redefine_" + id); }
 
 const char* ActionName(int action) {
     switch (action) {

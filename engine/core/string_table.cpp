@@ -49,6 +49,12 @@ const char* StringTable::Get(std::string_view id) const {
     return found->second ? found->second->c_str() : nullptr;
 }
 
+const char* Localise(std::string_view id) {
+    const StringTable* table = StringTable::Instance();
+    const char* text = table ? table->Get(id) : nullptr;
+    return text ? text : "";
+}
+
 std::string FillIn(std::string text, std::string_view value) {
     const std::size_t place = std::min(text.find("%s"), text.find("%d"));
     if (place != text.npos)

@@ -26,5 +26,8 @@ private:
     std::unordered_map<std::string, std::optional<std::string>> texts;
 };
 
+// The text of the one table. Empty when there is none.
+const char* Localise(std::string_view id);
+
 // Puts the value where a text has its first "%s" or "%d". Everything else in a localised text stays as it is.
 std::string FillIn(std::string text, std::string_view value);

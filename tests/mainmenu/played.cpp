@@ -124,10 +124,12 @@ TEST(Played, ANewPictureSizeStaysWhenThePlayerSaysSo) {
             EXPECT_EQ(GetWidth(), 800u);
             menus.Go({"Options", "Screen"});
             player.Click(*menus.FindBeside<N5wCheckBox>("Full screen"));
-            menus.Go({"OK", "Keep"});
+            menus.Go({"16 bits", "OK", "Keep"});
             EXPECT_FALSE(DevGetPresentParameters().Windowed);
+            EXPECT_EQ(DevGetPresentParameters().BackBufferFormat, D3DFMT_R5G6B5);
             const std::string profile = GameApp::Get()->GetProfileSettingsPath();
             EXPECT_EQ(ReadProfileString(profile, "Video", "Fullscreen", ""), "1");
+            EXPECT_EQ(ReadProfileString(profile, "Video", "ScreenBackBufferDepth", ""), "16");
         },
         {.again = true});
 }

@@ -202,6 +202,22 @@ TEST_F(Settings, ShipsFlyAsThePageSays) {
     EXPECT_EQ(GetGlobalPhysicsFlags(), 0x65);
 }
 
+TEST_F(Settings, PagesAreWorkedWithKeysAlone) {
+    constexpr int down = 208, up = 200, enter = 28;
+    for (const int key : {down, down, down, enter, // past the disabled button
+                          down, down, down, down, enter})
+        Type(key);
+    ASSERT_TRUE(Reads("Master volume"));
+    N5sSystem::Get()->SetCategoryVolume(SOUND_MUSIC, 0);
+    Type(down);
+    Type(down);
+    Type(enter); // the defaults
+    EXPECT_EQ(N5sSystem::Get()->GetCategoryVolume(SOUND_MUSIC), 0.6f);
+    Type(up);
+    Type(enter);
+    EXPECT_TRUE(Sees("Sound"));
+}
+
 TEST_F(Settings, AGameKeepsItsScreen) {
     Open(MenuEscape);
     Click("Options");
