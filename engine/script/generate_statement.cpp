@@ -293,12 +293,8 @@ void N5cAssembler::GenerateUnsetEvent(const Node& node) {
 
 // Starts a coroutine and resumes it once a frame until it has finished.
 void N5cAssembler::GenerateCallCoroutine(const Node& node) {
-    // Other coroutines use the same stack meanwhile, so the events of clauses round the statement can't wait
-    // there. A clause goes on with nil, which stands before the first event of the frame it wakes up in.
-    int clauses = RequireCoroutine(node, "call", true);
-    for (int i = 0; i < clauses; ++i)
-        Emit(ScriptWord::Pop, node);
-    Label top, end;
+    const int clauses = RequireCoroutine(node, "call", true);
+    Label top, end, finished;
     Emit(ScriptWord::PushScope, node);
     {
         Open scope(*this, {StackInfo::Scope, {}});
@@ -306,6 +302,15 @@ void N5cAssembler::GenerateCallCoroutine(const Node& node) {
         GenerateValue(*node.first);
         Emit(ScriptWord::Call, node);
         EmitDeclare("_", node);
+        if (clauses > 0) {
+            // Other coroutines use the same stack while this one waits, so the events of clauses round the
+            // statement can't stay there. A clause goes on with nil, which stands before the first event of
+            // the frame it wakes up in.
+            EmitLoad("_", node);
+            EmitJump(ScriptWord::JumpIfFalse, finished, node);
+            for (int i = 0; i < clauses; ++i)
+                Emit(ScriptWord::Pop, node);
+        }
         Place(top);
         EmitLoad("_", node);
         EmitJump(ScriptWord::JumpIfFalse, end, node);
@@ -317,12 +322,13 @@ void N5cAssembler::GenerateCallCoroutine(const Node& node) {
         Emit(ScriptWord::Pop, node);
         EmitJump(ScriptWord::Jump, top, node);
         Place(end);
+        for (int i = 0; i < clauses; ++i)
+            Emit(ScriptWord::PushEmptyList, node);
+        Place(finished);
     }
     EmitString("_", node);
     Emit(ScriptWord::Unset, node);
     Emit(ScriptWord::PopScope, node);
-    for (int i = 0; i < clauses; ++i)
-        Emit(ScriptWord::PushEmptyList, node);
 }
 
 void N5cAssembler::GenerateTrigger(const Node& node) {
