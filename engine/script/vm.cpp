@@ -78,6 +78,7 @@ void N5cVM::Forget() {
     }
     dispatched.clear();
     includes.Clear();
+    declsOnly = false; // an error in a saved game may have left it on
     if (visibility == Visibility::Everywhere) // the program's own; a short task leaves them alone
         ClearDeniedIncludes();
     PopValues(0);
@@ -142,8 +143,6 @@ int N5cVM::RelockAll() {
 // Runs from `next` on until the program ends or a call with its exit mark set leaves. What went wrong is
 // shown here; whoever started the run puts the machine back (RunGuard).
 void N5cVM::Execute() {
-    if (runs >= DeepestRun)
-        throw N5cException("stack overflow");
     struct Level {
         explicit Level(int& runs)
             : runs(runs) {
@@ -154,6 +153,8 @@ void N5cVM::Execute() {
     } level(runs);
 
     try {
+        if (runs > DeepestRun)
+            throw N5cException("stack overflow");
         Interpret();
     } catch (N5cException& error) {
         if (error.line < 0 && block && block->HasLines()) {

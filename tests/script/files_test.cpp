@@ -50,7 +50,9 @@ TEST_F(ScriptFiles, TellThePlayerWhatIsWrong) {
     vm.RunFile("missing.n5c");
     EXPECT_EQ(boxes, Boxes{"Error in script: file not found"});
 
-    EXPECT_EQ(Run("include('run.n5c');").size(), 1u); // a file that includes itself comes to an end
+    // A file that includes itself comes to an end.
+    const std::string overflow = "Error in script: stack overflow\nFile: " + FullPath("run.n5c") + "\nLine: 1";
+    EXPECT_EQ(Run("include('run.n5c');"), (Boxes{overflow, overflow}));
 }
 
 // Variables of the global table are not saved unless they say so, wherever their file is included from.

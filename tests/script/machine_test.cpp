@@ -96,6 +96,14 @@ TEST(Machine, ClearEndsTheScriptThatAskedForIt) {
     EXPECT_TRUE(vm.LiveCoroutines().empty());
 }
 
+TEST(Machine, ClearEndsTheDeclarationsOfASavedGame) {
+    N5cVM vm;
+    vm.SetDeclsOnly(true); // as an error in its scripts leaves it
+    vm.Clear();
+    vm.RunString("coroutine autorun patrol() { yield; }");
+    EXPECT_EQ(vm.LiveCoroutines().size(), 1u);
+}
+
 // Values may lie as deep in each other as they like.
 TEST(Machine, LetsDeepValuesGo) {
     N5cVM vm;
