@@ -6,13 +6,6 @@
 #include <algorithm>
 #include <new>
 
-namespace {
-
-// No script comes near; a text made to overflow the stack ends here.
-constexpr int MaxLevels = 250;
-
-} // namespace
-
 N5cSyntaxNode* N5cParser::Parse(std::string_view text) {
     tokens.clear();
     position = 0;

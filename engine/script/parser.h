@@ -23,6 +23,10 @@ public:
         std::int32_t line; // counts from 0
     };
 
+    // How many constructs may stand inside each other. No script comes near, a saved game may; a text made to
+    // overflow the stack ends here.
+    static constexpr int MaxLevels = 1000;
+
     // The Block of all statements; nothing for a text without any.
     N5cSyntaxNode* Parse(std::string_view text);
 

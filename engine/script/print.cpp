@@ -19,7 +19,17 @@ public:
     void Print(N5cResource* value, int depth) {
         if (!value)
             return;
-        value = value->Value();
+        if (levels == Deepest) {
+            text += "...";
+            return;
+        }
+        ++levels;
+        PrintContent(value->Value(), depth);
+        --levels;
+    }
+
+private:
+    void PrintContent(N5cResource* value, int depth) {
         if (auto* printable = dynamic_cast<N5cPrintable*>(value)) {
             if (printable->Print(text))
                 PrintMembers(*value, depth);
@@ -44,7 +54,6 @@ public:
         }
     }
 
-private:
     void PrintList(N5cList& list, int depth) {
         N5cList* cell = &list;
         for (; cell && cell->Head(); cell = cell->Tail()) {
@@ -78,7 +87,10 @@ private:
         open.pop_back();
     }
 
+    static constexpr int Deepest = 1000; // values inside each other
+
     std::string& text;
+    int levels = 0;
     std::vector<N5cResource*> open;
 };
 

@@ -7,6 +7,10 @@
 
 namespace {
 
+// Values inside each other. What lies deeper is left out, or the text would not compile: a table takes two of
+// the parser's levels.
+constexpr int DeepestValue = N5cParser::MaxLevels / 2 - 10;
+
 // Writes values as script text that makes them again. One writer for a whole saved game: a live coroutine
 // goes back into the live list only once, wherever else it is held.
 class ScriptTextWriter {
@@ -62,8 +66,10 @@ private:
 
     // A part of another value: without a text of its own it is nil, or the whole would not compile.
     void WritePart(N5cResource* value) {
-        if (!Write(value, {}, false))
+        ++depth;
+        if (depth > DeepestValue || !Write(value, {}, false))
             storage.WriteText("nil");
+        --depth;
     }
 
     void WriteList(N5cList* list) {
@@ -166,6 +172,7 @@ private:
 
     N5cVM& vm;
     Storage& storage;
+    int depth = 0;
     std::vector<N5cResource*> open;    // tables being written
     std::vector<N5cResource*> revived; // coroutines written as live
 };

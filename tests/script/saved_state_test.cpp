@@ -132,6 +132,21 @@ TEST(SavedState, AMissionThatIsAboutToStart) {
     EXPECT_EQ(again.Play(3), expected);
 }
 
+// What lies too deep is lost, but the game loads.
+TEST(SavedState, LongChainsOfTables) {
+    std::string saved;
+    {
+        Game game("");
+        game.Start("var storable orders = nil;"
+                   "for (i = 0; i < 5000; i = i + 1) orders = { 'number' => i, 'next' => orders };");
+        saved = game.Save();
+    }
+    Game again("");
+    again.Load(saved);
+    again.vm.RunString("length = 0; while (orders) { length = length + 1; orders = orders.next; }");
+    EXPECT_GT(again.vm.Variable("length").GetNumber(), 400);
+}
+
 TEST(SavedState, ValuesHaveOneTextEach) {
     const struct {
         const char* expression;
