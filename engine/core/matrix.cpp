@@ -6,8 +6,6 @@ namespace {
 
 using Wide = TVector<double>;
 
-Wide Widen(const N5mVector& v) { return {v.x, v.y, v.z}; }
-
 constexpr float pi = 3.1415927f;
 constexpr float halfPi = 1.5707964f;
 

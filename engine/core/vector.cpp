@@ -6,8 +6,6 @@ namespace {
 
 using Wide = TVector<double>;
 
-Wide Widen(const N5mVector& v) { return {v.x, v.y, v.z}; }
-
 Wide TransformWide(const Wide& v, const N5mMatrix& m) {
     return v.x * Widen(m.x) + v.y * Widen(m.y) + v.z * Widen(m.z);
 }

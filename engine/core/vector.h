@@ -112,3 +112,5 @@ struct TVector {
 };
 
 extern template struct TVector<double>;
+
+inline TVector<double> Widen(const N5mVector& v) { return {v.x, v.y, v.z}; }

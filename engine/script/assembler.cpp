@@ -83,7 +83,9 @@ void N5cAssembler::Place(Label& label) {
 // What lies between a jump and the construct that it leaves must be cleared away by the jump itself: the
 // scopes of blocks, and the current event of each event clause, which waits on the stack.
 
-void N5cAssembler::GenerateBreak(const Node& node) {
+void N5cAssembler::GenerateLeaveLoop(const Node& node) {
+    const bool breaks = node.kind == Syntax::Break;
+    const std::string word = breaks ? "break" : "continue";
     bool passedLoop = false;
     for (std::size_t i = open.size(); i-- > 0;) {
         const StackInfo info = open[i];
@@ -95,48 +97,23 @@ void N5cAssembler::GenerateBreak(const Node& node) {
             Emit(ScriptWord::Pop, node);
             break;
         case StackInfo::Loop:
-        case StackInfo::Switch:
+        case StackInfo::Switch: {
+            Label* target = breaks ? info.end : info.next;
+            if (!target) // a switch has nothing to continue
+                break;
             if (node.text.empty() || node.text == info.name)
-                return EmitJump(ScriptWord::Jump, *info.end, node);
+                return EmitJump(ScriptWord::Jump, *target, node);
             passedLoop = true;
             break;
+        }
         case StackInfo::Function:
         case StackInfo::Coroutine:
-            throw N5cParser::Exception{"break outside a loop", node.line};
+            throw N5cParser::Exception{word + " outside a loop", node.line};
         case StackInfo::Handler:
-            throw N5cParser::Exception{"break inside event handler", node.line};
+            throw N5cParser::Exception{word + " inside event handler", node.line};
         }
     }
-    throw N5cParser::Exception{passedLoop ? "break to undefined label" : "break outside a loop", node.line};
-}
-
-void N5cAssembler::GenerateContinue(const Node& node) {
-    bool passedLoop = false;
-    for (std::size_t i = open.size(); i-- > 0;) {
-        const StackInfo info = open[i];
-        switch (info.kind) {
-        case StackInfo::Scope:
-            Emit(ScriptWord::PopScope, node);
-            break;
-        case StackInfo::EventBody:
-            Emit(ScriptWord::Pop, node);
-            break;
-        case StackInfo::Switch:
-            break;
-        case StackInfo::Loop:
-            if (node.text.empty() || node.text == info.name)
-                return EmitJump(ScriptWord::Jump, *info.next, node);
-            passedLoop = true;
-            break;
-        case StackInfo::Function:
-        case StackInfo::Coroutine:
-            throw N5cParser::Exception{"continue outside a loop", node.line};
-        case StackInfo::Handler:
-            throw N5cParser::Exception{"continue inside event handler", node.line};
-        }
-    }
-    throw N5cParser::Exception{passedLoop ? "continue to undefined label" : "continue outside a loop",
-                               node.line};
+    throw N5cParser::Exception{word + (passedLoop ? " to undefined label" : " outside a loop"), node.line};
 }
 
 // Both of these return the number of event clauses between the statement and the body it stands in.

@@ -1,7 +1,7 @@
 #include "engine/script/auto_binding.h"
 
 N5cHandle ToScript(const N5mVector& value) {
-    return N5cHandle::New<N5cVector>(TVector<double>{value.x, value.y, value.z});
+    return N5cHandle::New<N5cVector>(Widen(value));
 }
 
 ScriptResult FromScript(N5cResource& value, float& native) {
@@ -32,7 +32,7 @@ ScriptResult FromScript(N5cResource& value, N5mVector& native) {
     TVector<double> wide;
     const ScriptResult result = FromScript(value, wide);
     if (result == ScriptResult::Success)
-        native.Set(static_cast<float>(wide.x), static_cast<float>(wide.y), static_cast<float>(wide.z));
+        wide.ToFloat(native);
     return result;
 }
 

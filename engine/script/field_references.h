@@ -23,7 +23,7 @@ public:
         return ScriptResult::Success;
     }
     ScriptResult ToString(N5String& text) override {
-        text = N5String::Format("%.16g", static_cast<double>(target));
+        text = NumberText(target);
         return ScriptResult::Success;
     }
     // As a number would, but a right operand without a number is always an error.

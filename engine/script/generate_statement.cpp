@@ -37,9 +37,8 @@ void N5cAssembler::Generate(const Node& node) {
     case Syntax::Switch:
         return GenerateSwitch(node);
     case Syntax::Break:
-        return GenerateBreak(node);
     case Syntax::Continue:
-        return GenerateContinue(node);
+        return GenerateLeaveLoop(node);
     case Syntax::Return:
         return GenerateReturn(node);
     case Syntax::Yield:

@@ -1,10 +1,9 @@
 #include "engine/script/lexer.h"
 
+#include "engine/core/number_text.h"
 #include "engine/script/parser.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cstdlib>
 #include <unordered_map>
 
 namespace {
@@ -91,14 +90,6 @@ std::string_view Escape(char letter) {
     default:
         return {};
     }
-}
-
-double ToDouble(std::string_view digits) {
-    double value = 0;
-    auto result = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (result.ec == std::errc::result_out_of_range)
-        return std::strtod(std::string(digits).c_str(), nullptr); // infinite, or too small to tell from 0
-    return value;
 }
 
 } // namespace
@@ -217,7 +208,7 @@ void ScriptLexer::ReadNumber(N5cToken& token) {
             break;
     }
     token.kind = TokenKind::Number;
-    token.number = ToDouble(text.substr(start, position - start));
+    token.number = LeadingNumber(text.substr(start, position - start));
 }
 
 void ScriptLexer::ReadString(N5cToken& token) {

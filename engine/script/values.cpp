@@ -1,5 +1,7 @@
 #include "engine/script/values.h"
 
+#include "engine/core/number_text.h"
+
 #include <charconv>
 #include <cmath>
 #include <cstring>
@@ -52,20 +54,6 @@ N5String NumberText(double number) {
     char text[32];
     const auto end = std::to_chars(text, text + sizeof(text), number, std::chars_format::general, 16).ptr;
     return std::string_view(text, end - text);
-}
-
-double TextNumber(std::string_view text) {
-    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
-    if (text.starts_with('+') && !text.starts_with("+-"))
-        text.remove_prefix(1);
-    const std::size_t first = text.starts_with('-');
-    if (first >= text.size() ||
-        !(std::isdigit(static_cast<unsigned char>(text[first])) || text[first] == '.'))
-        return 0;
-    double number = 0;
-    if (std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc::result_out_of_range)
-        return std::strtod(std::string(text).c_str(), nullptr);
-    return number;
 }
 
 namespace {
@@ -121,7 +109,7 @@ ScriptResult N5cString::AppendText(std::string_view more) {
 }
 
 ScriptResult N5cString::ToNumber(double& number) {
-    number = TextNumber(text);
+    number = LeadingNumber(text);
     return ScriptResult::Success;
 }
 

@@ -7,9 +7,8 @@
 // The operators of numbers: words Equal to Remainder, and Negate, which takes a alone.
 ScriptResult CalculateNumbers(ScriptWord word, double a, double b, double& result);
 
-// A number as scripts write it ("%.16g"), and a text as they read it: its leading decimal number, else 0.
+// A number as scripts write it: "%.16g".
 N5String NumberText(double number);
-double TextNumber(std::string_view text);
 
 // The plain values of the language. Numbers and texts don't change once a script can see them: the machine
 // uses one object for many places.

@@ -12,8 +12,6 @@ constexpr double Wide::*vectorFields[] = {&Wide::x, &Wide::y, &Wide::z};
 constexpr float N5mQuaternion::*quaternionFields[] = {&N5mQuaternion::x, &N5mQuaternion::y, &N5mQuaternion::z,
                                                       &N5mQuaternion::w};
 
-Wide Widen(const N5mVector& vector) { return {vector.x, vector.y, vector.z}; }
-
 ScriptResult Give(N5cHandle& place, N5cHandle value) {
     place = std::move(value);
     return ScriptResult::Success;
