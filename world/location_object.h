@@ -48,6 +48,7 @@ public:
     };
 
     enum Flag : std::uint32_t { Selected = 1, WorldSelection = 2, SelectedBold = 4 };
+    static constexpr float UsualLoadDistance = 50;
 
     explicit dmLocationObject(ObjectKind kind = ObjectKind::Unknown)
         : kind(kind) {}
@@ -122,7 +123,7 @@ public:
     int NeedSave = 1;
     int ShowInHud = 1;
     int ShowHudType = 1;
-    float LoadDistance = 50; // kilometres
+    float LoadDistance = UsualLoadDistance; // kilometres
     N5mQuaternion Orientation;
 };
 

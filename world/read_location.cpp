@@ -95,14 +95,20 @@ std::unique_ptr<dmLocationVirtualObject> ReadVirtualObject(const N5cHandle& tabl
     N5String type, text;
     ReadRequired(table, "Type", type);
     ReadRequired(table, "Text", text);
-    if (type != "Race")
+    if (type != "Race") {
+        Log("there is no kind of virtual object called '%s'", type.CharPtr());
         return nullptr;
+    }
     auto race = std::make_unique<dmRace>();
     race->Text = text;
     const N5cHandle parameters = TakeMember(table, "Parameters");
     ReadRequired(parameters, "TrackName", race->TrackName);
     ReadRequired(parameters, "State", race->State);
     ReadRequired(parameters, "RaceType", race->RaceType);
+    if (const N5cHandle racers = FindMember(parameters, "Racers"); racers.Count() > 0) {
+        race->racers.Clear();
+        ReadList(racers, race->racers);
+    }
     return race;
 }
 

@@ -189,8 +189,11 @@ private:
         TableWriter parameters(storage, "\t");
         parameters.Text("TrackName", race.TrackName);
         parameters.Text("State", race.State);
-        parameters.Text("RaceType", race.RaceType, "\n");
-        storage.WriteText("\t}\n};\n");
+        parameters.Text("RaceType", race.RaceType);
+        parameters.Key("Racers").WriteText("{ ");
+        parameters.Elements(race.racers, ", ",
+                            [&](const N5String& name) { storage.WriteQuoted(name, '\'', true); });
+        storage.WriteText(" }\n\t}\n};\n");
     }
 
     Storage& storage;

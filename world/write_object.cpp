@@ -85,6 +85,7 @@ void Write(Storage& storage, const dmDepositObject& object) {
     lines.Fixed("ShieldArmor", object.ShieldArmor);
     lines.Fixed("Armor", object.Armor);
     lines.Whole("Active", object.Active);
+    lines.Fixed("MissFactor", object.MissFactor);
     if (object.typeRecord && object.typeRecord->kind == EquipmentKind::Drill) {
         lines.Exact("Resources", object.Resources);
         lines.Exact("LastVisit", object.LastVisit);
@@ -122,14 +123,18 @@ void Write(Storage& storage, const dmDomna& domna) {
 
 // Mines and vehicles.
 template <class Kind>
-void WriteArmed(Storage& storage, const Kind& object) {
+void WriteArmed(Storage& storage, const Kind& object, const char* end) {
     TableWriter lines(storage, "\t\t");
     lines.Fixed("Armor", object.Armor);
     lines.Fixed("ElapsedTime", object.ElapsedTime);
-    lines.Text("TargetName", object.TargetName, "\n");
+    lines.Text("TargetName", object.TargetName, end);
 }
-void Write(Storage& storage, const dmSpaceMine& mine) { WriteArmed(storage, mine); }
-void Write(Storage& storage, const dmGroundMateriel& vehicle) { WriteArmed(storage, vehicle); }
+void Write(Storage& storage, const dmSpaceMine& mine) { WriteArmed(storage, mine, "\n"); }
+void Write(Storage& storage, const dmGroundMateriel& vehicle) {
+    WriteArmed(storage, vehicle, ",\n");
+    WriteWeapons(storage, vehicle.Weapons, false);
+    storage.WriteText("\t\t}\n");
+}
 
 void Write(Storage& storage, const dmBall& ball) {
     TableWriter lines(storage, "\t\t");
@@ -199,6 +204,16 @@ bool ModelIsType(const dmLocationObject& object) {
     }
 }
 
+// What most objects don't have.
+void WriteExtras(TableWriter& lines, const dmLocationObject& object) {
+    if (!object.Text.IsEmpty())
+        lines.Text("Text", object.Text);
+    if (!object.MapTextureName.IsEmpty())
+        lines.Text("MapTextureName", object.MapTextureName);
+    if (object.LoadDistance != dmLocationObject::UsualLoadDistance)
+        lines.Exact("LoadDistance", object.LoadDistance);
+}
+
 bool HasShieldLine(ObjectKind kind) {
     return kind != ObjectKind::Unknown && kind != ObjectKind::Gate && kind != ObjectKind::Ship;
 }
@@ -230,6 +245,7 @@ void WriteObjectTable(Storage& storage, const dmLocationObject& object) {
         lines.Whole("NeedSave", object.NeedSave);
     WritePlace(lines, object);
     lines.Text("Model", ModelIsType(object) ? object.typeRecord->Name : object.Model);
+    WriteExtras(lines, object);
     if (HasShieldLine(kind))
         lines.Fixed("Shield", object.Shield);
     if (kind != ObjectKind::Unknown && kind != ObjectKind::SmokingObject) {

@@ -80,8 +80,7 @@ void WriteEmblems(TableWriter& lines, const dmShip& ship) {
         storage.WriteText(separator).WriteText("{ 'Name'=>").WriteText(names.Count() > 1 ? "{" : "");
         lines.Elements(names, ",", [&](const N5String& name) { storage.WriteQuoted(name, '\'', true); });
         storage.WriteText(names.Count() > 1 ? "}" : "");
-        storage.Printf(", 'Place'=>%u, 'Number'=>%g }", static_cast<unsigned>(emblem.Place),
-                       Finite(emblem.Number));
+        storage.Printf(", 'Place'=>%d, 'Number'=>%g }", emblem.Place, Finite(emblem.Number));
         separator = ", ";
     }
     storage.WriteText(" },\n");

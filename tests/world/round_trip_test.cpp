@@ -2,6 +2,7 @@
 #include "tests/support/mangler.h"
 #include "tests/world/game_world.h"
 #include "world/deposit.h"
+#include "world/ground_materiel.h"
 #include "world/race.h"
 #include "world/ship.h"
 #include "world/station.h"
@@ -81,7 +82,9 @@ TEST(SavedWorld, KeepsTheStateOfObjects) {
 
     const auto& ship = game.Object<dmShip>("Ship" + end);
     EXPECT_EQ(ship.Brand, N5String(Strange) + " 1");
-    EXPECT_EQ(ship.Text, "");
+    EXPECT_EQ(ship.Text, Strange);
+    EXPECT_EQ(ship.MapTextureName, Strange);
+    EXPECT_EQ(ship.LoadDistance, 70.1f);
     EXPECT_EQ(ship.typeRecord->Name, N5String(Strange) + " type");
     EXPECT_EQ(ship.Hostility, Enemy);
     EXPECT_FLOAT_EQ(ship.Fuel, 0.333333f);
@@ -100,9 +103,13 @@ TEST(SavedWorld, KeepsTheStateOfObjects) {
     const auto& drill = game.Object<dmDepositObject>("Drill" + end);
     EXPECT_EQ(drill.Resources, 12.3);
     EXPECT_EQ(drill.LastVisit, 4.5);
+    EXPECT_EQ(game.Object<dmDepositObject>("Tower" + end).MissFactor, 0.7f);
     EXPECT_EQ(game.Object<dmDeposit>("Deposit" + end).depositObjects.Count(), 2u);
+    EXPECT_EQ(game.Object<dmGroundMateriel>("Tank" + end).Weapons[0].MissilesLeft, 3);
 
-    EXPECT_EQ(game.world.FindVirtualObject(N5String("Race ") + Strange)->Text, Strange);
+    const auto& race = dynamic_cast<dmRace&>(*game.world.FindVirtualObject(N5String("Race ") + Strange));
+    EXPECT_EQ(race.Text, Strange);
+    EXPECT_TRUE(race.racers.Count() == 2 && race.racers[1] == "x");
 }
 
 // Every key is missing once, and once holds a text that doesn't belong there.
