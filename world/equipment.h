@@ -3,6 +3,8 @@
 #include "engine/core/text.h"
 #include "engine/core/weak.h"
 
+class IDirect3DTexture9;
+
 enum class EquipmentKind {
     None = 0,
     Drill = 1,
@@ -23,7 +25,13 @@ enum class EquipmentKind {
 struct dmEquipmentInfo : WeakTarget {
     explicit dmEquipmentInfo(EquipmentKind kind)
         : kind(kind) {}
-    virtual ~dmEquipmentInfo() = default;
+    dmEquipmentInfo(const dmEquipmentInfo&) = delete;
+    dmEquipmentInfo& operator=(const dmEquipmentInfo&) = delete;
+    virtual ~dmEquipmentInfo();
+
+    // The picture in `Icon`. The first menu that shows it loads it, the last one releases it.
+    IDirect3DTexture9* AcquireIcon(); // null when it can't be loaded
+    void ReleaseIcon();
 
     const EquipmentKind kind;
     N5String Name; // placed objects, items and weapons refer to it
@@ -39,6 +47,10 @@ struct dmEquipmentInfo : WeakTarget {
     float LoadDistance = 50;
     float Mass = 0;
     float ItemMass = 0;
+    IDirect3DTexture9* iconTexture = nullptr;
+
+private:
+    unsigned iconUses = 0;
 };
 
 struct dmResourcesInfo : dmEquipmentInfo {

@@ -212,9 +212,7 @@ void ReadParameters(const N5cHandle& parameters, dmSmokingObjectInfo& type) {
 
 void ReadParameters(const N5cHandle& parameters, dmStationInfo& station) {
     ReadOptional(parameters, "DefenceShield", station.DefenceShield);
-    bool isBase = false;
-    ReadOptional(parameters, "IsBase", isBase);
-    station.IsBase = isBase;
+    ReadFlag(parameters, "IsBase", station.IsBase);
     ReadElements(FindMember(parameters, "Emblems"), [&](const N5cHandle& element, const N5cHandle&) {
         dmStationInfo::Emblem emblem;
         ReadVariants(TakeMember(element, "File"), emblem.files);

@@ -83,12 +83,6 @@ void ReadRoomObject(const N5cHandle& table, dmRoomObject& object) {
     }
 }
 
-void ReadFlag(const N5cHandle& table, const char* name, int& field) {
-    bool flag = field != 0;
-    ReadOptional(table, name, flag);
-    field = flag;
-}
-
 void ReadRoom(const N5cHandle& table, dmInteriorRoom& room) {
     ReadRequired(table, "Enable", room.Enable);
     ReadFlag(table, "ShowInMenu", room.ShowInMenu);

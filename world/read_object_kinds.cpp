@@ -45,12 +45,6 @@ void Read(const Reading& from, dmGate& gate) {
     ReadOptional(from.parameters, "Hull", gate.Hull);
 }
 
-void ReadFlag(const N5cHandle& table, const char* name, int& field) {
-    bool flag;
-    if (ReadOptional(table, name, flag))
-        field = flag;
-}
-
 int WeaponFilterOf(std::string_view text) {
     int filter = 0;
     while (!text.empty()) {

@@ -46,19 +46,19 @@ void TakeValue(const N5cHandle& value, bool& field) {
 }
 
 void TakeValue(const N5cHandle& value, N5mVector& field) {
-    if (const auto* vector = value.As<N5cVector>())
+    if (const auto* vector = GetScriptVector(value))
         field = {static_cast<float>(WithinFloat(vector->vector.x)),
                  static_cast<float>(WithinFloat(vector->vector.y)),
                  static_cast<float>(WithinFloat(vector->vector.z))};
 }
 
 void TakeValue(const N5cHandle& value, TVector<double>& field) {
-    if (const auto* vector = value.As<N5cVector>())
+    if (const auto* vector = GetScriptVector(value))
         field = vector->vector;
 }
 
 void TakeValue(const N5cHandle& value, N5mQuaternion& field) {
-    if (const auto* quaternion = value.As<N5cQuaternion>())
+    if (const auto* quaternion = GetScriptQuaternion(value))
         field = quaternion->quaternion;
 }
 
@@ -76,6 +76,12 @@ N5cHandle TakeMember(const N5cHandle& table, const char* name) { return GetMembe
 std::uint8_t LowestByte(double component) {
     // Up to here every double has its whole part in 64 bits.
     return std::abs(component) < 9e18 ? static_cast<std::uint8_t>(static_cast<std::int64_t>(component)) : 0;
+}
+
+void ReadFlag(const N5cHandle& table, const char* name, int& field) {
+    bool flag;
+    if (ReadOptional(table, name, flag))
+        field = flag;
 }
 
 void ReadRequiredAngle(const N5cHandle& table, const char* name, double& field) {

@@ -46,6 +46,9 @@ bool ReadOptional(const N5cHandle& table, const char* name, T& field) {
 // The whole part of a colour's component, as far as it fits into a byte.
 std::uint8_t LowestByte(double component);
 
+// A member that may be missing, into a field that is 0 or 1.
+void ReadFlag(const N5cHandle& table, const char* name, int& field);
+
 // An angle in degrees into a field in radians.
 void ReadRequiredAngle(const N5cHandle& table, const char* name, double& field);
 void ReadOptionalAngle(const N5cHandle& table, const char* name, double& field);

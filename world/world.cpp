@@ -14,10 +14,10 @@
 dmWorld::dmWorld(N5cVM& vm)
     : vm(vm) {}
 
-dmWorld::~dmWorld() = default;
+dmWorld::~dmWorld() { Clear(); }
 
 void dmWorld::Clear() {
-    systems.Clear();
+    systems.Clear(); // its records point to equipment types
     equipment.Clear();
     gateLinks.Clear();
     worldFile.Clear();

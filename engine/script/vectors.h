@@ -104,6 +104,10 @@ inline N5cVector* ScriptValueAsVector(N5cResource* value) {
 inline N5cQuaternion* ScriptValueAsQuaternion(N5cResource* value) {
     return value ? dynamic_cast<N5cQuaternion*>(value->Value()) : nullptr;
 }
+inline N5cVector* GetScriptVector(const N5cHandle& value) { return ScriptValueAsVector(value.Get()); }
+inline N5cQuaternion* GetScriptQuaternion(const N5cHandle& value) {
+    return ScriptValueAsQuaternion(value.Get());
+}
 inline N5cMatrix* AsMatrixValue(N5cResource* value) {
     return value ? dynamic_cast<N5cMatrix*>(value->Value()) : nullptr;
 }
