@@ -1,7 +1,10 @@
+#include "engine/script/vm.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
 #include "world/writers.h"
+
+#include <mutex>
 
 namespace {
 
@@ -124,6 +127,7 @@ void WriteTasks(Storage& storage, N5cVM* vm, const TArray<dmShip::AI_Element>& t
 
 void WritePilot(TableWriter& lines, const dmShip& ship) {
     Storage& storage = lines.storage;
+    const std::lock_guard lock(N5cVM::Mutex()); // the tasks' parameters are script values
     N5cVM* vm = ship.location && ship.location->world ? &ship.location->world->vm : nullptr;
     lines.Key("AI").WriteChar('{');
     WriteTasks(storage, vm, ship.AI, "\t\t", "\n\t\t\t}");
