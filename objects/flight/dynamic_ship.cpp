@@ -267,7 +267,18 @@ void DynamicShip::ResetControls(float time) {
 
 void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange) {
     SetAngularVelocity(GetAngularVelocity() + angularVelocityChange);
-    extraVelocity += velocityChange;
+    extraVelocity += velocityChange - StopFall(velocityChange);
+}
+
+// What pushes a ship against its fall takes speed from that first. Otherwise it would press itself onto the
+// ground again in the next frame, ever harder.
+N5mVector DynamicShip::StopFall(const N5mVector& push) {
+    N5mVector down;
+    NormalizeFloatVector(down, driftVelocity);
+    const N5mVector stopped = down * std::clamp(push.DotWith(down), -driftVelocity.Length(), 0.0f);
+    driftVelocity += stopped;
+    SetVelocity(GetVelocity() + stopped);
+    return stopped;
 }
 
 N5mVector DynamicShip::GetExtraRotation() const {
@@ -277,6 +288,10 @@ N5mVector DynamicShip::GetExtraRotation() const {
 }
 
 bool DynamicShip::IsMoving() const {
+    if (physicsMode == PhysicsMode::Simulator) { // it stands until its lift is stronger than its weight
+        const float weight = -GetMass() * ToBody(GetOrientation(), environment.gravity).y;
+        return simulatorForces[EngineUp] - simulatorForces[EngineDown] > weight;
+    }
     return std::ranges::any_of(engines, [](const Engine& engine) { return engine.current > 0.01f; });
 }
 

@@ -157,6 +157,7 @@ private:
     class SimulatorStep;
 
     const FlightSettings& GetSettings() const;
+    N5mVector StopFall(const N5mVector& push); // gives what that takes of the push
     void ShowModel();
     bool GetBoundingSphere(TVector<double>& centre, double& radius) const; // false without a model
 

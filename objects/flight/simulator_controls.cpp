@@ -131,6 +131,8 @@ void ComputerizedShip::SimulatorControls::TurnAxis(const N5mVector& axis, int po
 }
 
 void ComputerizedShip::SimulatorControls::Turn() {
+    if (rests)
+        return;
     const N5mVector& input = ship.GetSteeringInput();
     TurnAxis({1, 0, 0}, PitchDown, PitchUp, input.y);
     TurnAxis({0, 0, 1}, RollLeft, RollRight, -input.z);
@@ -143,8 +145,7 @@ void ComputerizedShip::SimulatorControls::Turn() {
     };
     if (ship.IsThinAirOrSlow())
         pass({YawLeft, YawRight});
-    if (!rests)
-        pass({PitchUp, PitchDown, RollLeft, RollRight});
+    pass({PitchUp, PitchDown, RollLeft, RollRight});
 }
 
 // ---- In air a ship turns like a plane: it rolls to the side, pulls the nose up, and rolls back afterwards.

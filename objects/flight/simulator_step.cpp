@@ -9,9 +9,9 @@ DynamicShip::SimulatorStep::SimulatorStep(DynamicShip& ship)
     , air(space.airResistance.Length()) {}
 
 void DynamicShip::SimulatorStep::Run() {
-    Push();
     if (ship.HasCollidable())
         return;
+    Push();
     ship.AddWorldForceAtPoint(space.gravity * ship.GetMass(), {});
     Fly();
     Turn();

@@ -1,0 +1,45 @@
+#include "tests/objects/bodies.h"
+#include "tests/objects/flying.h"
+
+namespace {
+
+class Landing : public Flying, public testing::WithParamInterface<PhysicsMode> {};
+
+} // namespace
+
+TEST_P(Landing, AShipStandsWhereItFellUntilItIsLifted) {
+    SetGlobalPhysicsMode(GetParam());
+    FlyingShip& ship = AddShip(true);
+    Floor floor(Ground);
+    solver.AddCollidable(&floor);
+    ship.SetPosition({0, Ground + 50, 0});
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, 0.5f)); // nose down
+    ship.Breathe(0.5f);
+    const auto fly = [&](double seconds, const std::function<void()>& pilot) {
+        Fly(seconds, [&] {
+            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+            pilot();
+        });
+    };
+    fly(30, [] {});
+    ASSERT_EQ(ship.GetCollidable(), &floor);
+    const TVector<double> place = ship.GetPosition();
+
+    fly(5, [&] {
+        EXPECT_TRUE(ship.HasCollidable());
+        ship.SetSteeringInput(0.5f, 0.5f, 0.5f);
+        ship.SetEngineOn(FwdPlanetary, true);
+        ship.SetEngineOn(EngineDown, true);
+    });
+    EXPECT_EQ(ship.GetPosition(), place);
+    ship.SetSteeringInput(0, 0, 0);
+    fly(10, [&] { ship.SetEngineOn(EngineUp, true); });
+    EXPECT_FALSE(ship.HasCollidable());
+    EXPECT_GT(ship.altitude, 20);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Landing, testing::Values(PhysicsMode::Arcade, PhysicsMode::Simulator),
+                         [](const auto& mode) {
+                             return mode.param == PhysicsMode::Arcade ? "Arcade" : "Simulator";
+                         });
