@@ -23,7 +23,9 @@ N5mVector FaceMotion(const N5mVector& normal, const N5mVector& motion) {
     return Unit({clean(normal.x), clean(normal.y), clean(normal.z)});
 }
 
-N5mVector Velocity(const PhysicalObject& object) { return object.GetExtraVelocity() + object.GetVelocity(); }
+N5mVector Velocity(const PhysicalObject& object) {
+    return object.IsPhysicsEnabled() ? object.GetExtraVelocity() + object.GetVelocity() : N5mVector{};
+}
 
 // What a body's turning takes of a push along the normal, beside its mass.
 float TurningShare(const PhysicalObject& body, const N5mVector& arm, const N5mVector& normal) {

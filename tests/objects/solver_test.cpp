@@ -88,6 +88,21 @@ TEST_F(Bodies, PushWhatTheyRunInto) {
     }
 }
 
+TEST_F(Bodies, BounceOffWhatIsHeldInPlace) {
+    Box box(game);
+    Ball ball(game, 1000);
+    ball.SetVelocity({500, 0, 0}); // that it had before
+    ball.SetPhysicsEnabled(false);
+    solver.AddPhysicalObject(&box);
+    solver.AddCollidable(&ball);
+    box.SetPosition({-1010, 0, 0});
+    box.SetVelocity({40, 0, 0});
+    for (int step = 0; step < 300; ++step)
+        solver.Step(0.016f);
+    EXPECT_NEAR(box.impact.x, 40, 4);
+    EXPECT_LT(box.GetVelocity().x, 20);
+}
+
 TEST_F(Bodies, StayWhatTheyRestOnUntilTheyMove) {
     Floor floor, deck(5);
     Box box(game);
