@@ -38,9 +38,9 @@ public:
     // Puts it onto its surface: at once the first time and when forced, else a part of the way.
     void UpdatePlacement(bool force = false);
 
-    // The object that a movement passes through; a gate answers.
-    virtual ArtificialObject* TestCrossing(const TVector<double>& /*position*/, const N5mVector& /*movement*/,
-                                           StaticObject* /*mover*/) {
+    // A gate answers with itself when a way leads through it or, with pointOnly, when its start lies there.
+    virtual ArtificialObject* TestCrossing(const TVector<double>& /*from*/, const TVector<double>& /*to*/,
+                                           bool /*pointOnly*/) {
         return nullptr;
     }
 

@@ -51,10 +51,10 @@ int ArtificialObjectList::IndexOf(const ArtificialObject* object) const {
     return objects.IndexOf(const_cast<ArtificialObject*>(object));
 }
 
-ArtificialObject* ArtificialObjectList::FindCrossing(const TVector<double>& position,
-                                                     const N5mVector& movement, StaticObject* mover) {
+ArtificialObject* ArtificialObjectList::FindCrossing(const TVector<double>& from, const TVector<double>& to,
+                                                     bool pointOnly) {
     for (std::uint32_t i = 0; i < objects.Count(); ++i)
-        if (ArtificialObject* crossed = objects[i]->TestCrossing(position, movement, mover))
+        if (ArtificialObject* crossed = objects[i]->TestCrossing(from, to, pointOnly))
             return crossed;
     return nullptr;
 }

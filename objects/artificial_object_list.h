@@ -11,7 +11,6 @@ class GameApp;
 class ResourceCache;
 class SilhouetteMarker;
 class SilhouettePoints;
-class StaticObject;
 struct DrawExtra;
 
 // The placed objects of a location with the store of their models. It keeps them on their surfaces, brings
@@ -48,9 +47,8 @@ public:
     ArtificialObject* ListAt(int index) const { return objects[static_cast<std::uint32_t>(index)]; }
     int Count() const { return static_cast<int>(objects.Count()); }
 
-    // The first object that the movement passes through, or null.
-    ArtificialObject* FindCrossing(const TVector<double>& position, const N5mVector& movement,
-                                   StaticObject* mover);
+    // The first object that the way leads through, or null. See ArtificialObject::TestCrossing.
+    ArtificialObject* FindCrossing(const TVector<double>& from, const TVector<double>& to, bool pointOnly);
 
     // ---- Every frame
 
