@@ -147,6 +147,7 @@ public:
         float GetPosition() const override { return length != 0 ? time / length : 0; }
         void SetPosition(float fraction) override { time = fraction * length; }
         float GetTime() const { return time; }
+        float GetDefaultLength() const { return defaultLength; }
 
         bool Advance(float seconds); // true when it stopped at its end
         void BindNodes(N5tNode& model);

@@ -8,11 +8,6 @@ namespace {
 // What is left of something after a time, by what is left of it after a part of a second.
 float Keep(float kept, int parts, float time) { return std::pow(kept, static_cast<float>(parts) * time); }
 
-N5mVector WithLength(const N5mVector& direction, float length) {
-    N5mVector unit;
-    return NormalizeFloatVector(unit, direction) * length;
-}
-
 } // namespace
 
 DynamicShip::ArcadeStep::ArcadeStep(DynamicShip& ship, float time)

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Before the ship's type is known.
+// Before the ship's type is known. No maximum is 0: as parts of them the throttles of a record wait for it.
 constexpr ShipEngine DefaultEngine(int channel) {
     constexpr float maxima[] = {100, 10000, 100, 10000, 1, 1, 1, 1, 1, 1, 30, 30, 30, 30};
     constexpr float accelerations[] = {3, 10, 3, 10, 1, 1, 1, 1, 1, 1, 5, 5, 1, 1};
@@ -273,8 +273,7 @@ void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector&
 // What pushes a ship against its fall takes speed from that first. Otherwise it would press itself onto the
 // ground again in the next frame, ever harder.
 N5mVector DynamicShip::StopFall(const N5mVector& push) {
-    N5mVector down;
-    NormalizeFloatVector(down, driftVelocity);
+    const N5mVector down = WithLength(driftVelocity, 1);
     const N5mVector stopped = down * std::clamp(push.DotWith(down), -driftVelocity.Length(), 0.0f);
     driftVelocity += stopped;
     SetVelocity(GetVelocity() + stopped);

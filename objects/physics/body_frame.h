@@ -2,11 +2,16 @@
 
 #include "engine/core/quaternion.h"
 
-// Vectors between an object's own frame and the location's.
+// Vectors of bodies: in their own frame and in the location's.
 
 inline N5mVector Cross(const N5mVector& a, const N5mVector& b) {
     N5mVector product;
     return a.Cross(product, b);
+}
+
+inline N5mVector WithLength(const N5mVector& direction, float length) {
+    N5mVector unit;
+    return NormalizeFloatVector(unit, direction) * length;
 }
 
 inline N5mVector ToWorld(const N5mQuaternion& orientation, const N5mVector& inBody) {

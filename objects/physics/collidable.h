@@ -60,9 +60,8 @@ public:
     virtual CollisionKinds GetCollisionKind() const { return AllCollisionKinds; }
     virtual void OnHit(const WeaponHit& /*hit*/) {}
     virtual bool SkipInSweeps() const { return false; }
-    virtual const N5mMatrix* GetGroundMatrix() const {
-        return nullptr;
-    } // of ground that tilts what stands on it
+    // Of ground that tilts what stands on it.
+    virtual const N5mMatrix* GetGroundMatrix() const { return nullptr; }
 
     bool IsEnabled() const { return enabled; } // the solver passes by those that are not
     void SetEnabled(bool on) { enabled = on; }

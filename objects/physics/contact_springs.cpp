@@ -37,11 +37,6 @@ struct Probe {
     }
 };
 
-N5mVector WithLength(const N5mVector& vector, float length) {
-    N5mVector unit;
-    return NormalizeFloatVector(unit, vector) * length;
-}
-
 // How far a spring moves its object in a step.
 N5mVector Pull(const StaticObject::Spring& spring) {
     N5mVector pull = (spring.hit - spring.anchor).ToFloat() * 0.11f;

@@ -67,10 +67,9 @@ public:
 
     // ---- Collisions
 
+    // The members of a group don't collide with each other.
     int GetPhysicalGroup() const { return physicalGroup; }
-    virtual void SetPhysicalGroup(int group) {
-        physicalGroup = group;
-    } // members don't collide with each other
+    virtual void SetPhysicalGroup(int group) { physicalGroup = group; }
     virtual CollisionKinds GetCollisionMask() const { return AllCollisionKinds; } // what its points can meet
 
     TArray<N5mVector>& GetCollisionPoints() { return collisionPoints; }

@@ -8,8 +8,8 @@ class Collidable;
 struct RayHit {
     enum Query : int { NoQuery = 0, SolverQuery = 1, ShotQuery = 2 };
 
-    Collidable* collidable =
-        nullptr; // in: the asker's own, or the one to leave out; out: what was hit, if it has one
+    // In: the asker's own, or the one to leave out. Out: what was hit, if it has one.
+    Collidable* collidable = nullptr;
     TVector<double> point;
     N5mVector normal;          // of unit length, out of what was hit
     N5mVector surfaceVelocity; // of what was hit
