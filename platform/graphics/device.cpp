@@ -265,7 +265,7 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(context->Window(), &width, &height);
     if (!context->OwnsWindow() && width > 0 && height > 0) {
-        card.Show(changes, backBuffer->Storage(), width, height);
+        card.Show(changes, *backBuffer, UINT(width), UINT(height));
         SDL_GL_SwapWindow(context->Window());
     }
     return D3D_OK;

@@ -1,5 +1,7 @@
 #include "platform/graphics/device.h"
 
+#include "platform/graphics/fit_picture.h"
+
 namespace graphics {
 namespace {
 
@@ -19,6 +21,10 @@ bool IsTextureFormat(D3DFORMAT format, DWORD usage) {
 bool IsInside(const RECT& rect, TextureStorage::Size size) {
     return rect.left >= 0 && rect.top >= 0 && rect.left < rect.right && rect.top < rect.bottom &&
            unsigned(rect.right) <= size.width && unsigned(rect.bottom) <= size.height;
+}
+
+RECT Everything(const Surface& surface) {
+    return {0, 0, LONG(surface.Size().width), LONG(surface.Size().height)};
 }
 
 } // namespace
@@ -139,11 +145,8 @@ HRESULT Device::StretchRect(IDirect3DSurface9* source, const RECT* sourceRect, I
     if (!from || !to || !from->Storage().IsTarget() || !to->Storage().IsTarget() ||
         from->Storage().Format().isDepth || to->Storage().Format().isDepth || from->IsSamePlace(*to))
         return D3DERR_INVALIDCALL;
-    auto whole = [](const Surface& surface) {
-        return RECT{0, 0, LONG(surface.Size().width), LONG(surface.Size().height)};
-    };
-    const RECT fromRect = sourceRect ? *sourceRect : whole(*from),
-               toRect = targetRect ? *targetRect : whole(*to);
+    const RECT fromRect = sourceRect ? *sourceRect : Everything(*from),
+               toRect = targetRect ? *targetRect : Everything(*to);
     if (!IsInside(fromRect, from->Size()) || !IsInside(toRect, to->Size()))
         return D3DERR_INVALIDCALL;
     OnCard().Stretch(*from, fromRect, *to, toRect, filter >= D3DTEXF_LINEAR);
@@ -172,7 +175,8 @@ HRESULT Device::GetFrontBufferData(UINT, IDirect3DSurface9* target) {
     Held<Surface> scaled = MakeSurface(wanted, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT);
     if (!scaled)
         return D3DERR_INVALIDCALL;
-    card.ShowIn(changes, frontBuffer->Storage(), *scaled);
+    card.Stretch(*frontBuffer, Everything(*frontBuffer), *scaled,
+                 FitPicture(size.width, size.height, wanted.width, wanted.height), true);
     return scaled->Storage().ReadInto(0, 0, to->Storage(), to->Face(), to->Level());
 }
 

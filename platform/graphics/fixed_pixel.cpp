@@ -111,7 +111,12 @@ private:
                     Operate(stage.colourOperation, "colour0", "colour1", "colour2", number, false) + ", " +
                     Operate(stage.alphaOperation, "alpha0", "alpha1", "alpha2", number, true) + ");\n";
         text += std::string("        ") + (stage.writesTemp ? "temporary" : "current") +
-                " = clamp(result, 0.0, 1.0);\n    }\n";
+                (GoesToTarget(index) ? " = result;\n    }\n" : " = clamp(result, 0.0, 1.0);\n    }\n");
+    }
+
+    // The last result needs no clamping: the target does it.
+    bool GoesToTarget(unsigned index) const {
+        return !key.addsSpecular && (index + 1 == stageCount || !key.stages[index + 1].colourOperation);
     }
 
     void Sample(unsigned index) {

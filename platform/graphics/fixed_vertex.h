@@ -19,6 +19,10 @@ struct FixedVertexKey {
         std::uint8_t set, parts; // parts 0: the vertex has no such set
         std::uint8_t count;      // of the transform, 0 without one
     } coordinates[stageCount];
+
+    bool MakesSpecular() const { // else it is black
+        return lighting ? hasNormal && specular && lights[0] : hasSpecular;
+    }
 };
 
 FixedVertexKey MakeFixedVertexKey(const DeviceState& state, const VertexLayout& layout);

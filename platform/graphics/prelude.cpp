@@ -121,9 +121,11 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
         text += "layout(location = 3) in vec4 texcoord[8];\n";
     if (!source.declaresSamplers)
         text += Samplers(variant, source.samplers);
-    text += "void FinishPixel(vec4 colour) {\n    colour = clamp(colour, 0.0, 1.0);\n";
-    text += AlphaTest(variant.alphaTest);
-    text += Fog(variant.fog, variant.fogMode);
+    // The target clamps the colour by itself. Software renderers are quickest with nothing but products.
+    const std::string changes = AlphaTest(variant.alphaTest) + Fog(variant.fog, variant.fogMode);
+    text += "void FinishPixel(vec4 colour) {\n";
+    if (!changes.empty())
+        text += "    colour = clamp(colour, 0.0, 1.0);\n" + changes;
     return text + "    finishedPixel = colour;\n}\n";
 }
 

@@ -1,5 +1,7 @@
 #include "platform/graphics/renderer.h"
 
+#include "platform/graphics/fit_picture.h"
+
 #include <algorithm>
 
 namespace graphics {
@@ -77,8 +79,7 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
                        D3DPRIMITIVETYPE type, GLuint indices) {
     if (!state.layout)
         return false;
-    if (changes & (ChangedTargets | ChangedViewport))
-        BindTargets(state, changes, targets);
+    BindTargets(state, changes, targets, state.IsOn(D3DRS_ZENABLE) || state.IsOn(D3DRS_STENCILENABLE));
     if (changes & ChangedBlending)
         pipeline.SetBlending(state, target);
     if (changes & ChangedDepth)
@@ -104,12 +105,19 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
     return true;
 }
 
-void Renderer::BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets) {
+// Software renderers draw much faster without a depth surface, so it joins when it is first used.
+void Renderer::BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets,
+                           bool usesDepth) {
+    const Surface* depth = usesDepth ? targets.depth.Get() : nullptr;
+    if (depth && !target.hasDepth)
+        changes |= ChangedTargets;
+    if (!(changes & (ChangedTargets | ChangedViewport)))
+        return;
     if (changes & ChangedTargets) {
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(*targets.colour, targets.depth.Get()));
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(*targets.colour, depth));
         target.hasAlpha = targets.colour->Storage().Format().hasAlpha;
-        target.hasDepth = bool(targets.depth);
-        target.hasStencil = targets.depth && targets.depth->Storage().Format().format == D3DFMT_D24S8;
+        target.hasDepth = depth != nullptr;
+        target.hasStencil = depth && depth->Storage().Format().format == D3DFMT_D24S8;
         changes |= ChangedBlending | ChangedDepth | ChangedStencil;
     }
     const D3DVIEWPORT9& viewport = state.viewport;
@@ -155,6 +163,7 @@ void Renderer::ChoosePixelStage(const DeviceState& state, bool points) {
         usedSamplers = shader->Source().samplers;
     } else {
         key = MakeFixedPixelKey(state);
+        key.addsSpecular = key.addsSpecular && (state.vertexShader || vertexKey.MakesSpecular());
         usedSamplers = 0;
         for (unsigned i = 0; i < stageCount; ++i)
             usedSamplers |= std::uint32_t(key.stages[i].hasTexture) << i;
@@ -236,8 +245,7 @@ void Renderer::BindTextures(const DeviceState& state, std::uint32_t changes) {
 
 void Renderer::Clear(const DeviceState& state, std::uint32_t& changes, const Targets& targets, DWORD count,
                      const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil) {
-    if (changes & (ChangedTargets | ChangedViewport))
-        BindTargets(state, changes, targets);
+    BindTargets(state, changes, targets, flags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL));
     pipeline.OpenMasks();
     changes |= ChangedBlending | ChangedDepth | ChangedStencil;
 
@@ -301,19 +309,29 @@ void Renderer::BecomePlain(std::uint32_t& changes) {
     boundSamplers.fill(~0u);
 }
 
-void Renderer::Show(std::uint32_t& changes, TextureStorage& picture, int windowWidth, int windowHeight) {
+void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight) {
+    const TextureStorage::Size size = picture.Size();
+    const RECT place = FitPicture(size.width, size.height, windowWidth, windowHeight);
+    const LONG width = place.right - place.left, height = place.bottom - place.top;
+    const bool isScaled = width != LONG(size.width) || height != LONG(size.height);
+    const LONG lowest = LONG(windowHeight) - place.bottom; // a window's rows count from below
+    changes |= ChangedTargets;                             // the next frame may need no depth
+    if (width < LONG(windowWidth) || height < LONG(windowHeight)) {
+        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+        pipeline.OpenMasks();
+        changes |= ChangedBlending | ChangedDepth | ChangedStencil;
+        glClear(GL_COLOR_BUFFER_BIT); // the clear colour is never set: black
+    }
+    if (ramp.IsStraight()) {
+        glBlitNamedFramebuffer(framebuffers.Find(picture, nullptr), 0, 0, 0, GLint(size.width),
+                               GLint(size.height), place.left, lowest + height, place.right, lowest,
+                               GL_COLOR_BUFFER_BIT, isScaled ? GL_LINEAR : GL_NEAREST);
+        return;
+    }
     BecomePlain(changes);
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    const TextureStorage::Size size = picture.LevelSize(0);
-    presenter.Draw(picture.Name(), int(size.width), int(size.height), windowWidth, windowHeight, false, true);
-}
-
-void Renderer::ShowIn(std::uint32_t& changes, TextureStorage& picture, const Surface& target) {
-    BecomePlain(changes);
-    glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(target, nullptr));
-    const TextureStorage::Size size = picture.LevelSize(0), wanted = target.Size();
-    presenter.Draw(picture.Name(), int(size.width), int(size.height), int(wanted.width), int(wanted.height),
-                   true, false);
+    glViewport(place.left, lowest, width, height);
+    ramp.Draw(picture.Storage().Name(), isScaled);
 }
 
 void Renderer::DeleteWaste(std::uint32_t& changes) {

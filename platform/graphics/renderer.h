@@ -1,8 +1,8 @@
 #pragma once
 
 #include "platform/graphics/framebuffers.h"
+#include "platform/graphics/gamma_ramp.h"
 #include "platform/graphics/pipeline.h"
-#include "platform/graphics/presenter.h"
 #include "platform/graphics/sampler_cache.h"
 #include "platform/graphics/uniform_stream.h"
 #include "platform/graphics/vertex_inputs.h"
@@ -27,10 +27,9 @@ public:
                const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil);
     void Stretch(const Surface& source, const RECT& from, const Surface& target, const RECT& to, bool smooth);
 
-    // Draws the picture into the window's framebuffer, or, without the ramp, into a surface.
-    void Show(std::uint32_t& changes, TextureStorage& picture, int windowWidth, int windowHeight);
-    void ShowIn(std::uint32_t& changes, TextureStorage& picture, const Surface& target);
-    void SetRamp(const D3DGAMMARAMP& ramp) { presenter.SetRamp(ramp); }
+    // Brings the picture to the window, through the gamma ramp.
+    void Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight);
+    void SetRamp(const D3DGAMMARAMP& values) { ramp.Set(values); }
 
     // Deletes what other threads have released.
     void DeleteWaste(std::uint32_t& changes);
@@ -40,7 +39,8 @@ public:
 private:
     bool Prepare(DeviceState& state, std::uint32_t& changes, const Targets& targets, D3DPRIMITIVETYPE type,
                  GLuint indices);
-    void BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets);
+    void BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets,
+                     bool usesDepth);
     void ChooseStages(const DeviceState& state, std::uint32_t changes, bool points);
     void ChoosePixelStage(const DeviceState& state, bool points);
     FogSource ChooseFog(const DeviceState& state) const;
@@ -55,7 +55,7 @@ private:
     Framebuffers framebuffers;
     Pipeline pipeline;
     VertexInputs inputs;
-    Presenter presenter;
+    GammaRamp ramp;
     float largestPoint = 1;
 
     Pipeline::Target target{};

@@ -1,5 +1,6 @@
 #include "platform/graphics/texture_storage.h"
 
+#include "platform/graphics/device_state.h"
 #include "platform/graphics/gl_context.h"
 
 #include <algorithm>
@@ -176,7 +177,9 @@ void TextureStorage::MakeName() {
     const GLenum internal =
         NeedsConversion(format) ? ConvertedTo(format).internalFormat : format.internalFormat;
     glCreateTextures(target, 1, &name);
-    if (kind == TextureKind::Volume)
+    if (kind == TextureKind::Plane && internal == GL_RGBA8)
+        MakeLevelsInOurOrder();
+    else if (kind == TextureKind::Volume)
         glTextureStorage3D(name, GLsizei(Levels()), internal, GLsizei(size.width), GLsizei(size.height),
                            GLsizei(size.depth));
     else
@@ -195,6 +198,17 @@ void TextureStorage::MakeName() {
         else
             glClearTexImage(name, GLint(level), GL_DEPTH_COMPONENT, GL_FLOAT, &farthest16);
     }
+}
+
+// A format without a size leaves the order of the bytes to the driver, which follows that of the first
+// pixels. Most windows have ours, so that a finished picture reaches them as it is.
+void TextureStorage::MakeLevelsInOurOrder() {
+    glActiveTexture(GL_TEXTURE0 + samplerCount); // no draw uses it
+    glBindTexture(GL_TEXTURE_2D, name);
+    for (unsigned i = 0; i < Levels(); ++i)
+        glTexImage2D(GL_TEXTURE_2D, GLint(i), GL_RGBA, GLsizei(levels[i].size.width),
+                     GLsizei(levels[i].size.height), 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, GLint(Levels()) - 1);
 }
 
 void TextureStorage::Upload() {

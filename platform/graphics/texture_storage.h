@@ -70,6 +70,7 @@ private:
     std::size_t SliceBytes(unsigned level) const;
     void Include(Level& level, const D3DBOX* box);
     void MakeName();
+    void MakeLevelsInOurOrder();
     void Upload();
     void UploadBox(unsigned face, unsigned level, const D3DBOX& box);
 

@@ -1,6 +1,6 @@
 #include "platform/video/screen.h"
 
-#include <algorithm>
+#include "platform/graphics/fit_picture.h"
 
 using graphics::Held;
 
@@ -42,10 +42,7 @@ void VideoScreen::Show(const MediaFile::Picture& picture) {
     const auto backBuffer = Held<IDirect3DSurface9>::Adopt(target);
     if (FAILED(backBuffer->GetDesc(&size)))
         return;
-    const double scale = std::min(double(size.Width) / width, double(size.Height) / height);
-    const LONG shownWidth = LONG(width * scale), shownHeight = LONG(height * scale);
-    const LONG left = (LONG(size.Width) - shownWidth) / 2, top = (LONG(size.Height) - shownHeight) / 2;
-    const RECT place{left, top, left + shownWidth, top + shownHeight};
+    const RECT place = FitPicture(width, height, size.Width, size.Height);
     device->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
     device->StretchRect(surface.Get(), nullptr, backBuffer.Get(), &place, D3DTEXF_LINEAR);
     device->Present(nullptr, nullptr, nullptr, nullptr);

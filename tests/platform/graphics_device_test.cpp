@@ -194,10 +194,8 @@ TEST(GraphicsDevice, FormatsShowTheirColours) {
             texture->UnlockRect(0);
             canvas->SetTexture(0, texture.Get());
             canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, white));
-            const D3DCOLOR colour = canvas.At(8, 8);
-            for (const int shift : {0, 8, 16}) // drivers round mixed colours their own way
-                EXPECT_NEAR(int(colour >> shift & 255), int(one.expected >> shift & 255), 1)
-                    << one.format << (compressed ? "" : " without the driver");
+            EXPECT_PRED2(IsNearly, canvas.At(8, 8), one.expected)
+                << one.format << (compressed ? "" : " without the driver");
         }
     }
     graphics::SetCompressedTextures(true);
@@ -208,24 +206,31 @@ TEST(GraphicsDevice, WindowShowsThePictureThroughTheRamp) {
     Window window("picture", 64, 32, false);
     ASSERT_TRUE(window);
     Canvas canvas(window.Handle());
-    D3DGAMMARAMP ramp;
-    canvas->GetGammaRamp(0, &ramp);
-    std::fill(std::begin(ramp.blue), std::end(ramp.blue), WORD(0x8080));
-    canvas->SetGammaRamp(0, 0, &ramp);
-    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 8, 0xFFFF0000));
-    EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
-    EXPECT_EQ(canvas.At(8, 4), 0xFF0000u);
-
-    canvas->BeginScene(); // brings the context here
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    D3DGAMMARAMP straight, blue;
+    canvas->GetGammaRamp(0, &straight);
+    blue = straight;
+    std::fill(std::begin(blue.blue), std::end(blue.blue), WORD(0x8080));
     const struct {
-        int x, y; // from the lower left
-        DWORD expected;
-    } cases[] = {{32, 24, 0x8000FF}, {32, 8, 0x800000}, {8, 24, 0x000000}, {56, 24, 0x000000}};
-    for (const auto& pixel : cases) {
-        DWORD colour = 0;
-        glReadPixels(pixel.x, pixel.y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
-        EXPECT_EQ(colour & 0xFFFFFF, pixel.expected) << pixel.x << ", " << pixel.y;
+        const D3DGAMMARAMP& ramp;
+        DWORD above, below; // red in the low byte
+    } cases[] = {{straight, 0x0000FF, 0}, {blue, 0x8000FF, 0x800000}, {straight, 0x0000FF, 0}};
+    for (const auto& now : cases) {
+        canvas->SetGammaRamp(0, 0, &now.ramp);
+        canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 8, 0xFFFF0000));
+        EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
+        EXPECT_EQ(canvas.At(8, 4), 0xFF0000u);
+
+        canvas->BeginScene(); // brings the context here
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+        const struct {
+            int x, y; // from the lower left
+            DWORD expected;
+        } pixels[] = {{32, 24, now.above}, {32, 8, now.below}, {8, 24, 0}, {56, 24, 0}};
+        for (const auto& pixel : pixels) {
+            DWORD colour = 0;
+            glReadPixels(pixel.x, pixel.y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
+            EXPECT_EQ(colour & 0xFFFFFF, pixel.expected) << pixel.x << ", " << pixel.y;
+        }
+        canvas->EndScene();
     }
-    canvas->EndScene();
 }

@@ -76,8 +76,8 @@ TEST_F(Skins, DrawWindowsByTheirTexturesAndColours) {
         effect->SetColor("MaterialEmissive", {0.5f, 0.5f, 0.5f, 1});
         DevSetTexture(frame, 0);
         DrawWith(*effect, DrawQuad);
-        EXPECT_EQ(Read().At(16, 32), skin.left);
-        EXPECT_EQ(Read().At(48, 32), skin.right);
+        EXPECT_PRED2(IsNearly, Read().At(16, 32), skin.left);
+        EXPECT_PRED2(IsNearly, Read().At(48, 32), skin.right);
     }
 }
 

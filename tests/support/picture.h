@@ -4,6 +4,7 @@
 #include "platform/graphics.h"
 
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -21,6 +22,14 @@ struct Picture {
     // To be looked at.
     bool SavePng(const std::string& path) const;
 };
+
+// Drivers round mixed colours their own way.
+inline bool IsNearly(D3DCOLOR colour, D3DCOLOR expected) {
+    for (const int shift : {0, 8, 16, 24})
+        if (std::abs(int(colour >> shift & 255) - int(expected >> shift & 255)) > 1)
+            return false;
+    return true;
+}
 
 // The back buffer's without a target.
 inline Picture ReadPicture(IDirect3DDevice9* device, IDirect3DSurface9* target = nullptr) {
