@@ -9,8 +9,10 @@ pkg_check_modules(SYSTEM REQUIRED IMPORTED_TARGET
 pkg_check_modules(VORBIS REQUIRED IMPORTED_TARGET vorbisfile vorbis ogg)
 pkg_check_modules(SPIRV_CROSS REQUIRED IMPORTED_TARGET spirv-cross-c-shared)
 find_package(Threads REQUIRED)
+# Its archives need each other, and not every linker looks twice.
 set(SHADER_COMPILER glslang glslang-default-resource-limits HLSL OGLCompiler OSDependent MachineIndependent
   GenericCodeGen SPIRV SPIRV-Tools-opt SPIRV-Tools)
+string(REPLACE ";" "," SHADER_COMPILER "$<LINK_GROUP:RESCAN,${SHADER_COMPILER}>")
 
 function(tarn_library name)
   set(sources)
@@ -19,10 +21,6 @@ function(tarn_library name)
     list(APPEND sources ${found})
   endforeach()
   list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/app/main.cpp)
-  if(NOT sources)
-    file(WRITE ${CMAKE_BINARY_DIR}/${name}_empty.cpp "")
-    set(sources ${CMAKE_BINARY_DIR}/${name}_empty.cpp)
-  endif()
   add_library(${name} STATIC ${sources})
   if(TARN_PCH)
     target_precompile_headers(${name} PRIVATE <algorithm> <cmath> <cstdint> <functional> <memory> <mutex>
