@@ -5,6 +5,8 @@
 #include "engine/render/scene_lights.h"
 #include "platform/graphics/held.h"
 
+#include <cmath>
+
 // The three passes of "SKINSHADOW" materials. Pass 0 draws the depth as light 0 sees it into texture A, pass
 // 1 what that light reaches into texture B, pass 2 the mesh with the blurred shadows.
 
@@ -54,13 +56,19 @@ struct LightFrame {
     N5mVector u, v, l;
 };
 
+// A vector that does not lie along this one. Which one it is turns the shadow pictures, and nothing else.
+N5mVector Beside(const N5mVector& l) {
+    const N5mVector usual = {l.z, -l.x, -l.y}; // lies along (1, -1, 1)
+    return std::abs(l.DotWith(usual)) < 0.999f * l.DotWith(l) ? usual : N5mVector{l.z, l.x, l.y};
+}
+
 LightFrame FindLightFrame(const MaterialMatrices& place) {
     N5mMatrix turn = place.world, back;
     turn.t = {};
     N5mMatrix::Inverse(back, turn);
     LightFrame frame;
     (-CurrentSceneLights().towards[0]).TransformDirection(frame.l, back);
-    frame.u = CrossUnit(frame.l, {frame.l.z, -frame.l.x, -frame.l.y});
+    frame.u = CrossUnit(frame.l, Beside(frame.l));
     frame.v = CrossUnit(frame.l, frame.u);
     return frame;
 }

@@ -95,21 +95,31 @@ TEST_F(SoftShadows, FallWhereTheLightDoesNotReach) {
     N5mMatrix::PerspectiveFov(projection, 1, 1, 1, 100);
     DevSetTransform(TransformView, view);
     DevSetTransform(TransformProjection, projection, 1);
-    SetLightDirection(0, -1, 0.001f, 0);
     SetLightColor(1, 1, 1, 1, 0);
     SetLightColor(0, 0, 0, 0, 1);
     SetAmbientColor(0, 0, 0.25f, 1);
-    DevClear(ClearTarget | ClearDepth, 0);
-    DevBeginScene();
-    DevPushWorldMatrix(world.TranslationXYZ(5, 0, 4), 0);
-    root->Draw();
-    DevPopWorldMatrix();
-    DevEndScene();
-    const Picture picture = Read();
-    picture.SavePng("shadow.png");
+    const auto draw = [&](const N5mVector& light, const char* file) {
+        SetLightDirection(light.x, light.y, light.z, 0);
+        DevClear(ClearTarget | ClearDepth, 0);
+        DevBeginScene();
+        DevPushWorldMatrix(world.TranslationXYZ(5, 0, 4), 0);
+        root->Draw();
+        DevPopWorldMatrix();
+        DevEndScene();
+        Picture picture = Read();
+        picture.SavePng(file);
+        return picture;
+    };
+    const Picture picture = draw({0, -1, 0.001f}, "shadow.png");
     EXPECT_NEAR(picture.At(64, 68), 0x000040, 1); // what is left is the light that is everywhere
     EXPECT_EQ(picture.At(40, 68), 0xFFFFFFu);
     EXPECT_EQ(picture.At(64, 90), 0xFFFFFFu);
+
+    // Slanted light moves it to a corner.
+    const Picture slanted = draw({1, -1, 1}, "slanted_shadow.png");
+    EXPECT_NEAR(slanted.At(81, 52), 0x000040, 1);
+    EXPECT_GT(slanted.At(64, 68), 0x800000u);
+
     DWORD culled = 0;
     DevGetDevice()->GetRenderState(D3DRS_CULLMODE, &culled);
     EXPECT_EQ(culled, DWORD(D3DCULL_CW));
