@@ -147,12 +147,15 @@ N5xEffect* LoadEffect(const char* name) {
     return made;
 }
 
+// Effects are made under the script lock. One that isn't ready yet can be neither reloaded nor retired.
 void ReloadEffects(bool create) {
+    const MutexGuard scripts(N5cVM::Mutex());
     for (const EffectHolder& effect : Cache().ShareAll())
         effect->Reload(create);
 }
 
 void ReleaseAllEffects() {
+    const MutexGuard scripts(N5cVM::Mutex());
     for (const EffectHolder& effect : Cache().Empty())
         effect->Retire();
 }

@@ -137,6 +137,25 @@ TEST_F(EffectFiles, FollowTheTransformsBySemantic) {
     EXPECT_EQ(colour.y, 1);
 }
 
+// A loader doesn't stop for a reset of the device.
+TEST_F(EffectFiles, AreMadeWhileTheOthersAreReloaded) {
+    Write("File.fx", "technique t { pass p { CullMode = None; } }");
+    Write("Described.ef", Description("Described", 1));
+    std::atomic<bool> done = false;
+    std::thread loader([&] {
+        for (int i = 0; i < 300; ++i)
+            for (const char* name : {"File", "Described"})
+                EffectHolder effect(LoadEffect(name));
+        done = true;
+    });
+    while (!done) {
+        ReloadEffects(false);
+        ReloadEffects(true);
+    }
+    loader.join();
+    EXPECT_EQ(EffectHolder(LoadEffect("File"))->Begin(), 1u);
+}
+
 TEST_F(EffectFiles, MayBeDamaged) {
     Write("Whole.ef", "d3d.effect.begin('mangled', { 'map' => 'texture', 'row' => 'float4' });"
                       "d3d.technique.begin('t', { 'FailOn' => { 'RADEON', { 'VendorId' => 1 } } });"
