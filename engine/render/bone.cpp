@@ -2,15 +2,6 @@
 
 namespace {
 
-// From a skin into its model.
-N5mMatrix ComputeMeshBind(N5tAnimation& skin) {
-    N5mMatrix matrix = skin.local;
-    for (N5tNode* node = skin.parent; node; node = node->parent)
-        if (const N5mMatrix* local = node->GetLocalMatrix())
-            matrix.MultiplySelf(*local);
-    return matrix;
-}
-
 template <class Work>
 void ForEachChild(const N5skBone& bone, Work work) {
     for (N5tNode* child = bone.firstChild; child; child = child->next)
@@ -26,7 +17,7 @@ void N5skBone::PrepareBindPose() {
     for (DrivenSkin& driven : skins) {
         if (!driven.skin)
             continue;
-        const N5mMatrix toModel = ComputeMeshBind(*driven.skin);
+        const N5mMatrix toModel = ComputeNodeWorldTransform(driven.skin);
         driven.meshBind = toModel * inverseBind;
         N5mMatrix::Inverse(driven.meshBindInverse, toModel);
     }

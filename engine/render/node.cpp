@@ -64,6 +64,14 @@ N5tNode* N5tNode::FindByName(const char* text) {
     return nullptr;
 }
 
+N5mMatrix ComputeNodeWorldTransform(N5tNode* node) {
+    N5mMatrix matrix;
+    for (; node; node = node->parent)
+        if (const N5mMatrix* local = node->GetLocalMatrix())
+            matrix.MultiplySelf(*local);
+    return matrix;
+}
+
 // ---- Drawing
 
 void N5tNode::DrawChildren(DWORD flags, DrawExtra extra) {

@@ -123,3 +123,6 @@ protected:
 private:
     bool updatingFlags = false;
 };
+
+// Leads from where the node's children stand into the model. The identity for null.
+N5mMatrix ComputeNodeWorldTransform(N5tNode* node);
