@@ -92,7 +92,8 @@ public:
     virtual void SetMatrixTransposeArray(EffectParameter, const D3DMATRIX*, unsigned /*count*/) {}
     void SetMatrixTransposeArray(EffectParameter parameter, const N5mMatrix* values, unsigned count);
 
-    // Reading back: effects from "fx" files only. False, and nothing written, when it can't be read.
+    // Reading back: effects from "fx" files only. False, and nothing written, when it can't be read. The
+    // caller holds the texture that it gets.
     virtual bool GetBool(EffectParameter, BOOL& /*value*/) const { return false; }
     virtual bool GetInt(EffectParameter, std::int32_t& /*value*/) const { return false; }
     virtual bool GetFloat(EffectParameter, float& /*value*/) const { return false; }
