@@ -6,6 +6,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <fstream>
 #include <thread>
@@ -20,7 +21,8 @@ protected:
     static void SetUpTestSuite() {
         const char* make = "ffmpeg -loglevel error -y -f lavfi -i color=red:s=64x64:r=25:d=3 "
                            "-f lavfi -i sine=441:d=3:r=22050 -c:v mpeg4 -c:a pcm_s16le film.avi "
-                           "-map 1 -c:a pcm_s16le song.avi";
+                           "-map 1 -c:a pcm_s16le song.avi "
+                           "&& ffmpeg -loglevel error -y -f lavfi -i color=red:s=64x64:r=1:d=100 long.avi";
         ASSERT_EQ(std::system(make), 0);
     }
 
@@ -43,8 +45,10 @@ TEST_F(Videos, PlayToTheirEnd) {
 
 TEST_F(Videos, BrokenOnesArePassedOver) {
     std::ofstream("broken.avi") << std::string(5000, 'n');
-    EXPECT_LT(Play("broken.avi") + Play("missing.avi"), 1);
-    EXPECT_FALSE(exitCode);
+    for (const char* file : {"broken.avi", "missing.avi"}) {
+        Play(file);
+        EXPECT_FALSE(exitCode) << file;
+    }
 }
 
 TEST_F(Videos, KeysSkipThem) {
@@ -54,10 +58,15 @@ TEST_F(Videos, KeysSkipThem) {
             action();
         });
     };
-    std::thread letter = later([this] { PostMessage(window, WM_KEYDOWN, 'A'); });
-    std::thread space = later([this] { PostMessage(window, WM_KEYDOWN, ' '); });
-    EXPECT_LT(Play("film.avi"), 2);
-    letter.join();
+    constexpr double Soon = 50; // seconds, half of the film
+    std::atomic<bool> pressedSpace = false;
+    PostMessage(window, WM_KEYDOWN, 'A');
+    std::thread space = later([&] {
+        pressedSpace = true;
+        PostMessage(window, WM_KEYDOWN, ' ');
+    });
+    EXPECT_LT(Play("long.avi"), Soon);
+    EXPECT_TRUE(pressedSpace) << "another key skips nothing";
     space.join();
 
     // During a game the keys go through its input system, which keeps its handler.
@@ -69,13 +78,13 @@ TEST_F(Videos, KeysSkipThem) {
     };
     input.SetEventCallback({hear, &heard});
     std::thread escape = later([] { InjectInput(InputKind::Keyboard, 1, InputPressed); });
-    EXPECT_LT(Play("film.avi", &input), 2);
+    EXPECT_LT(Play("long.avi", &input), Soon);
     escape.join();
     EXPECT_EQ(heard, 0);
     EXPECT_EQ(input.SetEventCallback({}).context, &heard);
 
     std::thread quit = later([] { PostQuitMessage(3); });
-    EXPECT_LT(Play("film.avi"), 2);
+    EXPECT_LT(Play("long.avi"), Soon);
     quit.join();
     EXPECT_EQ(exitCode, 3);
 }

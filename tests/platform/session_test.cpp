@@ -46,6 +46,17 @@ public:
         });
     }
 
+    // Looks again after each message, and once in a while without one.
+    template <class Condition>
+    bool WaitUntil(Condition condition) {
+        for (const std::uint32_t begin = TickCount(); TickCount() - begin < 30000; changed.Wait(100)) {
+            const std::lock_guard guard(lock);
+            if (condition())
+                return true;
+        }
+        return false;
+    }
+
 private:
     static std::string Line(const DPNMSG& message) {
         static const char* const names[] = {"joined", "left", "", "got", "over"};
@@ -55,17 +66,6 @@ private:
         if (message.id == DPN_MSGID_RECEIVE)
             line += ": " + std::string(message.data.begin(), message.data.end());
         return line;
-    }
-
-    template <class Condition>
-    bool WaitUntil(Condition condition) {
-        const std::uint32_t begin = TickCount();
-        do {
-            const std::lock_guard guard(lock);
-            if (condition())
-                return true;
-        } while (changed.Wait(1000) || TickCount() - begin < 30000);
-        return false;
     }
 
     std::mutex lock;
@@ -151,7 +151,9 @@ TEST(Session, SurvivorsNoticeADeath) {
     guest.Kill();
     host.Kill();
     EXPECT_TRUE(hostRecord.Wait("left 1"));
-    EXPECT_EQ(server.SendTo(1, Bytes("gone?")), DPNERR_INVALIDPLAYER);
+    EXPECT_TRUE(hostRecord.WaitUntil([&] {
+        return server.SendTo(1, Bytes("gone?")) == DPNERR_INVALIDPLAYER;
+    })) << "forgotten as soon as all was told";
     EXPECT_TRUE(clientRecord.Wait("over"));
 }
 

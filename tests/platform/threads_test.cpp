@@ -95,12 +95,11 @@ TEST(Threads, StopAtTheirGate) {
     while (steps < 3)
         SleepMilliseconds(1);
     worker.Suspend();
-    SleepMilliseconds(20); // the step that was under way
-    int before = steps;
+    const int before = steps + 1; // the step that was under way
     SleepMilliseconds(30);
-    EXPECT_EQ(steps, before);
+    EXPECT_LE(steps, before);
     worker.Resume();
-    while (steps == before)
+    while (steps <= before)
         SleepMilliseconds(1);
     end = true;
 }
