@@ -95,7 +95,8 @@ void N5nSession::ProcessPacket(std::span<const BYTE> packet) {
             owner(N5nEvent::Received, {.data = record.payload, .fromHost = IsFromHost(packet)});
             break;
         case N5nRecord::IdBlock:
-            peerBlock = std::int32_t(number);
+            if (number < DWORD(Blocks))
+                peerBlock = std::int32_t(number);
             break;
         case N5nRecord::ObjectMessage:
             ProcessObjectMessage(std::int32_t(number), record.payload.subspan(4));

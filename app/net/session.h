@@ -19,6 +19,7 @@
 class N5nSession {
 public:
     static constexpr std::int32_t BlockSize = 1024;
+    static constexpr std::int32_t Blocks = INT32_MAX / BlockSize; // for which there are ids
 
     // The player number goes out with every packet.
     N5nSession(const GUID& application, const std::int32_t* playerNumber);

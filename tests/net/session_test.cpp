@@ -149,6 +149,12 @@ TEST(Session, DamagedPacketsAreDropped) {
     host.session.RegisterNetObject(ship);
     guest.session.RegisterRemoteObject(0, mirror);
 
+    const N5nPacket noBlock(0, {N5nRecord::IdBlock, NumberBytes(0x7FFFFFFF)});
+    host.session.GetServer()->SendTo(noBlock.Bytes(), 2, 0);
+    host.session.SendUserData(Bytes("whose?"));
+    EXPECT_TRUE(guest.WaitFor("[host: whose?]"));
+    EXPECT_EQ(guest.session.GetPeerIndex(), 1) << "no ids begin there";
+
     N5nPacket packet(0, {N5nRecord::ObjectMessage, Bytes(std::string(4, '\0') + "turn")});
     packet.Add({N5nRecord::UserData, Bytes("hello")});
     packet.Add({N5nRecord::ObjectMessage, NumberBytes(0x7FFFFFFF)});
