@@ -169,6 +169,7 @@ int RunProgram(const std::string& commandLine, const std::function<void()>& afte
     if (video.fullscreen && !CheckAndShowSplash())
         return CouldNotStart;
     Window window("The Skyrnfall", video.width, video.height, video.fullscreen, MainWindowProc);
+    window.SetIcon("Resources/Icon.bmp");
     std::optional<N5sSystem> sounds; // made after the device, and still there when that goes
     const GraphicsDevice device(window, video);
     if (!device.IsUsable())

@@ -44,6 +44,7 @@ public:
     // device that still draws into it.
     void Destroy();
 
+    void SetIcon(const std::string& picture); // a BMP picture, for the window's frame and lists of windows
     void SetMode(int width, int height, bool fullscreen);
     int Width() const;
     int Height() const;

@@ -93,7 +93,7 @@ constexpr std::uint32_t Fixed = TakesPress | ShownFixed;
     ACTION(131, ScreenShot, Fixed)                                                                           \
     ACTION(132, ModifyKey, Fixed | Redefinable | TakesRelease)                                               \
     ACTION(133, ModifyKey_LAlt, Fixed | TakesRelease)                                                        \
-    ACTION(134, Physics_Special_Key, 71)
+    ACTION(134, Physics_Special_Key, Held | ShownWithModifier)
 
 struct Action {
     enum Id : int {

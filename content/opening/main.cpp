@@ -11,6 +11,7 @@ int main(int count, char** words) {
         const std::string fontFile = FindFontFile(words[1], "Fonts/MainMenu.fnt");
         const Path resources = Path(words[2]) / "Resources";
         const Canvas sky = PaintMenuSky();
+        MakeIcon(fontFile, sky, resources / "Icon.bmp");
         MakeStartPicture(fontFile, sky, resources / "StartImage.bmp");
         MakeLoadingPicture(fontFile, sky, resources / "start_splash_00.tga");
         MakeFirstCard(fontFile, sky, resources / "Video" / "Kesta_Eng.avi");

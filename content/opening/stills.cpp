@@ -23,9 +23,9 @@ std::string BmpFile(const Canvas& canvas) { // 24 bits, the lowest row first
 }
 
 void PaintName(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
-               float spacing) {
+               float spacing, const std::string& text = "TARN") {
     Canvas name(canvas.width, canvas.height);
-    WriteCentred(name, fontFile, pixels, x, baseLine, "TARN", spacing);
+    WriteCentred(name, fontFile, pixels, x, baseLine, text, spacing);
     const Shine letters(name, pixels / 6);
     canvas.Light([&](float column, float row) {
         const Shine::Light light = letters.At(column, row);
@@ -34,6 +34,16 @@ void PaintName(Canvas& canvas, const std::string& fontFile, int pixels, float x,
 }
 
 } // namespace
+
+void MakeIcon(const std::string& fontFile, const Canvas& sky, const Path& file) {
+    constexpr int size = 64;
+    Canvas picture(size, size);
+    picture.Fill(BoxRegion(-1, -1, size + 1, size + 1),
+                 [&](float x, float y) { return Look(sky, 300 + x * 4, 250 + y * 4); });
+    PaintName(picture, fontFile, 60, size / 2, 53, 0, "T");
+    picture.Fill(Edge(BoxRegion(0, 0, size, size), 2), Cyan * 0.7f);
+    WriteBytes(file, BmpFile(picture));
+}
 
 void MakeStartPicture(const std::string& fontFile, const Canvas& sky, const Path& file) {
     constexpr int width = 640, height = 400;

@@ -1,6 +1,7 @@
 #include "platform/window.h"
 
 #include "platform/code_page.h"
+#include "platform/files.h"
 #include "platform/system.h"
 #include "platform/system/events.h"
 
@@ -117,6 +118,13 @@ void Window::Destroy() {
     }
     SDL_HideWindow(handle);
     Tell({this, WM_DESTROY, 0, 0});
+}
+
+void Window::SetIcon(const std::string& picture) {
+    SDL_Surface* icon = open ? SDL_LoadBMP(ResolvePath(picture).c_str()) : nullptr;
+    if (icon)
+        SDL_SetWindowIcon(handle, icon);
+    SDL_FreeSurface(icon);
 }
 
 void Window::SetMode(int width, int height, bool fullscreen) {
