@@ -33,6 +33,8 @@ enum Change : std::uint32_t {
     ChangedTargets = 1 << 14,
     ChangedViewport = 1 << 15,
     ChangedEverything = (1 << 16) - 1,
+    ChangedConstants = ChangedTransforms | ChangedLights | ChangedTextureMatrices | ChangedStageConstants |
+                       ChangedShared | ChangedVertexConstants | ChangedPixelConstants,
 };
 
 using Vector4 = std::array<float, 4>;

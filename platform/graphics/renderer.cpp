@@ -188,6 +188,8 @@ FogSource Renderer::ChooseFog(const DeviceState& state) const {
 }
 
 void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
+    if (constants.PrepareDraw())
+        changes |= ChangedConstants;
     auto due = [&](std::uint32_t change) {
         const bool is = changes & change;
         changes &= ~change;

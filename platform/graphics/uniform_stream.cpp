@@ -22,9 +22,14 @@ UniformStream::~UniformStream() {
     glDeleteBuffers(1, &buffer);
 }
 
+bool UniformStream::PrepareDraw() {
+    if (position + drawBytes <= partBytes)
+        return false;
+    NextPart();
+    return true;
+}
+
 void UniformStream::Bind(GLuint binding, const void* data, std::size_t bytes, std::size_t blockBytes) {
-    if (position + blockBytes > partBytes)
-        NextPart();
     const std::size_t offset = part * partBytes + position;
     std::memcpy(memory + offset, data, bytes);
     glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, GLintptr(offset), GLsizeiptr(blockBytes));

@@ -8,11 +8,15 @@
 namespace graphics {
 
 // Constants on their way to the shaders. Every change goes to a fresh place of one long, always mapped
-// buffer; a part of it is used again when the draws that read it are done.
+// buffer; a part of it is used again when the draws that read it are done. So all that a draw reads must lie
+// in one part.
 class UniformStream {
 public:
     UniformStream();
     ~UniformStream();
+
+    // Makes room for the blocks of a draw. True when that took another part: none of the blocks is in it yet.
+    bool PrepareDraw();
 
     // Binds a block. When only the first bytes are given, the shader must not read the rest.
     void Bind(GLuint binding, const void* data, std::size_t bytes, std::size_t blockBytes);
@@ -23,7 +27,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t partBytes = 2 << 20, partCount = 4;
+    static constexpr std::size_t partBytes = 2 << 20, partCount = 4, drawBytes = 32 << 10;
 
     void NextPart();
 

@@ -82,6 +82,29 @@ TEST(GraphicsStages, EveryMixDraws) {
             }
 }
 
+// What was set once counts for thousands of draws that change other things.
+TEST(GraphicsStages, ConstantsLast) {
+    Canvas canvas;
+    const auto vertexShader = VertexProgram(canvas, "vs_1_1\ndcl_position v0\nmov a0.x, c0.x\n"
+                                                    "add oPos, v0, c[a0.x]\n");
+    canvas->SetVertexShader(vertexShader.Get());
+    canvas->SetTextureStageState(0, D3DTSS_COLORARG1, D3DTA_TFACTOR);
+    canvas->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
+    canvas->SetRenderState(D3DRS_TEXTUREFACTOR, 0x123456);
+    const auto quad = canvas.Buffer(SpaceQuad(white));
+    canvas->SetFVF(SpaceVertex::format);
+    canvas->SetStreamSource(0, quad.Get(), 0, sizeof(SpaceVertex));
+    canvas->BeginScene();
+    for (int i = 0; i < 5000; ++i) {
+        const float aside[4] = {i < 4999 ? 9.0f : 0.0f, 0, 0, 0};
+        canvas->SetVertexShaderConstantF(200, aside, 1);
+        canvas->SetVertexShaderConstantF(0, std::array{200.0f, 0.0f, 0.0f, 0.0f}.data(), 1);
+        canvas->DrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+    }
+    canvas->EndScene();
+    EXPECT_EQ(canvas.At(8, 8), 0x123456u);
+}
+
 TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
     Canvas canvas;
     const auto pixelShader = PixelProgram(canvas, pixelText);
