@@ -28,6 +28,7 @@ void RestoreAfterReset(GameApp& game) {
     RestoreAllDeviceObjects();
     if (game.starSystem)
         game.starSystem->RestoreDeviceObjects();
+    game.requests.environmentMap = true; // its faces are lost
 }
 
 void FitWindow(Window& window, const D3DPRESENT_PARAMETERS& picture) {

@@ -364,6 +364,17 @@ void DrawSpace(Frame& frame) {
 
 // ---- What lies over the space view. None of it is on a film.
 
+// Before whoever draws how the mouse steers: an interior here, in flight the ship's overlay.
+void PassCursorToHud(Frame& frame) {
+    if (!frame.game.hud || !frame.ship)
+        return;
+    HUD& hud = *frame.game.hud;
+    const N5mVector cursor = frame.ship->GetCursorPosition();
+    hud.cursorX = cursor.x;
+    hud.cursorY = cursor.y;
+    hud.cursorZ = cursor.z;
+}
+
 void DrawInteriorOverSpace(Frame& frame) {
     auto* interior = dynamic_cast<Interior*>(frame.game.innerObject);
     if (!interior)
@@ -372,9 +383,6 @@ void DrawInteriorOverSpace(Frame& frame) {
         DevClear(ClearDepth, Black);
     interior->Render();
     if (frame.game.hud && frame.ship) {
-        const N5mVector cursor = frame.ship->GetCursorPosition();
-        frame.game.hud->cursorX = cursor.x;
-        frame.game.hud->cursorY = cursor.y;
         frame.game.hud->Draw(HUD::Steering);
         if (frame.tower)
             frame.ship->DrawTowerHud();
@@ -385,6 +393,7 @@ void DrawInteriorOverSpace(Frame& frame) {
 void DrawInstruments(Frame& frame) {
     if (frame.game.film.active)
         return;
+    PassCursorToHud(frame);
     DrawInteriorOverSpace(frame);
     if (frame.IsMenuShown())
         frame.Menu()->Draw();

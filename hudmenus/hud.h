@@ -29,7 +29,7 @@ public:
     virtual ~HUD() = default;
 
     std::unique_ptr<HudMenu> menu;
-    float cursorX = 50, cursorY = 50; // per cent of the screen
+    float cursorX = 50, cursorY = 50, cursorZ = 0; // how the mouse steers; per cent, 50 and 50 is straight on
 
     enum Pass { Arrows = 0, Squares = 1, Steering = 2 };
     virtual void Draw(Pass pass) = 0;

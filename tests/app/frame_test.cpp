@@ -85,6 +85,15 @@ TEST_F(RunningGame, KnowsWhereTheEyeIs) {
     EXPECT_NEAR(game->ToPlayerShipSpace(1010, 2000, 3000).z, 10, 1e-4);
 }
 
+TEST_F(RunningGame, TellsTheHudHowTheMouseSteers) {
+    game->hud = std::make_unique<PlainHud>();
+    ship->cursor = {70, 40, 10};
+    Tick();
+    EXPECT_EQ(game->hud->cursorX, 70);
+    EXPECT_EQ(game->hud->cursorY, 40);
+    EXPECT_EQ(game->hud->cursorZ, 10);
+}
+
 TEST_F(RunningGame, FadesToBlackAfterItsEnd) {
     SetEffectFolder(GAME_FOLDER "/FX/N5DI/");
     game->endGameScreen = std::make_unique<EndGameScreenTask>(*game);

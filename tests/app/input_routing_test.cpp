@@ -39,13 +39,6 @@ struct NotedHudMenu : HudMenu {
     NotedSystem menu, hud;
 };
 
-struct PlainHud : HUD {
-    bool Accepts(StaticObject&, int&) override { return false; }
-    void Draw(Pass) override {}
-    void BeginStencilMark() override {}
-    void EndStencilMark() override {}
-};
-
 struct NotedRooms : Interior {
     void Render() override {}
     int UpdatePendingRoom() override { return 0; }

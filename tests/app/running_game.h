@@ -53,6 +53,7 @@ struct NotedShip : ShipTarn {
     void SetAfterburner(bool on) override { log.push_back(on ? "afterburner" : "afterburner off"); }
     void SetPointerPosition(float, float) override { log.push_back("steers"); }
     float GetOutsideZoom() const override { return zoom; }
+    N5mVector GetCursorPosition() const override { return cursor; }
     void RenderCockpit(const N5mMatrix&) override { log.push_back("cockpit"); }
     void RenderOverlay() override { log.push_back("overlay"); }
     void DrawPager() override { log.push_back("pager"); }
@@ -60,6 +61,7 @@ struct NotedShip : ShipTarn {
     Log& log;
     bool mouseSteering = false;
     float zoom = 0;
+    N5mVector cursor{50, 50, 0};
 };
 
 struct NotedScenario : Scenario {
@@ -93,6 +95,13 @@ struct NotedSky : DeepSpace {
     void ReleaseTextures() override {}
     void Render(const N5mMatrix&, const N5mMatrix&, float) override { log.push_back("sky"); }
     Log& log;
+};
+
+struct PlainHud : HUD {
+    bool Accepts(StaticObject&, int&) override { return false; }
+    void Draw(Pass) override {}
+    void BeginStencilMark() override {}
+    void EndStencilMark() override {}
 };
 
 class RunningGame : public Drawing {

@@ -1,3 +1,4 @@
+#include "effects/environment_cube_map.h"
 #include "tests/app/running_game.h"
 
 namespace {
@@ -71,13 +72,23 @@ TEST_F(RunningGame, ComesBackWithALostDevice) {
         void RestoreDeviceObjects() override { log.push_back("restored"); }
         Log& log;
     } target(log);
+    struct Surroundings : EnvironmentCubeMap {
+        N5mMatrix BeginFace(int) override { return ++faces, N5mMatrix(); }
+        void EndFace() override {}
+        IDirect3DCubeTexture9* GetTexture() const override { return nullptr; }
+        int faces = 0;
+    };
+    game->environmentMap = std::make_unique<Surroundings>();
+    int& faces = static_cast<Surroundings&>(*game->environmentMap).faces;
     const auto begin = [this] { return Log{log.begin(), log.begin() + 3}; };
 
     ForceDeviceLoss();
     Tick();
     EXPECT_EQ(begin(), (Log{"tasks", "scenario", "sky"})); // drawn, though nobody sees it
+    EXPECT_LE(faces, 1);
     Tick();
     EXPECT_EQ(begin(), (Log{"released", "restored", "location restored"}));
+    EXPECT_GE(faces, 6);
     EXPECT_TRUE(game->deviceWasReset);
     EXPECT_EQ(DevCheckDevice(), DeviceUsable);
 }
