@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "mainmenu/double_click_list.h"
+#include "mainmenu/video_modes.h"
 #include "platform/files.h"
 
 namespace {
@@ -111,16 +112,18 @@ void ProfilePage::ChooseProfile() {
     menu.ForEachPage([](MenuPage& page) { page.OnProfileChosen(); });
 }
 
-// A profile of this name that is there already keeps everything but its difficulty.
+// A new pilot keeps the screen as it is. A profile of this name that is there already keeps everything but
+// its difficulty.
 void ProfilePage::CreateProfile() {
     const std::string name = nameBox->GetText();
     if (!IsProfileName(name))
         return;
     CreateFolder(game.savesFolder);
-    const std::string folder = game.savesFolder + name;
-    CreateFolder(folder);
-    WriteProfileString(folder + "\\Settings.ini", "Game", "Difficulty",
-                       std::to_string(difficulty->GetIndex()));
+    CreateFolder(game.savesFolder + name);
+    const std::string file = game.savesFolder + name + "\\Settings.ini";
+    if (!FileExists(file))
+        SaveVideoMode(file, GetVideoMode());
+    WriteProfileString(file, "Game", "Difficulty", std::to_string(difficulty->GetIndex()));
     FillProfileList();
     SelectProfile(name);
 }

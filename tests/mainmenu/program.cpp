@@ -1,4 +1,5 @@
 #include "engine/gui/edit_box.h"
+#include "engine/render/device.h"
 #include "mainmenu/menu.h"
 #include "tests/mainmenu/find_control.h"
 #include "tests/support/player.h"
@@ -45,6 +46,7 @@ TEST(MenuInTheProgram, ANewPilotIsKnownAgainAndLeavesByTheExitButton) {
                   [&](Player& player) {
                       ComeToTheMenu(player);
                       EXPECT_EQ(GameApp::Get()->profileName, "ADA 2");
+                      EXPECT_TRUE(DevGetPresentParameters().Windowed) << "as it was when she came";
                       leave(player);
                   },
                   {.again = true}),
