@@ -3,6 +3,7 @@
 #include "engine/gui/text_lines.h"
 #include "mainmenu/authors_list.h"
 #include "mainmenu/commands.h"
+#include "mainmenu/keys_list.h"
 #include "tests/mainmenu/menu_player.h"
 
 #include <algorithm>
@@ -60,7 +61,9 @@ private:
             EXPECT_LE(text->font->GetHeight() * 100 * float(lines.size()), height + 0.2f) << text->GetText();
             add(text->GetText());
         } else if (auto* button = dynamic_cast<N5wButtonWithText*>(&window)) {
+            const auto lines = 1 + std::ranges::count(button->GetText(), '\n');
             EXPECT_LE(button->font->GetTextWidth(button->GetText()) * 100, width - 1) << button->GetText();
+            EXPECT_LE(button->font->GetHeight() * 100 * float(lines), height) << button->GetText();
             add(button->GetText());
         } else if (dynamic_cast<N5wControl*>(&window) || dynamic_cast<N5wScrollTrack*>(&window) ||
                    dynamic_cast<N5wListBox*>(&window) || dynamic_cast<AuthorsListBox*>(&window) ||
@@ -90,6 +93,13 @@ TEST_P(Look, NothingOverlapsAndTextsFit) {
     for (const auto& [name, command] : pages) {
         menu->Send(command);
         Check(name);
+    }
+    if (Width < 800)
+        return; // has no room for the longest names of keys
+    menu->Send(MenuCommand::OpenKeysPage);
+    for (int part = 1; part <= 12; ++part) {
+        Find<KeysListBox>()->scrollBar->position = float(part) / 12;
+        Check("keys_" + std::to_string(part));
     }
 }
 
