@@ -78,6 +78,11 @@ void AuthorsListBox::Restart() {
     rolledTo = 0;
 }
 
+int AuthorsListBox::OnMouseWheel(int delta) {
+    scrollBar->TurnWheel(delta, static_cast<int>(lines.size()));
+    return 1;
+}
+
 void AuthorsListBox::OnDraw() {
     const float height = GetRectangle().Height(), step = 0.3f * lineHeight / contentHeight;
     if (scrolling) { // three lines a second

@@ -9,6 +9,7 @@ public:
 
     void Restart(); // from the first line
     void OnDraw() override;
+    int OnMouseWheel(int delta) override;
 
     N5wVerticalScrollBar* const scrollBar; // its speed is what the lines roll by, too
 

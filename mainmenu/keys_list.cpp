@@ -205,8 +205,7 @@ bool KeysListBox::Refill(bool changed) {
 // ---- Scrolling
 
 int KeysListBox::OnMouseWheel(int delta) {
-    const float way = static_cast<float>(delta) / static_cast<float>(rows.size()) / 12;
-    scrollBar->position = std::clamp(scrollBar->position - way, 0.0f, 1.0f);
+    scrollBar->TurnWheel(delta, static_cast<int>(rows.size()));
     return 1;
 }
 

@@ -192,8 +192,6 @@ void N5wListBox::OnLeftButtonDown(float, float y) {
 }
 
 int N5wListBox::OnMouseWheel(int delta) {
-    const int rows = std::max(GetCount(), 1);
-    scrollBar->position -= static_cast<float>(delta) / static_cast<float>(rows) / 12;
-    scrollBar->position = std::clamp(scrollBar->position, 0.0f, 1.0f);
+    scrollBar->TurnWheel(delta, GetCount());
     return 1;
 }

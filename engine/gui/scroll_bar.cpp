@@ -84,6 +84,11 @@ int N5wScrollTrack::GetDirection() const { return lastArrow->IsPressed() - first
 
 void N5wScrollTrack::OnCommand(std::intptr_t) { UpdateSounds(); }
 
+void N5wVerticalScrollBar::TurnWheel(int delta, int lines) {
+    const float way = static_cast<float>(delta) / static_cast<float>(std::max(lines, 1)) / 12;
+    position = std::clamp(position - way, 0.0f, 1.0f);
+}
+
 // ---- Sounds
 
 void N5wScrollTrack::UpdateSounds() {

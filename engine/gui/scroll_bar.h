@@ -67,6 +67,8 @@ public:
     // seconds as the speed and one line's share of the content as the factor.
     float speed = 0.01f, speedFactor = 1;
 
+    void TurnWheel(int delta, int lines); // of the content
+
 protected:
     float GetArrowStep() const override { return speed * speedFactor * 10; }
 };
