@@ -6,11 +6,16 @@
 
 namespace {
 
-// Keeps the focus when it closes: the release of the key that was chosen must not reach the page.
+// Keeps the focus when it closes: the release of the key that was chosen must not reach the page. Then the
+// page gets the keys again.
 class GetKeyWindow final : public N5wExpertWindow {
 public:
     using N5wExpertWindow::N5wExpertWindow;
-    int OnKeyUp(int, int) override { return 1; }
+    int OnKeyUp(int, int) override {
+        if (!IsVisible())
+            N5wSetFocus(GetParent());
+        return 1;
+    }
 };
 
 } // namespace

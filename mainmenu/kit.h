@@ -25,13 +25,13 @@ struct MenuSounds {
     N5sSoundBuffer keyCellFocus{Named("RedefineOnFocus")};
     N5sSoundBuffer keyCellPress{Named("RedefineOnPress")};
     N5sSoundBuffer keyBound{Named("RedefineOnSelect")};
-    N5sSoundBuffer speechSample{Named("Speech")}; // loop while the mouse is over their sliders
+    N5sSoundBuffer speechSample{Named("Speech", SOUND_SPEECH)}; // loop while the mouse is over their sliders
     N5sSoundBuffer effectsSample{Named("Effects")};
-    N5sSoundBuffer enginesSample{Named("Engines")};
+    N5sSoundBuffer enginesSample{Named("Engines", SOUND_ENGINES)};
 
 private:
-    static SoundParameters Named(const char* name) {
-        return {std::string("Sound\\MainMenu\\") + name + ".ogg", SOUND_EFFECTS, 0};
+    static SoundParameters Named(const char* name, int category = SOUND_EFFECTS) {
+        return {std::string("Sound\\MainMenu\\") + name + ".ogg", category, 0};
     }
 };
 

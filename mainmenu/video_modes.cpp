@@ -25,18 +25,13 @@ Element& FindOrAdd(std::vector<Element>& elements, Test isWanted, Element otherw
     return found != elements.end() ? *found : elements.emplace_back(std::move(otherwise));
 }
 
-UINT FindNearestRate(const std::vector<VideoEnumeration>& modes, const VideoMode& mode) {
-    UINT nearest = 0;
-    const auto distance = [&](UINT rate) {
-        return std::max(rate, mode.refreshRate) - std::min(rate, mode.refreshRate);
-    };
+// Of a size that the screen doesn't have, any rate may be right.
+UINT FitRate(const std::vector<VideoEnumeration>& modes, const VideoMode& mode) {
     for (const VideoEnumeration& colours : modes)
         for (const VideoSizes& size : colours.sizes)
             if (colours.depth == mode.depth && size.width == mode.width && size.height == mode.height)
-                for (const UINT rate : size.rates)
-                    if (nearest == 0 || distance(rate) < distance(nearest))
-                        nearest = rate;
-    return nearest ? nearest : mode.refreshRate;
+                return size.rates[FindNearestRate(size.rates, mode.refreshRate)];
+    return mode.refreshRate;
 }
 
 } // namespace
@@ -61,6 +56,13 @@ std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d) {
         }
     }
     return modes;
+}
+
+std::size_t FindNearestRate(const std::vector<UINT>& rates, UINT wanted) {
+    const auto distance = [&](UINT rate) { return std::max(rate, wanted) - std::min(rate, wanted); };
+    const auto nearest = std::min_element(rates.begin(), rates.end(),
+                                          [&](UINT a, UINT b) { return distance(a) < distance(b); });
+    return static_cast<std::size_t>(nearest - rates.begin());
 }
 
 VideoMode GetVideoMode() {
@@ -106,7 +108,7 @@ std::optional<VideoMode> ReadVideoMode(const std::string& profile,
     if ((mode.depth != 16 && mode.depth != 32) || mode.width == 0 || mode.width > limits.MaxTextureWidth ||
         mode.height == 0 || mode.height > limits.MaxTextureHeight)
         return {};
-    mode.refreshRate = mode.refreshRate == 0 ? now.refreshRate : FindNearestRate(modes, mode);
+    mode.refreshRate = mode.refreshRate == 0 ? now.refreshRate : FitRate(modes, mode);
     return mode;
 }
 

@@ -21,6 +21,9 @@ struct VideoEnumeration {
 // What the screen offers the game, in the screen's own order: sizes of the shape 4:3.
 std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d);
 
+// The place in this list of the rate that comes nearest.
+std::size_t FindNearestRate(const std::vector<UINT>& rates, UINT wanted);
+
 struct VideoMode {
     UINT width, height, refreshRate, depth;
     bool fullscreen;

@@ -46,9 +46,11 @@ void VideoPage::MakeQuestion() {
         new N5wExpertWindow(0, "VideoApplyMenu", {0, 100, 0, 100}, DevMakeColor(0, 0, 0, 110), nullptr);
     question->Hide();
     kit.root->AddChild(question);
-    MenuBuilder shield(kit, "Window", *question);
-    N5wTextureText* box = shield.AddPanel("VideoApplyMenu", "position_", "Texture_name");
+    MenuLayout layout("Window");
+    auto* box = new N5wExpertWindow(0, "VideoApplyMenu", layout.GetPlace("position_"), MenuWhite,
+                                    kit.GetTexture(layout.GetText("Texture_name")));
     MenuBuilder::Outline(*box);
+    question->AddChild(box);
 
     MenuBuilder inside(kit, "Window", *box);
     inside.font = &kit.pagerFont;
@@ -145,9 +147,7 @@ void VideoPage::FillRefreshRateList() {
         return;
     for (const UINT rate : size->rates)
         rateList->AddItem(std::to_string(rate) + " Hz");
-    const auto now = std::find(size->rates.begin(), size->rates.end(), GetVideoMode().refreshRate);
-    if (now != size->rates.end())
-        SelectRow(*rateList, static_cast<std::size_t>(now - size->rates.begin()));
+    SelectRow(*rateList, FindNearestRate(size->rates, GetVideoMode().refreshRate));
 }
 
 const std::vector<VideoSizes>& VideoPage::GetSizesForSelectedDepth() const {
@@ -179,6 +179,7 @@ void VideoPage::ApplySelectedVideoMode() {
     }
     secondsLeft = AnswerTime;
     question->Show();
+    N5wSetFocus(question->GetFirstChild()); // the arrow keys choose between its buttons
 }
 
 void VideoPage::KeepVideoMode() {
@@ -192,6 +193,7 @@ void VideoPage::RevertVideoMode() {
     question->Hide();
     RequestVideoMode(game, previousMode);
     RefreshVideoPage();
+    Show(); // gets the keys back
 }
 
 void VideoPage::CountDown(float seconds) {

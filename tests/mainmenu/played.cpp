@@ -70,7 +70,9 @@ TEST(Played, AKeyIsRedefinedForGood) {
         player.Click(*keyOf(menus, "Turn right")); // takes it away
         player.Press(KeyK);
         EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "");
-        menus.Click("OK");
+        for (const Player::Key key : {Player::Down, Player::Down, Player::Down, Player::Enter})
+            player.Press(key); // OK
+        EXPECT_TRUE(menus.Sees("Keys"));
     });
     PlayTarn(
         [&](Player& player) {

@@ -5,6 +5,8 @@
 #include "objects/physics_settings.h"
 #include "tests/mainmenu/menu_player.h"
 
+#include <algorithm>
+
 // The pages with settings: what is changed on them, heard or seen, kept or dropped.
 
 namespace {
@@ -61,6 +63,25 @@ TEST_F(Settings, AVolumeIsHeardAtOnceAndStaysWithOk) {
                                      {"EnginesVolume", "0.900000"},
                                      {"Use3dSoundEffects", "1"}})
         EXPECT_EQ(Saved("Sound", key), value) << key;
+}
+
+bool HearsSomething() {
+    std::vector<float> second(44100 * 2);
+    N5sSystem::Get()->Device().Render(second);
+    return std::any_of(second.begin() + 8820, second.end(), // a volume takes its time
+                       [](float sample) { return std::abs(sample) > 0.01f; });
+}
+
+TEST_F(Settings, ASampleIsAsLoudAsTheVolumeThatThePlayerPointsAt) {
+    GoTo("Sound");
+    for (const char* volume : {"Effects", "Speech", "Engines"}) { // the menu's own sounds are effects too
+        auto* slider = FindBeside<N5wScrollBar>(volume);
+        PointAt(*slider);
+        Look();
+        EXPECT_TRUE(HearsSomething()) << volume;
+        Drag(slider, 0);
+        EXPECT_FALSE(HearsSomething()) << volume;
+    }
 }
 
 TEST_F(Settings, APageShowsWhatIsInForceWhenItOpens) {
@@ -216,6 +237,20 @@ TEST_F(Settings, PagesAreWorkedWithKeysAlone) {
     Type(up);
     Type(enter);
     EXPECT_TRUE(Sees("Sound"));
+}
+
+TEST_F(Settings, ANewScreenIsKeptWithKeysAlone) {
+    DevGetPresentParameters().Windowed = false;
+    DevGetPresentParameters().FullScreen_RefreshRateInHz = 144; // isn't in the list
+    GoTo("Screen");
+    ClickRow(1);
+    Click("OK");
+    EXPECT_TRUE(Sees("Keep"));
+    Type(208); // down
+    Type(28);  // enter
+    EXPECT_TRUE(Sees("Screen"));
+    EXPECT_EQ(Saved("Video", "ScreenWidth"), "800");
+    EXPECT_EQ(Saved("Video", "ScreenRefreshRate"), "60");
 }
 
 TEST_F(Settings, AGameKeepsItsScreen) {
