@@ -1,3 +1,5 @@
+#include "app/profile.h"
+
 #include "app/game_app.h"
 #include "app/input/input_system.h"
 #include "app/input/mouse_settings.h"
@@ -7,16 +9,30 @@
 #include "engine/script/vm.h"
 #include "objects/physics_settings.h"
 
-// A player's profile.
+const VolumeSetting volumeSettings[] = {
+    {0, "GlobalVolume", 0.7f},
+    {SOUND_MUSIC, "MusicVolume", 0.6f},
+    {SOUND_SPEECH, "SpeachVolume", 0.9f},
+    {SOUND_EFFECTS, "EffectsVolume", 0.9f},
+    {SOUND_ENGINES, "EnginesVolume", 0.9f},
+};
 
-namespace {
+float VolumeSetting::Get() const {
+    return category ? N5sSystem::Get()->GetCategoryVolume(category) : N5sSystem::Get()->GetGlobalVolume();
+}
 
-// The file has no bit for the flag 0x20, which is always set: its bit 5 is the flag 0x40.
+void VolumeSetting::Set(float value) const {
+    if (category)
+        N5sSystem::Get()->SetCategoryVolume(category, value);
+    else
+        N5sSystem::Get()->SetGlobalVolume(value);
+}
+
 std::uint8_t PhysicsFlagsFromFile(int bits) {
     return static_cast<std::uint8_t>((bits & 0x1F) | 0x20 | (bits & 0x20) << 1);
 }
 
-} // namespace
+int PhysicsFlagsToFile(std::uint8_t flags) { return (flags & 0x1F) | (flags & 0x40) >> 1; }
 
 std::string GameApp::GetProfileFolder() const { return savesFolder + profileName + "\\"; }
 std::string GameApp::GetProfileSettingsPath() const { return GetProfileFolder() + "Settings.ini"; }
@@ -40,13 +56,9 @@ void GameApp::LoadProfileSettings() {
     supportDetail = static_cast<std::uint32_t>(whole("Graphics", "SupportDetail", -1));
 
     use3dSounds = whole("Sound", "Use3dSoundEffects", 1) != 0;
-    if (N5sSystem* sounds = N5sSystem::Get()) {
-        sounds->SetGlobalVolume(number("Sound", "GlobalVolume", 0.7f));
-        sounds->SetCategoryVolume(SOUND_MUSIC, number("Sound", "MusicVolume", 0.6f));
-        sounds->SetCategoryVolume(SOUND_SPEECH, number("Sound", "SpeachVolume", 0.9f));
-        sounds->SetCategoryVolume(SOUND_EFFECTS, number("Sound", "EffectsVolume", 0.9f));
-        sounds->SetCategoryVolume(SOUND_ENGINES, number("Sound", "EnginesVolume", 0.9f));
-    }
+    if (N5sSystem::Get())
+        for (const VolumeSetting& volume : volumeSettings)
+            volume.Set(number("Sound", volume.key, volume.defaultValue));
 
     primaryInput = whole("Input", "PrimaryInput", 0);
     useForceFeedback = whole("Input", "UseFFB", 0) != 0;

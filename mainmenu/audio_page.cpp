@@ -1,36 +1,15 @@
 #include "mainmenu/audio_page.h"
 
 #include "app/game_app.h"
-#include "app/sound/sound_system.h"
+#include "app/profile.h"
 #include "engine/gui/system.h"
 #include "platform/files.h"
 
 namespace {
 
-struct Volume {
-    int category; // 0: of all sounds
-    const char* key;
-    float defaultValue;
-    N5sSoundBuffer MenuSounds::*sample = nullptr;
-
-    float Get() const {
-        return category ? N5sSystem::Get()->GetCategoryVolume(category) : N5sSystem::Get()->GetGlobalVolume();
-    }
-    void Set(float value) const {
-        if (category)
-            N5sSystem::Get()->SetCategoryVolume(category, value);
-        else
-            N5sSystem::Get()->SetGlobalVolume(value);
-    }
-};
-
-constexpr Volume volumes[] = {
-    {0, "GlobalVolume", 0.7f},
-    {SOUND_MUSIC, "MusicVolume", 0.6f},
-    {SOUND_SPEECH, "SpeachVolume", 0.9f, &MenuSounds::speechSample},
-    {SOUND_EFFECTS, "EffectsVolume", 0.9f, &MenuSounds::effectsSample},
-    {SOUND_ENGINES, "EnginesVolume", 0.9f, &MenuSounds::enginesSample},
-};
+// What is heard at the volumes, in their order.
+constexpr N5sSoundBuffer MenuSounds::*samples[] = {nullptr, nullptr, &MenuSounds::speechSample,
+                                                   &MenuSounds::effectsSample, &MenuSounds::enginesSample};
 
 constexpr float Silence = 0.001f;
 
@@ -63,9 +42,7 @@ bool AudioPage::OnCommand(int command) {
         Leave();
         return true;
     case MenuCommand::ResetAudio:
-        SetSliders({volumes[0].defaultValue, volumes[1].defaultValue, volumes[2].defaultValue,
-                    volumes[3].defaultValue, volumes[4].defaultValue});
-        use3dSounds->SetOn(true);
+        ResetAudioPage();
         return true;
     case MenuCommand::ConfirmAudio:
         ApplySliders();
@@ -79,10 +56,18 @@ bool AudioPage::OnCommand(int command) {
 
 void AudioPage::OpenPage() {
     for (std::size_t i = 0; i < SliderCount; ++i)
-        volumesBefore[i] = volumes[i].Get();
+        volumesBefore[i] = volumeSettings[i].Get();
     SetSliders(volumesBefore);
     use3dSounds->SetOn(game.use3dSounds);
     menu.Open(Menu::Page::Audio);
+}
+
+void AudioPage::ResetAudioPage() {
+    Volumes defaults;
+    for (std::size_t i = 0; i < SliderCount; ++i)
+        defaults[i] = volumeSettings[i].defaultValue;
+    SetSliders(defaults);
+    use3dSounds->SetOn(true);
 }
 
 void AudioPage::Leave() {
@@ -107,7 +92,7 @@ void AudioPage::SetSliders(const Volumes& values) {
 
 void AudioPage::ApplySliders() {
     for (std::size_t i = 0; i < SliderCount; ++i)
-        volumes[i].Set(sliders[i]->position);
+        volumeSettings[i].Set(sliders[i]->position);
 }
 
 void AudioPage::ShowLevels() {
@@ -122,9 +107,9 @@ void AudioPage::ShowLevels() {
 
 void AudioPage::PlaySample(const N5wWindow* slider) {
     for (std::size_t i = 0; i < SliderCount; ++i) {
-        if (!volumes[i].sample)
+        if (!samples[i])
             continue;
-        N5sSoundBuffer& sample = kit.sounds.*volumes[i].sample;
+        N5sSoundBuffer& sample = kit.sounds.*samples[i];
         if (slider == sliders[i]) {
             sample.Play(true);
         } else {
@@ -137,7 +122,7 @@ void AudioPage::PlaySample(const N5wWindow* slider) {
 void AudioPage::SaveSoundSettings() {
     const std::string file = game.GetProfileSettingsPath();
     ProfileBatch batch(file);
-    for (const Volume& volume : volumes)
+    for (const VolumeSetting& volume : volumeSettings)
         WriteProfileString(file, "Sound", volume.key, std::to_string(volume.Get()));
     game.use3dSounds = use3dSounds->IsOn();
     WriteProfileString(file, "Sound", "Use3dSoundEffects", std::to_string(int(game.use3dSounds)));

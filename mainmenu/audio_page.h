@@ -16,6 +16,7 @@ private:
     using Volumes = std::array<float, SliderCount>; // from top to bottom
 
     void OpenPage();
+    void ResetAudioPage();
     void Leave();
     void SetSliders(const Volumes& volumes);
     void ApplySliders();

@@ -1,15 +1,9 @@
 #include "mainmenu/physics_page.h"
 
 #include "app/game_app.h"
+#include "app/profile.h"
 #include "objects/physics_settings.h"
 #include "platform/files.h"
-
-namespace {
-
-// The file has no bit for the flag 0x20: its bit 5 is the flag 0x40.
-int PhysicsFlagsToFile(std::uint8_t flags) { return (flags & 0x1F) | (flags & 0x40) >> 1; }
-
-} // namespace
 
 PhysicsPage::PhysicsPage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "PhysicsMenu", "physic") {
