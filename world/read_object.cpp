@@ -108,12 +108,6 @@ N5mQuaternion ReadOrientation(const N5cHandle& table, double latitude, double lo
     return TurnToHorizon(orientation, latitude, longitude);
 }
 
-int ReadHostility(const N5cHandle& table) {
-    N5String text;
-    ReadOptional(table, "Hostility", text);
-    return text == "Friend" ? Friend : text == "Enemy" ? Enemy : Neutral;
-}
-
 } // namespace
 
 std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHandle& table,
@@ -153,7 +147,9 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
     ReadOptional(table, "ShowInHud", object->ShowInHud);
     ReadOptional(table, "ShowHudType", object->ShowHudType);
     ReadOptional(table, "MapTextureName", object->MapTextureName);
-    object->Hostility = ReadHostility(table);
+    N5String side;
+    ReadOptional(table, "Hostility", side);
+    object->Hostility = SideOf(side);
 
     object->typeRecord = world.FindEquipment(object->Model);
     object->ApplyTypeRecord();

@@ -3,6 +3,7 @@
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
+#include "world/object_types.h"
 #include "world/perimeter.h"
 #include "world/position.h"
 #include "world/race.h"
@@ -162,11 +163,11 @@ private:
                                   static_cast<const dmDeposit&>(object).ShieldActive);
             Object(object).Printf("['ShowInHud'] = %d;\n", object.ShowInHud);
             Object(object).Printf("['ShowHudType'] = %d;\n", object.ShowHudType);
+            Object(object).Printf("['Hostility'] = '%s';\n", SideName(object.Hostility));
+            Object(object).WriteText("['Brand'] = ").WriteQuoted(object.Brand, '\'', true).WriteText(";\n");
             return true;
         case ObjectKind::Perimeter: {
             const auto& perimeter = static_cast<const dmPerimeter&>(object);
-            if (perimeter.Insiders.IsEmpty())
-                return true;
             Object(object).WriteText("['Parameters']['Insiders'] = {\n");
             TableWriter(storage, "").Elements(perimeter.Insiders, ",\n", [&](const N5String& name) {
                 storage.WriteQuoted(name, '\'', true);

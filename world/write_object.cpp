@@ -255,7 +255,7 @@ void WriteObjectTable(Storage& storage, const dmLocationObject& object) {
             lines.Whole("ShowHudType", 0);
     }
     if (object.Hostility == Friend || object.Hostility == Enemy)
-        lines.Text("Hostility", object.Hostility == Friend ? "Friend" : "Enemy");
+        lines.Text("Hostility", SideName(object.Hostility));
     if (kind == ObjectKind::Unknown) {
         lines.Fixed("Shield", object.Shield, "\n");
     } else {

@@ -3,6 +3,7 @@
 #include "tests/world/game_world.h"
 #include "world/deposit.h"
 #include "world/ground_materiel.h"
+#include "world/perimeter.h"
 #include "world/race.h"
 #include "world/ship.h"
 #include "world/station.h"
@@ -76,9 +77,16 @@ TEST(SavedWorld, KeepsWhatMissionsAdd) {
 }
 
 TEST(SavedWorld, KeepsTheStateOfObjects) {
-    WriteScript("saved.n5c", EveryKind(2).Save());
-    EveryKind game(2, "saved.n5c");
     const N5String end = N5String(" ") + Strange + " 1";
+    {
+        EveryKind before(2);
+        auto& deposit = before.Object<dmDeposit>("Deposit" + end);
+        deposit.Hostility = Friend; // it was an enemy
+        deposit.Brand = "Ours";
+        before.Object<dmPerimeter>("Perimeter" + end).Insiders.Clear(); // all have left
+        WriteScript("saved.n5c", before.Save());
+    }
+    EveryKind game(2, "saved.n5c");
 
     const auto& ship = game.Object<dmShip>("Ship" + end);
     EXPECT_EQ(ship.Brand, N5String(Strange) + " 1");
@@ -104,7 +112,10 @@ TEST(SavedWorld, KeepsTheStateOfObjects) {
     EXPECT_EQ(drill.Resources, 12.3);
     EXPECT_EQ(drill.LastVisit, 4.5);
     EXPECT_EQ(game.Object<dmDepositObject>("Tower" + end).MissFactor, 0.7f);
-    EXPECT_EQ(game.Object<dmDeposit>("Deposit" + end).depositObjects.Count(), 2u);
+    const auto& deposit = game.Object<dmDeposit>("Deposit" + end);
+    EXPECT_EQ(deposit.depositObjects.Count(), 2u);
+    EXPECT_TRUE(deposit.Hostility == Friend && deposit.Brand == "Ours");
+    EXPECT_TRUE(game.Object<dmPerimeter>("Perimeter" + end).Insiders.IsEmpty());
     EXPECT_EQ(game.Object<dmGroundMateriel>("Tank" + end).Weapons[0].MissilesLeft, 3);
 
     const auto& race = dynamic_cast<dmRace&>(*game.world.FindVirtualObject(N5String("Race ") + Strange));
