@@ -1,3 +1,4 @@
+#include "engine/core/random.h"
 #include "engine/render/effect.h"
 #include "engine/render/node.h"
 #include "engine/script/storage.h"
@@ -54,6 +55,13 @@ protected:
         ship.Load(record.typeRecord->Model);
         ship.Instantiate();
         return ship;
+    }
+
+    static std::vector<FlyingShip*> GetShips() {
+        std::vector<FlyingShip*> ships;
+        for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
+            ships.push_back(static_cast<FlyingShip*>(ship));
+        return ships;
     }
 
     const std::string WorldFile = CONTENT_FOLDER "/files/World.n5c";
@@ -130,6 +138,46 @@ TEST_F(WorldShips, ShareTheirModelAsLongAsOneIsSeen) {
     EXPECT_EQ(first.GetSceneNode(), nullptr);
     first.Instantiate();
     EXPECT_TRUE(first.GetModelNode());
+}
+
+TEST_F(WorldShips, ComeAndGoWhileOthersFly) {
+    auto& record = dynamic_cast<dmShip&>(*world->FindObject("Guard"));
+    SeedRandom(3);
+    int shown = 0;
+    for (int round = 0; round < 500; ++round) {
+        auto* ship = new FlyingShip(game, false);
+        game.AddTask(ship);
+        solver.AddPhysicalObject(ship);
+        solver.AddCollidable(ship);
+        ship->InitFromDescription(&record);
+        ship->Load(record.typeRecord->Model);
+        ship->RequestEngine(FwdPlanetary, true);
+
+        for (FlyingShip* other : GetShips()) {
+            other->Instantiate();
+            shown += other->GetModelNode() != nullptr;
+        }
+        FlyingShip& some = *GetShips()[RandomNumber() % GetShips().size()];
+        DevBeginScene();
+        some.RenderAt(some.GetPosition() - TVector<double>{0, 0, 500}, 0, {});
+        DevEndScene();
+        switch (RandomNumber() % 4) {
+        case 0:
+            some.Destroy();
+            break;
+        case 1:
+            some.RemoveFromScene();
+            break;
+        case 2:
+            game.RemoveTask(&some);
+            break;
+        }
+        game.N5aApplication::Tick();
+        solver.Step(Frame);
+        if (round % 100 == 0)
+            game.DeleteAllTasks();
+    }
+    EXPECT_GT(shown, 500);
 }
 
 TEST_F(WorldShips, AreMetAtTheSphereAroundThem) {
