@@ -37,7 +37,7 @@ void FinishVertexClippedAt(vec4 position, vec4 clipped) {
     for (int i = 0; i < 6; ++i)
         gl_ClipDistance[i] = dot(clipped, clipPlanes[i]);
 #endif
-    position.xy += halfPixel.xy * position.w;
+    position.xy = (position.xy + halfPixel.xy * position.w) * halfPixel.zw;
     gl_Position = vec4(position.x, -position.y, position.zw);
     SetPointSize(pointSize.x);
 }
@@ -129,16 +129,17 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
     return text + "    finishedPixel = colour;\n}\n";
 }
 
-SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint) {
+SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin) {
     SharedBlock block;
     const D3DVIEWPORT9& viewport = state.viewport;
     // Pixel centres lie on whole coordinates for callers, half a pixel further for OpenGL.
-    block.halfPixel = {1.0f / float(viewport.Width), -1.0f / float(viewport.Height), 0, 0};
+    const float width = float(viewport.Width), height = float(viewport.Height);
+    block.halfPixel = {1 / width, -1 / height, width / (width + 2 * margin), height / (height + 2 * margin)};
     const float most = std::min(state.AsFloat(D3DRS_POINTSIZE_MAX), largestPoint);
     block.pointSize = {state.AsFloat(D3DRS_POINTSIZE), std::min(state.AsFloat(D3DRS_POINTSIZE_MIN), most),
                        most, 0};
     block.pointScale = {state.AsFloat(D3DRS_POINTSCALE_A), state.AsFloat(D3DRS_POINTSCALE_B),
-                        state.AsFloat(D3DRS_POINTSCALE_C), float(viewport.Height)};
+                        state.AsFloat(D3DRS_POINTSCALE_C), height};
     const DWORD fog = state.render[D3DRS_FOGCOLOR];
     block.fogColour = {float(fog >> 16 & 255) / 255, float(fog >> 8 & 255) / 255, float(fog & 255) / 255, 0};
     block.fogRange = {state.AsFloat(D3DRS_FOGSTART), state.AsFloat(D3DRS_FOGEND),

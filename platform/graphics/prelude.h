@@ -30,7 +30,7 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
 
 // The block that both read.
 struct SharedBlock {
-    Vector4 halfPixel;
+    Vector4 halfPixel;  // in clip space; z, w: the viewport's part of the one that OpenGL has
     Vector4 pointSize;  // size, least, most
     Vector4 pointScale; // three factors of the distance, viewport height
     Vector4 fogColour;
@@ -39,6 +39,7 @@ struct SharedBlock {
     Vector4 clipPlanes[clipPlaneCount];
 };
 
-SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint);
+// The margin is what OpenGL's viewport has round the device's, in pixels.
+SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin);
 
 } // namespace graphics

@@ -59,7 +59,7 @@ HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets
     const Primitives count = Count(type, primitives);
     if (!Prepare(state, changes, targets, type, 0))
         return D3DERR_INVALIDCALL;
-    glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices));
+    KeepInViewport(state, [&] { glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices)); });
     return D3D_OK;
 }
 
@@ -71,14 +71,31 @@ HRESULT Renderer::DrawIndexed(DeviceState& state, std::uint32_t& changes, const 
     if (!Prepare(state, changes, targets, type, state.indices->storage.Name()))
         return D3DERR_INVALIDCALL;
     const auto* offset = reinterpret_cast<const void*>(std::uintptr_t(startIndex) * 2);
-    glDrawElementsBaseVertex(count.mode, GLsizei(count.vertices), GL_UNSIGNED_SHORT, offset, baseVertex);
+    KeepInViewport(state, [&] {
+        glDrawElementsBaseVertex(count.mode, GLsizei(count.vertices), GL_UNSIGNED_SHORT, offset, baseVertex);
+    });
     return D3D_OK;
+}
+
+template <typename Call>
+void Renderer::KeepInViewport(const DeviceState& state, Call draw) {
+    if (!drawsPoints)
+        return draw();
+    const D3DVIEWPORT9& viewport = state.viewport;
+    glScissor(GLint(viewport.X), GLint(viewport.Y), GLsizei(viewport.Width), GLsizei(viewport.Height));
+    glEnable(GL_SCISSOR_TEST);
+    draw();
+    glDisable(GL_SCISSOR_TEST);
 }
 
 bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets& targets,
                        D3DPRIMITIVETYPE type, GLuint indices) {
     if (!state.layout)
         return false;
+    const bool points = type == D3DPT_POINTLIST;
+    if (points != drawsPoints)
+        changes |= ChangedViewport | (state.IsOn(D3DRS_POINTSPRITEENABLE) ? ChangedPixelStage : 0u);
+    drawsPoints = points;
     BindTargets(state, changes, targets, state.IsOn(D3DRS_ZENABLE) || state.IsOn(D3DRS_STENCILENABLE));
     if (changes & ChangedBlending)
         pipeline.SetBlending(state, target);
@@ -89,12 +106,8 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
     if (changes & ChangedRaster)
         pipeline.SetRaster(state);
 
-    const bool points = type == D3DPT_POINTLIST;
-    if (points != drewPoints && state.IsOn(D3DRS_POINTSPRITEENABLE))
-        changes |= ChangedPixelStage;
-    drewPoints = points;
     if (changes & (ChangedVertexStage | ChangedPixelStage))
-        ChooseStages(state, changes, points);
+        ChooseStages(state, changes);
     if (!program)
         return false;
     BindTextures(state, changes);
@@ -120,14 +133,18 @@ void Renderer::BindTargets(const DeviceState& state, std::uint32_t& changes, con
         target.hasStencil = depth && depth->Storage().Format().format == D3DFMT_D24S8;
         changes |= ChangedBlending | ChangedDepth | ChangedStencil;
     }
+    // OpenGL leaves out a point whose middle lies outside, however large it is. With some room round the
+    // viewport it still reaches in.
     const D3DVIEWPORT9& viewport = state.viewport;
-    glViewport(GLint(viewport.X), GLint(viewport.Y), GLsizei(viewport.Width), GLsizei(viewport.Height));
+    margin = drawsPoints ? GLint(largestPoint / 2) + 1 : 0;
+    glViewport(GLint(viewport.X) - margin, GLint(viewport.Y) - margin, GLsizei(viewport.Width) + 2 * margin,
+               GLsizei(viewport.Height) + 2 * margin);
     glDepthRangef(viewport.MinZ, viewport.MaxZ);
     changes &= ~(ChangedTargets | ChangedViewport);
     changes |= ChangedShared | ChangedTransforms;
 }
 
-void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes, bool points) {
+void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes) {
     const CompiledStage* lastVertex = vertexStage;
     const CompiledStage* lastPixel = pixelStage;
     if (changes & ChangedVertexStage) {
@@ -140,14 +157,14 @@ void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes, boo
             vertexStage = &programs.Vertex(vertexKey, variant);
         }
     }
-    ChoosePixelStage(state, points); // the fog depends on the vertex stage
+    ChoosePixelStage(state); // the fog depends on the vertex stage
     if (vertexStage == lastVertex && pixelStage == lastPixel && program)
         return;
     program = programs.Program(*vertexStage, *pixelStage);
     glUseProgram(program);
 }
 
-void Renderer::ChoosePixelStage(const DeviceState& state, bool points) {
+void Renderer::ChoosePixelStage(const DeviceState& state) {
     PixelVariant variant{};
     if (state.IsOn(D3DRS_ALPHATESTENABLE) && state.render[D3DRS_ALPHAFUNC] != D3DCMP_ALWAYS)
         variant.alphaTest = std::uint8_t(state.render[D3DRS_ALPHAFUNC]);
@@ -155,7 +172,7 @@ void Renderer::ChoosePixelStage(const DeviceState& state, bool points) {
     if (variant.fog != FogSource::None && variant.fog != FogSource::VertexFactor)
         variant.fogMode = std::uint8_t(state.IsOn(D3DRS_FOGTABLEMODE) ? state.render[D3DRS_FOGTABLEMODE]
                                                                       : state.render[D3DRS_FOGVERTEXMODE]);
-    variant.sprite = points && state.IsOn(D3DRS_POINTSPRITEENABLE);
+    variant.sprite = drawsPoints && state.IsOn(D3DRS_POINTSPRITEENABLE);
     variant.flat = state.render[D3DRS_SHADEMODE] == D3DSHADE_FLAT;
     const PixelShader* shader = ShaderOf(state.pixelShader);
     FixedPixelKey key;
@@ -196,7 +213,7 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
         return is;
     };
     if (due(ChangedShared))
-        constants.Bind(2, MakeSharedBlock(state, largestPoint));
+        constants.Bind(2, MakeSharedBlock(state, largestPoint, float(margin)));
     if (const VertexShader* shader = ShaderOf(state.vertexShader)) {
         if (shader->Source().constants && due(ChangedVertexConstants))
             constants.Bind(0, state.vertexConstants.data(), shader->Source().constants * sizeof(Vector4),

@@ -41,12 +41,14 @@ private:
                  GLuint indices);
     void BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets,
                      bool usesDepth);
-    void ChooseStages(const DeviceState& state, std::uint32_t changes, bool points);
-    void ChoosePixelStage(const DeviceState& state, bool points);
+    void ChooseStages(const DeviceState& state, std::uint32_t changes);
+    void ChoosePixelStage(const DeviceState& state);
     FogSource ChooseFog(const DeviceState& state) const;
     void BindConstants(const DeviceState& state, std::uint32_t& changes);
     void BindTextures(const DeviceState& state, std::uint32_t changes);
     void BecomePlain(std::uint32_t& changes);
+    template <typename Call>
+    void KeepInViewport(const DeviceState& state, Call draw);
 
     std::shared_ptr<GlObjects> objects;
     Programs programs;
@@ -63,7 +65,8 @@ private:
     const CompiledStage* pixelStage = nullptr;
     FixedVertexKey vertexKey{};
     GLuint program = 0;
-    bool drewPoints = false;
+    bool drawsPoints = false;
+    GLint margin = 0; // pixels round the viewport
     std::uint32_t usedSamplers = 0;
     std::array<GLuint, samplerCount> boundTextures{}, boundSamplers{};
     std::array<TextureKind, samplerCount> boundKinds{};

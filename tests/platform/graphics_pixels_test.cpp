@@ -96,4 +96,10 @@ TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
     EXPECT_EQ(canvas.At(6, 9), blue & 0xFFFFFF);
     EXPECT_EQ(canvas.At(9, 9), white & 0xFFFFFF);
     EXPECT_EQ(canvas.At(10, 10), red & 0xFFFFFF);
+
+    // One that lies outside reaches in, and stays in its target.
+    canvas.Draw(ScreenVertex::format, std::vector<ScreenVertex>{{-1.5f, 7.5f, 0.5f, 1, white, 0, 0}},
+                D3DPT_POINTLIST);
+    EXPECT_EQ(canvas.At(0, 6), green & 0xFFFFFF);
+    EXPECT_EQ(canvas.At(1, 6), red & 0xFFFFFF);
 }
