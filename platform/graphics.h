@@ -105,7 +105,6 @@ public:
     virtual HRESULT TestCooperativeLevel() = 0;
     virtual HRESULT Reset(D3DPRESENT_PARAMETERS* parameters) = 0;
     virtual HRESULT GetDeviceCaps(D3DCAPS9* caps) = 0;
-    virtual HRESULT GetDisplayMode(UINT swapChain, D3DDISPLAYMODE* mode) = 0;
 
     // Resources
     virtual HRESULT CreateTexture(UINT width, UINT height, UINT levels, DWORD usage, D3DFORMAT format,
@@ -140,15 +139,13 @@ public:
     // The picture presented last, without the gamma ramp.
     virtual HRESULT GetFrontBufferData(UINT swapChain, IDirect3DSurface9* target) = 0;
 
-    // Targets. Setting a render target makes the viewport the whole target.
+    // Targets. Draws and clears reach the whole render target, also where a larger depth surface is set.
     virtual HRESULT GetBackBuffer(UINT swapChain, UINT index, D3DBACKBUFFER_TYPE type,
                                   IDirect3DSurface9** surface) = 0;
     virtual HRESULT SetRenderTarget(DWORD index, IDirect3DSurface9* surface) = 0;
     virtual HRESULT GetRenderTarget(DWORD index, IDirect3DSurface9** surface) = 0;
     virtual HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) = 0;
     virtual HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) = 0;
-    virtual HRESULT SetViewport(const D3DVIEWPORT9* viewport) = 0;
-    virtual HRESULT GetViewport(D3DVIEWPORT9* viewport) = 0;
 
     // A frame
     virtual HRESULT BeginScene() = 0;
@@ -171,11 +168,9 @@ public:
     virtual HRESULT SetTransform(DWORD state, const D3DMATRIX* matrix) = 0;
     virtual HRESULT GetTransform(DWORD state, D3DMATRIX* matrix) = 0;
     virtual HRESULT SetClipPlane(DWORD index, const float* plane) = 0;
-    virtual HRESULT GetClipPlane(DWORD index, float* plane) = 0;
     virtual HRESULT SetMaterial(const D3DMATERIAL9* material) = 0;
     virtual HRESULT GetMaterial(D3DMATERIAL9* material) = 0;
     virtual HRESULT SetLight(DWORD index, const D3DLIGHT9* light) = 0;
-    virtual HRESULT GetLight(DWORD index, D3DLIGHT9* light) = 0;
     virtual HRESULT LightEnable(DWORD index, BOOL enable) = 0;
     virtual HRESULT GetLightEnable(DWORD index, BOOL* enable) = 0;
 
@@ -191,9 +186,7 @@ public:
 
     // Vertices and draws. SetFVF (0) leaves the declaration; a declaration replaces the vertex format.
     virtual HRESULT SetFVF(DWORD fvf) = 0;
-    virtual HRESULT GetFVF(DWORD* fvf) = 0;
     virtual HRESULT SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) = 0;
-    virtual HRESULT GetVertexDeclaration(IDirect3DVertexDeclaration9** declaration) = 0;
     virtual HRESULT SetStreamSource(UINT stream, IDirect3DVertexBuffer9* buffer, UINT offset,
                                     UINT stride) = 0;
     virtual HRESULT SetIndices(IDirect3DIndexBuffer9* buffer) = 0;

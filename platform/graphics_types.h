@@ -163,11 +163,6 @@ struct D3DPRESENT_PARAMETERS {
     UINT PresentationInterval;
 };
 
-struct D3DVIEWPORT9 {
-    DWORD X, Y, Width, Height;
-    float MinZ, MaxZ;
-};
-
 struct D3DGAMMARAMP {
     WORD red[256], green[256], blue[256];
 };

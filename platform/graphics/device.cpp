@@ -146,20 +146,12 @@ HRESULT Device::GetDeviceCaps(D3DCAPS9* caps) {
     return D3D_OK;
 }
 
-HRESULT Device::GetDisplayMode(UINT, D3DDISPLAYMODE* mode) {
-    if (!mode)
-        return D3DERR_INVALIDCALL;
-    *mode = DesktopMode();
-    return D3D_OK;
-}
-
 // ---- targets
 
 void Device::TakeTarget(Held<Surface> surface) {
-    const TextureStorage::Size size = surface->Size();
+    state.targetSize = surface->Size();
     targets.colour = std::move(surface);
-    state.viewport = {0, 0, size.width, size.height, 0, 1};
-    changes |= ChangedTargets | ChangedViewport;
+    changes |= ChangedTargets;
 }
 
 HRESULT Device::GetBackBuffer(UINT, UINT, D3DBACKBUFFER_TYPE, IDirect3DSurface9** surface) {
@@ -202,23 +194,6 @@ HRESULT Device::GetDepthStencilSurface(IDirect3DSurface9** surface) {
         return D3DERR_INVALIDCALL;
     *surface = targets.depth.Counted();
     return *surface ? D3D_OK : D3DERR_NOTFOUND;
-}
-
-HRESULT Device::SetViewport(const D3DVIEWPORT9* viewport) {
-    LockGuard guard(*context);
-    const TextureStorage::Size size = targets.colour->Size();
-    if (!viewport || !viewport->Width || !viewport->Height || viewport->X >= size.width ||
-        viewport->Width > size.width - viewport->X || viewport->Y >= size.height ||
-        viewport->Height > size.height - viewport->Y)
-        return D3DERR_INVALIDCALL;
-    state.viewport = *viewport;
-    changes |= ChangedViewport;
-    return D3D_OK;
-}
-
-HRESULT Device::GetViewport(D3DVIEWPORT9* viewport) {
-    LockGuard guard(*context);
-    return Give(state.viewport, viewport);
 }
 
 // ---- a frame

@@ -15,7 +15,6 @@ public:
     HRESULT TestCooperativeLevel() override;
     HRESULT Reset(D3DPRESENT_PARAMETERS* parameters) override;
     HRESULT GetDeviceCaps(D3DCAPS9* caps) override;
-    HRESULT GetDisplayMode(UINT swapChain, D3DDISPLAYMODE* mode) override;
 
     HRESULT CreateTexture(UINT width, UINT height, UINT levels, DWORD usage, D3DFORMAT format, D3DPOOL pool,
                           IDirect3DTexture9** texture, void* shared) override;
@@ -52,8 +51,6 @@ public:
     HRESULT GetRenderTarget(DWORD index, IDirect3DSurface9** surface) override;
     HRESULT SetDepthStencilSurface(IDirect3DSurface9* surface) override;
     HRESULT GetDepthStencilSurface(IDirect3DSurface9** surface) override;
-    HRESULT SetViewport(const D3DVIEWPORT9* viewport) override;
-    HRESULT GetViewport(D3DVIEWPORT9* viewport) override;
 
     HRESULT BeginScene() override;
     HRESULT EndScene() override;
@@ -74,11 +71,9 @@ public:
     HRESULT SetTransform(DWORD state, const D3DMATRIX* matrix) override;
     HRESULT GetTransform(DWORD state, D3DMATRIX* matrix) override;
     HRESULT SetClipPlane(DWORD index, const float* plane) override;
-    HRESULT GetClipPlane(DWORD index, float* plane) override;
     HRESULT SetMaterial(const D3DMATERIAL9* material) override;
     HRESULT GetMaterial(D3DMATERIAL9* material) override;
     HRESULT SetLight(DWORD index, const D3DLIGHT9* light) override;
-    HRESULT GetLight(DWORD index, D3DLIGHT9* light) override;
     HRESULT LightEnable(DWORD index, BOOL enable) override;
     HRESULT GetLightEnable(DWORD index, BOOL* enable) override;
 
@@ -92,9 +87,7 @@ public:
     HRESULT GetPixelShaderConstantF(UINT start, float* data, UINT vectors) override;
 
     HRESULT SetFVF(DWORD fvf) override;
-    HRESULT GetFVF(DWORD* fvf) override;
     HRESULT SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) override;
-    HRESULT GetVertexDeclaration(IDirect3DVertexDeclaration9** declaration) override;
     HRESULT SetStreamSource(UINT stream, IDirect3DVertexBuffer9* buffer, UINT offset, UINT stride) override;
     HRESULT SetIndices(IDirect3DIndexBuffer9* buffer) override;
     HRESULT DrawPrimitive(D3DPRIMITIVETYPE type, UINT startVertex, UINT primitives) override;

@@ -31,8 +31,7 @@ enum Change : std::uint32_t {
     ChangedPixelConstants = 1 << 12,
     ChangedTextures = 1 << 13,
     ChangedTargets = 1 << 14,
-    ChangedViewport = 1 << 15,
-    ChangedEverything = (1 << 16) - 1,
+    ChangedEverything = (1 << 15) - 1,
     ChangedConstants = ChangedTransforms | ChangedLights | ChangedTextureMatrices | ChangedStageConstants |
                        ChangedShared | ChangedVertexConstants | ChangedPixelConstants,
 };
@@ -77,7 +76,7 @@ struct DeviceState {
     Held<VertexDeclaration> declaration;
     std::shared_ptr<const VertexLayout> layout; // of the one that was set last
 
-    D3DVIEWPORT9 viewport{};
+    TextureStorage::Size targetSize{};
 
     bool IsOn(DWORD state) const { return render[state] != 0; }
     float AsFloat(DWORD state) const {

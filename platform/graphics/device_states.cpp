@@ -166,14 +166,6 @@ HRESULT Device::SetClipPlane(DWORD index, const float* plane) {
     return D3D_OK;
 }
 
-HRESULT Device::GetClipPlane(DWORD index, float* plane) {
-    LockGuard guard(*context);
-    if (index >= clipPlaneCount || !plane)
-        return D3DERR_INVALIDCALL;
-    std::copy_n(state.clipPlanes[index].begin(), 4, plane);
-    return D3D_OK;
-}
-
 HRESULT Device::SetMaterial(const D3DMATERIAL9* material) {
     LockGuard guard(*context);
     if (!material)
@@ -196,14 +188,6 @@ HRESULT Device::SetLight(DWORD index, const D3DLIGHT9* light) {
         state.lights.resize(index + 1);
     state.lights[index].values = *light;
     changes |= ChangedLights | ChangedVertexStage;
-    return D3D_OK;
-}
-
-HRESULT Device::GetLight(DWORD index, D3DLIGHT9* light) {
-    LockGuard guard(*context);
-    if (!light || index >= state.lights.size())
-        return D3DERR_INVALIDCALL;
-    *light = state.lights[index].values;
     return D3D_OK;
 }
 

@@ -13,11 +13,6 @@ HRESULT Device::SetFVF(DWORD fvf) {
     return D3D_OK;
 }
 
-HRESULT Device::GetFVF(DWORD* fvf) {
-    LockGuard guard(*context);
-    return Give(state.fvf, fvf);
-}
-
 HRESULT Device::SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) {
     LockGuard guard(*context);
     if (!declaration || declaration == state.declaration.Get())
@@ -27,11 +22,6 @@ HRESULT Device::SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) {
     state.fvf = 0;
     changes |= ChangedVertexStage;
     return D3D_OK;
-}
-
-HRESULT Device::GetVertexDeclaration(IDirect3DVertexDeclaration9** declaration) {
-    LockGuard guard(*context);
-    return Give(state.declaration, declaration);
 }
 
 HRESULT Device::SetStreamSource(UINT stream, IDirect3DVertexBuffer9* buffer, UINT offset, UINT stride) {

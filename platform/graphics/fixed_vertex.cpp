@@ -303,10 +303,7 @@ TransformBlock MakeTransformBlock(const DeviceState& state) {
     D3DXMatrixMultiply(&block.worldView, &state.world, &state.view);
     D3DXMatrixMultiply(&block.worldViewProjection, &block.worldView, &state.projection);
     MakeNormalRows(block.worldView, block.normal);
-    const D3DVIEWPORT9& viewport = state.viewport;
-    const float width = float(viewport.Width), height = float(viewport.Height);
-    block.screen = {2 / width, -2 / height, -1 - 2 * float(viewport.X) / width,
-                    1 + 2 * float(viewport.Y) / height};
+    block.screen = {2 / float(state.targetSize.width), -2 / float(state.targetSize.height), -1, 1};
     block.diffuse = ToVector(state.material.Diffuse);
     block.ambient = ToVector(state.material.Ambient);
     block.specular = ToVector(state.material.Specular);

@@ -131,9 +131,8 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
 
 SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin) {
     SharedBlock block;
-    const D3DVIEWPORT9& viewport = state.viewport;
     // Pixel centres lie on whole coordinates for callers, half a pixel further for OpenGL.
-    const float width = float(viewport.Width), height = float(viewport.Height);
+    const float width = float(state.targetSize.width), height = float(state.targetSize.height);
     block.halfPixel = {1 / width, -1 / height, width / (width + 2 * margin), height / (height + 2 * margin)};
     const float most = std::min(state.AsFloat(D3DRS_POINTSIZE_MAX), largestPoint);
     block.pointSize = {state.AsFloat(D3DRS_POINTSIZE), std::min(state.AsFloat(D3DRS_POINTSIZE_MIN), most),

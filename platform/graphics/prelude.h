@@ -30,16 +30,16 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
 
 // The block that both read.
 struct SharedBlock {
-    Vector4 halfPixel;  // in clip space; z, w: the viewport's part of the one that OpenGL has
+    Vector4 halfPixel;  // in clip space; z, w: the picture's part of OpenGL's viewport
     Vector4 pointSize;  // size, least, most
-    Vector4 pointScale; // three factors of the distance, viewport height
+    Vector4 pointScale; // three factors of the distance, the picture's height
     Vector4 fogColour;
     Vector4 fogRange; // start, end, density
     Vector4 alphaReference;
     Vector4 clipPlanes[clipPlaneCount];
 };
 
-// The margin is what OpenGL's viewport has round the device's, in pixels.
+// The margin is what OpenGL's viewport has round the picture, in pixels.
 SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin);
 
 } // namespace graphics

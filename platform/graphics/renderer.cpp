@@ -3,6 +3,7 @@
 #include "platform/graphics/fit_picture.h"
 
 #include <algorithm>
+#include <span>
 
 namespace graphics {
 namespace {
@@ -59,7 +60,7 @@ HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets
     const Primitives count = Count(type, primitives);
     if (!Prepare(state, changes, targets, type, 0))
         return D3DERR_INVALIDCALL;
-    KeepInViewport(state, [&] { glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices)); });
+    KeepInPicture(state, [&] { glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices)); });
     return D3D_OK;
 }
 
@@ -71,18 +72,17 @@ HRESULT Renderer::DrawIndexed(DeviceState& state, std::uint32_t& changes, const 
     if (!Prepare(state, changes, targets, type, state.indices->storage.Name()))
         return D3DERR_INVALIDCALL;
     const auto* offset = reinterpret_cast<const void*>(std::uintptr_t(startIndex) * 2);
-    KeepInViewport(state, [&] {
+    KeepInPicture(state, [&] {
         glDrawElementsBaseVertex(count.mode, GLsizei(count.vertices), GL_UNSIGNED_SHORT, offset, baseVertex);
     });
     return D3D_OK;
 }
 
 template <typename Call>
-void Renderer::KeepInViewport(const DeviceState& state, Call draw) {
+void Renderer::KeepInPicture(const DeviceState& state, Call draw) {
     if (!drawsPoints)
         return draw();
-    const D3DVIEWPORT9& viewport = state.viewport;
-    glScissor(GLint(viewport.X), GLint(viewport.Y), GLsizei(viewport.Width), GLsizei(viewport.Height));
+    glScissor(0, 0, GLsizei(state.targetSize.width), GLsizei(state.targetSize.height));
     glEnable(GL_SCISSOR_TEST);
     draw();
     glDisable(GL_SCISSOR_TEST);
@@ -94,7 +94,7 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
         return false;
     const bool points = type == D3DPT_POINTLIST;
     if (points != drawsPoints)
-        changes |= ChangedViewport | (state.IsOn(D3DRS_POINTSPRITEENABLE) ? ChangedPixelStage : 0u);
+        changes |= ChangedTargets | (state.IsOn(D3DRS_POINTSPRITEENABLE) ? ChangedPixelStage : 0u);
     drawsPoints = points;
     BindTargets(state, changes, targets, state.IsOn(D3DRS_ZENABLE) || state.IsOn(D3DRS_STENCILENABLE));
     if (changes & ChangedBlending)
@@ -124,24 +124,19 @@ void Renderer::BindTargets(const DeviceState& state, std::uint32_t& changes, con
     const Surface* depth = usesDepth ? targets.depth.Get() : nullptr;
     if (depth && !target.hasDepth)
         changes |= ChangedTargets;
-    if (!(changes & (ChangedTargets | ChangedViewport)))
+    if (!(changes & ChangedTargets))
         return;
-    if (changes & ChangedTargets) {
-        glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(*targets.colour, depth));
-        target.hasAlpha = targets.colour->Storage().Format().hasAlpha;
-        target.hasDepth = depth != nullptr;
-        target.hasStencil = depth && depth->Storage().Format().format == D3DFMT_D24S8;
-        changes |= ChangedBlending | ChangedDepth | ChangedStencil;
-    }
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(*targets.colour, depth));
+    target.hasAlpha = targets.colour->Storage().Format().hasAlpha;
+    target.hasDepth = depth != nullptr;
+    target.hasStencil = depth && depth->Storage().Format().format == D3DFMT_D24S8;
     // OpenGL leaves out a point whose middle lies outside, however large it is. With some room round the
-    // viewport it still reaches in.
-    const D3DVIEWPORT9& viewport = state.viewport;
+    // picture it still reaches in.
     margin = drawsPoints ? GLint(largestPoint / 2) + 1 : 0;
-    glViewport(GLint(viewport.X) - margin, GLint(viewport.Y) - margin, GLsizei(viewport.Width) + 2 * margin,
-               GLsizei(viewport.Height) + 2 * margin);
-    glDepthRangef(viewport.MinZ, viewport.MaxZ);
-    changes &= ~(ChangedTargets | ChangedViewport);
-    changes |= ChangedShared | ChangedTransforms;
+    glViewport(-margin, -margin, GLsizei(state.targetSize.width) + 2 * margin,
+               GLsizei(state.targetSize.height) + 2 * margin);
+    changes &= ~ChangedTargets;
+    changes |= ChangedBlending | ChangedDepth | ChangedStencil | ChangedShared | ChangedTransforms;
 }
 
 void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes) {
@@ -268,12 +263,6 @@ void Renderer::Clear(const DeviceState& state, std::uint32_t& changes, const Tar
     pipeline.OpenMasks();
     changes |= ChangedBlending | ChangedDepth | ChangedStencil;
 
-    const TextureStorage::Size size = targets.colour->Size();
-    const D3DVIEWPORT9& viewport = state.viewport;
-    const D3DRECT all{LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width),
-                      LONG(viewport.Y + viewport.Height)};
-    const bool whole = count == 0 && all.x1 == 0 && all.y1 == 0 && unsigned(all.x2) == size.width &&
-                       unsigned(all.y2) == size.height;
     const float values[4] = {float(colour >> 16 & 255) / 255, float(colour >> 8 & 255) / 255,
                              float(colour & 255) / 255, target.hasAlpha ? float(colour >> 24) / 255 : 1.0f};
     auto clear = [&] {
@@ -289,16 +278,13 @@ void Renderer::Clear(const DeviceState& state, std::uint32_t& changes, const Tar
         else if (clearsStencil)
             glClearBufferiv(GL_STENCIL, 0, &reference);
     };
-    if (whole)
+    if (count == 0)
         return clear();
     glEnable(GL_SCISSOR_TEST);
-    for (DWORD i = 0; i < std::max<DWORD>(count, 1); ++i) {
-        const D3DRECT& rect = count ? rects[i] : all;
-        const LONG left = std::max(rect.x1, all.x1), top = std::max(rect.y1, all.y1);
-        const LONG right = std::min(rect.x2, all.x2), bottom = std::min(rect.y2, all.y2);
-        if (left >= right || top >= bottom)
+    for (const D3DRECT& rect : std::span(rects, count)) {
+        if (rect.x1 >= rect.x2 || rect.y1 >= rect.y2)
             continue;
-        glScissor(left, top, right - left, bottom - top);
+        glScissor(rect.x1, rect.y1, rect.x2 - rect.x1, rect.y2 - rect.y1);
         clear();
     }
     glDisable(GL_SCISSOR_TEST);

@@ -48,7 +48,7 @@ private:
     void BindTextures(const DeviceState& state, std::uint32_t changes);
     void BecomePlain(std::uint32_t& changes);
     template <typename Call>
-    void KeepInViewport(const DeviceState& state, Call draw);
+    void KeepInPicture(const DeviceState& state, Call draw);
 
     std::shared_ptr<GlObjects> objects;
     Programs programs;
@@ -66,7 +66,7 @@ private:
     FixedVertexKey vertexKey{};
     GLuint program = 0;
     bool drawsPoints = false;
-    GLint margin = 0; // pixels round the viewport
+    GLint margin = 0; // of the viewport round the picture, in pixels
     std::uint32_t usedSamplers = 0;
     std::array<GLuint, samplerCount> boundTextures{}, boundSamplers{};
     std::array<TextureKind, samplerCount> boundKinds{};

@@ -80,9 +80,6 @@ TEST(GraphicsStates, TargetsShareTheDepthSurface) {
     canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 4, 16, red, 0.2f));
     const auto small = MakeTarget(canvas, 8);
     canvas->SetRenderTarget(0, small.Get());
-    D3DVIEWPORT9 viewport;
-    canvas->GetViewport(&viewport);
-    EXPECT_EQ(viewport.Width, 8u);
     canvas->Clear(0, nullptr, D3DCLEAR_TARGET, 0xFF0000FF, 1, 0);
     canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, green, 0.6f));
     const auto pixels = canvas.Read(small.Get());
