@@ -39,9 +39,8 @@ public:
     N5nClient* GetClient() { return client.get(); }
     N5nServer* GetServer() { return server.get(); } // null but on the hosting machine
 
-    std::int32_t GetPeerIndex() const {
-        return peerBlock;
-    } // this peer's block, -1 until the host has given it one
+    // This peer's block, -1 until the host has given it one.
+    std::int32_t GetPeerIndex() const { return peerBlock; }
 
     // At once, in a packet of its own. 0: to all other players. The data begins with a number of 32 bits that
     // says what it is.

@@ -19,6 +19,18 @@ DWORD ToWord(const SourceReader& reader, double value) {
     return DWORD(std::int64_t(value));
 }
 
+// The first one of its name.
+std::optional<DWORD> FindTransform(std::string_view name) {
+    constexpr std::pair<std::string_view, DWORD> transforms[] = {{"WorldTransform", D3DTS_WORLD},
+                                                                 {"ViewTransform", D3DTS_VIEW},
+                                                                 {"ProjectionTransform", D3DTS_PROJECTION},
+                                                                 {"TextureTransform", D3DTS_TEXTURE0}};
+    for (const auto& [known, state] : transforms)
+        if (SameName(name, known))
+            return state;
+    return std::nullopt;
+}
+
 } // namespace
 
 EffectReader::EffectReader(IDirect3DDevice9& device, const HighLevelSource& source, EffectDescription& effect)
@@ -108,63 +120,71 @@ DWORD EffectReader::ReadIndex(SourceReader& reader, DWORD limit) {
 }
 
 void EffectReader::ReadAssignment(SourceReader& reader, EffectPass& pass) {
-    using Kind = DeviceSlot::Kind;
     const int line = reader.Peek().line;
     const std::string name = reader.Name();
-    const bool pixel = SameName(name, "PixelShader");
-    if (pixel || SameName(name, "VertexShader")) {
+    if (SameName(name, "PixelShader") || SameName(name, "VertexShader")) {
+        const bool pixel = SameName(name, "PixelShader");
         reader.Expect("=");
         (pixel ? pass.pixelShader : pass.vertexShader) = ReadShader(reader, pixel);
-    } else if (SameName(name, "VertexShaderConstant") || SameName(name, "PixelShaderConstant")) {
-        const bool ofPixel = SameName(name, "PixelShaderConstant");
-        const DWORD first = ReadIndex(reader, ofPixel ? 224 : 256);
-        reader.Expect("=");
-        const int parameter = ReadConstantValue(reader);
-        ShaderConstant place = effect.parameters[std::size_t(parameter)].shape;
-        place.rowMajor = true; // as it stands: the text says what its registers hold
-        place.firstRegister = std::uint16_t(first);
-        place.registers = std::uint16_t(place.elements * place.rows);
-        if (first + place.registers > (ofPixel ? 224u : 256u))
-            throw SourceFault{line, "there is no room for this constant in the registers"};
-        AddConstant(pass, ofPixel, place, parameter);
+    } else if (SameName(name, "PixelShaderConstant") || SameName(name, "VertexShaderConstant")) {
+        ReadConstant(reader, pass, SameName(name, "PixelShaderConstant"), line);
     } else if (SameName(name, "Texture")) {
-        const DWORD stage = ReadIndex(reader, samplers);
-        reader.Expect("=");
-        const int parameter = ReadParameterName(reader);
-        if (parameter < 0 ? ToWord(reader, reader.Expression({{"NULL", 0}, {"null", 0}})) != 0
-                          : !effect.parameters[std::size_t(parameter)].isTexture)
-            throw SourceFault{line, "a texture is a texture parameter or NULL"};
-        pass.states.push_back({{Kind::Texture, stage, 0}, 0, parameter, false});
-    } else if (SameName(name, "WorldTransform") || SameName(name, "ViewTransform") ||
-               SameName(name, "ProjectionTransform") || SameName(name, "TextureTransform")) {
-        const DWORD stage = ReadIndex(reader, SameName(name, "TextureTransform") ? stages : 1);
-        const DWORD state = SameName(name, "WorldTransform")        ? DWORD(D3DTS_WORLD)
-                            : SameName(name, "ViewTransform")       ? DWORD(D3DTS_VIEW)
-                            : SameName(name, "ProjectionTransform") ? DWORD(D3DTS_PROJECTION)
-                                                                    : D3DTS_TEXTURE0 + stage;
-        reader.Expect("=");
-        const int parameter = ReadParameterName(reader);
-        if (parameter < 0 || effect.parameters[std::size_t(parameter)].words.size() != 16)
-            throw SourceFault{line, "a transform is a parameter of the type float4x4"};
-        pass.states.push_back({{Kind::Transform, 0, state}, 0, parameter, true});
-    } else if (const NamedState* stageState = FindTextureStageState(name)) {
-        const DWORD stage = ReadIndex(reader, stages);
-        reader.Expect("=");
-        pass.states.push_back(
-            ReadState(reader, {Kind::StageState, stage, stageState->state}, stageState->values));
-    } else if (const NamedState* samplerState = FindSamplerState(name)) {
-        const DWORD sampler = ReadIndex(reader, samplers);
-        reader.Expect("=");
-        pass.states.push_back(
-            ReadState(reader, {Kind::SamplerState, sampler, samplerState->state}, samplerState->values));
-    } else if (const NamedState* renderState = FindRenderState(name)) {
-        reader.Expect("=");
-        pass.states.push_back(
-            ReadState(reader, {Kind::RenderState, 0, renderState->state}, renderState->values));
-    } else {
+        ReadTexture(reader, pass, line);
+    } else if (const std::optional<DWORD> transform = FindTransform(name)) {
+        ReadTransform(reader, pass, *transform, line);
+    } else if (!ReadNumberState(reader, pass, name)) {
         throw SourceFault{line, "unknown state '" + name + "'"};
     }
     reader.Expect(";");
+}
+
+void EffectReader::ReadConstant(SourceReader& reader, EffectPass& pass, bool pixel, int line) {
+    const DWORD registers = pixel ? 224 : 256, first = ReadIndex(reader, registers);
+    reader.Expect("=");
+    const int parameter = ReadConstantValue(reader);
+    ShaderConstant place = effect.parameters[std::size_t(parameter)].shape;
+    place.rowMajor = true; // as it stands: the text says what its registers hold
+    place.firstRegister = std::uint16_t(first);
+    place.registers = std::uint16_t(place.elements * place.rows);
+    if (first + place.registers > registers)
+        throw SourceFault{line, "there is no room for this constant in the registers"};
+    AddConstant(pass, pixel, place, parameter);
+}
+
+void EffectReader::ReadTexture(SourceReader& reader, EffectPass& pass, int line) {
+    const DWORD stage = ReadIndex(reader, samplers);
+    reader.Expect("=");
+    const int parameter = ReadParameterName(reader);
+    if (parameter < 0 ? ToWord(reader, reader.Expression({{"NULL", 0}, {"null", 0}})) != 0
+                      : !effect.parameters[std::size_t(parameter)].isTexture)
+        throw SourceFault{line, "a texture is a texture parameter or NULL"};
+    pass.states.push_back({{DeviceSlot::Kind::Texture, stage, 0}, 0, parameter, false});
+}
+
+void EffectReader::ReadTransform(SourceReader& reader, EffectPass& pass, DWORD first, int line) {
+    const DWORD state = first + ReadIndex(reader, first == D3DTS_TEXTURE0 ? stages : 1);
+    reader.Expect("=");
+    const int parameter = ReadParameterName(reader);
+    if (parameter < 0 || effect.parameters[std::size_t(parameter)].words.size() != 16)
+        throw SourceFault{line, "a transform is a parameter of the type float4x4"};
+    pass.states.push_back({{DeviceSlot::Kind::Transform, 0, state}, 0, parameter, true});
+}
+
+// False when there is no such state.
+bool EffectReader::ReadNumberState(SourceReader& reader, EffectPass& pass, const std::string& name) {
+    DeviceSlot slot;
+    const NamedState* state = nullptr;
+    if ((state = FindTextureStageState(name)))
+        slot = {DeviceSlot::Kind::StageState, ReadIndex(reader, stages), state->state};
+    else if ((state = FindSamplerState(name)))
+        slot = {DeviceSlot::Kind::SamplerState, ReadIndex(reader, samplers), state->state};
+    else if ((state = FindRenderState(name)))
+        slot = {DeviceSlot::Kind::RenderState, 0, state->state};
+    else
+        return false;
+    reader.Expect("=");
+    pass.states.push_back(ReadState(reader, slot, state->values));
+    return true;
 }
 
 int EffectReader::ReadParameterName(SourceReader& reader) {

@@ -20,10 +20,14 @@ private:
     void ReadTechnique(const SourceTechnique& technique);
     void ReadPass(SourceReader& reader, EffectPass& pass);
     void ReadAssignment(SourceReader& reader, EffectPass& pass);
+    void ReadConstant(SourceReader& reader, EffectPass& pass, bool pixel, int line);
+    void ReadTexture(SourceReader& reader, EffectPass& pass, int line);
+    void ReadTransform(SourceReader& reader, EffectPass& pass, DWORD first, int line);
+    bool ReadNumberState(SourceReader& reader, EffectPass& pass, const std::string& name);
     EffectState ReadState(SourceReader& reader, DeviceSlot slot, StateValues values);
     DWORD ReadValue(SourceReader& reader, StateValues values);
-    int
-    ReadParameterName(SourceReader& reader); // "<name>", "(name)" or "name"; -1 and nothing read otherwise
+    // "<name>", "(name)" or "name"; -1 and nothing read otherwise.
+    int ReadParameterName(SourceReader& reader);
     int ReadConstantValue(SourceReader& reader);
     DWORD ReadIndex(SourceReader& reader, DWORD limit);
 

@@ -14,8 +14,8 @@ private:
     bool MakeTextures(UINT width, UINT height);
 
     graphics::Held<IDirect3DDevice9> device;
-    graphics::Held<IDirect3DTexture9> memory,
-        card; // the picture is written into the first and copied to the second
+    // The picture is written into the first and copied to the second.
+    graphics::Held<IDirect3DTexture9> memory, card;
     graphics::Held<IDirect3DSurface9> surface; // of the second
     UINT width = 0, height = 0;
 };
