@@ -201,7 +201,8 @@ std::string AssemblyTranslator::ConstantName(const RegisterName& name) {
     constants = std::max(constants, std::uint16_t(name.index + 1));
     // Early pixel shaders hold constants between -1 and 1 only.
     const bool narrow = version.pixel && version.major == 1;
-    return narrow ? "clamp(c[" + index + "], -1.0, 1.0)" : "c[" + index + "]";
+    const std::string text = std::string(ConstantList()) + "[" + index + "]";
+    return narrow ? "clamp(" + text + ", -1.0, 1.0)" : text;
 }
 
 std::string AssemblyTranslator::TemporaryName(const RegisterName& name) {
@@ -276,6 +277,11 @@ std::string AssemblyTranslator::TemporaryDeclarations() const {
 
 std::string AssemblyTranslator::Definitions() const {
     std::string text = helpers;
+    const std::string list = ConstantList();
+    if (constants > 0)
+        text += version.pixel
+                    ? "layout(std140, binding = 1) uniform PixelConstants { vec4 " + list + "[224]; };\n"
+                    : "layout(std140, binding = 0) uniform VertexConstants { vec4 " + list + "[256]; };\n";
     std::string cases;
     for (const auto& [index, values] : definitions) {
         const std::string name = "defined" + std::to_string(index);
@@ -286,8 +292,8 @@ std::string AssemblyTranslator::Definitions() const {
         cases += "    if (i == " + std::to_string(index) + ")\n        return " + name + ";\n";
     }
     if (constants == 256)
-        text += "vec4 RelativeConstant(int i) {\n" + cases +
-                "    return i >= 0 && i < 256 ? c[i] : vec4(0.0);\n}\n";
+        text += "vec4 RelativeConstant(int i) {\n" + cases + "    return i >= 0 && i < 256 ? " + list +
+                "[i] : vec4(0.0);\n}\n";
     return text;
 }
 

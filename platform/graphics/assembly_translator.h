@@ -44,6 +44,8 @@ private:
         std::string value;
     };
 
+    // The stages of a program cannot have two lists of one name.
+    const char* ConstantList() const { return version.pixel ? "pixelConstants" : "vertexConstants"; }
     void TranslateStatement(const AssemblyStatement& statement);
     void TranslateArithmetic(const AssemblyStatement& statement);
     void Define(const AssemblyStatement& statement);

@@ -82,7 +82,9 @@ public:
         if (key.addsSpecular)
             text += "    current.rgb = clamp(current.rgb + specular.rgb, 0.0, 1.0);\n";
         text += "    FinishPixel(current);\n}\n";
-        source.text = declarations + text;
+        const bool readsBlock =
+            text.find("textureFactor") != std::string::npos || text.find("stages[") != std::string::npos;
+        source.text = (readsBlock ? declarations : "") + text;
         return std::move(source);
     }
 

@@ -6,7 +6,7 @@
 namespace graphics {
 namespace {
 
-constexpr const char* declarations = R"(
+constexpr const char* transformBlock = R"(
 layout(std140, row_major, binding = 3) uniform Transforms {
     mat4 worldViewProjection, worldView, world;
     vec4 normalRows[3];
@@ -14,6 +14,8 @@ layout(std140, row_major, binding = 3) uniform Transforms {
     vec4 materialDiffuse, materialAmbient, materialSpecular, materialEmissive;
     vec4 power;
 };
+)";
+constexpr const char* lightBlock = R"(
 struct Light {
     vec4 position, direction, diffuse, ambient, specular, attenuation, cone;
 };
@@ -21,6 +23,8 @@ layout(std140, binding = 4) uniform Lights {
     vec4 globalAmbient;
     Light lights[8];
 };
+)";
+constexpr const char* textureMatrixBlock = R"(
 layout(std140, row_major, binding = 5) uniform TextureMatrices { mat4 textureMatrices[8]; };
 )";
 
@@ -40,7 +44,8 @@ public:
             TextureCoordinate(i);
         Finish();
         text += "}\n";
-        source.text = declarations + text;
+        source.text = std::string(transformBlock) + (key.lighting ? lightBlock : "") +
+                      (key.MovesCoordinates() ? textureMatrixBlock : "") + text;
         source.writesFogFactor = key.transformed;
         return std::move(source);
     }

@@ -3,6 +3,8 @@
 #include "platform/graphics/device_state.h"
 #include "platform/graphics/shader_stage.h"
 
+#include <algorithm>
+
 namespace graphics {
 
 // Everything that decides the text of a generated vertex stage, and nothing else. Compared and hashed as
@@ -20,6 +22,10 @@ struct FixedVertexKey {
         std::uint8_t count;      // of the transform, 0 without one
     } coordinates[stageCount];
 
+    bool MovesCoordinates() const {
+        return std::any_of(std::begin(coordinates), std::end(coordinates),
+                           [](const Coordinate& coordinate) { return coordinate.count != 0; });
+    }
     bool MakesSpecular() const { // else it is black
         return lighting ? hasNormal && specular && lights[0] : hasSpecular;
     }

@@ -5,19 +5,16 @@
 namespace graphics {
 namespace {
 
+// Each block that a stage declares costs time at every draw, so none has one that it doesn't read.
 constexpr const char* sharedBlock = R"(
 layout(std140, binding = 2) uniform SharedState {
     vec4 halfPixel, pointSize, pointScale, fogColour, fogRange, alphaReference, clipPlanes[6];
 };
 )";
 
-// Both stages call their constants c, but one program cannot have two lists of one name.
-
 // The lower left is the first row of every target, so pictures are upside down for OpenGL and top row first
 // for everybody else.
 constexpr const char* vertexText = R"(
-layout(std140, binding = 0) uniform VertexConstants { vec4 vertexConstants[256]; };
-#define c vertexConstants
 out gl_PerVertex {
     invariant vec4 gl_Position;
     float gl_PointSize;
@@ -46,8 +43,6 @@ void FinishVertex(vec4 position) { FinishVertexClippedAt(position, position); }
 )";
 
 constexpr const char* pixelText = R"(
-layout(std140, binding = 1) uniform PixelConstants { vec4 pixelConstants[224]; };
-#define c pixelConstants
 layout(location = 0) SHADING in vec4 diffuse;
 layout(location = 1) SHADING in vec4 specular;
 layout(location = 2) in float fogDepth;
@@ -109,9 +104,7 @@ std::string VertexPrelude(const VertexVariant& variant) {
 
 std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& source) {
     std::string text =
-        std::string("#version 450 core\n#define SHADING ") + (variant.flat ? "flat" : "") + "\n";
-    text += sharedBlock;
-    text += pixelText;
+        std::string("#version 450 core\n#define SHADING ") + (variant.flat ? "flat" : "") + "\n" + pixelText;
     if (variant.sprite)
         text +=
             "vec4 overPoint = vec4(gl_PointCoord, 0.0, 1.0);\n"
@@ -123,10 +116,10 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
         text += Samplers(variant, source.samplers);
     // The target clamps the colour by itself. Software renderers are quickest with nothing but products.
     const std::string changes = AlphaTest(variant.alphaTest) + Fog(variant.fog, variant.fogMode);
-    text += "void FinishPixel(vec4 colour) {\n";
-    if (!changes.empty())
-        text += "    colour = clamp(colour, 0.0, 1.0);\n" + changes;
-    return text + "    finishedPixel = colour;\n}\n";
+    if (changes.empty())
+        return text + "void FinishPixel(vec4 colour) { finishedPixel = colour; }\n";
+    return text + sharedBlock + "void FinishPixel(vec4 colour) {\n    colour = clamp(colour, 0.0, 1.0);\n" +
+           changes + "    finishedPixel = colour;\n}\n";
 }
 
 SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin) {

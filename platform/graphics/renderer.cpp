@@ -49,10 +49,6 @@ Renderer::Renderer(std::shared_ptr<GlObjects> objects)
     glGetFloatv(GL_POINT_SIZE_RANGE, range);
     largestPoint = range[1];
     SetCompressedTextures(epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
-    // Blocks that a program declares and does not read must still have memory behind them.
-    const std::array<Vector4, vertexConstantCount> nothing{};
-    for (GLuint binding = 0; binding < 7; ++binding)
-        constants.Bind(binding, nothing);
 }
 
 HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets& targets,
@@ -218,9 +214,7 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
             constants.Bind(3, MakeTransformBlock(state));
         if (vertexKey.lighting && due(ChangedLights))
             constants.Bind(4, MakeLightBlock(state));
-        const bool moves = std::any_of(std::begin(vertexKey.coordinates), std::end(vertexKey.coordinates),
-                                       [](const auto& coordinate) { return coordinate.count != 0; });
-        if (moves && due(ChangedTextureMatrices))
+        if (vertexKey.MovesCoordinates() && due(ChangedTextureMatrices))
             constants.Bind(5, state.textureMatrices);
     }
     if (const PixelShader* shader = ShaderOf(state.pixelShader)) {

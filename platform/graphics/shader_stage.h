@@ -15,11 +15,11 @@
 //   location 2   float fogDepth     distance from the eye; or the fog factor itself, see writesFogFactor
 //   location 3   vec4 texcoord[8]
 //
-// Uniform blocks, std140:
-//   binding 0  VertexConstants  vec4 c[256]      the device's vertex shader constants (vertex prelude)
-//   binding 1  PixelConstants   vec4 c[224]      the device's pixel shader constants (pixel prelude)
-//   binding 2  SharedState      what the device adds to every program: half pixel, clip planes, fog, alpha test
-//   binding 3  FixedState       transforms, lights, material, stage constants of the generated stages
+// Uniform blocks, std140, each declared by who reads it, as every one costs time at every draw:
+//   binding 0     the device's vertex shader constants, up to 256 registers (sources)
+//   binding 1     the device's pixel shader constants, up to 224 registers (sources)
+//   binding 2     half pixel, clip planes, fog, alpha test (preludes)
+//   binding 3..6  transforms with the material, lights, texture matrices, stage constants (generated sources)
 //
 // Samplers of a pixel source, for each bit i of its mask, at binding i: the sampler s<i>, of the kind of the
 // texture that is bound, and vec4 Sample<i>(vec4 coordinate), which takes as many parts as that kind needs.
