@@ -7,7 +7,6 @@
 #include "app/net/view_state.h"
 #include "app/pictures.h"
 #include "app/sound/sound_system.h"
-#include "engine/core/quaternion.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
@@ -25,7 +24,7 @@
 #include "stations/station_kinds.h"
 #include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
-#include "world/ship.h"
+#include "world/location_object.h"
 #include "world/world.h"
 
 #include <algorithm>
