@@ -96,7 +96,7 @@ private:
         }
         std::string coordinate = SourceText(ReadSource(statement.operands[1]));
         if (statement.name == "texldp")
-            coordinate = "(" + coordinate + " / " + coordinate + ".w)";
+            coordinate = "(" + coordinate + " * Reciprocal(" + coordinate + ".w))";
         Assign(statement, target, Sample(sampler.index, coordinate));
     }
 

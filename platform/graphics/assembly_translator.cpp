@@ -216,8 +216,8 @@ std::string AssemblyTranslator::SourceText(const SourceOperand& operand) {
     std::string text = NameForReading(operand.name);
     using Change = SourceOperand::Change;
     if (operand.change == Change::DivideByZ || operand.change == Change::DivideByW)
-        text = "vec4(" + text + ".xy / " + text + (operand.change == Change::DivideByZ ? ".z, " : ".w, ") +
-               text + ".zw)";
+        text = "vec4(" + text + ".xy * Reciprocal(" + text +
+               (operand.change == Change::DivideByZ ? ".z), " : ".w), ") + text + ".zw)";
     if (operand.swizzle != std::array<std::uint8_t, 4>{0, 1, 2, 3}) {
         text += '.';
         for (const std::uint8_t part : operand.swizzle)

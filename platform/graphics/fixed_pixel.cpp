@@ -125,8 +125,11 @@ private:
         const FixedPixelKey::Stage& stage = key.stages[index];
         const std::string number = std::to_string(index), coordinate = "coordinate" + number;
         text += "    vec4 " + coordinate + " = texcoord[" + number + "];\n";
-        if (stage.divisor)
-            text += "    " + coordinate + " /= " + coordinate + "." + "xyzw"[stage.divisor] + ";\n";
+        if (stage.divisor) {
+            // Software renderers stop the program when they meet a constant that was divided by zero.
+            const std::string divisor = coordinate + "." + "xyzw"[stage.divisor];
+            text += "    " + coordinate + " /= " + divisor + " == 0.0 ? 1.0 : " + divisor + ";\n";
+        }
         const unsigned before = index ? key.stages[index - 1].colourOperation : 0;
         const std::string last = std::to_string(index - 1);
         if (IsBump(before))

@@ -126,6 +126,17 @@ TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
     canvas.Draw(SpaceVertex::format,
                 std::vector<Place>{{-1, 1, 0.5f}, {1, 1, 0.5f}, {-1, -1, 0.5f}, {1, -1, 0.5f}});
     EXPECT_EQ(canvas.At(8, 8), 0xFFFFFFu);
+
+    // Nor is there anything to divide a projected coordinate by.
+    struct ScreenPlace {
+        float x, y, z, w;
+    };
+    const auto texture = canvas.Texture(1, {0xFF123456});
+    canvas->SetTexture(0, texture.Get());
+    canvas->SetTextureStageState(0, D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3 | D3DTTFF_PROJECTED);
+    canvas.Draw(D3DFVF_XYZRHW,
+                std::vector<ScreenPlace>{{0, 0, 0, 1}, {16, 0, 0, 1}, {0, 16, 0, 1}, {16, 16, 0, 1}});
+    EXPECT_EQ(canvas.At(8, 8), 0x123456u);
 }
 
 TEST(GraphicsStages, TextureTranslationStandsInTheThirdRow) {
