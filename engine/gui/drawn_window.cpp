@@ -46,6 +46,13 @@ void N5wgWindow::SetSkinEffect(N5xEffect* effect) {
 
 void N5wgWindow::SetSkin(const char* effectName) { skin.reset(LoadEffect(effectName)); }
 
+IDirect3DTexture9* N5wgWindow::GetStateTexture() const {
+    for (const DWORD like : {state, state | Focused})
+        if (IDirect3DTexture9* texture = textures[like % textures.size()])
+            return texture;
+    return textures[0];
+}
+
 int N5wgWindow::ApplyMaterial() {
     static constexpr const char* names[] = {"Texture0", "Texture1", "Texture2", "Texture3",
                                             "Texture4", "Texture5", "Texture6", "Texture7"};
@@ -57,7 +64,7 @@ int N5wgWindow::ApplyMaterial() {
         N5wSetMaterial(skin.get(), material);
         for (std::size_t i = 0; i < textures.size(); ++i)
             skin->SetTexture(names[i], textures[i]);
-        skin->SetTexture("TextureState", textures[state % textures.size()]);
+        skin->SetTexture("TextureState", GetStateTexture());
     }
     return materialHook ? materialHook(this) : 0;
 }

@@ -16,7 +16,8 @@ public:
 
     // ---- The look. All of it may be changed at any time. Textures belong to who made them.
 
-    // Bits of the state, which is also the number of the texture that the skin gets as "TextureState".
+    // Bits of the state, which is also the number of the texture that the skin gets as "TextureState". A
+    // state without a texture gets that of the same state with the focus, or else the first one.
     enum State : DWORD { Focused = 1, Pressed = 2, Disabled = 4 }; // a switch that is on counts as pressed
     DWORD state = 0;
     void SetStateBit(State bit, bool on) { state = on ? state | bit : state & ~DWORD(bit); }
@@ -74,6 +75,7 @@ protected:
     DWORD hoverStart = 0, tooltipStart = 0; // milliseconds
 
 private:
+    IDirect3DTexture9* GetStateTexture() const;
     void UpdateTooltip();
     void DrawSupportFrame();
 

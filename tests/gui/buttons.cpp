@@ -143,6 +143,16 @@ TEST_F(Buttons, SoundAsTheirStateChanges) {
     EXPECT_EQ(heardAfter([&] { MoveTo(50, 50); }), "") << "nothing was done";
 }
 
+TEST_F(Buttons, LookPressedWhenTheKeysTakeTheFocusFromUnderTheMouse) {
+    look.pressed = nullptr; // as in the menus
+    AddButton(WithText);
+    MoveTo(15, 15);
+    Button(true);
+    const D3DCOLOR pressed = Render().At(50, 40);
+    N5wSetFocus(page);
+    EXPECT_EQ(Render().At(50, 40), pressed);
+}
+
 // Lines are centred on the button, each by itself and all as a block.
 TEST_F(Buttons, CentreTheirCaption) {
     auto* button = new N5wButtonWithText(0, "", {20, 80, 20, 80}, Whole, 1, nullptr, look, &font, {Black});
