@@ -111,6 +111,7 @@ void N5wEditBox::OnLeftButtonDown(float x, float) {
         left += width;
         ++caret;
     }
+    N5wSetFocus(this); // the keys may have taken it away
 }
 
 void N5wEditBox::OnLeftButtonUp(float, float) { state &= ~DWORD(Pressed); }

@@ -87,4 +87,7 @@ TEST_F(EditBox, PutsTheCaretWhereItIsClicked) {
         Type({A});
         EXPECT_EQ(box->GetText(), result) << x;
     }
+    N5wSetFocus(page); // by the keys
+    Button(true);
+    EXPECT_EQ(N5wGetFocus(), box);
 }
