@@ -61,7 +61,7 @@ void N5wListBox::AddWrappedText(std::string_view text) {
         std::size_t end = endOfWord(0); // a word that is too wide has a row of its own
         while (end < text.size()) {
             const std::size_t longer = endOfWord(end);
-            if (font->GetTextWidthScaled(text.substr(0, longer), size) > textWidth * 0.01f)
+            if (font->GetTextWidthScaled(text.substr(0, longer), size) > GetRoomForText())
                 break;
             end = longer;
         }
@@ -159,15 +159,29 @@ void N5wListBox::DrawLining(const Row& row) {
     DevPopWorldMatrix();
 }
 
+// The text as far as the scroll bar.
+std::string N5wListBox::CutToRoom(std::string_view text) const {
+    const float size = GetTextSize(), room = GetRoomForText();
+    std::string cut;
+    float width = 0;
+    for (const char letter : text) {
+        width = letter == '\n' ? 0 : width + font->GetCharWidthScaled(letter, size);
+        if (width <= room)
+            cut += letter;
+    }
+    return cut;
+}
+
 void N5wListBox::DrawRowText(const Row& row) {
+    const std::string text = CutToRoom(row.item->text);
     N5wPoint corner = GetScreenPosition();
     corner.x += textOffset;
     const float y = topMargin * 0.01f + row.top;
     if (rowHeight > 0) {
-        font->DrawTextScaled(corner.x * 0.01f, corner.y * 0.01f + y, rowHeight, row.colour, row.item->text);
+        font->DrawTextScaled(corner.x * 0.01f, corner.y * 0.01f + y, rowHeight, row.colour, text);
     } else {
         const N5wPoint place = N5wToTextPlace(corner);
-        font->DrawText(place.x, place.y + y, row.colour, row.item->text);
+        font->DrawText(place.x, place.y + y, row.colour, text);
     }
 }
 

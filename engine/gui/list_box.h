@@ -78,13 +78,15 @@ private:
 
     void Append(std::string_view text, bool continues);
     float GetTextSize() const { return rowHeight > 0 ? rowHeight : font->GetHeight(); }
+    float GetRoomForText() const { return (textWidth - textOffset) * 0.01f; }
+    std::string CutToRoom(std::string_view text) const;
     std::vector<Row> GetVisibleRows(float& visiblePart) const;
     void DrawLining(const Row& row);
     void DrawRowText(const Row& row);
 
     N5fFont* const font;
     const float rowHeight;
-    const float textWidth; // for wrapping
+    const float textWidth; // up to the scroll bar
     std::deque<Item> items;
     int selection = -1;
     N5wSound* selectSound = nullptr;

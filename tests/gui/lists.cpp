@@ -136,6 +136,17 @@ TEST_F(Lists, TextsThatAreWrappedCountAsOne) {
     EXPECT_FALSE(shown.empty());
 }
 
+TEST_F(Lists, CutWhatIsTooLongAtTheScrollBar) {
+    list->textOffset = 3;
+    const Picture empty = Render();
+    list->AddItem(std::string(60, 'W'));
+    const Picture full = Render();
+    EXPECT_NE(full, empty);
+    for (UINT x = 269; x < 480; ++x) // beyond 56 hundredths
+        for (UINT y = 36; y < 51; ++y)
+            ASSERT_EQ(full.At(x, y), empty.At(x, y)) << x << " " << y;
+}
+
 TEST_F(Lists, ColourTheirRows) {
     struct Coloured : N5wListBox {
         using N5wListBox::N5wListBox;
