@@ -242,7 +242,9 @@ N5wEditBox* MenuBuilder::AddEditBox(const std::string& prefix) {
     IDirect3DTexture9* texture = GetTexture(prefix + "texture_name");
     const N5wRectangle place = layout.GetPlace(prefix);
     const float height = font->GetHeight() * 100, margin = (place.Height() - height) / 2;
-    auto* box = new N5wEditBox(0, "ExitBox", place, {1, place.Width() - 1, margin, margin + height}, font,
+    const N5wRectangle text = AlignWindowToPixels({place.left + 1, place.top + margin}, {0, 0}, &parent);
+    const float left = text.left - place.left, top = text.top - place.top;
+    auto* box = new N5wEditBox(0, "ExitBox", place, {left, place.Width() - 1, top, top + height}, font,
                                MenuWhite, layout.GetTextureRectangle(prefix, texture), texture);
     parent.AddChild(box);
     return box;
