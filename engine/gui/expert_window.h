@@ -6,8 +6,11 @@
 //
 //   class QuitPage : public N5wExpertWindow {
 //   public:
-//       QuitPage() : N5wExpertWindow(0, "Quit", {25, 75, 30, 70}, 0, nullptr) { AddChild(new N5wButton(...));
-//       } void OnCommand(std::intptr_t command) override { ... }
+//       QuitPage()
+//           : N5wExpertWindow(0, "Quit", {25, 75, 30, 70}, 0, nullptr) {
+//           AddChild(new N5wButton(...));
+//       }
+//       void OnCommand(std::intptr_t command) override { ... }
 //   };
 //
 // Controls send their commands to their root: let the page be one, by AddChildUnparented.

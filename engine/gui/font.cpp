@@ -198,8 +198,8 @@ void N5fFont::DrawQueue() {
 // ---- With a shadow
 
 void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_view text, float z) {
-    // The shadow goes where the letters would be, and they half a pixel before that: the whole one is cut
-    // off.
+    // The shadow goes where the letters would be, and they half a pixel before that, which is then cut to a
+    // whole one.
     const ScreenSize screen = GetScreenSize();
     const float left = (WholePixel(screen.width * x) - 0.5f) / screen.width,
                 top = (WholePixel(screen.height * y) - 0.5f) / screen.height;

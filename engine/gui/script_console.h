@@ -9,10 +9,9 @@
 
 class N5cVM;
 
-// A command line for scripts. Typed lines are gathered and run when one ends with ";". A line that begins
-// with
-// "@" is a command or a macro of the section "Console" of tarn.ini; "@help" lists them. What scripts print is
-// shown here once SetPrintConsole says so.
+// A command line for scripts. Typed lines are gathered and run when one ends with ";". A line with an "@" in
+// front is a command or a macro of the section "Console" of tarn.ini; "@help" lists them. What scripts print
+// is shown here once SetPrintConsole says so.
 class ScriptConsole : public Console, public N5cPrintConsole {
 public:
     ScriptConsole(InputEventSource& input, N5fFont& font, N5cVM& machine);
