@@ -23,14 +23,14 @@ void ScopeStack::Enter(N5cResource* value, bool fromOutside) {
     if (value != scopes[0].value) {
         names = NamesOf(value);
         if (value->GetKind() == Kind::Table)
-            static_cast<N5cTable*>(value)->isScope = true;
+            ++static_cast<N5cTable*>(value)->openScopes;
     }
     scopes.Add({value, nullptr, names, scopes.Last().below | names, fromOutside, false});
 }
 
 void ScopeStack::MakeTable(Scope& scope) {
     N5cTable* table = spareCount > 0 ? spare[--spareCount] : new N5cTable;
-    table->isScope = true;
+    table->openScopes = 1;
     if (scope.name) {
         table->Set(*scope.name, *scope.value, scope.storable);
         --N5cTable::scopeNames; // known already
@@ -42,12 +42,15 @@ void ScopeStack::MakeTable(Scope& scope) {
 }
 
 void ScopeStack::LetGo(const Scope& scope) {
-    if (scope.name)
+    if (scope.name) {
         scope.name->Release();
-    else if (!scope.fromOutside && spareCount < MostSpare && scope.value->HasOneHolder() &&
-             scope.value->GetKind() == Kind::Table && static_cast<N5cTable*>(scope.value)->Recycle()) {
-        spare[spareCount++] = static_cast<N5cTable*>(scope.value);
-        return;
+    } else if (scope.value->GetKind() == Kind::Table) {
+        auto* table = static_cast<N5cTable*>(scope.value);
+        table->openScopes -= table->openScopes > 0;
+        if (!scope.fromOutside && spareCount < MostSpare && table->HasOneHolder() && table->Recycle()) {
+            spare[spareCount++] = table;
+            return;
+        }
     }
     scope.value->Release();
 }

@@ -87,7 +87,7 @@ N5cTable::Pair& N5cTable::Add(N5cResource& key, std::uint32_t hash, N5cResource&
     pairs[count] = {&key, &value, hash, false, false};
     ++count;
     names |= NameMask(hash);
-    scopeNames += isScope;
+    scopeNames += openScopes > 0;
     if (indexSize > 0 && count * 4 <= indexSize * 3)
         InsertIntoIndex(count - 1);
     else if (count > LongestWalk)

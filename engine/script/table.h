@@ -105,7 +105,7 @@ private:
     Pair* pairs = local;
     std::uint32_t count = 0;
     std::uint32_t capacity = LocalPairs;
-    bool isScope = false;
+    std::uint32_t openScopes = 0; // that it is; the global table doesn't count
     std::uint64_t names = 0;     // a mask; those that went stay in it
     std::uint32_t firstFree = 0; // no number below it is free for an appended member
     std::uint32_t indexSize = 0; // a power of 2, 0 without an index
