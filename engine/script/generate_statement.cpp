@@ -256,6 +256,9 @@ void N5cAssembler::GenerateWith(const Node& node) {
         Open scope(*this, {StackInfo::Scope, {}});
         Generate(*node.last);
     }
+    // Right in front of the PopScope it would be `unset object.member`, which asks the object alone.
+    if (script.code.back() == static_cast<std::uint32_t>(ScriptWord::Unset))
+        Emit(ScriptWord::Nop, node);
     Emit(ScriptWord::PopScope, node);
 }
 

@@ -69,8 +69,8 @@
     X(49, LoadLocal, None, "[name] -> [value] of the innermost scope")                                       \
     X(50, LoadLocalRef, None, "[name] -> [variable] of the innermost scope")                                 \
     X(51, Assign, None, "[value, variable] -> []")                                                           \
-    X(54, IsSet, None, "[name] -> [1 or 0]; right behind ValueToScope only that object is asked")            \
-    X(55, Unset, None, "[name] -> []; right behind ValueToScope only that object is asked")                  \
+    X(54, IsSet, None, "[name] -> [1 or 0]; in front of PopScope an entered object is asked alone")          \
+    X(55, Unset, None, "[name] -> []; in front of PopScope an entered object is asked alone")                \
     X(56, RemoveEventHandler, None, "[name] -> [], an empty name means the running one")                     \
     X(57, RemoveTrigger, None, "[name] -> []")                                                               \
     X(58, AddTrigger, Target, "[name] -> [], then jumps over the trigger that follows")                      \

@@ -68,8 +68,9 @@ void ScopeStack::Declare(N5cResource& name, N5cResource& newValue, bool storable
         return;
     }
     auto& table = static_cast<N5cTable&>(Innermost());
+    const bool upToDate = seen == N5cTable::scopeNames && table.openScopes == 1;
     table.Set(name, newValue, storable);
-    if (N5cTable::scopeNames == seen + 1 && scopes.Count() > 1) { // only this one changed
+    if (upToDate) {
         scope.names |= table.names;
         scope.below |= table.names;
         seen = N5cTable::scopeNames;
