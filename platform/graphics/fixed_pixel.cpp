@@ -76,6 +76,7 @@ public:
         : key(key) {}
 
     PixelStageSource Generate() {
+        source.multipliesOnly = true;
         text += "void main() {\n    vec4 current = diffuse, temporary = vec4(0.0);\n";
         for (unsigned i = 0; i < stageCount && key.stages[i].colourOperation; ++i)
             AddStage(i);
@@ -99,21 +100,44 @@ private:
         if (IsBump(stage.colourOperation))
             return; // it moves the next stage's coordinate and leaves the colour
         text += "    {\n";
+        std::string result = "result";
+        if (IsProduct(stage))
+            result = Operate(stage.colourOperation, {}, Argument(stage.colourArguments[1], index),
+                             Argument(stage.colourArguments[2], index), number, false);
+        else
+            AddParts(stage, index);
+        text += std::string("        ") + (stage.writesTemp ? "temporary" : "current") + " = " +
+                (GoesToTarget(index) ? result : "clamp(" + result + ", 0.0, 1.0)") + ";\n    }\n";
+    }
+
+    // Colour and alpha, each by its own operation.
+    void AddParts(const FixedPixelKey::Stage& stage, unsigned index) {
+        source.multipliesOnly = false;
+        const std::string number = std::to_string(index);
         for (unsigned i = 0; i < 3; ++i) {
             text += "        vec3 colour" + std::to_string(i) + " = " +
                     Argument(stage.colourArguments[i], index) + ".rgb;\n        float alpha" +
                     std::to_string(i) + " = " + Argument(stage.alphaArguments[i], index) + ".a;\n";
         }
         text += "        float colour1Alpha = " + Argument(stage.colourArguments[1], index) + ".a;\n";
-        const bool dot = stage.colourOperation == D3DTOP_DOTPRODUCT3;
-        if (dot)
+        if (stage.colourOperation == D3DTOP_DOTPRODUCT3)
             text += "        vec4 result = vec4(4.0 * dot(colour1 - 0.5, colour2 - 0.5));\n";
         else
             text += "        vec4 result = vec4(" +
                     Operate(stage.colourOperation, "colour0", "colour1", "colour2", number, false) + ", " +
                     Operate(stage.alphaOperation, "alpha0", "alpha1", "alpha2", number, true) + ");\n";
-        text += std::string("        ") + (stage.writesTemp ? "temporary" : "current") +
-                (GoesToTarget(index) ? " = result;\n    }\n" : " = clamp(result, 0.0, 1.0);\n    }\n");
+    }
+
+    // Of two whole colours as they are, or one of them.
+    static bool IsProduct(const FixedPixelKey::Stage& stage) {
+        const unsigned operation = stage.colourOperation;
+        const auto isWhole = [&](unsigned i) {
+            return stage.colourArguments[i] == stage.alphaArguments[i] &&
+                   stage.colourArguments[i] <= D3DTA_SELECTMASK;
+        };
+        return operation == stage.alphaOperation && isWhole(1) && isWhole(2) &&
+               (operation == D3DTOP_MODULATE || operation == D3DTOP_SELECTARG1 ||
+                operation == D3DTOP_SELECTARG2);
     }
 
     // The last result needs no clamping: the target does it.

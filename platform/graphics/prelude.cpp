@@ -114,12 +114,15 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
         text += "layout(location = 3) in vec4 texcoord[8];\n";
     if (!source.declaresSamplers)
         text += Samplers(variant, source.samplers);
-    // The target clamps the colour by itself. Software renderers are quickest with nothing but products.
     const std::string changes = AlphaTest(variant.alphaTest) + Fog(variant.fog, variant.fogMode);
-    if (changes.empty())
+    // The target clamps the colour by itself. Software renderers are quickest with nothing but products, but
+    // mix up the parts of a colour when these were not made together: then clamping keeps them off that way.
+    if (changes.empty() && source.multipliesOnly)
         return text + "void FinishPixel(vec4 colour) { finishedPixel = colour; }\n";
-    return text + sharedBlock + "void FinishPixel(vec4 colour) {\n    colour = clamp(colour, 0.0, 1.0);\n" +
-           changes + "    finishedPixel = colour;\n}\n";
+    if (!changes.empty())
+        text += sharedBlock;
+    return text + "void FinishPixel(vec4 colour) {\n    colour = clamp(colour, 0.0, 1.0);\n" + changes +
+           "    finishedPixel = colour;\n}\n";
 }
 
 SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin) {

@@ -53,4 +53,5 @@ struct PixelStageSource {
     std::uint32_t samplers = 0; // bit i: reads sampler i
     bool declaresSamplers = false;
     std::uint16_t constants = 0;
+    bool multipliesOnly = false; // and always whole colours
 };

@@ -139,6 +139,55 @@ TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
     EXPECT_EQ(canvas.At(8, 8), 0x123456u);
 }
 
+// Software renderers have a quicker way for whole blocks of pixels, which has to give the same colours.
+TEST(GraphicsStages, LargePicturesHaveTheirColoursThroughout) {
+    Canvas canvas;
+    constexpr UINT size = 256;
+    constexpr D3DCOLOR colour = 0xFF204080;
+    const auto picture = canvas.Texture(size, std::vector<D3DCOLOR>(size * size, colour));
+    IDirect3DTexture9* made = nullptr;
+    ASSERT_EQ(canvas->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT,
+                                    &made, nullptr),
+              D3D_OK);
+    const auto drawn = Held<IDirect3DTexture9>::Adopt(made);
+    IDirect3DSurface9* surface = nullptr;
+    drawn->GetSurfaceLevel(0, &surface);
+    const auto target = Held<IDirect3DSurface9>::Adopt(surface);
+    canvas->SetRenderTarget(0, target.Get());
+    canvas->SetRenderState(D3DRS_ZENABLE, 0);
+    canvas->SetTexture(0, picture.Get());
+
+    const auto fixed = [&](DWORD first, DWORD second, DWORD alphaOperation) {
+        canvas->SetTextureStageState(0, D3DTSS_COLORARG1, first);
+        canvas->SetTextureStageState(0, D3DTSS_ALPHAARG1, first);
+        canvas->SetTextureStageState(0, D3DTSS_COLORARG2, second);
+        canvas->SetTextureStageState(0, D3DTSS_ALPHAARG2, second);
+        canvas->SetTextureStageState(0, D3DTSS_ALPHAOP, alphaOperation);
+    };
+    const auto program = [&](const char* text) { canvas->SetPixelShader(PixelProgram(canvas, text).Get()); };
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"texture and colour", [&] { fixed(D3DTA_TEXTURE, D3DTA_DIFFUSE, D3DTOP_MODULATE); }},
+        {"colour and texture", [&] { fixed(D3DTA_DIFFUSE, D3DTA_TEXTURE, D3DTOP_MODULATE); }},
+        {"another alpha", [&] { fixed(D3DTA_DIFFUSE, D3DTA_TEXTURE, D3DTOP_SELECTARG2); }},
+        {"assembly", [&] { program("ps_1_1\ntex t0\nmul r0.rgb, v0, t0\nmov r0.a, t0\n"); }},
+        {"high level", [&] {
+             program("sampler2D s : register(s0);\n"
+                     "float4 main(float4 c : COLOR0, float2 p : TEXCOORD0) : COLOR {\n"
+                     "    float4 t = tex2D(s, p);\n    return float4(c.rgb * t.rgb, t.a);\n}");
+         }}};
+    for (const auto& [what, set] : cases) {
+        set();
+        for (const DWORD filter : {D3DTEXF_POINT, D3DTEXF_LINEAR}) {
+            canvas->SetSamplerState(0, D3DSAMP_MAGFILTER, filter);
+            canvas->SetSamplerState(0, D3DSAMP_MINFILTER, filter);
+            canvas->Clear(0, nullptr, D3DCLEAR_TARGET, colour, 1, 0);
+            canvas.Draw(ScreenVertex::format, ScreenQuad(10, 10, 250, 250, white));
+            const std::vector<D3DCOLOR> pixels = canvas.Read(target.Get());
+            EXPECT_EQ(std::count(pixels.begin(), pixels.end(), colour), size * size) << what;
+        }
+    }
+}
+
 TEST(GraphicsStages, TextureTranslationStandsInTheThirdRow) {
     Canvas canvas;
     const auto texture = canvas.Texture(4, {0xFF000010, 0xFF000020, 0xFF000030, 0xFF000040});
