@@ -3,9 +3,8 @@
 #include "app/input/input_system.h"
 #include "engine/gui/expert_window.h"
 #include "engine/gui/list_box.h"
-#include "engine/gui/system.h"
 #include "platform/window.h"
-#include "tests/support/drawing.h"
+#include "tests/gui/screen.h"
 #include "tests/support/effects.h"
 
 inline constexpr DWORD Black = DevMakeColor(0, 0, 0, 255), White = 0xFFFFFFFF,
@@ -39,10 +38,10 @@ private:
 };
 
 // A page with every control, worked by the mouse and the keyboard.
-class ControlsPage : public Drawing {
+class ControlsPage : public Screen {
 protected:
     ControlsPage()
-        : Drawing(480, 360) {}
+        : Screen(480, 360) {}
 
     void SetUp() override {
         Drawing::SetUp();
@@ -73,22 +72,13 @@ protected:
         system.reset();
         cursor.reset();
         textures.clear();
-        font.Unload();
-        Drawing::TearDown();
+        Screen::TearDown();
     }
 
     template <class Control>
     Control* Add(Control* control) {
         page->AddChild(control);
         return control;
-    }
-
-    Picture Render() {
-        DevClear(ClearTarget, 0);
-        DevBeginScene();
-        system->Render();
-        DevEndScene();
-        return Read();
     }
 
     void MoveTo(float x, float y) {
@@ -139,9 +129,7 @@ protected:
     N5wStateTextures look;
     Window window{"", 320, 200, false};
     N5InputSystem input{window};
-    N5fFont font;
     std::unique_ptr<N5wgCursor> cursor;
-    std::unique_ptr<N5wSystem> system;
     CommandPage* page = nullptr;
     std::vector<std::unique_ptr<TestTexture>> textures;
 };

@@ -1,9 +1,8 @@
 #include "engine/gui/expert_window.h"
 #include "engine/gui/hint.h"
 #include "engine/gui/progress_bar.h"
-#include "engine/gui/system.h"
 #include "tests/gui/block_font.h"
-#include "tests/support/drawing.h"
+#include "tests/gui/screen.h"
 #include "tests/support/effects.h"
 
 namespace {
@@ -12,10 +11,10 @@ constexpr DWORD Red = DevMakeColor(255, 0, 0, 255), Green = DevMakeColor(0, 255,
                 Blue = DevMakeColor(0, 0, 255, 255), White = 0xFFFFFFFF;
 
 // A screen on which a unit is a pixel.
-class DrawnWindows : public Drawing {
+class DrawnWindows : public Screen {
 protected:
     DrawnWindows()
-        : Drawing(100, 100) {}
+        : Screen(100, 100) {}
 
     void SetUp() override {
         Drawing::SetUp();
@@ -24,28 +23,12 @@ protected:
         system = std::make_unique<N5wgSystem>(nullptr, N5wRectangle{0, 100, 0, 100});
         N5wSetActiveSystem(system.get());
     }
-    void TearDown() override {
-        system.reset();
-        font.Unload();
-        Drawing::TearDown();
-    }
 
     template <class Window>
     Window* Add(Window* window) {
         system->AddChild(window);
         return window;
     }
-
-    Picture Render() {
-        DevClear(ClearTarget, 0);
-        DevBeginScene();
-        system->Render();
-        DevEndScene();
-        return Read();
-    }
-
-    N5fFont font;
-    std::unique_ptr<N5wSystem> system;
 };
 
 // Every kind of window, each followed by another: what one leaves behind must not hide or colour the next.
