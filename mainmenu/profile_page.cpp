@@ -99,7 +99,7 @@ void ProfilePage::FillProfileList() {
 void ProfilePage::SelectProfile(const std::string& name) {
     for (int row = 0; row < profiles->GetCount(); ++row)
         if (profiles->GetItem(row)->text == name)
-            return profiles->SetSelection(row);
+            return profiles->SelectAndShow(row);
 }
 
 void ProfilePage::ChooseProfile() {

@@ -14,11 +14,6 @@ constexpr float DefaultGammaPosition = 0.75f;
 float GammaAt(float position) { return 2.5f - 2 * position; }
 float PositionOf(float gamma) { return (2.5f - gamma) / 2; }
 
-void SelectRow(N5wListBox& list, std::size_t row) {
-    list.SetSelection(static_cast<int>(row));
-    list.scrollBar->position = static_cast<float>(row) / static_cast<float>(list.GetCount());
-}
-
 } // namespace
 
 VideoPage::VideoPage(Menu& menu, MenuKit& kit)
@@ -135,7 +130,7 @@ void VideoPage::FillVideoSizeList() {
     const VideoMode now = GetVideoMode();
     for (std::size_t row = 0; row < sizes.size(); ++row)
         if (sizes[row].width == now.width && sizes[row].height == now.height)
-            SelectRow(*sizeList, row);
+            sizeList->SelectAndShow(static_cast<int>(row));
     FillRefreshRateList();
 }
 
@@ -147,7 +142,7 @@ void VideoPage::FillRefreshRateList() {
         return;
     for (const UINT rate : size->rates)
         rateList->AddItem(std::to_string(rate) + " Hz");
-    SelectRow(*rateList, FindNearestRate(size->rates, GetVideoMode().refreshRate));
+    rateList->SelectAndShow(static_cast<int>(FindNearestRate(size->rates, GetVideoMode().refreshRate)));
 }
 
 const std::vector<VideoSizes>& VideoPage::GetSizesForSelectedDepth() const {

@@ -80,6 +80,15 @@ const N5wListBox::Item* N5wListBox::GetItem(int row) const {
     return row >= 0 && row < GetCount() ? &items[static_cast<std::size_t>(row)] : nullptr;
 }
 
+void N5wListBox::SelectAndShow(int index) {
+    selection = index;
+    const auto row =
+        std::find_if(items.begin(), items.end(), [&](const Item& i) { return i.index == index; });
+    // The list is as far through its way as the row is through the list: then the row is in sight.
+    if (row != items.end() && items.size() > 1)
+        scrollBar->position = static_cast<float>(row - items.begin()) / static_cast<float>(items.size() - 1);
+}
+
 std::string N5wListBox::GetSelectedText() const {
     std::string text;
     for (const Item& item : items)

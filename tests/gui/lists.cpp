@@ -147,6 +147,18 @@ TEST_F(Lists, CutWhatIsTooLongAtTheScrollBar) {
             ASSERT_EQ(full.At(x, y), empty.At(x, y)) << x << " " << y;
 }
 
+TEST_F(Lists, ShowTheRowThatIsSelectedForThePlayer) {
+    const DWORD red = DevMakeColor(255, 0, 0, 255);
+    list->SetLining(0, red, 0);
+    list->topMargin = 0.5f; // room for nine rows and most of another
+    AddItems(40);
+    for (const int row : {39, 38, 30, 21, 20, 10, 9, 1, 0}) {
+        list->SelectAndShow(row);
+        const Picture picture = Render();
+        EXPECT_GT(std::count(picture.pixels.begin(), picture.pixels.end(), 0xFFFF0000), 1000) << row;
+    }
+}
+
 TEST_F(Lists, ColourTheirRows) {
     struct Coloured : N5wListBox {
         using N5wListBox::N5wListBox;
