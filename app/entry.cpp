@@ -5,7 +5,6 @@
 #include "app/input/input_system.h"
 #include "app/main_window.h"
 #include "app/players_folder.h"
-#include "app/sound/sound_system.h"
 #include "app/system_check.h"
 #include "app/video/play_video.h"
 #include "engine/core/ini_cache.h"
@@ -13,6 +12,7 @@
 #include "engine/core/text.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "engine/sound/sound_system.h"
 #include "platform/files.h"
 #include "platform/system.h"
 

@@ -2,8 +2,8 @@
 
 #include "app/game_app.h"
 #include "app/input/input_system.h"
-#include "app/sound/sound_system.h"
 #include "engine/render/device.h"
+#include "engine/sound/sound_system.h"
 #include "objects/object_loading.h"
 #include "platform/window.h"
 #include "player/ship_tarn.h"

@@ -3,10 +3,10 @@
 #include "app/game_app.h"
 #include "app/input/input_system.h"
 #include "app/input/mouse_settings.h"
-#include "app/sound/sound_system.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
+#include "engine/sound/sound_system.h"
 #include "objects/physics_settings.h"
 
 const VolumeSetting volumeSettings[] = {

@@ -1,9 +1,9 @@
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
 #include "app/players_folder.h"
-#include "app/sound/sound_system.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
+#include "engine/sound/sound_system.h"
 #include "mission/scenario_music.h"
 
 #include <strings.h>

@@ -36,8 +36,8 @@ target_link_libraries(platform PUBLIC Threads::Threads
 set_source_files_properties(engine/render/dxt.cpp engine/render/jpeg.cpp engine/render/jpeg_samples.cpp
   PROPERTIES COMPILE_OPTIONS -O3)
 tarn_library(engine engine)
-target_link_libraries(engine PUBLIC platform)
+target_link_libraries(engine PUBLIC platform PRIVATE PkgConfig::VORBIS)
 
 tarn_library(game app world objects ships weaponry ai scriptapi mission universe planets stations effects
   player hudmenus mainmenu interiors)
-target_link_libraries(game PUBLIC engine PRIVATE PkgConfig::VORBIS)
+target_link_libraries(game PUBLIC engine)

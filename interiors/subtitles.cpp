@@ -1,6 +1,6 @@
 #include "interiors/subtitles.h"
 
-#include "app/sound/sound_pool.h"
+#include "engine/sound/sound_pool.h"
 
 #include <algorithm>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/sound/sound_buffer.h"
 #include "engine/gui/font.h"
 #include "engine/gui/window.h"
 #include "engine/render/texture_cache.h"
+#include "engine/sound/sound_buffer.h"
 
 // A missing file is a silent sound.
 struct MenuSounds {

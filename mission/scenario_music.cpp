@@ -1,8 +1,8 @@
 #include "mission/scenario_music.h"
 
-#include "app/sound/sound_buffer.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
+#include "engine/sound/sound_buffer.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "app/sound/sound_system.h"
+#include "engine/sound/sound_system.h"
 #include "mission/scenario_music.h"
 #include "platform/files.h"
 #include "tests/sound/fixtures.h"

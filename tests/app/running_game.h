@@ -2,9 +2,9 @@
 
 #include "app/game_app.h"
 #include "app/input/input_system.h"
-#include "app/sound/sound_system.h"
 #include "engine/render/device_objects.h"
 #include "engine/script/vm.h"
+#include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"

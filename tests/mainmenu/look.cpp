@@ -1,6 +1,6 @@
-#include "app/sound/sound_system.h"
 #include "engine/gui/edit_box.h"
 #include "engine/gui/text_lines.h"
+#include "engine/sound/sound_system.h"
 #include "mainmenu/authors_list.h"
 #include "mainmenu/commands.h"
 #include "mainmenu/keys_list.h"

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "app/game_app.h"
-#include "app/sound/sound_system.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/system.h"
+#include "engine/sound/sound_system.h"
 #include "mainmenu/menu.h"
 #include "platform/clock.h"
 #include "platform/system.h"

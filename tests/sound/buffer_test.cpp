@@ -1,5 +1,5 @@
-#include "app/sound/sound_pool.h"
-#include "app/sound/sound_system.h"
+#include "engine/sound/sound_pool.h"
+#include "engine/sound/sound_system.h"
 #include "platform/clock.h"
 #include "tests/sound/fixtures.h"
 

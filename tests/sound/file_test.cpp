@@ -1,4 +1,4 @@
-#include "app/sound/sound_file.h"
+#include "engine/sound/sound_file.h"
 #include "tests/sound/fixtures.h"
 #include "tests/support/mangler.h"
 

@@ -1,5 +1,5 @@
-#include "app/sound/samples.h"
-#include "app/sound/sound_stream.h"
+#include "engine/sound/samples.h"
+#include "engine/sound/sound_stream.h"
 #include "tests/sound/fixtures.h"
 
 namespace {

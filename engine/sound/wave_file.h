@@ -1,15 +1,9 @@
 #pragma once
 
-#include "app/sound/sound_file.h"
+#include "engine/sound/sound_file.h"
 
-#include <vorbis/vorbisfile.h>
-
-// Ogg Vorbis, read as samples of 16 bits.
-class N5sOggFile final : public N5sMusicFile {
+class N5sWaveFile final : public N5sMusicFile {
 public:
-    N5sOggFile() = default;
-    ~N5sOggFile() override { Close(); }
-
     HRESULT Open(const std::string& fileName) override;
     void Close() override;
     HRESULT Read(BYTE* destination, DWORD size, DWORD& read) override;
@@ -19,11 +13,7 @@ public:
     const WAVEFORMATEX& GetFormat() const override { return format; }
 
 private:
-    bool IsFormatTheSame();
-
     File file;
-    OggVorbis_File decoder{};
-    bool isOpen = false;
     WAVEFORMATEX format;
-    std::int64_t size = 0, position = 0;
+    std::int64_t start = 0, size = 0, position = 0;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/sound/sound_file.h"
 #include "engine/gui/sound.h"
+#include "engine/sound/sound_file.h"
 
 #include <memory>
 #include <stdexcept>

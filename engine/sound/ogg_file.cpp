@@ -1,4 +1,4 @@
-#include "app/sound/ogg_file.h"
+#include "engine/sound/ogg_file.h"
 
 #include <algorithm>
 

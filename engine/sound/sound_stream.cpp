@@ -1,4 +1,4 @@
-#include "app/sound/sound_stream.h"
+#include "engine/sound/sound_stream.h"
 
 #include <algorithm>
 

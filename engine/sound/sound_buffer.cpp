@@ -1,7 +1,7 @@
-#include "app/sound/sound_buffer.h"
-#include "app/sound/samples.h"
-#include "app/sound/sound_stream.h"
-#include "app/sound/sound_system.h"
+#include "engine/sound/sound_buffer.h"
+#include "engine/sound/samples.h"
+#include "engine/sound/sound_stream.h"
+#include "engine/sound/sound_system.h"
 
 #include <algorithm>
 #include <cmath>

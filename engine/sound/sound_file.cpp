@@ -1,6 +1,6 @@
-#include "app/sound/sound_file.h"
-#include "app/sound/ogg_file.h"
-#include "app/sound/wave_file.h"
+#include "engine/sound/sound_file.h"
+#include "engine/sound/ogg_file.h"
+#include "engine/sound/wave_file.h"
 #include "platform/log.h"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "app/sound/sound_pool.h"
+#include "engine/sound/sound_pool.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "app/sound/samples.h"
+#include "engine/sound/samples.h"
 
 namespace {
 

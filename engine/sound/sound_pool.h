@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/sound/sound_buffer.h"
+#include "engine/sound/sound_buffer.h"
 
 #include <memory>
 #include <optional>

@@ -1,5 +1,5 @@
-#include "app/sound/sound_system.h"
-#include "app/sound/samples.h"
+#include "engine/sound/sound_system.h"
+#include "engine/sound/samples.h"
 #include "platform/clock.h"
 #include "platform/log.h"
 

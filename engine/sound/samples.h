@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/sound/sound_file.h"
+#include "engine/sound/sound_file.h"
 
 // A whole file's samples in a buffer of the device.
 struct SoundSamples {

@@ -1,4 +1,4 @@
-#include "app/sound/wave_file.h"
+#include "engine/sound/wave_file.h"
 
 #include <algorithm>
 #include <array>
