@@ -15,8 +15,11 @@
 #include "engine/sound/sound_system.h"
 #include "platform/files.h"
 #include "platform/system.h"
+#include "platform/window.h"
 
+#include <algorithm>
 #include <optional>
+#include <tuple>
 
 namespace {
 
@@ -30,6 +33,9 @@ constexpr const char* IntroVideos[] = {
 
 // ---- What the last player chose
 
+// For players whose settings name a size that no screen has.
+constexpr std::pair<int, int> usualSizes[] = {{1024, 768}, {800, 600}, {640, 480}};
+
 struct VideoSettings {
     int width = 1024, height = 768;
     int refreshRate = 0; // 0: whatever suits the screen
@@ -37,16 +43,26 @@ struct VideoSettings {
     int fullscreen = 1;
 };
 
+// The program's own settings hold the screen that the last player had whose profile is gone.
 VideoSettings ReadVideoSettings() {
     std::string profile;
     IniGetString(profile, "./Settings.ini", "Profiles", "LastLoadProfileName");
-    const std::string file = ReadPlayersFolder("ProfilesDirectory") + profile + "\\Settings.ini";
     VideoSettings settings;
-    IniGetInt(settings.width, file, "Video", "ScreenWidth");
-    IniGetInt(settings.height, file, "Video", "ScreenHeight");
-    IniGetInt(settings.refreshRate, file, "Video", "ScreenRefreshRate");
-    IniGetInt(settings.colourDepth, file, "Video", "ScreenBackBufferDepth");
-    IniGetInt(settings.fullscreen, file, "Video", "Fullscreen");
+    for (const std::string& file : {std::string("./Settings.ini"),
+                                    ReadPlayersFolder("ProfilesDirectory") + profile + "\\Settings.ini"}) {
+        IniGetInt(settings.width, file, "Video", "ScreenWidth");
+        IniGetInt(settings.height, file, "Video", "ScreenHeight");
+        IniGetInt(settings.refreshRate, file, "Video", "ScreenRefreshRate");
+        IniGetInt(settings.colourDepth, file, "Video", "ScreenBackBufferDepth");
+        IniGetInt(settings.fullscreen, file, "Video", "Fullscreen");
+    }
+    if (!FitsOnScreen(settings.width, settings.height)) {
+        const auto size = std::find_if(std::begin(usualSizes), std::end(usualSizes), [](const auto& usual) {
+            return FitsOnScreen(usual.first, usual.second);
+        });
+        std::tie(settings.width, settings.height) =
+            size == std::end(usualSizes) ? usualSizes[std::size(usualSizes) - 1] : *size;
+    }
     return settings;
 }
 
@@ -60,11 +76,15 @@ bool Refuse(const std::string& text) {
 
 // A program that was started in a foreign folder finds nothing, and would say so for every single text.
 bool FindContent() {
-    for (const char* file : {"english.lng", "tarn.ini"})
-        if (!FileExists(file))
-            return Refuse(std::string(file) +
-                          " is missing. Start the game in the folder that holds its files.");
-    return true;
+    std::string missing;
+    for (const char* file : {"english.lng", "tarn.ini", "MainMenu.ini", "World.n5c"})
+        if (!File(file, "rb"))
+            missing += std::string(missing.empty() ? "" : ", ") + file;
+    for (const char* folder : {"Fonts", "FX", "Resources"})
+        if (!FolderExists(folder))
+            missing += std::string(missing.empty() ? "" : ", ") + folder;
+    return missing.empty() ||
+           Refuse(missing + " is missing. Start the game in the folder that holds its files.");
 }
 
 // Nothing stands above the splash, so what the check has to say comes first.
@@ -72,7 +92,7 @@ bool CheckAndShowSplash() {
     if (!SystemCheck())
         return false;
     const SplashWindow splash("Resources/StartImage.bmp", "DEMO 0.12");
-    SleepMilliseconds(2000);
+    SleepMilliseconds(500);
     return true;
 }
 

@@ -64,9 +64,15 @@ void StartRequestedWorld(GameApp& game) {
 
 void RebuildMenu(GameApp& game) {
     game.requests.rebuildMenu = false;
+    if (!game.menu) // the player has left it meanwhile
+        return;
     const bool onMainPage = game.menu->GetOpenPage() == Menu::Page::Main;
+    const Menu::LoadPageMode mode = game.menu->loadPageMode;
+    const std::string saveToStart = game.menu->saveToStart;
     game.menu.reset();
     game.menu = MakeMenu(game, onMainPage ? MenuMain : MenuOptions);
+    game.menu->loadPageMode = mode;
+    game.menu->saveToStart = saveToStart;
     game.SelectActiveGuiSystem();
 }
 

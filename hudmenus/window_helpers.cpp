@@ -13,9 +13,11 @@ N5wPoint GetScreenSize() {
     return {static_cast<float>(width), static_cast<float>(height)};
 }
 
+} // namespace
+
 bool IsSmallScreen() { return GetScreenSize().x <= 800; }
 
-} // namespace
+float GetLayoutZoom() { return GetScreenSize().y / (IsSmallScreen() ? 600 : 768); }
 
 N5wRectangle AlignWindowToPixels(const N5wPoint& corner, const N5wPoint& texels, const N5wWindow* parent) {
     const N5wPoint screen = GetScreenSize(), origin = parent ? parent->GetScreenPosition() : N5wPoint{};

@@ -11,7 +11,8 @@ namespace {
 // What the cells send: their action with the bit of their column.
 constexpr std::intptr_t KeyCell = 1 << 30, JoystickCell = std::intptr_t(1) << 31;
 
-constexpr float TextDrop = 0.004f, TextInset = 0.012f; // parts of the screen
+constexpr float TextInset = 0.012f;        // a part of the screen
+constexpr std::size_t LongestRepeated = 8; // letters of an input that stands in a cell twice
 
 const char* ModifierText() { return Localise("menu_redefine_add_special_key_modify"); }
 const char* SecondModifierText() { return Localise("menu_redefine_add_special_key_modify2"); }
@@ -106,7 +107,7 @@ void KeysListBox::AddRows(MenuBuilder& build) {
 void KeysListBox::AddTitle(Row& row, const Columns& columns, const std::string& text, DWORD colour) {
     row.title = new N5wText(0, "Button", columns.GetPlace(0), columns.font, colour, N5wAlign::Start,
                             N5wAlign::Centre, true);
-    row.title->textOffset = {TextInset, TextDrop};
+    row.title->textOffset = {TextInset, 0};
     row.title->SetText(text);
     AddChild(row.title);
 }
@@ -119,7 +120,7 @@ void KeysListBox::AddAction(Row& row, const Columns& columns, MenuSounds& sounds
     const auto addCell = [&](int column, std::intptr_t command) {
         auto* cell = new N5wButtonWithText(0, "Button", columns.GetPlace(column), columns.cellPart,
                                            row.action | command, this, columns.cellTextures, columns.font,
-                                           MenuCaptionColours, {0, TextDrop});
+                                           MenuCaptionColours, {0, 0});
         cell->SetStateBit(N5wgWindow::Disabled, fixed);
         AddChild(cell);
         return cell;
@@ -163,11 +164,12 @@ std::string KeysListBox::AddModifiers(int action, const std::string& input) cons
     if (input.empty())
         return "";
     const std::uint32_t flags = bindings.GetActionFlags(action);
+    const std::string again = input.size() > LongestRepeated ? "..." : input;
     std::string text = input;
     if (flags & ShownWithModifier)
-        text += "\n" + (ModifierText() + input);
+        text += ", " + (ModifierText() + again);
     if (flags & ShownWithSecondModifier)
-        text += "\n" + (SecondModifierText() + input);
+        text += ", " + (SecondModifierText() + again);
     if (const Combination* combination = FindCombination(action))
         text = (combination->bothModifiers ? ModifierText() : "") + (SecondModifierText() + text);
     return text;
@@ -205,7 +207,8 @@ bool KeysListBox::Refill(bool changed) {
 // ---- Scrolling
 
 int KeysListBox::OnMouseWheel(int delta) {
-    scrollBar->TurnWheel(delta, static_cast<int>(rows.size()));
+    constexpr int rowsOfNotch = 3;
+    scrollBar->TurnWheel(delta, static_cast<int>(rows.size()) / rowsOfNotch);
     return 1;
 }
 

@@ -26,6 +26,8 @@ KeysPage::KeysPage(Menu& menu, MenuKit& kit)
     build.AddButtonRow({{MenuCommand::CancelKeys, &kit.sounds.cancel},
                         {MenuCommand::ResetKeys, &kit.sounds.reset},
                         {MenuCommand::ConfirmKeys, &kit.sounds.ok}});
+    build.AddLabels(3);
+    build.font = &kit.listFont;
     keys = new KeysListBox(build, build.GetListLook("List_box_"), *game.actionBindings,
                            [this](int action) { AskForInput(action); });
     MenuBuilder::Outline(*keys);

@@ -35,15 +35,17 @@ private:
     }
 };
 
+// The font's version that is drawn for screens of about this height, zoomed by what is left.
+void LoadMenuFont(N5fFont& font, const std::string& name);
+
 // What the pages of a menu share. Lives longer than their windows.
 struct MenuKit {
     MenuSounds sounds;
     TextureCache textures;
     N5fFont font, pagerFont;
+    N5fFont listFont;          // small, for long lists
     N5wWindow* root = nullptr; // gets the commands of all controls
     float streakSpeed = 0;     // cycles a second
 
-    IDirect3DTexture9* GetTexture(const std::string& name) {
-        return textures.GetAs(name.c_str(), 0, 1, "./");
-    }
+    IDirect3DTexture9* GetTexture(const std::string& name); // null without a name
 };

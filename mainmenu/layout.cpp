@@ -60,6 +60,8 @@ N5wRectangle MenuLayout::GetPixelPlace(std::string_view prefix, const N5wRectang
                                        IDirect3DTexture9* texture, const N5wWindow* parent) {
     const N5wPoint corner = {GetNumber(prefix, "on_screen_left"), GetNumber(prefix, "on_screen_top")},
                    size = GetSize(texture);
+    const float zoom = GetLayoutZoom();
     return AlignWindowToPixels(
-        corner, {textureRectangle.Width() * size.x, -textureRectangle.Height() * size.y}, parent);
+        corner, {textureRectangle.Width() * size.x * zoom, -textureRectangle.Height() * size.y * zoom},
+        parent);
 }

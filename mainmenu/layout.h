@@ -28,7 +28,8 @@ public:
     // 0 to 1. Gives texture coordinates, whose v grows upwards.
     N5wRectangle GetTextureRectangle(std::string_view prefix, IDirect3DTexture9* texture);
 
-    // Of an element that is as large as this part of its texture, each texel on a pixel.
+    // Of an element that is as large as this part of its texture: each texel on a pixel, or zoomed with the
+    // whole layout.
     N5wRectangle GetPixelPlace(std::string_view prefix, const N5wRectangle& textureRectangle,
                                IDirect3DTexture9* texture, const N5wWindow* parent);
 

@@ -39,7 +39,7 @@ bool WritePlanetTest(const dmWorld& world, const SaveEntry& place) {
 LoadPage::LoadPage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "LoadMenu", "load game") {
     build.AddFrame("ramka_");
-    build.AddFrame("ramka0_");
+    frame = build.AddFrame("ramka0_");
     for (int i = 0; i < 5; ++i) {
         const bool title = i == 0 || i == 2;
         details[i] = build.AddText(Numbered("text%d_", i), "", title ? MenuWhite : DetailColour);
@@ -47,8 +47,13 @@ LoadPage::LoadPage(Menu& menu, MenuKit& kit)
     }
     build.AddStreaks();
     build.AddPanel("streak_button0", "streak_button0_");
-    build.AddButtonRow({{MenuCommand::LeaveLoadPage}, {MenuCommand::DeleteSave}, {MenuCommand::LoadSave}});
+    const auto buttons = build.AddButtonRow(
+        {{MenuCommand::LeaveLoadPage}, {MenuCommand::DeleteSave}, {MenuCommand::LoadSave}});
+    deleteButton = buttons[1];
+    loadButton = buttons[2];
     saves = build.AddList<LoadGameListBox>("List_box_", MenuCommand::SelectSave, MenuCommand::LoadSave);
+
+    nothingSaved = build.AddText("nothing_saved_", "nothing_saved_text", DetailColour);
 
     DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, pictureTexture);
     picture = new N5wTextureText(0, "ScreenShot", build.layout.GetPlace("screenShot_"), N5wWholeTexture,
@@ -94,8 +99,17 @@ void LoadPage::OnFrame(float seconds) {
         world = std::make_unique<dmWorld>(*game.vm);
         world->Load("World.n5c");
     }
-    if (IsShown() && saves->GetSelection() < 0 && picture->IsVisible())
+    if (!IsShown())
+        return;
+    if (saves->GetSelection() < 0 && picture->IsVisible())
         ClearDetails();
+    UpdateButtons();
+}
+
+void LoadPage::UpdateButtons() {
+    const bool selected = saves->GetSelectedSave() != nullptr;
+    deleteButton->SetStateBit(N5wgWindow::Disabled, !selected || menu.loadPageMode != Menu::SavedGames);
+    loadButton->SetStateBit(N5wgWindow::Disabled, !selected);
 }
 
 void LoadPage::OnKeyUp(int scanCode) {
@@ -105,6 +119,8 @@ void LoadPage::OnKeyUp(int scanCode) {
 
 void LoadPage::OpenFrom(Menu::Page page) {
     FillSaveList();
+    ClearDetails();
+    UpdateButtons();
     backPage = page;
     menu.Open(Menu::Page::Load);
 }
@@ -118,6 +134,9 @@ void LoadPage::FillSaveList() {
     else
         for (SaveEntry& save : FindSaves(game.GetProfileFolder(), textSavesLast))
             saves->AddSave(std::move(save));
+    const bool empty = saves->GetCount() == 0;
+    empty ? nothingSaved->Show() : nothingSaved->Hide();
+    empty ? saves->Hide() : saves->Show();
 }
 
 void LoadPage::FillPlaceList() {
@@ -140,6 +159,7 @@ void LoadPage::ShowDetails() {
     if (!save || menu.loadPageMode != Menu::SavedGames || !GetSaveScreenshot(save->path, pictureTexture))
         return;
     picture->Show();
+    frame->Show();
     details[0]->SetText(Localise("menu_load_mission_title"));
     details[1]->SetText(save->missionName);
     details[2]->SetText(Localise("menu_load_mission_place"));
@@ -148,6 +168,7 @@ void LoadPage::ShowDetails() {
 
 void LoadPage::ClearDetails() {
     picture->Hide();
+    frame->Hide();
     for (N5wText* line : details)
         line->SetText("");
 }

@@ -22,13 +22,16 @@ private:
     void FillSaveList();
     void FillPlaceList();
 
+    void UpdateButtons();
     void ShowDetails();
     void ClearDetails();
     void LoadSave();
     void DeleteSave();
 
     LoadGameListBox* saves;
-    N5wTextureText* picture;
+    N5wButtonWithText *deleteButton, *loadButton;
+    N5wText* nothingSaved;
+    N5wTextureText *frame, *picture;
     IDirect3DTexture9* pictureTexture = nullptr;
     std::array<N5wText*, 5> details; // a title and what it tells, twice; the last one stays empty
     Menu::Page backPage = Menu::Page::Main;

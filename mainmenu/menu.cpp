@@ -3,6 +3,7 @@
 #include "app/game_app.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
+#include "hudmenus/window_helpers.h"
 #include "mainmenu/audio_page.h"
 #include "mainmenu/controls_page.h"
 #include "mainmenu/credits_page.h"
@@ -18,6 +19,8 @@
 #include "mainmenu/profile_page.h"
 #include "mainmenu/video_page.h"
 #include "platform/clock.h"
+
+#include <algorithm>
 
 // The root of all pages.
 class Menu::MainMenu final : public N5wExpertWindow {
@@ -62,14 +65,6 @@ GammaTable MakeLinearGamma(float exponent) {
     return table;
 }
 
-void LoadFont(N5fFont& font, const char* file) { font.Load(File(file, "rb")); }
-
-bool IsSmallScreen() {
-    UINT width = 0, height = 0;
-    DevGetBackBufferSize(width, height);
-    return width <= 800;
-}
-
 } // namespace
 
 Menu::Menu(GameApp& game, MenuStart start, const char* message)
@@ -83,8 +78,10 @@ Menu::Menu(GameApp& game, MenuStart start, const char* message)
     cursor = std::make_unique<N5wgCursor>(kit->GetTexture(layout.GetText("Cursor_texture")),
                                           layout.GetNumber("Cursor_", "len_x"),
                                           layout.GetNumber("Cursor_", "len_y"));
-    LoadFont(kit->font, IsSmallScreen() ? "Fonts\\MainMenu_800.fnt" : "Fonts\\MainMenu.fnt");
-    LoadFont(kit->pagerFont, "Fonts\\Pager.fnt");
+    LoadMenuFont(kit->font, "MainMenu");
+    LoadMenuFont(kit->listFont, "MenuList");
+    kit->pagerFont.Load(File("Fonts\\Pager.fnt", "rb"));
+    kit->pagerFont.SetZoom(std::max(GetLayoutZoom(), 1.0f));
     system = std::make_unique<N5wgSystem>(cursor.get(), N5wRectangle{0, 100, 0, 100});
 
     kit->root = new MainMenu(*this, kit->GetTexture(layout.GetText("Angar_Texture")));

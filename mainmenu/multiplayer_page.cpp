@@ -18,7 +18,7 @@ MultiplayerPage::MultiplayerPage(Menu& menu, MenuKit& kit)
                         {MenuCommand::JoinSession, &kit.sounds.reset},
                         {MenuCommand::LeaveMultiplayerPage, &kit.sounds.ok}});
     build.AddBackgrounds(2);
-    statusLine = build.AddLabels(2)[1];
+    statusLine = build.AddLabels(3)[1];
     statusLine->SetText("");
     protocols = build.AddList<N5wListBox>("List_box_", 0);
     nameBox = build.AddEditBox("edit_box_");

@@ -133,6 +133,7 @@ void ProfilePage::DeleteProfile() {
     const int row = profiles->GetSelection();
     if (row < 0)
         return;
+    SaveVideoMode("./Settings.ini", GetVideoMode()); // for a start without any profile
     const std::string folder = game.savesFolder + profiles->GetSelectedText();
     for (const FoundFile& file : FindFiles(folder + "\\*.*"))
         DeleteFile(folder + "\\" + file.name);

@@ -4,6 +4,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "platform/files.h"
+#include "platform/window.h"
 
 #include <algorithm>
 
@@ -16,6 +17,16 @@ UINT GetDepth(D3DFORMAT format) {
 bool IsOffered(const D3DDISPLAYMODE& mode) {
     return mode.Width >= 640 && mode.Height >= 480 && mode.Width * 3 == mode.Height * 4 &&
            mode.RefreshRate >= 60 && GetDepth(mode.Format) != 0;
+}
+
+// As high as the desktop and of the shape that the menu has: on a wide display nothing is scaled, and only
+// the sides stay black.
+bool GetTallestMode(IDirect3D9& direct3d, D3DFORMAT format, D3DDISPLAYMODE& mode) {
+    if (FAILED(direct3d.GetAdapterDisplayMode(D3DADAPTER_DEFAULT, &mode)) || mode.Width * 3 < mode.Height * 4)
+        return false;
+    mode.Width = mode.Height * 4 / 3;
+    mode.Format = format;
+    return true;
 }
 
 // The element that the test accepts, which is appended when there is none.
@@ -40,9 +51,12 @@ std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d) {
     std::vector<VideoEnumeration> modes;
     for (const D3DFORMAT format : {D3DFMT_R5G6B5, D3DFMT_X8R8G8B8}) {
         const UINT count = direct3d.GetAdapterModeCount(D3DADAPTER_DEFAULT, format);
-        for (UINT i = 0; i < count; ++i) {
+        for (UINT i = 0; i <= count; ++i) {
             D3DDISPLAYMODE mode = {};
-            if (FAILED(direct3d.EnumAdapterModes(D3DADAPTER_DEFAULT, format, i, &mode)) || !IsOffered(mode))
+            const bool known =
+                i < count ? SUCCEEDED(direct3d.EnumAdapterModes(D3DADAPTER_DEFAULT, format, i, &mode))
+                          : GetTallestMode(direct3d, format, mode);
+            if (!known || !IsOffered(mode))
                 continue;
             const UINT depth = GetDepth(mode.Format);
             auto& colours = FindOrAdd<VideoEnumeration>(
@@ -104,9 +118,8 @@ std::optional<VideoMode> ReadVideoMode(const std::string& profile,
     VideoMode mode = {number("ScreenWidth", 1024), number("ScreenHeight", 768),
                       number("ScreenRefreshRate", 0), number("ScreenBackBufferDepth", 32),
                       number("Fullscreen", now.fullscreen) != 0};
-    const D3DCAPS9& limits = DevGetCaps();
-    if ((mode.depth != 16 && mode.depth != 32) || mode.width == 0 || mode.width > limits.MaxTextureWidth ||
-        mode.height == 0 || mode.height > limits.MaxTextureHeight)
+    if ((mode.depth != 16 && mode.depth != 32) ||
+        !FitsOnScreen(static_cast<int>(mode.width), static_cast<int>(mode.height)))
         return {};
     mode.refreshRate = mode.refreshRate == 0 ? now.refreshRate : FitRate(modes, mode);
     return mode;

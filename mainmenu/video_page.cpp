@@ -5,6 +5,10 @@
 #include "engine/render/device.h"
 #include "platform/files.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
 namespace {
 
 constexpr float AnswerTime = 15; // seconds
@@ -75,7 +79,11 @@ bool VideoPage::OnCommand(int command) {
         FillVideoSizeList();
         return true;
     case MenuCommand::SelectVideoSize:
-        FillRefreshRateList();
+        if (KeepSelection(*sizeList, sizeRow))
+            FillRefreshRateList();
+        return true;
+    case MenuCommand::SelectRefreshRate:
+        KeepSelection(*rateList, rateRow);
         return true;
     case MenuCommand::KeepVideoMode:
         KeepVideoMode();
@@ -113,6 +121,13 @@ void VideoPage::OnFrame(float seconds) {
 
 // ---- The lists
 
+// One row is always chosen: a click beside all rows changes nothing. True when it is another one now.
+bool VideoPage::KeepSelection(N5wListBox& list, int& row) {
+    if (list.GetSelection() < 0)
+        list.SetSelection(row);
+    return std::exchange(row, list.GetSelection()) != row;
+}
+
 void VideoPage::RefreshVideoPage() {
     fullscreen->SetOn(GetVideoMode().fullscreen);
     const bool has16Bits = GetVideoMode().depth == 16;
@@ -127,10 +142,12 @@ void VideoPage::FillVideoSizeList() {
     const std::vector<VideoSizes>& sizes = GetSizesForSelectedDepth();
     for (const VideoSizes& size : sizes)
         sizeList->AddItem(std::to_string(size.width) + " x " + std::to_string(size.height));
-    const VideoMode now = GetVideoMode();
-    for (std::size_t row = 0; row < sizes.size(); ++row)
-        if (sizes[row].width == now.width && sizes[row].height == now.height)
-            sizeList->SelectAndShow(static_cast<int>(row));
+    const int now = static_cast<int>(GetVideoMode().width);
+    const auto nearest = std::min_element(sizes.begin(), sizes.end(), [&](const auto& a, const auto& b) {
+        return std::abs(static_cast<int>(a.width) - now) < std::abs(static_cast<int>(b.width) - now);
+    });
+    sizeRow = nearest == sizes.end() ? -1 : static_cast<int>(nearest - sizes.begin());
+    sizeList->SelectAndShow(sizeRow);
     FillRefreshRateList();
 }
 
@@ -142,7 +159,8 @@ void VideoPage::FillRefreshRateList() {
         return;
     for (const UINT rate : size->rates)
         rateList->AddItem(std::to_string(rate) + " Hz");
-    rateList->SelectAndShow(static_cast<int>(FindNearestRate(size->rates, GetVideoMode().refreshRate)));
+    rateRow = static_cast<int>(FindNearestRate(size->rates, GetVideoMode().refreshRate));
+    rateList->SelectAndShow(rateRow);
 }
 
 const std::vector<VideoSizes>& VideoPage::GetSizesForSelectedDepth() const {

@@ -22,6 +22,8 @@ private:
     const std::vector<VideoSizes>& GetSizesForSelectedDepth() const;
     const VideoSizes* GetSelectedSize() const; // null when there is none
 
+    static bool KeepSelection(N5wListBox& list, int& row);
+
     void ApplySelectedVideoMode();
     void KeepVideoMode();
     void RevertVideoMode();
@@ -34,6 +36,7 @@ private:
 
     const std::vector<VideoEnumeration> modes;
     N5wListBox *sizeList, *rateList;
+    int sizeRow = -1, rateRow = -1; // chosen last
     N5wCheckBox* fullscreen;
     N5wRadioButton *button16Bits, *button32Bits;
     N5wProgressBar* gammaLevel;

@@ -121,6 +121,6 @@ private:
 };
 
 // Called with the resolved name of a profile after each of these changes, on the thread that made it: for the
-// one who keeps copies of what he read.
-using ProfileListener = void (*)(std::string_view path);
+// one who keeps copies of what he read, and tells when a change was lost.
+using ProfileListener = void (*)(std::string_view path, bool written);
 void SetProfileListener(ProfileListener listener);

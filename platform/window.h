@@ -68,6 +68,9 @@ void DispatchMessage(const Message& message);
 void PostMessage(Window& window, std::uint32_t code, std::uintptr_t first = 0, std::intptr_t second = 0);
 void PostQuitMessage(int exitCode);
 
+// Whether the desktop has room for a picture of this size, and the picture for a menu.
+bool FitsOnScreen(int width, int height);
+
 void ShowCursor(bool show); // the system's pointer over our windows
 
 // A BMP picture in the middle of the screen with a small line of ASCII text in its lower right corner, up as

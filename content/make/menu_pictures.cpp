@@ -98,14 +98,15 @@ public:
 
     void Name() {
         Canvas name(560, 190);
-        Lettering large(fontFile, 130), small(fontFile, 17);
+        const Lettering large(fontFile, 76), small(fontFile, 17);
         Canvas light(560, 190);
-        large.Write(light, 34, 118, "TARN", Cyan, 22);
+        large.Write(light, 36, 118, "SKYRNFALL", Cyan, 5);
         Blur(light, 9);
         for (int y = 0; y < name.height; ++y)
             for (int x = 0; x < name.width; ++x)
                 name.Blend(x, y, Faded(light.At(x, y), 0.55f));
-        large.Write(name, 34, 118, "TARN", Pale, 22);
+        large.Write(name, 36, 118, "SKYRNFALL", Pale, 5);
+        small.Write(name, 39, 52, "THE", Amber, 9);
         name.Fill(LineRegion(38, 146, 500, 146, 1.6f), GradientAcross(38, Amber, 500, Faded(Amber, 0)));
         small.Write(name, 39, 174, "THE LONG WAY HOME", {0.55f, 0.78f, 0.92f}, 7);
         Write("name", name);

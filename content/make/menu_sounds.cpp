@@ -152,7 +152,7 @@ Sound Music() {
                    Wave::Noise, 6, i % 2 == 0 ? -0.8f : 0.8f});
     music.Echo(0.75f, 0.35f);
     music.Hall(0.42f);
-    music.SetPeak(0.62f);
+    music.Master(0.16f);
     return music;
 }
 

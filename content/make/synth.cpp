@@ -136,6 +136,17 @@ void Sound::SetPeak(float peak) {
             sample *= peak / loudest;
 }
 
+void Sound::Master(float level) {
+    double energy = 1e-9;
+    for (const std::vector<float>& ear : ears)
+        for (const float sample : ear)
+            energy += sample * sample;
+    const float gain = level / static_cast<float>(std::sqrt(energy / static_cast<double>(2 * Count())));
+    for (std::vector<float>& ear : ears)
+        for (float& sample : ear)
+            sample = std::tanh(sample * gain);
+}
+
 std::string Sound::OggFile(float quality) const {
     vorbis_info info;
     vorbis_info_init(&info);

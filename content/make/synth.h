@@ -34,6 +34,9 @@ public:
     void Echo(float seconds, float strength); // from ear to ear
     void Hall(float strength);
     void SetPeak(float peak); // the loudest sample, 0 to 1
+    // As loud on the whole as a track that is listened to: quiet passages come up, the loudest are rounded
+    // off.
+    void Master(float level); // 0 to 1, the mean
 
     std::string OggFile(float quality) const; // 0 to 1
 

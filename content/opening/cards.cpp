@@ -8,13 +8,30 @@ namespace {
 
 constexpr float Middle = Film::Width / 2.0f;
 
+// The films are told in seconds of their own and shown this much faster: nobody waits long for the menu.
+constexpr float Pace = 4;
+
+class Score {
+public:
+    explicit Score(float seconds)
+        : track(seconds / Pace) {}
+    void AddTone(float start, float length, float frequency, float loudness) {
+        track.AddTone(start / Pace, length / Pace, frequency, loudness);
+    }
+    void AddSweep(float start, float length, float loudness) {
+        track.AddSweep(start / Pace, length / Pace, loudness);
+    }
+
+    SoundTrack track;
+};
+
 // `paint` gives the light of a place at a moment.
-void MakeFilm(const Path& file, float seconds, const SoundTrack& sound,
+void MakeFilm(const Path& file, float seconds, const Score& sound,
               const std::function<Paint(float time)>& paint) {
-    Film film(file, sound);
-    const int pictures = static_cast<int>(seconds * Film::Rate);
+    Film film(file, sound.track);
+    const int pictures = static_cast<int>(seconds / Pace * Film::Rate);
     for (int i = 0; i < pictures; ++i) {
-        const float time = static_cast<float>(i) / Film::Rate;
+        const float time = static_cast<float>(i) * Pace / Film::Rate;
         const float light = Ramp(0, 0.25f, time) * (1 - Ramp(seconds - 0.45f, seconds - 0.05f, time));
         const Paint place = paint(time);
         film.Add([&](float x, float y) { return place(x, y) * light; });
@@ -37,7 +54,7 @@ void MakeFirstCard(const std::string& fontFile, const Canvas& sky, const Path& f
     WriteCentred(line, fontFile, 20, Middle, 304, "PRESENTS", 12);
     const Shine letters(name), small(line);
 
-    SoundTrack sound(seconds);
+    Score sound(seconds);
     sound.AddSweep(0.1f, 1.5f, 0.8f);
     sound.AddTone(0.7f, 1.8f, 110, 0.3f);
     sound.AddTone(0.8f, 1.7f, 165, 0.2f);
@@ -66,7 +83,7 @@ void MakeSecondCard(const std::string& fontFile, const Canvas& sky, const Path& 
     WriteCentred(name, fontFile, 58, Middle, 344, "VELDHORN", 20);
     const Shine letters(name);
 
-    SoundTrack sound(seconds);
+    Score sound(seconds);
     sound.AddTone(0, 2.6f, 73.4f, 0.4f);
     sound.AddTone(0.4f, 2.2f, 146.8f, 0.25f);
     sound.AddTone(0.9f, 1.8f, 220, 0.15f);
@@ -96,11 +113,11 @@ void MakeSecondCard(const std::string& fontFile, const Canvas& sky, const Path& 
 void MakeTitleCard(const std::string& fontFile, const Canvas& sky, const Path& file) {
     constexpr float seconds = 4.4f, sunX = 657, sunY = 514; // in the sky
     Canvas name(Film::Width, Film::Height), line(Film::Width, Film::Height);
-    WriteCentred(name, fontFile, 112, Middle, 190, "TARN", 34);
+    WriteCentred(name, fontFile, 78, Middle, 190, "SKYRNFALL", 10);
     WriteCentred(line, fontFile, 19, Middle, 232, "THE LONG WAY HOME", 9);
     const Shine letters(name, 18), small(line);
 
-    SoundTrack sound(seconds);
+    Score sound(seconds);
     sound.AddSweep(0, 2, 0.7f);
     for (const float frequency : {55.0f, 82.4f, 110.0f, 164.8f, 246.9f})
         sound.AddTone(0.3f, 4, frequency, 0.2f);

@@ -23,7 +23,7 @@ std::string BmpFile(const Canvas& canvas) { // 24 bits, the lowest row first
 }
 
 void PaintName(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
-               float spacing, const std::string& text = "TARN") {
+               float spacing, const std::string& text = "SKYRNFALL") {
     Canvas name(canvas.width, canvas.height);
     WriteCentred(name, fontFile, pixels, x, baseLine, text, spacing);
     const Shine letters(name, pixels / 6);
@@ -40,7 +40,7 @@ void MakeIcon(const std::string& fontFile, const Canvas& sky, const Path& file) 
     Canvas picture(size, size);
     picture.Fill(BoxRegion(-1, -1, size + 1, size + 1),
                  [&](float x, float y) { return Look(sky, 300 + x * 4, 250 + y * 4); });
-    PaintName(picture, fontFile, 60, size / 2, 53, 0, "T");
+    PaintName(picture, fontFile, 60, size / 2, 53, 0, "S");
     picture.Fill(Edge(BoxRegion(0, 0, size, size), 2), Cyan * 0.7f);
     WriteBytes(file, BmpFile(picture));
 }
@@ -50,7 +50,7 @@ void MakeStartPicture(const std::string& fontFile, const Canvas& sky, const Path
     Canvas picture(width, height);
     picture.Fill(BoxRegion(-1, -1, width + 1, height + 1),
                  [&](float x, float y) { return Look(sky, 190 + x * 1.25f, 150 + y * 1.25f); });
-    PaintName(picture, fontFile, 96, width / 2, 150, 30);
+    PaintName(picture, fontFile, 72, width / 2, 150, 12);
     WriteCentred(picture, fontFile, 17, width / 2, 186, "THE LONG WAY HOME", 8, Amber);
     picture.Fill(Edge(BoxRegion(0, 0, width, height), 1), Cyan * 0.5f);
     WriteBytes(file, BmpFile(picture));
@@ -62,7 +62,7 @@ void MakeLoadingPicture(const std::string& fontFile, const Canvas& sky, const Pa
     constexpr float top = 0.83f * seen - 5, bottom = 0.87f * seen + 5;
     Canvas picture(size, size);
     picture.Fill(BoxRegion(-1, -1, size + 1, seen), [&](float x, float y) { return Look(sky, size - x, y); });
-    PaintName(picture, fontFile, 72, 150, 110, 20);
+    PaintName(picture, fontFile, 44, 185, 110, 6);
     const Region bar = BoxRegion(5, top, size - 5, bottom, 4);
     picture.Glow(bar, {0.21f, 0.84f, 0.9f, 0.35f}, 5);
     for (int y = static_cast<int>(top); y < static_cast<int>(bottom) + 1; ++y)

@@ -1,5 +1,6 @@
 #include "engine/core/ini_cache.h"
 
+#include "engine/core/file_trouble.h"
 #include "engine/core/number_text.h"
 #include "engine/core/text.h"
 #include "engine/core/vector.h"
@@ -69,7 +70,10 @@ public:
 
 private:
     IniCache() {
-        SetProfileListener([](std::string_view path) { Instance().Forget(path); });
+        SetProfileListener([](std::string_view path, bool written) {
+            Instance().Forget(path);
+            written ? ForgetUnwritableFile(path) : ReportUnwritableFile(path);
+        });
     }
 
     // Whatever name it was read by. A profile may come back with its letters in another case.

@@ -51,7 +51,7 @@ const char* StringTable::Get(std::string_view id) const {
 
 const char* Localise(std::string_view id) {
     const StringTable* table = StringTable::Instance();
-    const char* text = table ? table->Get(id) : nullptr;
+    const char* text = table && !id.empty() ? table->Get(id) : nullptr;
     return text ? text : "";
 }
 

@@ -26,7 +26,7 @@ private:
     std::unordered_map<std::string, std::optional<std::string>> texts;
 };
 
-// The text of the one table. Empty when there is none.
+// The text of the one table. Empty when there is none, and for an empty identifier.
 const char* Localise(std::string_view id);
 
 // Puts the value where a text has its first "%s" or "%d". Everything else in a localised text stays as it is.

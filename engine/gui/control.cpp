@@ -25,6 +25,13 @@ void N5wControl::OnMouseMove(float x, float y) {
         N5wSetFocus(this);
 }
 
+// What the mouse has lit goes dark with it. The arrow keys begin anew on the page.
+void N5wControl::OnMouseLeave(float x, float y) {
+    N5wgWindow::OnMouseLeave(x, y);
+    if (N5wGetFocus() == this && GetParent())
+        N5wSetFocus(GetParent());
+}
+
 void N5wControl::ChangeState(DWORD newState) {
     const DWORD oldState = state;
     state = newState;

@@ -14,6 +14,7 @@ public:
 
     int CanFocus() override { return !IsDisabled(); }
     void OnMouseEnter(float x, float y) override;
+    void OnMouseLeave(float x, float y) override;
     void OnMouseMove(float x, float y) override;
     void OnFocusGained() override { ChangeState(state | Focused); }
     void OnFocusLost() override { ChangeState(state & ~DWORD(Focused)); }

@@ -118,7 +118,18 @@ void N5wEditBox::OnLeftButtonUp(float, float) { state &= ~DWORD(Pressed); }
 
 // ---- Keys
 
+int N5wEditBox::OnKeyDown(int scanCode, int) {
+    const std::size_t key = static_cast<std::size_t>(scanCode) % shiftedKeys.size();
+    if (IsShift(scanCode))
+        heldShifts.set(key);
+    else
+        shiftedKeys.set(key, heldShifts.any());
+    return 0;
+}
+
 int N5wEditBox::OnKeyUp(int scanCode, int) {
+    if (IsShift(scanCode))
+        heldShifts.reset(static_cast<std::size_t>(scanCode));
     switch (scanCode) {
     case 14: // Backspace
         if (caret > 0)
@@ -152,7 +163,8 @@ int N5wEditBox::OnKeyUp(int scanCode, int) {
 }
 
 bool N5wEditBox::Type(int scanCode) {
-    const char letter = N5wScanCodeToChar(scanCode);
+    const char letter =
+        ScanCodeToChar(scanCode, shiftedKeys[static_cast<std::size_t>(scanCode) % shiftedKeys.size()]);
     if (letter == 0)
         return false;
     if (text.size() >= LongestText)

@@ -3,6 +3,8 @@
 #include "engine/gui/font.h"
 #include "engine/gui/texture_window.h"
 
+#include <bitset>
+
 // A line of text to type into. It takes the keys while the mouse is over it and shows the part of the text
 // around the caret.
 class N5wEditBox : public N5wTextureWindow {
@@ -23,12 +25,17 @@ public:
     void OnMouseMove(float x, float y) override;
     void OnLeftButtonDown(float x, float y) override;
     void OnLeftButtonUp(float x, float y) override;
+    int OnKeyDown(int scanCode, int extra) override;
     int OnKeyUp(int scanCode, int extra) override;
     void OnFocusGained() override { state |= Focused; }
-    void OnFocusLost() override { state &= ~DWORD(Focused); }
+    void OnFocusLost() override {
+        state &= ~DWORD(Focused);
+        heldShifts.reset();
+    }
 
 private:
     bool Type(int scanCode);
+    static bool IsShift(int scanCode) { return scanCode == 42 || scanCode == 54; }
     void ScrollToCaret();
     std::string_view GetVisibleText() const;
     float GetTextSize() const { return textPlace.Height() * 0.01f; } // a part of the screen
@@ -43,6 +50,8 @@ private:
     std::size_t caret = 0;
     std::size_t firstVisible = 0, visibleCount = 0;
     bool inserting = true; // or overwriting
+    // A letter appears when its key is released, perhaps after Shift: what counts is how it was pressed.
+    std::bitset<256> heldShifts, shiftedKeys;
     EffectHolder caretEffect;
     D3DMATERIAL9 caretMaterial;
     N5wStrip caretQuad;

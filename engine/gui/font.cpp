@@ -78,7 +78,7 @@ N5fFont::~N5fFont() { Unload(); }
 // ---- Measuring
 
 float N5fFont::GetCharWidth(char letter) const {
-    return texture ? GetGlyph(letter).Width() * static_cast<float>(width) / GetScreenSize().width : 0;
+    return texture ? GetGlyph(letter).Width() * static_cast<float>(width) * zoom / GetScreenSize().width : 0;
 }
 
 float N5fFont::GetCharWidthScaled(char letter, float lineHeight) const {
@@ -98,7 +98,7 @@ float N5fFont::GetTextWidthScaled(std::string_view text, float lineHeight) const
 }
 
 float N5fFont::GetHeight() const {
-    return texture ? GetGlyph(' ').Height() * static_cast<float>(height) / GetScreenSize().height : 0;
+    return texture ? GetGlyph(' ').Height() * static_cast<float>(height) * zoom / GetScreenSize().height : 0;
 }
 
 // ---- Drawing
@@ -107,11 +107,12 @@ void N5fFont::DrawText(float x, float y, DWORD colour, std::string_view text, fl
     if (!texture)
         return;
     const ScreenSize screen = GetScreenSize();
-    const float atlasWidth = static_cast<float>(width), atlasHeight = static_cast<float>(height);
+    const float atlasWidth = static_cast<float>(width) * zoom,
+                atlasHeight = static_cast<float>(height) * zoom;
     // The middle of a pixel has whole numbers: half a pixel less puts each texel on one.
-    const float start = WholePixel(screen.width * x) - spacing - 0.5f;
+    const float start = WholePixel(screen.width * x) - spacing * zoom - 0.5f;
     float left = start, top = WholePixel(screen.height * y) - 0.5f;
-    filter = D3DTEXF_POINT;
+    filter = zoom == 1 ? D3DTEXF_POINT : D3DTEXF_LINEAR;
     for (const char letter : text) {
         const Glyph& glyph = GetGlyph(letter);
         if (letter == '\n') {
@@ -123,7 +124,7 @@ void N5fFont::DrawText(float x, float y, DWORD colour, std::string_view text, fl
         const float glyphWidth = glyph.Width() * atlasWidth;
         if (letter != ' ')
             AddGlyph(glyph, left, top, left + glyphWidth, top + glyph.Height() * atlasHeight, z, colour);
-        left += glyphWidth - 2 * spacing;
+        left += glyphWidth - 2 * spacing * zoom;
     }
     EndText();
 }

@@ -25,6 +25,9 @@ public:
     HRESULT Load(File file);
     HRESULT Unload();
 
+    // Pixels of the screen for each texel, for screens that the font wasn't drawn for. 1 is sharpest.
+    void SetZoom(float newZoom) { zoom = newZoom; }
+
     // ---- Measuring
 
     float GetCharWidth(char letter) const;
@@ -35,7 +38,7 @@ public:
 
     // ---- Drawing. Colours are those of DevMakeColor.
 
-    // The letters' own size, one texel on each pixel.
+    // The letters' own size, one texel on each pixel unless the font is zoomed.
     virtual void DrawText(float x, float y, DWORD colour, std::string_view text, float z = 0);
     virtual void DrawTextScaled(float x, float y, float height, DWORD colour, std::string_view text,
                                 float z = 0);
@@ -76,6 +79,7 @@ private:
     std::array<Glyph, 256> glyphs;
     UINT width = 0, height = 0; // of the atlas, in texels
     float spacing = 0;          // texels on each side of a letter that its neighbours may cover
+    float zoom = 1;
 
     IDirect3DVertexBuffer9* buffer = nullptr;
     std::array<Vertex, 128 * 6> queue; // what the next call draws: two triangles a letter

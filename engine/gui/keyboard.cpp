@@ -22,8 +22,3 @@ char ScanCodeToChar(int scanCode, bool shift) {
     }
     return 0;
 }
-
-char N5wScanCodeToChar(int scanCode) {
-    const char letter = ScanCodeToChar(scanCode, false);
-    return letter >= 'a' && letter <= 'z' ? ScanCodeToChar(scanCode, true) : letter;
-}

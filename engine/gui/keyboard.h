@@ -2,6 +2,3 @@
 
 // What a key types on a keyboard of the United States, or 0. The number pad types the same with Shift.
 char ScanCodeToChar(int scanCode, bool shift);
-
-// The same for boxes that have only capital letters, whatever is held down.
-char N5wScanCodeToChar(int scanCode);

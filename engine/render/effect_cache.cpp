@@ -1,3 +1,4 @@
+#include "engine/core/file_trouble.h"
 #include "engine/render/effect.h"
 #include "engine/render/effect_script.h"
 #include "engine/render/file_effect.h"
@@ -139,8 +140,10 @@ N5xEffect* LoadEffect(const char* name) {
         return known;
     if (const std::string path = MakeEffectPath(name, "fx"); FileExists(path))
         new N5xxEffect(path, name);
+    else if (const std::string description = MakeEffectPath(name, "ef"); FileExists(description))
+        RunDescription(description);
     else
-        RunDescription(MakeEffectPath(name, "ef"));
+        ReportMissingFile(description);
     N5xEffect* made = Cache().Claim(name);
     if (!made)
         LogText("[LOAD EFFECT] Error: No effect " + std::string(name) + "\n");

@@ -78,7 +78,7 @@ void N5cVM::Forget() {
     }
     dispatched.clear();
     includes.Clear();
-    declsOnly = false; // an error in a saved game may have left it on
+    declsOnly = false;                        // an error in a saved game may have left it on
     if (visibility == Visibility::Everywhere) // the program's own; a short task leaves them alone
         ClearDeniedIncludes();
     PopValues(0);
@@ -194,7 +194,8 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
     const MutexGuard lock(Mutex());
     const std::optional<std::string> data = ReadWholeFile(path);
     if (!data) {
-        ShowBox(N5String("Error in script: ") + ScriptResultMessage(ScriptResult::FileNotFound));
+        ShowBox(N5String("Error in script: ") + ScriptResultMessage(ScriptResult::FileNotFound) +
+                "\nFile: " + path);
         return;
     }
     if (IsCompiledScript(*data)) {

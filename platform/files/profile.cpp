@@ -90,9 +90,10 @@ std::string_view WithoutQuotes(std::string_view value) {
 
 std::atomic<ProfileListener> listener = nullptr;
 
-void TellListener(const std::string& path) {
+bool TellListener(const std::string& path, bool written) {
     if (ProfileListener call = listener)
-        call(path);
+        call(path, written);
+    return written;
 }
 
 // One thread changes profiles at a time, so that no change gets lost.
@@ -123,10 +124,7 @@ bool ChangeFile(const std::string& path, Change change) {
 template <typename Change>
 bool ChangeProfile(std::string_view file, Change change) {
     std::string path = ResolvePath(file);
-    if (!ChangeFile(path, change))
-        return false;
-    TellListener(path);
-    return true;
+    return TellListener(path, ChangeFile(path, change));
 }
 
 // One line only, so that a value can't bring sections and keys of its own.
@@ -234,20 +232,20 @@ ProfileBatch::ProfileBatch(std::string_view file)
     std::lock_guard guard(writing);
     if (std::optional<std::string> text = ReadForChange(path))
         open = batches.emplace(path, std::move(*text)).second;
+    // Else the single changes tell that they fail.
 }
 
 bool ProfileBatch::Write() {
     if (!open)
         return false;
     open = false;
+    bool written = false;
     {
         std::lock_guard guard(writing);
         std::string text = std::move(batches.extract(path).mapped());
-        if (text != ReadForChange(path) && !ReplaceFile(path, text, false))
-            return false;
+        written = text == ReadForChange(path) || ReplaceFile(path, text, false);
     }
-    TellListener(path);
-    return true;
+    return TellListener(path, written);
 }
 
 void SetProfileListener(ProfileListener called) { listener = called; }

@@ -26,13 +26,15 @@ bool StartVideo() {
     return InitVideo();
 }
 
+bool IsVideoThread() { return std::this_thread::get_id() == videoThread; }
+
 bool HasScreen() {
     const char* driver = SDL_GetCurrentVideoDriver();
     return driver && std::strcmp(driver, "offscreen") != 0 && std::strcmp(driver, "dummy") != 0;
 }
 
 void PumpEvents() {
-    if (std::this_thread::get_id() != videoThread)
+    if (!IsVideoThread())
         return;
     for (SDL_Event event; SDL_PollEvent(&event);) {
         HandleInputEvent(event);

@@ -1,5 +1,7 @@
 #include "platform/system.h"
 
+#include "platform/system/events.h"
+
 #include <cstdio>
 #include <mutex>
 #include <SDL.h>
@@ -33,6 +35,34 @@ std::uint32_t Icon(std::uint32_t flags) {
     return SDL_MESSAGEBOX_INFORMATION;
 }
 
+// A window that fills the screen goes to the bottom of the desktop when it loses the focus. That is right
+// when the player turns to something else, but not for a box of the game's own.
+class StayOnScreen {
+public:
+    StayOnScreen()
+        : window(IsVideoThread() ? SDL_GetKeyboardFocus() : nullptr) {
+        if (window)
+            SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0");
+    }
+    ~StayOnScreen() {
+        if (!window)
+            return;
+        SDL_RaiseWindow(window);
+        // The loss of the focus is told late, and must find the window protected still.
+        constexpr std::uint32_t longest = 1000, least = 300; // milliseconds
+        for (const std::uint32_t start = SDL_GetTicks(); SDL_GetTicks() - start < longest; SDL_Delay(10)) {
+            SDL_PumpEvents();
+            if (SDL_GetTicks() - start > least && SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS)
+                break;
+        }
+        SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "1");
+    }
+    StayOnScreen(const StayOnScreen&) = delete;
+    StayOnScreen& operator=(const StayOnScreen&) = delete;
+
+    SDL_Window* const window;
+};
+
 bool ShowOnScreen(const std::string& text, const std::string& caption, std::uint32_t flags, int& answer) {
     std::vector<SDL_MessageBoxButtonData> buttons;
     for (const Button& button : Buttons(flags))
@@ -40,7 +70,9 @@ bool ShowOnScreen(const std::string& text, const std::string& caption, std::uint
     buttons.front().flags = SDL_MESSAGEBOX_BUTTON_RETURNKEY_DEFAULT;
     buttons.back().flags |= SDL_MESSAGEBOX_BUTTON_ESCAPEKEY_DEFAULT;
 
+    const StayOnScreen stay;
     SDL_MessageBoxData box{};
+    box.window = stay.window; // above it
     box.flags = Icon(flags);
     box.title = caption.c_str();
     box.message = text.c_str();

@@ -182,6 +182,16 @@ void PostMessage(Window& window, std::uint32_t code, std::uintptr_t first, std::
 
 void PostQuitMessage(int exitCode) { Post({nullptr, WM_QUIT, static_cast<std::uintptr_t>(exitCode), 0}); }
 
+bool FitsOnScreen(int width, int height) {
+    constexpr int leastWidth = 640, leastHeight = 480, mostWithoutScreen = 4096;
+    int mostWidth = mostWithoutScreen, mostHeight = mostWithoutScreen;
+    if (SDL_DisplayMode desktop; StartVideo() && HasScreen() && SDL_GetDesktopDisplayMode(0, &desktop) == 0) {
+        mostWidth = desktop.w;
+        mostHeight = desktop.h;
+    }
+    return width >= leastWidth && height >= leastHeight && width <= mostWidth && height <= mostHeight;
+}
+
 void ShowCursor(bool show) {
     if (StartVideo())
         SDL_ShowCursor(show ? SDL_ENABLE : SDL_DISABLE);

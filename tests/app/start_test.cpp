@@ -82,6 +82,22 @@ TEST_F(Start, EndsWithAMessageWhenItCannotGoOn) {
     EXPECT_EQ(said, "Programm already run\n");
 }
 
+// Settings that were damaged by hand must not lock a player out.
+TEST_F(Start, NeedsNoSensibleSizeInTheSettings) {
+    for (const char* width : {"0", "-640", "999999999", "wide"}) {
+        WriteProfileString("Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", width);
+        UINT seen = 0;
+        EXPECT_EQ(RunProgram("",
+                             [&] {
+                                 seen = DevGetPresentParameters().BackBufferWidth;
+                                 GameApp::Get()->requests.quit = true;
+                             }),
+                  0);
+        EXPECT_EQ(seen, 1024u) << width;
+    }
+    EXPECT_EQ(said, "");
+}
+
 // The system asks for it, as when somebody closes the window.
 TEST_F(Start, MayBeEndedDuringTheIntro) {
     std::filesystem::create_symlink(GAME_FOLDER "/Resources/Video", "Resources/Video");

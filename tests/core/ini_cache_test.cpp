@@ -1,6 +1,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/core/vector.h"
 #include "platform/files.h"
+#include "platform/system.h"
 
 #include <gtest/gtest.h>
 
@@ -60,4 +61,22 @@ TEST(IniCache, ReadsAFileOnceUnlessTheGameItselfWritesToIt) {
     ASSERT_TRUE(DeleteFile("once.ini"));
     ASSERT_TRUE(WriteProfileString(".\\Once.ini", "a", "b", "3"));
     EXPECT_EQ(Int("./once.ini", "a", "b"), 3);
+}
+
+TEST(IniCache, TellsOnceThatAFileCannotBeWritten) {
+    int boxes = 0;
+    const MessageBoxHook before =
+        SetMessageBoxHook([&](const std::string& text, const std::string&, std::uint32_t) {
+            EXPECT_NE(text.find("folder.ini"), text.npos) << text;
+            ++boxes;
+            return int(IDOK);
+        });
+    std::string value;
+    IniGetString(value, "any.ini", "A", "b"); // from the first question on
+    CreateFolder("folder.ini");
+    EXPECT_FALSE(WriteProfileString("folder.ini", "A", "b", "1"));
+    EXPECT_FALSE(WriteProfileString("folder.ini", "A", "b", "2"));
+    RemoveFolder("folder.ini");
+    SetMessageBoxHook(before);
+    EXPECT_EQ(boxes, 1);
 }

@@ -42,7 +42,7 @@ TEST_F(ControlsPage, IsDrawnAndSendsWhatTheMouseAndTheKeysDo) {
     EXPECT_EQ(list->GetSelectedText(), "Kestrel");
     MoveTo(20, 45);
     Type({35, 18, 38, 25});
-    EXPECT_EQ(edit->GetText(), "HELP");
+    EXPECT_EQ(edit->GetText(), "help");
     Render().SavePng("caret.png");
 
     MoveTo(81, 67);

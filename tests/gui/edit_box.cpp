@@ -28,12 +28,12 @@ TEST_F(EditBox, IsEditedByKeys) {
         std::initializer_list<int> keys;
         const char* result;
     } cases[] = {
-        {"", {A, B, 2, 11, 57, 52, 71, 181, F1, 41}, "AB10 .7/"},
-        {"XY", {Left, A, Right, Right, B}, "XAYB"},
-        {"XY", {Home, Backspace, Left, A, End, Delete, B}, "AXYB"},
+        {"", {A, B, 2, 11, 57, 52, 71, 181, F1, 41}, "ab10 .7/"},
+        {"XY", {Left, A, Right, Right, B}, "XaYb"},
+        {"XY", {Home, Backspace, Left, A, End, Delete, B}, "aXYb"},
         {"XYZ", {Left, Backspace}, "XZ"},
         {"XYZ", {Left, Left, Delete}, "XZ"},
-        {"XYZ", {Insert, Home, A, B, C, A, Insert, Home, B}, "BABCA"},
+        {"XYZ", {Insert, Home, A, B, C, A, Insert, Home, B}, "babca"},
     };
     for (const auto& [text, keys, result] : cases) {
         box->SetText(text);
@@ -41,6 +41,15 @@ TEST_F(EditBox, IsEditedByKeys) {
         EXPECT_EQ(box->GetText(), result);
     }
     EXPECT_EQ(box->OnKeyUp(F1, 0), 0) << "for the page";
+
+    constexpr int Shift = 42;
+    box->SetText("");
+    for (const int key : {Shift, A})
+        box->OnKeyDown(key, 0);
+    for (const int key : {Shift, A}) // quick fingers let go of Shift first
+        box->OnKeyUp(key, 0);
+    Type({A});
+    EXPECT_EQ(box->GetText(), "Aa");
 
     box->SetText(std::string(200, 'X'));
     EXPECT_EQ(box->OnKeyUp(A, 0), 1);
@@ -80,7 +89,7 @@ TEST_F(EditBox, PutsTheCaretWhereItIsClicked) {
     const struct {
         float x; // in letters
         const char* result;
-    } clicks[] = {{0.3f, "AXXXX"}, {0.8f, "XAXXX"}, {2.2f, "XXAXX"}, {3.8f, "XXXXA"}, {5, "XXXXA"}};
+    } clicks[] = {{0.3f, "aXXXX"}, {0.8f, "XaXXX"}, {2.2f, "XXaXX"}, {3.8f, "XXXXa"}, {5, "XXXXa"}};
     for (const auto& [x, result] : clicks) {
         box->SetText("XXXX");
         box->OnLeftButtonDown(11 + x * letter, 15);

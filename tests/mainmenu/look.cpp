@@ -104,7 +104,8 @@ TEST_P(Look, NothingOverlapsAndTextsFit) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Screens, Look,
-                         testing::Values(std::pair(1024, 768), std::pair(800, 600), std::pair(640, 480)),
+                         testing::Values(std::pair(1024, 768), std::pair(800, 600), std::pair(640, 480),
+                                         std::pair(1440, 1080)),
                          [](const auto& size) { return std::to_string(size.param.first); });
 
 } // namespace

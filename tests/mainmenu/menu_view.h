@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/gui/list_box.h"
+#include "mainmenu/kit.h"
 #include "tests/mainmenu/find_control.h"
 
 // What somebody sees who looks at the menu. Null when it isn't shown.
@@ -39,10 +40,8 @@ public:
 
     // On the screen. The list shows its first rows.
     static N5wPoint GetRowPlace(const N5wListBox& list, int row) {
-        UINT screenWidth = 0, screenHeight = 0;
-        DevGetBackBufferSize(screenWidth, screenHeight);
         N5fFont font;
-        font.Load({screenWidth > 800 ? "Fonts\\MainMenu.fnt" : "Fonts\\MainMenu_800.fnt", "rb"});
+        LoadMenuFont(font, "MainMenu");
         const float height = font.GetHeight() * 100;
         const N5wPoint corner = list.GetScreenPosition();
         return {corner.x + list.GetRectangle().Width() * 0.3f,

@@ -28,26 +28,26 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     TypeName({48, 24, 48});            // B, O, B
     Click(FindControl(MenuCommand::NextDifficulty));
     Click("Create");
-    EXPECT_EQ(ReadProfileString("Profiles/BOB/Settings.ini", "Game", "Difficulty", ""), "1");
+    EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), "1");
 
     Click("Fly"); // it was selected at once
     EXPECT_TRUE(Sees("New game"));
-    EXPECT_EQ(game->profileName, "BOB");
+    EXPECT_EQ(game->profileName, "bob");
     EXPECT_EQ(game->GetDifficulty(), 1);
-    EXPECT_EQ(ReadProfileString("Settings.ini", "Profiles", "LastLoadProfileName", ""), "BOB");
+    EXPECT_EQ(ReadProfileString("Settings.ini", "Profiles", "LastLoadProfileName", ""), "bob");
 
     Open(MenuProfiles);
     Look();
     Click("Delete"); // the last player's row is selected
-    EXPECT_FALSE(FolderExists("Profiles/BOB"));
+    EXPECT_FALSE(FolderExists("Profiles/bob"));
     Click("Fly"); // the one that took its place
     EXPECT_EQ(game->profileName, "Pilot");
 }
 
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
-    CreateFolder("Profiles/BOB");
-    WriteProfileString("Profiles/BOB/Settings.ini", "Video", "Gamma", "1.5");
-    WriteProfileString("Profiles/BOB/Settings.ini", "Game", "Difficulty", "2");
+    CreateFolder("Profiles/bob");
+    WriteProfileString("Profiles/bob/Settings.ini", "Video", "Gamma", "1.5");
+    WriteProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", "2");
     Open(MenuProfiles);
     TypeName({48, 24, 48});
     Click("Create");

@@ -69,7 +69,10 @@ TEST_F(EffectFiles, ThatAreWrongGiveNoEffect) {
         {"d3d.effect.begin('Wrong');", ""}, // never ends
     };
     EXPECT_FALSE(LoadEffect("Wrong"));
-    EXPECT_NE(boxes.find("file not found"), boxes.npos);
+    EXPECT_NE(boxes.find("Wrong.ef"), boxes.npos);
+    boxes.clear();
+    EXPECT_FALSE(LoadEffect("Wrong"));
+    EXPECT_EQ(boxes, "") << "the player knows";
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
         boxes.clear();

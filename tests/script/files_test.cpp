@@ -48,10 +48,11 @@ TEST_F(ScriptFiles, TellThePlayerWhatIsWrong) {
 
     boxes.clear();
     vm.RunFile("missing.n5c");
-    EXPECT_EQ(boxes, Boxes{"Error in script: file not found"});
+    EXPECT_EQ(boxes, Boxes{"Error in script: file not found\nFile: missing.n5c"});
 
     // A file that includes itself comes to an end.
-    const std::string overflow = "Error in script: stack overflow\nFile: " + FullPath("run.n5c") + "\nLine: 1";
+    const std::string overflow =
+        "Error in script: stack overflow\nFile: " + FullPath("run.n5c") + "\nLine: 1";
     EXPECT_EQ(Run("include('run.n5c');"), (Boxes{overflow, overflow}));
 }
 

@@ -52,7 +52,7 @@ TEST_F(Include, ErrorsInAFileAreShownAndTheCallerGoesOn) {
     EXPECT_NE(boxes[0].find("operation is not supported"), std::string::npos) << boxes[0];
     boxes.clear();
     EXPECT_EQ(Run("include('nowhere.n5c'); log = log + 'on ';"), "on ");
-    EXPECT_EQ(boxes, std::vector<std::string>{"Error in script: file not found"});
+    EXPECT_EQ(boxes, std::vector<std::string>{"Error in script: file not found\nFile: nowhere.n5c"});
 }
 
 TEST_F(Include, DeniedFilesStayOutUntilTheMachineIsCleared) {

@@ -1,0 +1,33 @@
+#include "mainmenu/kit.h"
+
+#include "engine/core/file_trouble.h"
+
+#include <algorithm>
+#include <cmath>
+
+void LoadMenuFont(N5fFont& font, const std::string& name) {
+    static constexpr struct {
+        float screenHeight;
+        const char* ending;
+    } versions[] = {{480, "_640"}, {600, "_800"}, {768, ""}, {1080, "_1080"}};
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    const float screen = static_cast<float>(height);
+    const auto& nearest =
+        *std::min_element(std::begin(versions), std::end(versions), [&](const auto& a, const auto& b) {
+            return std::abs(a.screenHeight - screen) < std::abs(b.screenHeight - screen);
+        });
+    const std::string file = "Fonts\\" + name + nearest.ending + ".fnt";
+    if (FAILED(font.Load(File(file, "rb"))))
+        ReportMissingFile(file);
+    font.SetZoom(screen / nearest.screenHeight);
+}
+
+IDirect3DTexture9* MenuKit::GetTexture(const std::string& name) {
+    if (name.empty())
+        return nullptr;
+    IDirect3DTexture9* texture = textures.GetAs(name.c_str(), 0, 1, "./");
+    if (!texture)
+        ReportMissingFile(name);
+    return texture;
+}
