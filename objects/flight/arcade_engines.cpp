@@ -43,7 +43,7 @@ void DynamicShip::ArcadeStep::DriveAhead() {
 void DynamicShip::ArcadeStep::DrivePlanetary(float limit) {
     Engine &ahead = ship.engines[FwdPlanetary], &back = ship.engines[RevPlanetary];
     const float change = ahead.Change(time / massRatio, limit);
-    const bool accelerates = ahead.working && ahead.on && !rests;
+    const bool accelerates = ahead.working && ahead.on && !isHeld;
     const bool brakes = back.working && back.on;
     if (accelerates) {
         if (!ahead.IsStarting(time))
@@ -58,7 +58,7 @@ void DynamicShip::ArcadeStep::DrivePlanetary(float limit) {
     } else if (back.working) {
         StopBraking(back);
     }
-    if (ahead.followsCommanded && !accelerates && !brakes && !rests)
+    if (ahead.followsCommanded && !accelerates && !brakes && !isHeld)
         ahead.FollowCommand(time, Change(ahead));
 }
 
@@ -66,7 +66,7 @@ void DynamicShip::ArcadeStep::StartOrbital() {
     Engine &orbital = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
     const bool isWanted = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
     orbital.current = 0; // a rest would keep the afterburner from working
-    if (isWanted && !rests && orbitalWorks && orbital.maximum > 1) {
+    if (isWanted && !isHeld && orbitalWorks && orbital.maximum > 1) {
         orbital.delayTimer += time;
         if (orbital.delayTimer > orbital.delay) {
             orbital.current = std::min(IgnitionSpeed, orbital.maximum);
@@ -81,7 +81,7 @@ void DynamicShip::ArcadeStep::StartOrbital() {
 
 void DynamicShip::ArcadeStep::DriveOrbital() {
     Engine &orbital = ship.engines[FwdOrbital], &planetary = ship.engines[FwdPlanetary];
-    const bool accelerates = (orbital.on || planetary.on) && !rests && orbitalWorks;
+    const bool accelerates = (orbital.on || planetary.on) && !isHeld && orbitalWorks;
     const bool brakes = ship.engines[RevOrbital].on || ship.engines[RevPlanetary].on || !orbitalWorks;
     if (accelerates) {
         orbital.Rise(Change(orbital), orbital.maximum);
@@ -96,7 +96,7 @@ void DynamicShip::ArcadeStep::DriveOrbital() {
         }
         orbital.Fall(Change(orbital));
     }
-    if (orbital.followsCommanded && !accelerates && !brakes && !rests)
+    if (orbital.followsCommanded && !accelerates && !brakes && !isHeld)
         orbital.FollowCommand(time, Change(orbital));
     orbital.current = std::min(
         {orbital.current, ship.powerDropFactor * orbital.maximum, space.spaceFactor * orbital.maximum});
@@ -111,7 +111,7 @@ void DynamicShip::ArcadeStep::HandBackToPlanetary() {
 
 void DynamicShip::ArcadeStep::DriveOrbitalBeside() {
     Engine &ahead = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
-    const bool accelerates = ahead.working && ahead.on && !rests && orbitalWorks;
+    const bool accelerates = ahead.working && ahead.on && !isHeld && orbitalWorks;
     if (accelerates) {
         if (!ahead.IsStarting(time))
             ahead.Rise(Change(ahead), ahead.maximum);
@@ -128,7 +128,7 @@ void DynamicShip::ArcadeStep::DriveOrbitalBeside() {
         else
             StopBraking(back);
     }
-    if (ahead.followsCommanded && !accelerates && !back.on && !rests)
+    if (ahead.followsCommanded && !accelerates && !back.on && !isHeld)
         ahead.FollowCommand(time, Change(ahead));
     ahead.current = std::min(ahead.current, ship.powerDropFactor * ahead.maximum);
 }
@@ -160,7 +160,7 @@ void DynamicShip::ArcadeStep::DriveVertically() {
     Engine& down = ship.engines[EngineDown];
     const float downDensity = ship.landingMode ? 1 : density;
     const float downTime = (10 - 9 * downDensity) * time;
-    if (down.working && down.on && !rests) {
+    if (down.working && down.on && !isHeld) {
         if (!down.IsStarting(time, downDensity)) {
             down.Rise(down.Change(downTime / massRatio), GetDownLimit());
             movesVertically = true;
@@ -188,7 +188,7 @@ void DynamicShip::ArcadeStep::DriveSideways() {
         Engine& engine = ship.engines[channel];
         if (!engine.working)
             continue;
-        if (engine.on && !rests) {
+        if (engine.on && !isHeld) {
             if (!engine.IsStarting(time))
                 engine.Rise(Change(engine), engine.maximum);
         } else {

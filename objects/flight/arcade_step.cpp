@@ -18,6 +18,7 @@ DynamicShip::ArcadeStep::ArcadeStep(DynamicShip& ship, float time)
     , mass(ship.GetMass())
     , massRatio(ship.PhysicalObject::GetMass() > 0 ? mass / ship.PhysicalObject::GetMass() : 1)
     , rests(ship.HasCollidable())
+    , isHeld(rests && ship.HasWeight())
     , orbitalWorks(space.spaceFactor > 0.000001f)
     , bank(N5mQuaternion().SetAxisAngle({0, 0, 1}, ship.bankAngle)) {}
 
@@ -82,7 +83,7 @@ float DynamicShip::ArcadeStep::GetPlayerProximityBrake() const {
 bool DynamicShip::ArcadeStep::SteerAxis(Engine& positive, Engine& negative, float input) const {
     if (!positive.working || !negative.working)
         return false;
-    const bool isAllowed = ship.steeringAllowed && !rests;
+    const bool isAllowed = ship.steeringAllowed && !isHeld;
     const bool isActive = isAllowed && (std::abs(input) > 0.001f || positive.on || negative.on);
     const auto follow = [&](Engine& engine, float part) {
         const float target = !isActive   ? 0
@@ -117,7 +118,7 @@ void DynamicShip::ArcadeStep::Bank() {
 
 // A banked ship turns as if it stood upright: its nose stays on the horizon.
 void DynamicShip::ArcadeStep::Turn() {
-    if (rests)
+    if (isHeld)
         return;
     const auto strength = [this](int channel) { return ship.engines[channel].current; };
     const float right = ship.bankAngle > -0.1f ? strength(YawRight) : 0;
@@ -137,7 +138,7 @@ N5mVector DynamicShip::ArcadeStep::ToUnbanked(const N5mVector& inWorld) const {
 }
 
 void DynamicShip::ArcadeStep::StayLevel() {
-    if (rests)
+    if (isHeld)
         return;
     if (ship.nearSurface && movesVertically && (ship.physicsFlags & HoldLevel || ship.holdLevelRequest)) {
         const N5mVector tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});

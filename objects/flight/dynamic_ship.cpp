@@ -267,7 +267,40 @@ void DynamicShip::ResetControls(float time) {
 
 void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange) {
     SetAngularVelocity(GetAngularVelocity() + angularVelocityChange);
-    extraVelocity += velocityChange - StopFall(velocityChange);
+    N5mVector rest = velocityChange - StopFall(velocityChange);
+    if (physicsMode == PhysicsMode::Arcade)
+        rest -= StopEngines(rest);
+    extraVelocity += rest;
+}
+
+// The arcade mode's engines hold speeds. One that drives the ship into what it has hit would do so for ever.
+N5mVector DynamicShip::StopEngines(const N5mVector& push) {
+    const struct {
+        N5mVector way;
+        std::initializer_list<int> channels;
+    } drives[] = {{{0, 0, 1}, {FwdPlanetary, FwdOrbital}},
+                  {{1, 0, 0}, {EngineRight}},
+                  {{-1, 0, 0}, {EngineLeft}},
+                  {{0, 1, 0}, {EngineUp}},
+                  {{0, -1, 0}, {EngineDown}}};
+    const N5mVector inBody = ToBody(GetOrientation(), push), speeds = ToBody(GetOrientation(), GetVelocity());
+    N5mVector stopped;
+    for (const auto& [way, channels] : drives) {
+        const float speed = speeds.DotWith(way), against = -inBody.DotWith(way);
+        if (speed <= 0 || against <= 0)
+            continue;
+        const float share = std::min(against / speed, 1.0f);
+        bool drives = false;
+        for (const int channel : channels) {
+            drives |= engines[channel].current > 0;
+            engines[channel].current *= 1 - share;
+        }
+        if (drives)
+            stopped -= way * (speed * share);
+    }
+    stopped = ToWorld(GetOrientation(), stopped);
+    SetVelocity(GetVelocity() + stopped);
+    return stopped;
 }
 
 // What pushes a ship against its fall takes speed from that first. Otherwise it would press itself onto the
@@ -287,7 +320,8 @@ N5mVector DynamicShip::GetExtraRotation() const {
 }
 
 bool DynamicShip::IsMoving() const {
-    if (physicsMode == PhysicsMode::Simulator) { // it stands until its lift is stronger than its weight
+    if (physicsMode == PhysicsMode::Simulator &&
+        HasWeight()) { // it stands until its lift is the stronger one
         const float weight = -GetMass() * ToBody(GetOrientation(), environment.gravity).y;
         return simulatorForces[EngineUp] - simulatorForces[EngineDown] > weight;
     }
@@ -295,8 +329,7 @@ bool DynamicShip::IsMoving() const {
 }
 
 bool DynamicShip::IsAlmostStill() const {
-    const bool falls = environment.gravity.LengthSquared() > 1;
-    if (falls && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < 0.866f)
+    if (HasWeight() && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < 0.866f)
         return false; // it lies on its side
     return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f;
 }

@@ -89,6 +89,7 @@ public:
     float altitude = 0;      // metres above the surface, set by the ship's subsystem; 1000 without a surface
     bool nearSurface = true; // set with it
     bool IsThinAirOrSlow() const;
+    bool HasWeight() const { return environment.gravity.LengthSquared() > 1; }
     float GetTurnFriction() const;
     float GetStallAmount() const { return stallAmount; }               // 0 to 1
     float GetOrbitalEngineState() const { return orbitalEngineState; } // below 1 it starts; 1 + its fraction
@@ -126,6 +127,7 @@ public:
     bool IsAlmostStill() const override;
     void OnCollidableChanged() override;
 
+    bool GetBounds(TVector<double>& centre, double& radius) const override;
     bool CollidesWith(PhysicalObject& object) override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
@@ -157,7 +159,9 @@ private:
     class SimulatorStep;
 
     const FlightSettings& GetSettings() const;
-    N5mVector StopFall(const N5mVector& push); // gives what that takes of the push
+    // What a push takes from the fall and from the engines' speeds.
+    N5mVector StopFall(const N5mVector& push);
+    N5mVector StopEngines(const N5mVector& push);
     void ShowModel();
     bool GetBoundingSphere(TVector<double>& centre, double& radius) const; // false without a model
 

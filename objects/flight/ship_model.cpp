@@ -66,6 +66,14 @@ bool DynamicShip::GetBoundingSphere(TVector<double>& centre, double& radius) con
     return true;
 }
 
+bool DynamicShip::GetBounds(TVector<double>& centre, double& radius) const {
+    if (!GetBoundingSphere(centre, radius)) {
+        centre = GetPosition(); // without a model nobody meets it
+        radius = 0;
+    }
+    return true;
+}
+
 bool DynamicShip::CollidesWith(PhysicalObject& object) {
     TVector<double> way;
     way.SetFromFloat(object.GetVelocity());
@@ -81,8 +89,9 @@ bool DynamicShip::TestSegment(const TVector<double>& start, const TVector<double
     if (!(kinds & CollidesAsShip) || !IsLoaded() || !GetBoundingSphere(centre, radius) ||
         !IntersectSegmentSphere(centre, radius, start, end, point, normal))
         return false;
-    if ((point - start).DotWith(end - start) < 0) // it comes from inside
-        return false;
+    constexpr double touch = 0.5; // metres
+    if ((point - start).DotWith(end - start) < 0 && (point - start).Length() > touch)
+        return false; // it comes from inside
     hit.collidable = this;
     hit.point = point;
     hit.normal = normal;

@@ -204,7 +204,8 @@ void ComputerizedShip::SimulatorControls::RollOut() {
     const float roll = ship.GetLevellingRoll(ToBody(ship.GetOrientation(), ship.GetLocalUp()));
     ship.simulatorForces[RollLeft] += roll * left.maximum;
     const bool pilotRolls = left.on || right.on || std::abs(ship.GetSteeringInput().z) > 0.001f;
-    if (std::abs(roll) < 0.01f || pilotRolls)
+    const bool isLevel = std::abs(roll) < 0.01f && std::abs(ship.GetAngularVelocity().z) < 0.01f;
+    if (isLevel || pilotRolls)
         ship.turnAssistant = TurnAssistant::Idle;
 }
 
@@ -214,7 +215,7 @@ void ComputerizedShip::SimulatorControls::HoldLevel() {
     if (!ship.nearSurface || !movesVertically || rests || !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
         return;
     const N5mVector tilt = Cross(ToBody(ship.GetOrientation(), ship.GetUpVector()), {0, 1, 0});
-    ship.SetAngularVelocity(ship.GetAngularVelocity() - tilt * 0.1f);
+    ship.SetAngularVelocity(ship.GetAngularVelocity() - tilt * (2 * time));
     ship.SetVelocity(ship.GetVelocity() * std::pow(0.5f, time));
 }
 

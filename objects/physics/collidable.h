@@ -53,6 +53,9 @@ public:
     Collidable(const Collidable&) = delete;
     Collidable& operator=(const Collidable&) = delete;
 
+    // A sphere that holds all of it: the solver asks it only about what comes near. False: it may be met
+    // anywhere.
+    virtual bool GetBounds(TVector<double>& /*centre*/, double& /*radius*/) const { return false; }
     virtual bool CollidesWith(PhysicalObject& /*object*/) { return true; }
     virtual bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                              CollisionKinds kinds) = 0;

@@ -27,24 +27,26 @@ N5mVector Velocity(const PhysicalObject& object) {
     return object.IsPhysicsEnabled() ? object.GetExtraVelocity() + object.GetVelocity() : N5mVector{};
 }
 
-// What a body's turning takes of a push along the normal, beside its mass.
-float TurningShare(const PhysicalObject& body, const N5mVector& arm, const N5mVector& normal) {
-    N5mVector turn;
-    Cross(arm, normal).TransformPoint(turn, body.GetInverseInertia());
-    return normal.DotWith(Cross(turn, arm));
+// What a moment, given in the location's frame, makes of a body's turning: in the same frame.
+N5mVector TurnedBy(const PhysicalObject& body, const N5mVector& moment) {
+    N5mVector turn = ToBody(body.GetOrientation(), moment);
+    return ToWorld(body.GetOrientation(), turn.TransformPointSelf(body.GetInverseInertia()));
 }
 
-// The change of a body's angular velocity.
-N5mVector TurnOf(const PhysicalObject& body, const N5mVector& arm, const N5mVector& push) {
-    const N5mQuaternion& orientation = body.GetOrientation();
-    N5mVector turn = ToBody(orientation, push);
-    turn.TransformPointSelf(body.GetInverseInertia());
-    return ToBody(orientation, Cross(arm, ToWorld(orientation, turn)));
+// What a body's turning takes of a push along the normal, beside its mass.
+float TurningShare(const PhysicalObject& body, const N5mVector& arm, const N5mVector& normal) {
+    return normal.DotWith(Cross(TurnedBy(body, Cross(arm, normal)), arm));
+}
+
+void Push(PhysicalObject& body, const N5mVector& arm, const N5mVector& push) {
+    body.ApplyImpulse(push * (1 / body.GetMass()),
+                      ToBody(body.GetOrientation(), TurnedBy(body, Cross(arm, push))));
 }
 
 } // namespace
 
-bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& pointVelocity) {
+bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& arm,
+                   const N5mVector& pointVelocity) {
     const N5mVector normal = FaceMotion(hit.normal, pointVelocity);
     auto* const other = dynamic_cast<PhysicalObject*>(hit.collidable);
     const N5mVector otherVelocity = other ? Velocity(*other) : N5mVector{};
@@ -57,20 +59,17 @@ bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& p
     if (!object.OnCollision(impact, hit))
         return false;
 
-    const N5mVector arm = (hit.point - object.GetPosition()).ToFloat();
+    const N5mVector otherArm = other ? (hit.point - other->GetPosition()).ToFloat() : N5mVector{};
     float resistance = 1 / object.GetMass() + TurningShare(object, arm, normal);
-    if (other) {
-        const N5mVector otherArm = (hit.point - other->GetPosition()).ToFloat();
+    if (other)
         resistance += 1 / other->GetMass() + TurningShare(*other, otherArm, normal);
-    }
     const float strength = -(1 + hit.restitution) * motion.DotWith(normal) / resistance;
 
     const N5mVector againstSliding = Unit(Cross(normal, Cross(normal, motion)));
     const bool slides = std::abs(againstSliding.DotWith(motion)) > 0.0001f;
     const N5mVector push = (slides ? normal + againstSliding * hit.friction : normal) * strength;
-    object.ApplyImpulse(push * (1 / object.GetMass()), TurnOf(object, arm, push));
-    if (other) // turns by the striking body's arm, and ten times as much when they rub against each other
-        other->ApplyImpulse(push * (-1 / other->GetMass()),
-                            TurnOf(*other, arm, push) * (slides ? 10.0f : 1.0f));
+    Push(object, arm, push);
+    if (other)
+        Push(*other, otherArm, -push);
     return true;
 }

@@ -91,6 +91,19 @@ public:
 
 private:
     friend class PhysicsSolver;
+    friend class ArcadeSolver;
+
+    // What the solver remembers of its ways.
+    struct Travel {
+        // Where its collision points were when it stopped. The next way begins there, to the last digit: else
+        // rounding would put some of them behind what they have met.
+        TArray<TVector<double>> places;
+        TVector<double> position;
+        N5mQuaternion orientation;
+
+        TVector<double> way; // in this step, as far as it is known
+        bool done = false;   // it has gone there
+    } travel;
 
     N5mVector velocity;
     N5mVector angularVelocity;

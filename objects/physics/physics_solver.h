@@ -2,6 +2,7 @@
 
 #include "engine/core/arrays.h"
 #include "engine/core/vector.h"
+#include "objects/physics/nearby_collidables.h"
 
 class Collidable;
 class PhysicalObject;
@@ -57,7 +58,7 @@ private:
 };
 
 // Moves ships as the game wants it: first all forces become velocities, then each object goes its way until
-// it meets something. An object that comes to rest ends the step for those that stand behind it in the list.
+// it meets something.
 class ArcadeSolver : public PhysicsSolver {
 public:
     void Step(float time) override;
@@ -67,9 +68,16 @@ private:
     struct Rest;
 
     void Accelerate(PhysicalObject& object, float time);
-    bool Move(PhysicalObject& object, float time); // false: it came to rest
+
+    void PlanWays(float time);
+    void Move(PhysicalObject& object, float time);
+    void Go(PhysicalObject& object, float time, Rest& rest);
+    void ComeToRest(PhysicalObject& object, const Rest& rest);
+    void FindNearby(std::uint32_t points);
     bool FindContact(PhysicalObject& object, Contact& contact, Rest& rest);
     void TestPoints(PhysicalObject& object, Collidable& collidable, Collidable* own, Contact& contact);
 
     TArray<TVector<double>> starts, ends; // of the collision points' paths
+    NearbyCollidables nearby;
+    std::vector<std::uint32_t> candidates; // that the object on its way may meet
 };

@@ -48,7 +48,7 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     Fly(1.5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 2000, 160);
     ship.GetExtraEngine().spaceFactor = 0.3f;
-    Fly(Frame);
+    Fly(frameLength);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 1500, 0.1);
     Hold(ship, RevOrbital, 2);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1);
@@ -91,7 +91,7 @@ TEST_F(ArcadeFlight, ShipsPassThePlayerSlowly) {
         other.SetPosition(TVector<double>{0, Ground + 5000, 0} + offset);
         other.SetPhysicalGroup(group);
         other.SetPlayerProximityBrake(brakes);
-        Fly(Frame);
+        Fly(frameLength);
         EXPECT_NEAR(other.GetBodyVelocity().z, part * FullSpeed, 0.01)
             << place.x << " " << place.z << " " << group;
     }

@@ -60,6 +60,11 @@ public:
         : Box(game, 0)
         , size(size) {}
 
+    bool GetBounds(TVector<double>& centre, double& radius) const override {
+        centre = GetPosition();
+        radius = size;
+        return true;
+    }
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds) override {
         if (!IntersectSegmentSphere(GetPosition(), size, start, end, hit.point, hit.normal))

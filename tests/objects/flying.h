@@ -17,6 +17,10 @@ public:
     bool IsPlayer() const override { return isPlayer; }
     N5mVector GetUpVector() const override { return GetLocalUp(); }
     void OnOrbitalEngineIgnited() override { ++ignitions; }
+    bool OnCollision(const N5mVector& impact, const RayHit&) override {
+        hardestImpact = std::max(hardestImpact, impact.Length());
+        return true;
+    }
 
     N5mVector GetBodyVelocity() const { return ToBody(GetOrientation(), GetVelocity() + GetExtraVelocity()); }
     void Breathe(float density) { // air
@@ -26,13 +30,13 @@ public:
 
     const bool isPlayer;
     int ignitions = 0;
+    float hardestImpact = 0;
 };
 
-// A place for ships, high above a ground that isn't there. A pilot acts before each frame.
+// A place for ships, high above a ground that isn't there. A pilot acts before each frameLength.
 class Sky {
 public:
     static constexpr double Ground = 1'000'000; // metres from the centre, +Y is up
-    static constexpr float Frame = 0.05f;
 
     ~Sky() {
         game.DeleteAllTasks();
@@ -54,14 +58,14 @@ public:
     }
 
     void Fly(double seconds, const std::function<void()>& pilot = {}) {
-        for (const double end = game.clock.gameTime + seconds - Frame / 2; game.clock.gameTime < end;) {
+        for (const double end = game.clock.gameTime + seconds - frameLength / 2; game.clock.gameTime < end;) {
             if (pilot)
                 pilot();
-            game.clock.frameTime = Frame;
+            game.clock.frameTime = frameLength;
             for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
                 ship->Update();
-            solver.Step(Frame);
-            game.clock.gameTime += Frame;
+            solver.Step(frameLength);
+            game.clock.gameTime += frameLength;
         }
     }
 
@@ -74,6 +78,7 @@ public:
 
     GameApp game;
     ArcadeSolver solver;
+    float frameLength = 0.05f; // seconds
 };
 
 class Flying : public testing::Test, public Sky {};

@@ -29,6 +29,8 @@ TEST_P(Landing, AShipStandsWhereItFellUntilItIsLifted) {
     fly(5, [&] {
         EXPECT_TRUE(ship.HasCollidable());
         ship.SetSteeringInput(0.5f, 0.5f, 0.5f);
+        if (GetParam() == PhysicsMode::Simulator)
+            return; // any engine gets it going
         ship.SetEngineOn(FwdPlanetary, true);
         ship.SetEngineOn(EngineDown, true);
     });

@@ -14,6 +14,11 @@ protected:
     }
 };
 
+class SimulatorFlightAtRate : public SimulatorFlight, public testing::WithParamInterface<int> {
+protected:
+    SimulatorFlightAtRate() { frameLength = 1.0f / static_cast<float>(GetParam()); }
+};
+
 } // namespace
 
 TEST_F(SimulatorFlight, DriftsInSpaceUnlessThePilotWantsHelp) {
@@ -61,7 +66,7 @@ TEST_F(SimulatorFlight, ReversesLessInAir) {
     EXPECT_LT(ship.GetBodyVelocity().z, 0);
 }
 
-TEST_F(SimulatorFlight, BanksIntoATurnAndOutOfIt) {
+TEST_P(SimulatorFlightAtRate, BanksIntoATurnAndOutOfIt) {
     FlyingShip& ship = AddShip(true);
     for (const float side : {1.0f, -1.0f}) {
         ship.SetPosition({0, Ground + 5000, 0});
@@ -81,9 +86,28 @@ TEST_F(SimulatorFlight, BanksIntoATurnAndOutOfIt) {
         const N5mVector ahead = ToWorld(ship.GetOrientation(), {0, 0, 1});
         EXPECT_GT(side * ahead.x, 0.4f);
         Fly(10, fly(0));
-        EXPECT_NEAR(GetBank(ship), 0, 0.15f);
+        EXPECT_NEAR(GetBank(ship), 0, 0.03f);
     }
 }
+
+TEST_P(SimulatorFlightAtRate, HoldsLevelWhileItRises) {
+    FlyingShip& ship = AddShip(true);
+    ship.SetPhysicsFlags(HoldLevel);
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 0.4f));
+    ship.nearSurface = true;
+    const auto rise = [&] {
+        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.SetEngineOn(EngineUp, true);
+    };
+    Fly(15, rise);
+    Fly(5, [&] {
+        rise();
+        EXPECT_LT(std::abs(GetBank(ship)), 0.03f);
+    });
+}
+
+INSTANTIATE_TEST_SUITE_P(FramesASecond, SimulatorFlightAtRate, testing::Values(20, 60, 200),
+                         testing::PrintToStringParamName());
 
 TEST(LiftDrag, LiesBetweenTheRowsOfItsTable) {
     TArray<LiftDragData> table;

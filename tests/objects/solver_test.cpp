@@ -65,6 +65,27 @@ TEST_F(Bodies, FallAndComeToRest) {
     }
 }
 
+TEST_F(Bodies, ComeToRestFromAnyHeight) {
+    for (int fall = 0; fall < 200; ++fall) {
+        SCOPED_TRACE(fall);
+        Floor floor;
+        Box box(game);
+        ArcadeSolver world;
+        world.AddPhysicalObject(&box);
+        world.AddCollidable(&floor);
+        box.weight = 10;
+        box.SetPosition({0, 3 + fall * 0.13, 0});
+        box.SetVelocity({static_cast<float>(fall % 7), -50, 0});
+        box.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 0.03f * static_cast<float>(fall % 50)));
+        const float step = fall % 3 == 0 ? 0.1f : fall % 3 == 1 ? 0.05f : 0.0166f;
+        float time = 0;
+        for (; time < 60 && !box.HasCollidable(); time += step)
+            world.Step(step);
+        EXPECT_LT(time, 60);
+        EXPECT_GT(LowestPoint(box), -0.001);
+    }
+}
+
 TEST_F(Bodies, PushWhatTheyRunInto) {
     for (const auto& [speed, otherSpeed] : {std::pair{40.0f, 0.0f}, {500.0f, 495.0f}}) {
         SCOPED_TRACE(speed);
@@ -221,10 +242,8 @@ TEST_F(Solver, LetsObjectsGoDuringAStep) {
     solver.Step(0.1f);
     EXPECT_NEAR(first.GetPosition().y, 1.6, 1e-6);
     EXPECT_EQ(resting.GetSpeed(), 0);
-    EXPECT_FALSE(resting.HasCollidable());  // on a single point
-    EXPECT_EQ(behind.GetPosition().y, 1.5); // whoever comes to rest ends the step
-    solver.Step(0.1f);
-    EXPECT_NEAR(behind.GetPosition().y, 1.6, 1e-6);
+    EXPECT_FALSE(resting.HasCollidable());          // on a single point
+    EXPECT_NEAR(behind.GetPosition().y, 1.6, 1e-6); // whoever comes to rest ends only its own way
 }
 
 TEST_F(Solver, KnowsWhatIsRegistered) {

@@ -115,7 +115,7 @@ TEST_F(WorldShips, FlyLandAndTakeOffAndAreSavedWhereTheyAre) {
     fly(FwdPlanetary, 1.5);
     saveAndLoad();
     const N5mVector speed = ship->GetBodyVelocity();
-    Fly(Frame);
+    Fly(frameLength);
     EXPECT_NEAR(ship->GetBodyVelocity().z, speed.z, 1) << "it flies on";
     EXPECT_GT(speed.z, 100);
 }
@@ -173,7 +173,7 @@ TEST_F(WorldShips, ComeAndGoWhileOthersFly) {
             break;
         }
         game.N5aApplication::Tick();
-        solver.Step(Frame);
+        solver.Step(frameLength);
         if (round % 100 == 0)
             game.DeleteAllTasks();
     }

@@ -1,0 +1,153 @@
+#include "engine/render/nodes.h"
+#include "tests/objects/bodies.h"
+#include "tests/objects/flying.h"
+
+#include <cmath>
+#include <memory>
+
+// Ships that touch something: at few and at many frames a second.
+
+namespace {
+
+// Everything beyond a plane.
+class Wall : public Collidable {
+public:
+    explicit Wall(double x)
+        : x(x) {}
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        if (start.x > x || end.x <= x)
+            return false;
+        hit.collidable = this;
+        hit.point = start + (end - start) * ((x - start.x) / (end.x - start.x));
+        hit.normal = {-1, 0, 0};
+        return true;
+    }
+    const double x;
+};
+
+class Contacts : public Flying, public testing::WithParamInterface<int> {
+protected:
+    Contacts() { frameLength = 1.0f / static_cast<float>(GetParam()); }
+
+    FlyingShip& AddVisibleShip(const TVector<double>& place, const N5mQuaternion& orientation) {
+        FlyingShip& ship = AddShip(false);
+        ship.SetPosition(place);
+        ship.SetOrientation(orientation);
+        nodes.push_back(std::make_unique<N5tGrop>("", N5mVector(), 10.0f));
+        ship.SetModel(nodes.back().get());
+        solver.AddCollidable(&ship);
+        return ship;
+    }
+
+    static double GetDeepest(FlyingShip& ship, const std::function<double(const TVector<double>&)>& depth) {
+        double deepest = -1e9;
+        for (const N5mVector& point : ship.GetCollisionPoints()) {
+            TVector<double> place;
+            place.SetFromFloat(ToWorld(ship.GetOrientation(), point));
+            deepest = std::max(deepest, depth(place + ship.GetPosition()));
+        }
+        return deepest;
+    }
+
+    std::vector<std::unique_ptr<N5tNode>> nodes;
+};
+
+const N5mQuaternion ToTheRight = N5mQuaternion().SetAxisAngle({0, 1, 0}, static_cast<float>(M_PI / 2));
+
+} // namespace
+
+TEST_P(Contacts, AGentleBumpIsGentle) {
+    FlyingShip& front = AddVisibleShip({0, Ground + 5000, 60}, {});
+    FlyingShip& back = AddVisibleShip({1, Ground + 5001, 0}, {});
+    for (const auto& [ship, speed] : {std::pair{&front, 20.0f}, {&back, 30.0f}}) {
+        ship->GetEngine(FwdPlanetary).current = speed;
+        ship->SetPlayerProximityBrake(false);
+    }
+    Fly(20, [&] {
+        for (const FlyingShip* ship : {&front, &back}) {
+            EXPECT_LT(ship->GetBodyVelocity().Length(), 40);
+            EXPECT_LT(ship->GetAngularVelocity().Length(), 1);
+        }
+    });
+    EXPECT_GT(back.hardestImpact, 5);
+    EXPECT_LE(back.hardestImpact, 10.1f);
+    EXPECT_LE(front.hardestImpact, 10.1f);
+}
+
+TEST_P(Contacts, WhoFollowsCloselyLosesNoWay) {
+    FlyingShip& front = AddVisibleShip({0, Ground + 5000, 0}, {});
+    FlyingShip& back = AddVisibleShip({0, Ground + 5000, 0}, {});
+    double nose = 0;
+    for (const N5mVector& point : back.GetCollisionPoints())
+        nose = std::max<double>(nose, point.z);
+    front.SetPosition(back.GetPosition() + TVector<double>{0, 0, nose + 10.5});
+    for (FlyingShip* ship : {&front, &back})
+        ship->GetEngine(FwdPlanetary).current = 90;
+    Fly(5);
+    EXPECT_NEAR(front.GetPosition().z - back.GetPosition().z, nose + 10.5, 0.01);
+}
+
+TEST_P(Contacts, NobodyGetsIntoAWallAndEverybodyGetsAway) {
+    const struct {
+        const char* what;
+        float turn; // of the nose from the wall's plane, in radians
+        float speed;
+    } cases[] = {{"head on", 1.57f, 60}, {"slanting", 0.5f, 44}, {"sliding", 0.05f, 30}, {"slowly", 1.2f, 5}};
+    for (const auto& [what, turn, speed] : cases) {
+        SCOPED_TRACE(what);
+        Wall wall(50);
+        FlyingShip& ship = AddShip(true);
+        solver.AddCollidable(&wall);
+        ship.SetPosition({20, Ground + 5000, 0});
+        ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, turn));
+        ship.GetEngine(FwdPlanetary).current = speed;
+        double deepest = -1e9;
+        Fly(60, [&] {
+            ship.SetEngineOn(FwdPlanetary, ship.GetEngine(FwdPlanetary).current < speed);
+            deepest =
+                std::max(deepest, GetDeepest(ship, [&](const auto& place) { return place.x - wall.x; }));
+        });
+        EXPECT_LT(deepest, 0.01);
+        const double before = ship.GetPosition().x;
+        ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, -1.57f)); // as others turn it
+        ship.SetPosition(ship.GetPosition() - TVector<double>{5, 0, 0});
+        Fly(10, [&] { ship.SetEngineOn(FwdPlanetary, true); });
+        EXPECT_LT(ship.GetPosition().x, before - 50);
+        solver.RemovePhysicalObject(&ship);
+        game.DeleteAllTasks();
+    }
+}
+
+TEST_P(Contacts, ShipsPressedAgainstABallStayOutsideAndGetAway) {
+    Ball planet(game, 1000);
+    planet.SetPosition({0, Ground + 5000, 1200});
+    planet.SetPhysicsEnabled(false);
+    solver.AddCollidable(&planet);
+    for (const float aside : {0.0f, 400.0f, 900.0f}) {
+        SCOPED_TRACE(aside);
+        FlyingShip& ship = AddShip(true);
+        ship.SetPosition({aside, Ground + 5000, 0});
+        double deepest = -1e9;
+        Fly(60, [&] {
+            ship.SetEngineOn(FwdPlanetary, true);
+            deepest = std::max(deepest, GetDeepest(ship, [&](const auto& place) {
+                                   return planet.size - (place - planet.GetPosition()).Length();
+                               }));
+        });
+        EXPECT_LT(deepest, 0.01);
+        const double before = (ship.GetPosition() - planet.GetPosition()).Length();
+        Fly(20, [&] {
+            const N5mVector away = (ship.GetPosition() - planet.GetPosition()).ToFloat();
+            const N5mVector inBody = WithLength(ToBody(ship.GetOrientation(), away), 1);
+            ship.SetSteeringInput(inBody.z < 0 ? 1 : inBody.x * 2, -inBody.y * 2, 0);
+            ship.SetEngineOn(inBody.z > 0.5f ? FwdPlanetary : RevPlanetary, true);
+        });
+        EXPECT_GT((ship.GetPosition() - planet.GetPosition()).Length(), before + 50);
+        solver.RemovePhysicalObject(&ship);
+        game.DeleteAllTasks();
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(FramesASecond, Contacts, testing::Values(20, 60, 200),
+                         testing::PrintToStringParamName());
