@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/core/application.h"
 #include "engine/core/matrix.h"
 #include "engine/core/vector.h"
+#include "objects/game_scene.h"
 #include "platform/threads.h"
 #include "platform/types.h"
 
@@ -35,14 +35,11 @@ class PlayerClient;
 class PointSiluettes;
 class Scenario;
 class ScenarioMusic;
-class ScreenEffect;
 class ScreenShotMaker;
-class ShipTarn;
 class SoundBuffersPoolManager;
 class StaticObject;
 class Subtitles;
 class Sun;
-class TarnLocation;
 class TubeEffect;
 class WideScreen;
 class Window;
@@ -58,7 +55,7 @@ struct ShipView;
 //
 // Nobody starts, saves or ends a game from within a frame: they ask for it (see "Requests"), and the next
 // frame serves it at a place where nothing of the game is at work.
-class GameApp : public N5aApplication {
+class GameApp : public GameScene {
 public:
     explicit GameApp(Window& window);
     GameApp(); // with nothing in it, for tests of what needs a game object around it
@@ -180,6 +177,7 @@ public:
     bool IsDetailAllowed(unsigned type) const; // by the graphics card's memory
     bool IsDetailEnabled(unsigned type) const; // and wanted
     void SetDetailEnabled(unsigned type, bool on);
+    bool ShowsScreenEffects() const override { return IsDetailEnabled(EffectDetail); }
     unsigned GetDetailLevel(unsigned position, unsigned maximum) const; // two bits
     void SetDetailLevel(unsigned position, unsigned level);
     void LoadStarFields(); // applies the details to a running game
@@ -223,9 +221,7 @@ public:
 
     std::unique_ptr<dmWorld> world;
     std::unique_ptr<Scenario> scenario;
-    std::unique_ptr<TarnLocation> starSystem; // answers for the location in which the player is
     std::unique_ptr<PhysicsSolver> physicsSolver;
-    ShipTarn* playerShip = nullptr; // one of the tasks
     InnerObject* innerObject = nullptr;
     std::unique_ptr<ATS> exchange;
     std::unique_ptr<PlayerClient> phone;
@@ -238,7 +234,6 @@ public:
     std::unique_ptr<TubeEffect> hyperjumpTunnel;
     std::unique_ptr<EnvironmentCubeMap> environmentMap;
     std::unique_ptr<PointSiluettes> pointSilhouettes;
-    std::unique_ptr<ScreenEffect> screenEffect;
     std::unique_ptr<ScreenShotMaker> screenShotMaker;
 
     bool inGame = false;
@@ -291,9 +286,9 @@ public:
     float pauseAngle = 0;   // radians by which the player turns the head in a pause
     N5mVector pauseEye;     // beside the ship
 
-    // ---- Light. Directions are those in which it travels, colours have red in the low byte.
+    // ---- Light, beside the sun's direction. Directions are those in which it travels, colours have red in
+    // the low byte.
 
-    N5mVector sunDirection{0, -1, 0};
     N5mVector skyDirection{0, 0, 1}; // of what a near planet throws back
     bool skyLightOn = false;
     DWORD sunColour = 0, skyColour = 0, sunAmbient = 0, skyAmbient = 0;

@@ -1,15 +1,15 @@
 #include "objects/artificial_object.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object_list.h"
+#include "objects/game_scene.h"
 #include "objects/physics/collidable.h"
 #include "universe/asteroid_surfaces.h"
 #include "universe/location.h"
 #include "world/position.h"
 
-ArtificialObject::ArtificialObject(GameApp& game)
+ArtificialObject::ArtificialObject(GameScene& game)
     : StaticObject(game, nullptr, 100) {}
 
 ArtificialObject::~ArtificialObject() {
@@ -58,13 +58,6 @@ void ArtificialObject::SaveToDescription() {
     if (!IsLoading()) // which may be choosing another model
         record->Model = modelName;
     record->SetStealth(IsStealthed());
-}
-
-void ArtificialObject::SaveState(dmLocationObject& record) {
-    if (onGround)
-        record.Altitude = place.altitude;
-    else
-        StaticObject::SaveState(record);
 }
 
 void ArtificialObject::AfterSave(dmLocationObject& record) {

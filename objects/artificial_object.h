@@ -14,21 +14,20 @@ public:
     // Makes the objects of one type.
     struct Builder {
         const char* typeName;
-        ArtificialObject* (*create)(GameApp& game);
+        ArtificialObject* (*create)(GameScene& game);
 
         const char* GetTypeName() const { return typeName; }
-        ArtificialObject* Create(GameApp& game) const { return create(game); }
+        ArtificialObject* Create(GameScene& game) const { return create(game); }
     };
 
     static constexpr int NoAsteroid = -1;
 
-    explicit ArtificialObject(GameApp& game);
+    explicit ArtificialObject(GameScene& game);
     ~ArtificialObject() override;
 
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
-    void SaveState(dmLocationObject& record) override;
     void AfterSave(dmLocationObject& record) override;
     void SetOrientation(const N5mQuaternion& newOrientation) override; // on ground: relative to the surface
     void RemoveFromScene() override;
@@ -87,7 +86,7 @@ private:
 // ---- The types of objects, listed in object_types.cpp. Names are compared without regard to case.
 
 // Null for a name that no type has. The new object belongs to the caller.
-ArtificialObject* CreateArtificialObject(std::string_view typeName, GameApp& game);
+ArtificialObject* CreateArtificialObject(std::string_view typeName, GameScene& game);
 
 // One more, that stays until the program ends. False when there is no room for it.
 bool RegisterArtificialObject(const ArtificialObject::Builder& builder);

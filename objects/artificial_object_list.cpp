@@ -1,18 +1,18 @@
 #include "objects/artificial_object_list.h"
 
-#include "app/game_app.h"
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
+#include "objects/game_scene.h"
 #include "objects/silhouettes.h"
 #include "universe/location.h"
 
 #include <algorithm>
 #include <optional>
 
-ArtificialObjectList::ArtificialObjectList(GameApp& game)
+ArtificialObjectList::ArtificialObjectList(GameScene& game)
     : game(game)
     , modelStore(std::make_unique<ResourceCache>()) {}
 
@@ -160,7 +160,7 @@ void ArtificialObjectList::RenderEffectsInSphere(const View& view, const Sphere&
 }
 
 void ArtificialObjectList::DrawEffects(const View& view, const Sphere* sphere) {
-    if (!game.IsDetailEnabled(GameApp::EffectDetail) || !game.screenEffect)
+    if (!game.ShowsScreenEffects() || !game.screenEffect)
         return;
     const N5mMatrix ground = GroundMatrix(view);
     std::optional<RenderTargetScope> scope; // opened by the first object

@@ -7,7 +7,7 @@
 #include <memory>
 
 class ArtificialObject;
-class GameApp;
+class GameScene;
 class ResourceCache;
 class SilhouetteMarker;
 class SilhouettePoints;
@@ -33,7 +33,7 @@ public:
         bool inside = true;
     };
 
-    explicit ArtificialObjectList(GameApp& game);
+    explicit ArtificialObjectList(GameScene& game);
     ~ArtificialObjectList();
     ArtificialObjectList(const ArtificialObjectList&) = delete;
     ArtificialObjectList& operator=(const ArtificialObjectList&) = delete;
@@ -70,7 +70,7 @@ private:
     void Draw(const View& view, const Sphere* sphere, DWORD flags, DrawExtra extra);
     void DrawEffects(const View& view, const Sphere* sphere);
 
-    GameApp& game;
+    GameScene& game;
     TArray<ArtificialObject*> objects;
     TArray<ArtificialObject*> sorted;
     TVector<double> sortedFrom;

@@ -1,8 +1,8 @@
 #include "objects/moving_smoke.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/model_cache.h"
+#include "objects/game_scene.h"
 #include "stations/smoke.h"
 
 #include <memory>
@@ -14,7 +14,7 @@ int users = 0;
 
 } // namespace
 
-Smoke* AcquireMovingSmoke(GameApp& game) {
+Smoke* AcquireMovingSmoke(GameScene& game) {
     if (users++ == 0) {
         std::string texture;
         IniGetString(texture, game.settingsPath, "MovingSmoke", "Texture");

@@ -1,8 +1,8 @@
 #pragma once
 
-class GameApp;
+class GameScene;
 class Smoke;
 
 // The smoke that all explosions over land share. The first user makes it, the last one ends it.
-Smoke* AcquireMovingSmoke(GameApp& game);
+Smoke* AcquireMovingSmoke(GameScene& game);
 void ReleaseMovingSmoke();

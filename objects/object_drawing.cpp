@@ -1,7 +1,7 @@
-#include "app/game_app.h"
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/node.h"
+#include "objects/game_scene.h"
 #include "objects/object_shadow.h"
 #include "objects/static_object.h"
 #include "player/ship_tarn.h"

@@ -6,7 +6,7 @@ namespace {
 using TypeList = TypeRegistry<ArtificialObject::Builder, NameCase::Ignored>;
 
 template <class Object>
-ArtificialObject* Create(GameApp& game) {
+ArtificialObject* Create(GameScene& game) {
     return new Object(game);
 }
 
@@ -29,7 +29,7 @@ TypeList& Types() {
 
 bool RegisterArtificialObject(const ArtificialObject::Builder& builder) { return Types().Register(builder); }
 
-ArtificialObject* CreateArtificialObject(std::string_view typeName, GameApp& game) {
+ArtificialObject* CreateArtificialObject(std::string_view typeName, GameScene& game) {
     const ArtificialObject::Builder* builder = Types().Find(typeName);
     return builder ? builder->Create(game) : nullptr;
 }

@@ -4,7 +4,6 @@
 
 namespace {
 PhysicsMode globalMode = PhysicsMode::Arcade;
-std::uint8_t globalFlags = ComputerControlledFlags;
 } // namespace
 
 PhysicsMode GetGlobalPhysicsMode() { return globalMode; }
@@ -15,10 +14,8 @@ void SetGlobalPhysicsMode(PhysicsMode mode) {
         ship->SetPhysicsMode(mode);
 }
 
-std::uint8_t GetGlobalPhysicsFlags() { return globalFlags; }
-
 void SetGlobalPhysicsFlags(std::uint8_t flags) {
-    globalFlags = flags;
+    globalPhysicsFlags = flags;
     for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
         ship->SetPhysicsFlags(flags);
 }

@@ -1,8 +1,8 @@
 #include "objects/static_object.h"
 
-#include "app/game_app.h"
 #include "engine/core/matrix.h"
 #include "engine/render/node.h"
+#include "objects/game_scene.h"
 #include "objects/guided_missile.h"
 #include "objects/object_loader.h"
 #include "objects/object_shadow.h"
@@ -13,7 +13,7 @@
 #include "universe/location.h"
 #include "world/position.h"
 
-StaticObject::StaticObject(GameApp& game, const char* taskName, std::uint32_t priority)
+StaticObject::StaticObject(GameScene& game, const char* taskName, std::uint32_t priority)
     : N5aTask(taskName ? taskName : "StaticObject", priority, 1)
     , game(game) {}
 
@@ -93,8 +93,8 @@ void StaticObject::SaveToDescription() {
 }
 
 void StaticObject::SaveState(dmLocationObject& record) {
-    if (&record == GetDescription() && position.Length() > 1)
-        record.Orientation = orientation;
+    if (&record == GetDescription() && position.Length() > 1) // one at the centre has not been placed yet
+        SaveToDescription();
 }
 
 // ---- The end
@@ -127,10 +127,7 @@ void StaticObject::Destroy() {
     removalCountdown = 1;
     flags = Leaving;
     game.AddTask(new ScheduledObjectDestruction(*this));
-    if (auto* physical = dynamic_cast<PhysicalObject*>(this))
-        physical->LeavePhysics();
-    if (auto* collidable = dynamic_cast<Collidable*>(this))
-        collidable->LeaveCollisions();
+    LeaveSolver();
 }
 
 // ---- Missiles. Launchers come and go while they are told.

@@ -12,7 +12,7 @@
 #include <memory>
 
 class Collidable;
-class GameApp;
+class GameScene;
 class GuidedMissile;
 class MultitargetObject;
 class N5tNode;
@@ -66,7 +66,7 @@ public:
     };
 
     // Without a name the task is called "StaticObject". The game's task list takes the object over.
-    StaticObject(GameApp& game, const char* taskName, std::uint32_t priority);
+    StaticObject(GameScene& game, const char* taskName, std::uint32_t priority);
     ~StaticObject() override;
 
     // ---- Place
@@ -145,6 +145,7 @@ public:
     bool IsBeingRemoved() const { return removalCountdown != 0; }
     virtual void RemoveFromWorld(); // with its record; does nothing while it is being loaded
     virtual void Destroy();         // now, or as soon as the loader is through with it
+    virtual void LeaveSolver() {}   // ends its registrations there: as what moves, and as what is met
 
     // ---- Fighting
 
@@ -206,7 +207,7 @@ public:
     virtual void OnStealthOn() {}
     virtual void OnStealthOff() {}
 
-    GameApp& game;
+    GameScene& game;
 
 protected:
     // ---- Hooks of loading, in the order in which they are called. A prototype is null when its file could

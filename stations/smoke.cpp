@@ -1,9 +1,9 @@
 #include "stations/smoke.h"
 
-#include "app/game_app.h"
 #include "engine/core/random.h"
+#include "objects/game_scene.h"
 
-Smoke::Smoke(GameApp& game, IDirect3DTexture9* texture)
+Smoke::Smoke(GameScene& game, IDirect3DTexture9* texture)
     : N5aTask("Smoke", 0, 1)
     , game(game)
     , texture(texture) {}

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-class GameApp;
+class GameScene;
 struct IDirect3DTexture9;
 
 // Smoke that many things puff into.
@@ -22,7 +22,7 @@ public:
     };
     static constexpr std::size_t Most = 3000;
 
-    Smoke(GameApp& game, IDirect3DTexture9* texture);
+    Smoke(GameScene& game, IDirect3DTexture9* texture);
 
     // The top byte of the colour is the particle's life. More than the most are left out.
     void AddParticle(const N5mVector& position, DWORD colour, float size);
@@ -31,7 +31,7 @@ public:
     void Update() override;
 
 private:
-    GameApp& game;
+    GameScene& game;
     IDirect3DTexture9* const texture; // belongs to the texture cache
     std::vector<Particle> particles;
 };

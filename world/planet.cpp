@@ -1,5 +1,5 @@
-#include "objects/physics_settings.h"
 #include "world/location.h"
+#include "world/physics_flags.h"
 
 void dmPlanet::Update(double, float frameTime) {
     constexpr float fullTurn = 6.2831855f;

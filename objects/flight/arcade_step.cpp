@@ -1,6 +1,6 @@
 #include "objects/flight/arcade_step.h"
 
-#include "app/game_app.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 
 namespace {

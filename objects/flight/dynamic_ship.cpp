@@ -1,10 +1,10 @@
 #include "objects/flight/dynamic_ship.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "objects/flight/arcade_step.h"
 #include "objects/flight/ship_prototype.h"
 #include "objects/flight/simulator_step.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "world/ship.h"
 
@@ -22,7 +22,7 @@ constexpr ShipEngine DefaultEngine(int channel) {
 
 } // namespace
 
-DynamicShip::DynamicShip(GameApp& game)
+DynamicShip::DynamicShip(GameScene& game)
     : PhysicalObject(game, "Ship", 100) {
     for (int channel = 0; channel < EngineChannelCount; ++channel)
         engines[channel] = DefaultEngine(channel);
@@ -32,6 +32,11 @@ DynamicShip::DynamicShip(GameApp& game)
 }
 
 DynamicShip::~DynamicShip() { Unload(); }
+
+void DynamicShip::LeaveSolver() {
+    LeavePhysics();
+    LeaveCollisions();
+}
 
 DynamicShip* FindPlayerDynamicShip() {
     for (DynamicShip* ship : AllCollection<DynamicShip>::Array)

@@ -32,7 +32,7 @@ public:
     class Prototype;
     using Engine = ShipEngine;
 
-    explicit DynamicShip(GameApp& game);
+    explicit DynamicShip(GameScene& game);
     ~DynamicShip() override;
 
     virtual bool IsPlayer() const { return false; }
@@ -113,6 +113,7 @@ public:
     void InitFromDescription(dmLocationObject* record) override;
     void SaveState(dmLocationObject& record) override;
 
+    void LeaveSolver() override;
     void Instantiate() override;
     void RemoveFromScene() override;
     N5tScene* GetSceneNode() override;

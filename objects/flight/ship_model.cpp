@@ -1,7 +1,7 @@
-#include "app/game_app.h"
 #include "engine/render/device.h"
 #include "engine/render/node.h"
 #include "objects/flight/ship_prototype.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
 

@@ -4,7 +4,7 @@
 #include "objects/physics/collidable.h"
 #include "objects/physics/physics_solver.h"
 
-PhysicalObject::PhysicalObject(GameApp& game, const char* taskName, std::uint32_t priority)
+PhysicalObject::PhysicalObject(GameScene& game, const char* taskName, std::uint32_t priority)
     : StaticObject(game, taskName, priority) {}
 
 PhysicalObject::~PhysicalObject() {

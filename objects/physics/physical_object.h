@@ -14,7 +14,7 @@ class PhysicalObject : public StaticObject {
 public:
     static constexpr int NoGroup = 0;
 
-    PhysicalObject(GameApp& game, const char* taskName, std::uint32_t priority);
+    PhysicalObject(GameScene& game, const char* taskName, std::uint32_t priority);
     ~PhysicalObject() override;
 
     // ---- Motion
@@ -64,6 +64,7 @@ public:
     void SetPhysicsEnabled(bool on) { physicsEnabled = on; }
     PhysicsSolver* GetSolver() const { return solver; }
     void LeavePhysics(); // ends its registration with the solver, if there is one
+    void LeaveSolver() override { LeavePhysics(); }
 
     // ---- Collisions
 

@@ -10,7 +10,7 @@
 namespace {
 
 struct Target : StaticObject {
-    explicit Target(GameApp& game)
+    explicit Target(GameScene& game)
         : StaticObject(game, nullptr, 1) {}
     void OnGuidedMissileAdded() override { log += "+"; }
     void OnGuidedMissileRemoved() override { log += "-"; }
@@ -95,7 +95,7 @@ TEST(TargetPoints, AreChosenByDirection) {
 }
 
 TEST(ObjectTypes, AreFoundByNameUntilThereIsNoRoom) {
-    static const ArtificialObject::Builder builder{"SpaceTree", [](GameApp& game) {
+    static const ArtificialObject::Builder builder{"SpaceTree", [](GameScene& game) {
                                                        auto* tree = new ArtificialObject(game);
                                                        tree->SetName("oak");
                                                        return tree;
