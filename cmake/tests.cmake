@@ -11,7 +11,7 @@ function(tarn_test name)
   # The standard library comes first: its templates in our libraries would else pull half the game into each test.
   target_link_libraries(test_${name} PRIVATE stdc++ game GTest::gtest_main)
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${name}"
-    CONTENT_FOLDER="${CMAKE_SOURCE_DIR}/content" GAME_FOLDER="${CMAKE_BINARY_DIR}/game")
+    SOURCE_FOLDER="${CMAKE_SOURCE_DIR}" CONTENT_FOLDER="${CMAKE_SOURCE_DIR}/content" GAME_FOLDER="${CMAKE_BINARY_DIR}/game")
   if(TARGET content)
     add_dependencies(test_${name} content)
   endif()

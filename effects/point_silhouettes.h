@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objects/silhouettes.h"
+#include "effects/silhouettes.h"
 
 // Objects too far away for an outline, drawn together as points.
 class PointSiluettes : public SilhouettePoints {

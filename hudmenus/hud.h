@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objects/silhouettes.h"
+#include "effects/silhouettes.h"
 
 #include <memory>
 

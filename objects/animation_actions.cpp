@@ -12,6 +12,11 @@ std::unique_ptr<ModelAnimations::Action> ModelAnimations::Action::Create(std::st
     return nullptr;
 }
 
+std::unique_ptr<ModelAnimations::Interpolator>
+ModelAnimations::Interpolator::Create(std::string_view typeName) {
+    return typeName == "scurve" ? std::make_unique<SCurve>() : nullptr;
+}
+
 bool ModelAnimations::RotateAction::Read(AnimationText& text) {
     return text.ReadAxis(axis) && text.ReadRange(from, to);
 }

@@ -1,12 +1,12 @@
 #include "objects/artificial_object_list.h"
 
 #include "effects/screen_effect.h"
+#include "effects/silhouettes.h"
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
 #include "objects/game_scene.h"
-#include "objects/silhouettes.h"
 #include "universe/location.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 #include "engine/core/vector.h"
 
 #include <memory>

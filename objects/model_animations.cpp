@@ -1,6 +1,6 @@
 #include "objects/model_animations.h"
 
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 #include "engine/render/node.h"
 
 #include <algorithm>

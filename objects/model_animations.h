@@ -101,6 +101,21 @@ public:
         N5mMatrix GetMotion(float fraction) const override;
     };
 
+    // How something gets from 0 to 1. No action uses one: they go straight.
+    class Interpolator {
+    public:
+        static std::unique_ptr<Interpolator> Create(std::string_view typeName); // "scurve", or null
+
+        virtual ~Interpolator() = default;
+        virtual float Evaluate(float x) const = 0;
+        virtual bool Read(AnimationText& /*text*/) { return true; }
+    };
+
+    class SCurve : public Interpolator {
+    public:
+        float Evaluate(float x) const override { return x * x * (3 - 2 * x); }
+    };
+
     // ---- Animations
 
     enum State { Stopped = 0, Playing = 1, Finished = 2 };

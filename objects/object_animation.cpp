@@ -23,18 +23,24 @@ constexpr ScriptMember<Film> filmMembers[] = {{.name = "stop", .call = Stop}};
 
 class FilmValue : public N5cBoundObject<Film> {
 public:
-    explicit FilmValue(const Film& film)
-        : N5cBoundObject(film, filmMembers) {}
+    FilmValue(const Film& film, unsigned number)
+        : N5cBoundObject(film, filmMembers)
+        , number(number) {}
 
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override {
         if (word != ScriptWord::Equal)
             return N5cBoundObject::BinaryOp(word, right, result);
         const auto* other = right ? dynamic_cast<FilmValue*>(right->Value()) : nullptr;
-        result = N5cHandle::New<N5cNumber>(other && other->owner == owner);
+        result = N5cHandle::New<N5cNumber>(other && other->number == number);
         return ScriptResult::Success;
     }
-    N5cHandle Clone() override { return N5cHandle::New<FilmValue>(owner); }
+    N5cHandle Clone() override { return N5cHandle::New<FilmValue>(owner, number); }
+
+private:
+    const unsigned number; // tells films apart that are over
 };
+
+unsigned filmsSoFar = 0;
 
 void SetPhysics(const TArray<ObjectAnimation::Object>& objects, bool on) {
     for (const ObjectAnimation::Object& entry : objects)
@@ -50,7 +56,8 @@ ObjectAnimation::ObjectAnimation(const char* animationFile, const char* sceneFil
     , objects(std::move(filmObjects))
     , scene(sceneFile, 0)
     , animator("ObjectAnimationAnimator", 1)
-    , frame(frame) {
+    , frame(frame)
+    , number(++filmsSoFar) {
     for (Object& entry : objects) {
         const bool isDescribed = entry.object && entry.object->GetDescription();
         if (N5tNode* node = isDescribed ? scene.FindNode(entry.name.CharPtr()) : nullptr)
@@ -88,7 +95,7 @@ void ObjectAnimation::PostFilmStopped() {
     flags = Deleting;
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("ObjectFilmStoped");
-    event.Member("film").Set(N5cHandle::New<FilmValue>(this));
+    event.Member("film").Set(N5cHandle::New<FilmValue>(this, number));
     N5cVM::Instance()->PostEvent(event);
 }
 

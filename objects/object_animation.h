@@ -36,7 +36,8 @@ public:
     void PostFilmStopped(); // ends the film
 
     const N5tView* GetCameraNode() const { return camera; }
-    TVector<double> GetWorldPosition() const; // of the camera's frame
+    unsigned GetNumber() const { return number; } // no other film has had it
+    TVector<double> GetWorldPosition() const;     // of the camera's frame
     N5mQuaternion GetWorldOrientation() const;
 
 private:
@@ -45,6 +46,7 @@ private:
     N5skAnimator animator;
     const Frame frame;
     const N5tView* camera = nullptr;
+    const unsigned number;
 };
 
 // The first film that has a camera, or null.

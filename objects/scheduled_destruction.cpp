@@ -1,6 +1,6 @@
 #include "objects/scheduled_destruction.h"
 
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 #include "objects/static_object.h"
 
 ScheduledObjectDestruction::~ScheduledObjectDestruction() { DeleteObject(); }

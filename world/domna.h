@@ -2,14 +2,26 @@
 
 #include "world/location_object.h"
 
-class dmDomna : public dmLocationObject {
-public:
-    dmDomna()
-        : dmLocationObject(ObjectKind::Domna) {}
-
+struct dmDomnaState {
     N5mVector DamagePosition;
     N5mQuaternion DamageOrientation;
     int State = 0;
     float AnimationPosition = 0;
     float Armor = 1;
+
+    template <class Self, class Visitor>
+    static void Visit(Self& state, Visitor& visit) {
+        auto& [DamagePosition, DamageOrientation, State, AnimationPosition, Armor] = state;
+        visit("DamagePosition", DamagePosition);
+        visit("DamageOrientation", DamageOrientation);
+        visit("State", State);
+        visit("AnimationPosition", AnimationPosition);
+        visit("Armor", Armor);
+    }
+};
+
+class dmDomna : public dmLocationObject, public dmDomnaState {
+public:
+    dmDomna()
+        : dmLocationObject(ObjectKind::Domna) {}
 };

@@ -11,4 +11,12 @@ struct dmItem : WeakTarget {
     int Working = 1;
     float Quantity = 0;
     dmEquipmentInfo* typeRecord = nullptr;
+
+    template <class Self, class Visitor>
+    static void Visit(Self& item, Visitor& visit) {
+        visit("Name", item.Name);
+        visit.Equipment(item.Name, item.typeRecord);
+        visit("Working", item.Working);
+        visit.Rare("Quantity", item.Quantity);
+    }
 };

@@ -1,7 +1,7 @@
 #include "engine/script/values.h"
 #include "world/read_values.h"
-#include "world/read_weapons.h"
 #include "world/readers.h"
+#include "world/saved_state.h"
 #include "world/ship_info.h"
 #include "world/smoke_info.h"
 #include "world/station_info.h"
@@ -137,7 +137,7 @@ void ReadParameters(const N5cHandle& parameters, dmShipInfo& ship) {
     for (int i = 0; i < 3; ++i)
         if (air.CompareCString(airTypes[i]) == 0)
             ship.AirType = i;
-    ReadWeapons(FindMember(parameters, "Weapons"), ship.Weapons);
+    StateReader(nullptr, parameters)("Weapons", ship.Weapons);
     ReadShipEmblems(FindMember(parameters, "Emblems"), ship);
 }
 
@@ -168,7 +168,7 @@ void ReadArmament(const N5cHandle& parameters, Type& type) {
     ReadOptional(parameters, "MinRotationLimit", type.MinRotationLimit);
     ReadOptional(parameters, "MaxRotationLimit", type.MaxRotationLimit);
     ReadWeaponPorts(FindMember(parameters, "WeaponPorts"), type.WeaponPorts);
-    ReadWeapons(FindMember(parameters, "Weapons"), type.Weapons);
+    StateReader(nullptr, parameters)("Weapons", type.Weapons);
 }
 
 void ReadParameters(const N5cHandle& parameters, dmWeaponTowerInfo& tower) {

@@ -125,15 +125,16 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
     double selected = 0;
     if (ReadOptional(table, "Selected", selected) && selected != 0)
         object->SetSelected();
+    if (ReadOptional(table, "SelectedBold", selected) && selected != 0)
+        object->SetSelectedBold();
 
     const Placement place = ReadPlacement(table, location, name);
     object->basePoint = place.basePoint;
     ReadOptional(table, "Model", object->Model);
     ReadRequired(table, "OnGround", object->OnGround);
-    // Single precision makes a saved place read as the same one again, however often it is saved.
-    object->Latitude = static_cast<float>(place.latitude) * RadiansPerDegree;
-    object->Longitude = static_cast<float>(place.longitude) * RadiansPerDegree;
-    object->Altitude = static_cast<float>(place.altitude);
+    object->Latitude = place.latitude * RadiansPerDegree;
+    object->Longitude = place.longitude * RadiansPerDegree;
+    object->Altitude = place.altitude;
     if (!object->OnGround)
         object->Altitude += location.GetRadius();
     object->Orientation = ReadOrientation(table, object->Latitude, object->Longitude);

@@ -8,7 +8,6 @@ class dmInterior;
 class dmLocation;
 class dmLocationObject;
 class dmLocationSystem;
-class dmShip;
 class dmWorld;
 struct dmEquipmentInfo;
 struct dmExteriorInfo;
@@ -30,5 +29,4 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
 // What the object's kind has under `Parameters`.
 void ReadObjectParameters(dmWorld& world, const N5cHandle& table, const dmLocation& location,
                           dmLocationObject& object);
-void ReadShip(dmWorld& world, const N5cHandle& parameters, dmShip& ship);
 void ReadInteriorRooms(dmWorld& world, const N5cHandle& parameters, dmInterior& interior);

@@ -1,13 +1,10 @@
 #include "platform/log.h"
-#include "world/deposit.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
 #include "world/object_types.h"
-#include "world/perimeter.h"
 #include "world/position.h"
 #include "world/race.h"
-#include "world/track.h"
 #include "world/world.h"
 #include "world/writers.h"
 
@@ -133,53 +130,22 @@ private:
         if (object.NeedSave) {
             if (object.events)
                 object.events->SaveState(object);
-            if (!isInFile || !WriteChanges(object, entry->second.hasParameters)) {
-                Object(object).WriteText(" = ");
-                WriteObjectTable(storage, object);
-            }
+            Object(object).WriteText(" = ");
+            WriteObjectTable(storage, object);
         }
-        if ((object.flags & dmLocationObject::Selected) && (object.NeedSave || isInFile))
-            Object(object).WriteText("['Selected'] = 1;\n");
+        const bool wasSelected = !object.NeedSave && isInFile && entry->second.isSelected;
+        if (object.NeedSave || isInFile)
+            WriteMarks(object, wasSelected);
         if (object.NeedSave && object.events)
             object.events->AfterSave(object);
     }
 
-    // Of some kinds, only a little can change in the table that the world's script has. False for the others.
-    bool WriteChanges(const dmLocationObject& object, bool hasParameters) {
-        if (!hasParameters && object.kind != ObjectKind::LandscapeObject)
-            return false;
-        switch (object.kind) {
-        case ObjectKind::Track: {
-            const auto& track = static_cast<const dmTrack&>(object);
-            for (std::uint32_t i = 0; i < track.Flags.Count(); ++i)
-                Object(object)
-                    .Printf("['Parameters']['Flags'][%u]['Color'] = '", i)
-                    .WriteString(EscapeScriptText(track.Flags[i].Color))
-                    .WriteText("';\n");
-            return true;
-        }
-        case ObjectKind::Deposit:
-            Object(object).Printf("['Parameters']['ShieldActive'] = %d;\n",
-                                  static_cast<const dmDeposit&>(object).ShieldActive);
-            Object(object).Printf("['ShowInHud'] = %d;\n", object.ShowInHud);
-            Object(object).Printf("['ShowHudType'] = %d;\n", object.ShowHudType);
-            Object(object).Printf("['Hostility'] = '%s';\n", SideName(object.Hostility));
-            Object(object).WriteText("['Brand'] = ").WriteQuoted(object.Brand, '\'', true).WriteText(";\n");
-            return true;
-        case ObjectKind::Perimeter: {
-            const auto& perimeter = static_cast<const dmPerimeter&>(object);
-            Object(object).WriteText("['Parameters']['Insiders'] = {\n");
-            TableWriter(storage, "").Elements(perimeter.Insiders, ",\n", [&](const N5String& name) {
-                storage.WriteQuoted(name, '\'', true);
-            });
-            storage.WriteText("\n};\n");
-            return true;
-        }
-        case ObjectKind::LandscapeObject:
-            return true;
-        default:
-            return false;
-        }
+    void WriteMarks(const dmLocationObject& object, bool wasSelected) {
+        const bool isSelected = object.flags & dmLocationObject::Selected;
+        if (isSelected || wasSelected)
+            Object(object).Printf("['Selected'] = %d;\n", isSelected);
+        if (object.flags & dmLocationObject::SelectedBold)
+            Object(object).WriteText("['SelectedBold'] = 1;\n");
     }
 
     void WriteRace(const dmRace& race) {
@@ -211,7 +177,7 @@ void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const 
             Log("location '%s' is not in the world's script and can't be saved", location.Name.CharPtr());
             continue;
         }
-        if (system.RenderSpecialStar)
+        if (!system.SpecialStarName.IsEmpty() || system.RenderSpecialStar)
             storage.WriteString(path).Printf("['RenderSpecialStar'] = %d;\n", system.RenderSpecialStar);
         const N5mVector& sun = system.SunDirection;
         storage.WriteString(path).Printf("['SunDirection'] = vector(%f, %f, %f);\n", Finite(sun.x),

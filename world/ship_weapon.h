@@ -11,6 +11,15 @@ struct ShipWeapon : WeakTarget {
     bool Enabled = true;
     int MissilesLeft = 0;
     bool Masked = true; // answers when weapons of its kind are fired
+
+    template <class Self, class Visitor>
+    static void Visit(Self& weapon, Visitor& visit) {
+        visit.Required("PortNumber", weapon.PortNumber);
+        visit.Required("WeaponName", weapon.WeaponName);
+        visit.OffAtZero("Enabled", weapon.Enabled);
+        visit("MissilesLeft", weapon.MissilesLeft);
+        visit("Masked", weapon.Masked);
+    }
 };
 
 using ShipWeapons = RecordList<ShipWeapon>;

@@ -9,7 +9,7 @@ static void NoteNames(const N5cHandle& table, WorldFile::Names& names) {
         N5String name;
         TakeValue(key, name);
         WorldFile::Entry& entry = names[std::string(name)];
-        entry.hasParameters = FindMember(element, "Parameters").As<N5cTable>() != nullptr;
+        ReadOptional(element, "Selected", entry.isSelected);
         entry.isSaved = FindMember(element, "Type").GetString() != ObjectTypeName(ObjectKind::Gate);
         ReadOptional(element, "NeedSave", entry.isSaved);
     });

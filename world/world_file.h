@@ -8,13 +8,13 @@
 
 class N5cHandle;
 
-// What the world's own script places where. A saved game runs after that script: it can change these objects
-// key by key, has to remove those that are gone, and must make all others whole.
+// What the world's own script places where. A saved game runs after that script: it writes
+// the objects of the location anew and has to remove those that are gone.
 class WorldFile {
 public:
     struct Entry {
-        bool hasParameters = false;
         bool isSaved = true; // unless a script or its end changes that
+        bool isSelected = false;
     };
     // The entries of one of a location's tables by name.
     struct Names : std::map<std::string, Entry, std::less<>> {

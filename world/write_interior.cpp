@@ -1,4 +1,4 @@
-#include "world/station.h"
+#include "world/interior.h"
 #include "world/station_info.h"
 #include "world/writers.h"
 
@@ -72,65 +72,12 @@ void WriteRoom(Storage& storage, const dmInteriorRoom& room) {
     storage.WriteText("\t\t\t}");
 }
 
-void WriteTargets(Storage& storage, const TArray<N5String>& targets) {
-    TableWriter lines(storage, "\t\t");
-    lines.Key("Targets").WriteChar('{');
-    lines.Elements(targets, ",", [&](const N5String& name) {
-        storage.WriteText("\n\t\t\t").WriteQuoted(name, '\'', true);
-    });
-    storage.WriteText("\n\t\t},\n");
-}
-
-void WriteStation(Storage& storage, const dmStation& station) {
-    TableWriter lines(storage, "\t\t");
-    if (!station.DefenceShield)
-        lines.Whole("DefenceShield", 0);
-    if (station.WeaponFilter != (dmStation::Energetic | dmStation::Kinetic)) {
-        const bool energetic = station.WeaponFilter & dmStation::Energetic;
-        const bool kinetic = station.WeaponFilter & dmStation::Kinetic;
-        lines.Text("WeaponFilter", energetic ? "energetic " : kinetic ? "kinetic " : "");
-    }
-    if (!station.SelectedSubsystems.IsEmpty()) {
-        lines.Key("SelectedSubsystems").WriteChar('{');
-        lines.Elements(station.SelectedSubsystems, ", ",
-                       [&](unsigned system) { storage.WriteInt(static_cast<int>(system)); });
-        storage.WriteText("},\n");
-    }
-    lines.Whole("GodsMode", station.GodsMode);
-    lines.Fixed("Hull", station.Hull);
-    lines.Fixed("Thrust", station.Thrust);
-    lines.Whole("EnterEnabled", station.EnterEnabled);
-    if (!station.JumpLocation.IsEmpty()) {
-        lines.Text("JumpLocation", station.JumpLocation);
-        lines.Vector("JumpPosition", station.JumpPosition);
-        lines.Flag("JumpOnGround", station.JumpOnGround);
-    }
-    WriteDamageNodes(storage, station.DamageNodes);
-    lines.Whole("WeaponsActive", station.WeaponsActive);
-    WriteTargets(storage, station.Targets);
-}
-
-void WritePort(Storage& storage, const dmPort& port) {
-    TableWriter lines(storage, "\t\t");
-    if (!port.DefenceShield)
-        lines.Whole("DefenceShield", 0);
-    lines.Whole("WeaponsActive", port.WeaponsActive);
-    lines.Whole("GodsMode", port.GodsMode);
-    lines.Fixed("Hull", port.Hull);
-    WriteDamageNodes(storage, port.DamageNodes);
-    WriteTargets(storage, port.Targets);
-}
-
 } // namespace
 
-void WriteInterior(Storage& storage, const dmInterior& interior) {
-    TableWriter lines(storage, "\t\t");
-    lines.Text("EnterToRoomOnTakeOn", interior.EnterToRoomOnTakeOn);
-    if (interior.kind == ObjectKind::Station)
-        WriteStation(storage, static_cast<const dmStation&>(interior));
-    else
-        WritePort(storage, static_cast<const dmPort&>(interior));
-    lines.Key("Rooms").WriteText("{\n");
-    lines.Lines(interior.rooms, [&](const dmInteriorRoom& room) { WriteRoom(storage, room); });
-    storage.WriteText("\t\t}\n");
+void WriteRooms(Storage& storage, const dmInterior& interior) {
+    storage.WriteText("{\n");
+    TableWriter(storage, "").Lines(interior.rooms, [&](const dmInteriorRoom& room) {
+        WriteRoom(storage, room);
+    });
+    storage.WriteText("\t\t}");
 }

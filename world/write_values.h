@@ -5,10 +5,19 @@
 #include "engine/script/native.h"
 #include "engine/script/storage.h"
 
+#include <charconv>
 #include <cmath>
 
 // A number that a script can read again: what is none becomes 0.
 inline double Finite(double number) { return std::isfinite(number) ? number : 0; }
+
+// The shortest text that reads as the same number again.
+template <class Number>
+Storage& WriteNumber(Storage& storage, Number number) {
+    char text[32];
+    const auto end = std::to_chars(text, text + sizeof text, std::isfinite(number) ? number : 0).ptr;
+    return storage.WriteText({text, static_cast<std::size_t>(end - text)});
+}
 
 // Lines of a script table: 'Key' => value. Every text is escaped.
 class TableWriter {
@@ -27,8 +36,9 @@ public:
     void Fixed(const char* key, double number, const char* end = ",\n") { // with six decimals
         Key(key).Printf("%f%s", Finite(number), end);
     }
-    void Exact(const char* key, double number, const char* end = ",\n") {
-        Key(key).Printf("%.16g%s", Finite(number), end);
+    template <class Number>
+    void Exact(const char* key, Number number, const char* end = ",\n") {
+        WriteNumber(Key(key), number).WriteText(end);
     }
     void Flag(const char* key, bool flag, const char* end = ",\n") {
         Key(key).WriteText(flag ? "true" : "false").WriteText(end);
@@ -40,8 +50,10 @@ public:
         Key(key).Printf("vector(%.16g,%.16g,%.16g)%s", Finite(v.x), Finite(v.y), Finite(v.z), end);
     }
     void Quaternion(const char* key, const N5mQuaternion& q, const char* end = ",\n") {
-        Key(key).Printf("quaternion(%f, %f, %f, %f)%s", Finite(q.x), Finite(q.y), Finite(q.z), Finite(q.w),
-                        end);
+        Key(key).WriteText("quaternion(");
+        for (const float part : {q.x, q.y, q.z})
+            WriteNumber(storage, part).WriteText(", ");
+        WriteNumber(storage, q.w).WriteChar(')').WriteText(end);
     }
     Storage& Key(const char* key) {
         return storage.WriteText(indent).WriteChar('\'').WriteText(key).WriteText("' => ");

@@ -1,6 +1,6 @@
 #include "engine/render/animator.h"
 
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 
 N5skAnimator::N5skAnimator(const char* name, std::uint32_t priority)
     : N5aTask(name, priority, 1) {}

@@ -1,4 +1,4 @@
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 #include "engine/core/matrix.h"
 #include "engine/script/vm.h"
 

@@ -93,6 +93,13 @@ TEST_F(Film, IsStoppedByScripts) {
     game.vm->RunString("kept(); film.stop();");
     Tick(1);
     EXPECT_EQ(Number("stops"), 2);
+
+    game.vm->RunString("first = film;");
+    Play()->PostFilmStopped();
+    Tick(1);
+    Tick(1);
+    game.vm->RunString("same = (film == film) * 10 + (film == first);");
+    EXPECT_EQ(Number("same"), 10) << "two films that are over are still two";
 }
 
 TEST_F(Film, HasACamera) {

@@ -1,5 +1,5 @@
 #include "content/make/model_writer.h"
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 #include "engine/render/animator.h"
 #include "engine/render/load_log.h"
 #include "tests/support/drawing.h"

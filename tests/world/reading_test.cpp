@@ -186,11 +186,11 @@ TEST(Reading, Objects) {
 
     // The rooms' state goes by their names, what they sell by their position.
     const auto& station = game.Object<dmStation>("station");
-    EXPECT_TRUE(station.LoadDistance == 7 && station.Thrust == 0 && station.WeaponFilter == 3);
+    EXPECT_TRUE(station.LoadDistance == 7 && station.Thrust == 0.5f && station.WeaponFilter == 3);
     EXPECT_TRUE(station.rooms[0].Enable == 1 && station.rooms[0].items.Count() == 1);
     EXPECT_TRUE(station.rooms[1].Enable == 0 && station.rooms[1].items.IsEmpty());
     const auto& half = game.Object<dmStation>("half");
-    EXPECT_TRUE(half.Thrust == 1 && half.WeaponFilter == 0 && half.rooms[0].Enable == 1);
+    EXPECT_TRUE(half.Thrust == 2.7f && half.WeaponFilter == 0 && half.rooms[0].Enable == 1);
 
     const auto& ship = game.Object<dmShip>("ship");
     EXPECT_TRUE(ship.LoadDistance == 9 && ship.Shield == 1 && ship.Fuel == 1 && ship.Energy == 1);

@@ -3,11 +3,16 @@
 #include "tests/world/game_world.h"
 #include "world/deposit.h"
 #include "world/ground_materiel.h"
+#include "world/object_state.h"
 #include "world/perimeter.h"
 #include "world/race.h"
+#include "world/saved_state.h"
 #include "world/ship.h"
 #include "world/station.h"
 #include "world/track.h"
+
+#include <cmath>
+#include <map>
 
 namespace {
 
@@ -20,6 +25,65 @@ struct EveryKind : GameWorld {
         vm.Variable("strange").Set(Strange);
         world.Load(file, secondFile);
     }
+};
+
+// Gives each member a value that it doesn't have by itself.
+class Stranger {
+public:
+    template <class T>
+    void operator()(const char*, T& member) {
+        Change(member);
+    }
+    template <class T>
+    void Required(const char*, T& member) {
+        Change(member);
+    }
+    template <class T>
+    void Rare(const char*, T& member) {
+        Change(member);
+    }
+    void Flag(const char*, int& member) { member = !member; }
+    void OffAtZero(const char*, bool& member) { member = !member; }
+    void WeaponFilter(const char*, int& member) { member = 1; }
+    void Equipment(const N5String&, dmEquipmentInfo*&) {}
+    void Emblems(const char*, TArray<dmShipInfo::EmblemHandle>& emblems) {
+        emblems.Clear();
+        emblems.Add(dmShipInfo::PersonalEmblems()[0]);
+    }
+
+private:
+    void Change(N5String& member) { member = N5String::Format("text %d", ++count); }
+    void Change(bool& member) { member = !member; }
+    void Change(char& member) { member = !member; }
+    void Change(N5cHandle& member) { member = {}; }
+    void Change(N5mVector& member) { member = {0.1f, static_cast<float>(++count), -3}; }
+    void Change(TVector<double>& member) { member = {0.1, ++count / 7.0, 1e12}; }
+    void Change(N5mQuaternion& member) { member = {0.5f, 0.5f, 0.5f, -0.5f}; }
+    template <class T>
+    requires std::is_arithmetic_v<T>
+    void Change(T& member) { member = static_cast<T>(++count * 1.1); }
+    template <class T>
+    requires requires(T& state, Stranger& visit) { T::Visit(state, visit); }
+    void Change(T& state) { T::Visit(state, *this); }
+    template <class T, std::size_t Count>
+    void Change(T (&members)[Count]) {
+        for (T& member : members)
+            Change(member);
+    }
+    template <class T, int N>
+    void Change(TArray<T, N>& members) {
+        members.Add({});
+        for (T& member : members)
+            Change(member);
+    }
+    template <class T>
+    void Change(RecordList<T>& members) {
+        members.Add();
+        for (T& member : members)
+            Change(member);
+    }
+
+    int count = 0;
 };
 
 // Where two long texts part, for a message that can be read.
@@ -95,7 +159,7 @@ TEST(SavedWorld, KeepsTheStateOfObjects) {
     EXPECT_EQ(ship.LoadDistance, 70.1f);
     EXPECT_EQ(ship.typeRecord->Name, N5String(Strange) + " type");
     EXPECT_EQ(ship.Hostility, Enemy);
-    EXPECT_FLOAT_EQ(ship.Fuel, 0.333333f);
+    EXPECT_EQ(ship.Fuel, 0.3333333f);
     EXPECT_EQ(ship.Emblems[0].emblems[1]->File, "b");
     EXPECT_EQ(ship.AIQueue.Count(), 3u);
     EXPECT_EQ(ship.AI[0].Parameters.Member("to").GetString(), Strange);
@@ -121,6 +185,89 @@ TEST(SavedWorld, KeepsTheStateOfObjects) {
     const auto& race = dynamic_cast<dmRace&>(*game.world.FindVirtualObject(N5String("Race ") + Strange));
     EXPECT_EQ(race.Text, Strange);
     EXPECT_TRUE(race.racers.Count() == 2 && race.racers[1] == "x");
+}
+
+// Nothing of what a mission does to the objects of the world's script reverts, and nothing stops a load
+// halfway.
+TEST(SavedWorld, KeepsWhatMissionsChange) {
+    const N5String end = N5String(" ") + Strange + " 1";
+    {
+        EveryKind before(2);
+        auto& track = before.Object<dmTrack>("Track" + end);
+        track.Flags.Add({.Radius = 7});
+        track.Latitude = 0.25;
+        auto& perimeter = before.Object<dmPerimeter>("Perimeter" + end);
+        perimeter.Height = 12.5f;
+        perimeter.ClearSelected(); // the script selects it
+        auto& tree = before.Object<dmLocationObject>("Landscape" + end);
+        tree.Brand = "Oak";
+        tree.SetSelected();
+        tree.SetSelectedBold();
+        before.Object<dmLocationObject>("Smoke" + end).ShowInHud = 0;
+        before.Object<dmGate>("Gate" + end).ClearSelected();
+        before.world.systems[0].RenderSpecialStar = 0;
+        before.world.systems[0].SpecialStarName = "Star";
+        WriteScript("saved.n5c", before.Save());
+    }
+    EveryKind game(2, "saved.n5c");
+    EXPECT_EQ(game.errors, "");
+    const auto& track = game.Object<dmTrack>("Track" + end);
+    EXPECT_TRUE(track.Flags.Count() == 3 && track.Flags[2].Radius == 7);
+    EXPECT_NEAR(track.Latitude, 0.25, 1e-15);
+    const auto& perimeter = game.Object<dmPerimeter>("Perimeter" + end);
+    EXPECT_TRUE(perimeter.Height == 12.5f && !(perimeter.flags & dmLocationObject::Selected));
+    const auto& tree = game.Object<dmLocationObject>("Landscape" + end);
+    EXPECT_EQ(tree.Brand, "Oak");
+    EXPECT_EQ(tree.flags, dmLocationObject::Selected | dmLocationObject::SelectedBold);
+    EXPECT_EQ(game.Object<dmLocationObject>("Smoke" + end).ShowInHud, 0);
+    EXPECT_EQ(game.Object<dmGate>("Gate" + end).flags, 0u);
+    EXPECT_EQ(game.world.systems[0].RenderSpecialStar, 0);
+}
+
+TEST(SavedWorld, KeepsEachMemberOfEachState) {
+    const auto describe = [](const dmLocationObject& object) {
+        Storage text;
+        StateWriter writer(text, nullptr, "");
+        UseState(object, [&]<class State>(const State& state) { State::Visit(state, writer); });
+        return text.Text();
+    };
+    std::map<std::string, std::string> states;
+    {
+        EveryKind before(1);
+        dmLocation& field = *before.world.FindLocation("field");
+        for (std::uint32_t i = 0; i < field.GetObjectCount(); ++i) {
+            dmLocationObject& object = *field.GetObject(i);
+            const std::string usual = describe(object);
+            Stranger stranger;
+            UseState(object, [&]<class State>(State& state) { State::Visit(state, stranger); });
+            object.NeedSave = 1;
+            states[std::string(object.Name)] = describe(object);
+            EXPECT_TRUE(usual != describe(object) || usual.empty());
+        }
+        WriteScript("saved.n5c", before.Save());
+    }
+    EveryKind after(1, "saved.n5c");
+    for (const auto& [name, state] : states)
+        EXPECT_EQ(describe(*after.world.FindLocation("field")->FindObject(name)), state);
+}
+
+// Saved again and again, everything stays where it is.
+TEST(SavedWorld, KeepsAngles) {
+    const auto load = [](std::string_view file = {}) { return std::make_unique<EveryKind>(0, file); };
+    ExpectSameAfterLoading(
+        [&] {
+            auto game = load();
+            for (int i = 0; i < 8000; ++i) {
+                auto object = std::make_unique<dmLandscapeObject>();
+                object->Name = N5String::Format("%d", i);
+                object->Latitude = std::sin(i * 1.7);
+                object->Longitude = std::fmod(i * 0.731, 6.28);
+                object->Altitude = 1e9 / (i + 1);
+                game->world.FindLocation("field")->AddObject(std::move(object));
+            }
+            return game;
+        },
+        load);
 }
 
 // Every key is missing once, and once holds a text that doesn't belong there.

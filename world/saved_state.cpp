@@ -1,0 +1,93 @@
+#include "world/saved_state.h"
+
+#include "engine/script/values.h"
+#include "world/station.h"
+
+#include <algorithm>
+
+// ---- Emblems are known by their names, to their ship's type or to all
+
+void StateReader::Emblems(const char* key, TArray<dmShipInfo::EmblemHandle>& emblems) {
+    static const dmShipInfo unknownType;
+    const auto* ship = dynamic_cast<const dmShipInfo*>(type);
+    TArray<N5String> names;
+    ReadVariants(TakeMember(table, key), names);
+    for (const N5String& name : names)
+        emblems.Add((ship ? *ship : unknownType).FindEmblem(name));
+}
+
+void StateWriter::Emblems(const char* key, const TArray<dmShipInfo::EmblemHandle>& emblems) {
+    TArray<N5String> names;
+    for (const dmShipInfo::EmblemHandle& emblem : emblems)
+        if (emblem)
+            names.Add(emblem->Name);
+    (*this)(key, names);
+}
+
+// ---- Other special members
+
+void StateReader::OffAtZero(const char* key, bool& member) {
+    const auto* number = FindMember(table, key).As<N5cNumber>();
+    member = !number || number->number != 0;
+}
+
+// Words: "energetic", "kinetic" or "all".
+void StateReader::WeaponFilter(const char* key, int& filter) {
+    N5String text;
+    if (!ReadOptional(table, key, text))
+        return;
+    filter = 0;
+    for (std::string_view rest = text; !rest.empty();) {
+        const std::size_t length = std::min(rest.find(' '), rest.size());
+        const N5String word = rest.substr(0, length);
+        const bool all = word.CompareCString("all") == 0;
+        filter |= all || word.CompareCString("kinetic") == 0 ? dmStationState::Kinetic : 0;
+        filter |= all || word.CompareCString("energetic") == 0 ? dmStationState::Energetic : 0;
+        rest.remove_prefix(std::min(length + 1, rest.size()));
+    }
+}
+
+void StateWriter::WeaponFilter(const char* key, int filter) {
+    const bool kinetic = filter & dmStationState::Kinetic, energetic = filter & dmStationState::Energetic;
+    (*this)(key, N5String(kinetic && energetic ? "all" : kinetic ? "kinetic" : energetic ? "energetic" : ""));
+}
+
+// ---- Text
+
+Storage& StateWriter::Key(const char* key) {
+    if (!isFirst)
+        storage.WriteText(indent ? ",\n" : ", ");
+    isFirst = false;
+    if (indent)
+        storage.WriteText(indent);
+    return storage.WriteChar('\'').WriteText(key).WriteText("' => ");
+}
+
+void StateWriter::Write(const N5mVector& vector) {
+    storage.WriteText("vector(");
+    WriteNumber(storage, vector.x).WriteChar(',');
+    WriteNumber(storage, vector.y).WriteChar(',');
+    WriteNumber(storage, vector.z).WriteChar(')');
+}
+
+void StateWriter::Write(const TVector<double>& vector) {
+    storage.WriteText("vector(");
+    WriteNumber(storage, vector.x).WriteChar(',');
+    WriteNumber(storage, vector.y).WriteChar(',');
+    WriteNumber(storage, vector.z).WriteChar(')');
+}
+
+void StateWriter::Write(const N5mQuaternion& quaternion) {
+    storage.WriteText("quaternion(");
+    WriteNumber(storage, quaternion.x).WriteChar(',');
+    WriteNumber(storage, quaternion.y).WriteChar(',');
+    WriteNumber(storage, quaternion.z).WriteChar(',');
+    WriteNumber(storage, quaternion.w).WriteChar(')');
+}
+
+void StateWriter::Write(const N5cHandle& value) {
+    Storage text;
+    if (value && vm)
+        StoreScriptValue(*vm, value.Get(), text);
+    storage.WriteText(text.Text().empty() ? std::string_view("nil") : std::string_view(text.Text()));
+}
