@@ -32,6 +32,7 @@ public:
     virtual N5mMatrix GetProjectionMatrix() const { return {}; } // for what is near the ship
     virtual float GetOutsideZoom() const { return 0; }           // radians to add to the field of view
     virtual float GetFilmFieldOfView() const { return -1; }      // radians while a film view runs, else -1
+    virtual void ShakeFromExplosion(const TVector<double>& /*position*/, float /*radius*/) {}
 
     // ---- Input
 

@@ -28,6 +28,7 @@ int main(int count, char** words) {
             MakeMenuLayout(content, game);
         },
         [&] { MakeMenuSounds(game); },
+        [&] { MakeEffectTextures(game); },
     };
     try {
         std::vector<std::future<void>> work;

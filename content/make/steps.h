@@ -17,6 +17,7 @@ void MakeFonts(const Path& content, const Path& game);
 void MakeEffects(const Path& content, const Path& game);
 void MakeTextures(const Path& game);
 void MakeAsteroidTextures(const Path& game);
+void MakeEffectTextures(const Path& game);
 void MakeModels(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);

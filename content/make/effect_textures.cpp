@@ -1,0 +1,281 @@
+#include "content/make/pictures.h"
+#include "content/make/steps.h"
+
+#include <algorithm>
+#include <cmath>
+
+// What explosions, engines and fires are painted with. All of it is small: it is seen in motion, and many lie
+// over each other.
+
+namespace {
+
+float Ramp(float from, float to, float value) {
+    const float t = std::clamp((value - from) / (to - from), 0.0f, 1.0f);
+    return t * t * (3 - 2 * t);
+}
+float Bell(float x, float width) { return std::exp(-x * x / (width * width)); }
+
+// A colour for each place. x runs from -1 to 1 over the picture, y too, upwards.
+template <class Paint>
+Picture Sprite(int size, Paint paint) {
+    Picture picture(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            picture.At(x, y) =
+                paint((float(x) + 0.5f) * 2 / float(size) - 1, (float(y) + 0.5f) * 2 / float(size) - 1);
+    return picture;
+}
+
+// Clouds by a place from -1 to 1; they go on at the edges.
+class Noise {
+public:
+    Noise(int coarsest, std::uint32_t seed)
+        : clouds(Clouds(size, coarsest, seed)) {}
+    // 0 to 1, stretched: most of it lies near the middle else.
+    float operator()(float x, float y) {
+        const float value = clouds.At(int((x + 1) * size / 2), int((y + 1) * size / 2));
+        return std::clamp((value - 0.5f) * 1.9f + 0.5f, 0.0f, 1.0f);
+    }
+
+private:
+    static constexpr int size = 128;
+    Heights clouds;
+};
+
+// Without the alpha.
+std::string BmpFile(const Picture& picture) {
+    const std::size_t edge = std::size_t(picture.size), bytes = edge * edge * 3; // whole words a row
+    std::string file = "BM";
+    for (const std::size_t word :
+         {54 + bytes, std::size_t(0), std::size_t(54), std::size_t(40), edge, edge, std::size_t(1 | 24 << 16),
+          std::size_t(0), bytes, std::size_t(0), std::size_t(0), std::size_t(0), std::size_t(0)})
+        AppendWord(file, std::uint32_t(word));
+    for (const Colour& colour : picture.values)
+        for (const float part : {colour.b, colour.g, colour.r})
+            file += static_cast<char>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
+    return file;
+}
+
+Colour Grey(float light, float alpha) { return {light, light, light, alpha}; }
+Colour Lit(const Colour& colour, float light) {
+    return {colour.r * light, colour.g * light, colour.b * light, light};
+}
+
+// Colours along a line, at the places 0 to 1 that each names.
+struct Stop {
+    float at;
+    Colour colour;
+};
+Colour Along(const std::vector<Stop>& stops, float at) {
+    for (std::size_t i = 1; i < stops.size(); ++i)
+        if (at <= stops[i].at)
+            return Mix(stops[i - 1].colour, stops[i].colour,
+                       std::clamp((at - stops[i - 1].at) / (stops[i].at - stops[i - 1].at), 0.0f, 1.0f));
+    return stops.back().colour;
+}
+
+// ---- Explosions
+
+// How thick a cloud of fire is.
+Picture Puff(std::uint32_t seed) {
+    Noise shape(3, seed), detail(8, seed + 50);
+    return Sprite(128, [&](float x, float y) {
+        const float r = std::hypot(x, y);
+        const float body = Ramp(0, 0.75f, 1.02f - r + (shape(x, y) - 0.6f) * 0.9f);
+        const float thick = body * (0.35f + 0.75f * detail(x, y)) * Ramp(1, 0.75f, r);
+        return Grey(thick, 1);
+    });
+}
+
+// Light that is added, and in the alpha how much it hides: first fire, then smoke. Each row is a little
+// different.
+std::string BurningColours() {
+    constexpr int width = 64, height = 8;
+    std::vector<Colour> pixels;
+    for (int row = 0; row < height; ++row) {
+        const float heat = 0.75f + 0.07f * float(row), soot = 0.05f + 0.012f * float((row * 5) % height);
+        const std::vector<Stop> stops = {{0, {1, 0.95f, 0.75f, 0}},
+                                         {0.08f, {1, 0.82f, 0.42f, 0.1f}},
+                                         {0.2f, {0.9f * heat, 0.42f * heat, 0.09f, 0.35f}},
+                                         {0.36f, {0.5f * heat, 0.14f * heat, 0.03f, 0.6f}},
+                                         {0.52f, {soot * 2.2f, soot * 1.5f, soot * 1.3f, 0.5f}},
+                                         {0.75f, {soot, soot, soot * 1.1f, 0.28f}},
+                                         {1, {0, 0, 0, 0}}};
+        for (int i = 0; i < width; ++i)
+            pixels.push_back(Along(stops, float(i) / (width - 1)));
+    }
+    return TgaFile(width, height, pixels);
+}
+
+Picture Flash() {
+    return Sprite(128, [](float x, float y) {
+        const float r = std::hypot(x, y), angle = std::atan2(y, x);
+        const float rays = std::pow(std::abs(std::cos(angle * 3 + 0.4f)), 40.0f) * 0.35f +
+                           std::pow(std::abs(std::cos(angle * 2 + 1.1f)), 90.0f) * 0.25f;
+        const float light =
+            (Bell(r, 0.16f) + 0.35f * Bell(r, 0.42f) + rays * Bell(r, 0.5f)) * Ramp(1, 0.6f, r);
+        return Lit(Mix({1, 0.62f, 0.3f}, {1, 0.97f, 0.9f}, std::min(1.0f, light * 1.6f)),
+                   std::min(1.0f, light));
+    });
+}
+
+// Across the ring from left to right: the colours are streaks, the alpha its front and what follows it.
+Picture Ring() {
+    Noise streaks(4, 31), fine(16, 32);
+    return Sprite(128, [&](float x, float y) {
+        const float u = (x + 1) / 2;
+        const float front = Bell(u - 0.9f, 0.045f) + 0.42f * Ramp(0.15f, 0.9f, u) * Ramp(0.97f, 0.88f, u);
+        const float light = 0.25f + 0.95f * streaks(x * 0.5f, y) * (0.6f + 0.4f * fine(x, y));
+        return Colour{light, light * 0.72f, light * 0.46f, std::min(1.0f, front)};
+    });
+}
+
+// ---- What bends the picture: red and green say how far, the alpha where
+
+Picture Bend(std::uint32_t seed, float inner, float outer) {
+    Noise across(5, seed), along(5, seed + 1);
+    return Sprite(64, [&](float x, float y) {
+        const float r = std::hypot(x, y);
+        return Colour{across(x, y), along(x, y), 1, Ramp(inner - 0.25f, inner, r) * Ramp(1, outer, r)};
+    });
+}
+
+Picture BendingStream() { // along the whole of a cone
+    Noise across(6, 41), along(6, 42);
+    return Sprite(64, [&](float x, float y) { return Colour{across(x, y), along(x, y), 1, 1}; });
+}
+
+// ---- Engines
+
+// Streams that run from below upwards.
+Picture Stream(std::uint32_t seed, const Colour& dark, const Colour& light) {
+    Noise noise(4, seed);
+    return Sprite(64, [&](float x, float y) {
+        const float value = noise(x, y * 0.5f) * 0.65f + noise(x * 2, y) * 0.35f;
+        return Mix(dark, light, value);
+    });
+}
+
+// Where a flame is, from the nozzle below to its tip. The alpha is its white core.
+Picture FlameShape(float width, float knots) {
+    return Sprite(64, [&](float x, float y) {
+        const float v = (y + 1) / 2;
+        const float body =
+            Bell(x, width * (0.35f + 0.65f * std::sqrt(v)) * (1 - 0.55f * v)) * Ramp(1, 0.85f, std::abs(x));
+        const float rhythm = 1 + knots * std::cos(v * 24) * (1 - v);
+        const float light = body * std::pow(1 - v, 1.1f) * rhythm * Ramp(0, 0.05f, v);
+        const float core =
+            Bell(x, width * 0.3f * (1 - 0.7f * v)) * std::pow(1 - v, 2.2f) * rhythm * Ramp(0, 0.05f, v);
+        return Grey(std::clamp(light, 0.0f, 1.0f), std::clamp(core, 0.0f, 1.0f));
+    });
+}
+
+Picture Halo(const Colour& colour, float core, float wide = 0.42f) {
+    return Sprite(64, [&](float x, float y) {
+        const float r = std::hypot(x, y);
+        const float light = (Bell(r, core) + 0.3f * Bell(r, wide)) * Ramp(1, 0.55f, r);
+        return Lit(Mix(colour, {1, 1, 1}, Bell(r, core)), std::min(1.0f, light));
+    });
+}
+
+// Across the ribbon from below upwards; along it everything is the same.
+Picture TraceProfile() {
+    return Sprite(32, [](float, float y) {
+        const float light = (0.55f * Bell(y, 0.16f) + 0.45f * Bell(y, 0.5f)) * Ramp(1, 0.7f, std::abs(y));
+        return Lit(Mix({0.25f, 0.5f, 1}, {0.85f, 0.95f, 1}, Bell(y, 0.2f)), light);
+    });
+}
+
+Picture SmokeRibbon() {
+    Noise noise(4, 61);
+    return Sprite(64, [&](float x, float y) {
+        const float thick =
+            Ramp(1, 0.15f, std::abs(y) + (noise(x, y) - 0.5f) * 0.7f) * Ramp(1, 0.8f, std::abs(y));
+        return Grey(0.5f + 0.4f * noise(x, y), thick);
+    });
+}
+
+// ---- Fires
+
+Picture SmokePuff(std::uint32_t seed, float light) {
+    Noise shape(3, seed), detail(6, seed + 1);
+    return Sprite(64, [&](float x, float y) {
+        const float r = std::hypot(x, y);
+        const float thick = Ramp(0, 0.9f, 1 - r + (shape(x, y) - 0.55f) * 0.7f) * Ramp(1, 0.7f, r);
+        return Grey(light * (0.6f + 0.6f * detail(x, y)), thick);
+    });
+}
+
+Picture Spark() {
+    return Sprite(32, [](float x, float y) {
+        const float r = std::hypot(x, y);
+        return Lit(Mix({1, 0.5f, 0.12f}, {1, 0.95f, 0.7f}, Bell(r, 0.3f)), Bell(r, 0.35f) * Ramp(1, 0.7f, r));
+    });
+}
+
+// A tongue of fire from its root below: the whole of it, and in the alpha its hot part.
+Picture Tongue() {
+    Noise noise(3, 71);
+    return Sprite(64, [&](float x, float y) {
+        const float v = (y + 1) / 2, sway = (noise(x * 0.3f, y) - 0.5f) * 0.35f * v;
+        const float width = 0.62f * std::pow(1 - v, 0.6f) * (0.4f + 0.6f * Ramp(0, 0.3f, v)) + 0.02f;
+        const float body = Ramp(1, 0.1f, std::abs(x + sway) / width) * Ramp(0, 0.08f, v) * Ramp(1, 0.7f, v);
+        return Grey(body, body * Ramp(0.9f, 0.1f, v));
+    });
+}
+
+// From its birth on the left to its end; the alpha is how much it hides.
+std::string FireAges(float heat) {
+    const std::vector<Stop> stops = {{0, {1, 0.9f * heat, 0.55f * heat, 0}},
+                                     {0.18f, {0.95f, 0.58f * heat, 0.16f, 0.15f}},
+                                     {0.42f, {0.6f, 0.2f * heat, 0.04f, 0.4f}},
+                                     {0.62f, {0.14f, 0.08f, 0.07f, 0.5f}},
+                                     {1, {0, 0, 0, 0}}};
+    std::vector<Colour> pixels;
+    for (int i = 0; i < 64; ++i)
+        pixels.push_back(Along(stops, float(i) / 63));
+    return TgaFile(64, 1, pixels);
+}
+
+} // namespace
+
+void MakeEffectTextures(const Path& game) {
+    const Path resources = game / "Resources", explosions = resources / "Explosions";
+    const auto write = [](const Path& file, const Picture& picture) {
+        WriteBytes(file, file.extension() == ".bmp" ? BmpFile(picture) : TgaFile(picture));
+    };
+    for (int i = 0; i < 4; ++i)
+        write(explosions / ("puff" + std::to_string(i) + ".tga"), Puff(std::uint32_t(i * 7 + 1)));
+    WriteBytes(explosions / "burning.tga", BurningColours());
+    write(explosions / "flash.tga", Flash());
+    write(explosions / "ring.tga", Ring());
+    write(explosions / "wave.tga", Bend(21, 0.55f, 0.8f));
+    write(explosions / "trail.tga", SmokePuff(25, 0.16f));
+
+    write(resources / "photon_fire.bmp", Stream(51, {0.08f, 0.2f, 0.75f}, {0.45f, 0.75f, 1}));
+    write(resources / "photon_alpha.tga", FlameShape(0.8f, 0.25f));
+    write(resources / "photon_plane.tga", Halo({0.3f, 0.55f, 1}, 0.14f));
+    write(resources / "photon_flash.tga", Halo({0.5f, 0.7f, 1}, 0.07f, 0.2f));
+    write(resources / "photon_bump.tga", BendingStream());
+    write(resources / "photon_planeembm.tga", Bend(43, 0, 0.3f));
+    write(resources / "photon_flashembm.tga", Bend(45, 0.5f, 0.75f));
+    write(resources / "PlanetaryFire1.bmp", Stream(52, {0.6f, 0.15f, 0.03f}, {1, 0.6f, 0.2f}));
+    write(resources / "PlanetaryFire2.tga", Stream(53, {0.5f, 0.5f, 0.5f}, {1, 1, 1}));
+    write(resources / "booster_tex.bmp", Stream(54, {0.3f, 0.12f, 0.7f}, {0.75f, 0.55f, 1}));
+    write(resources / "booster_fire.tga", Stream(55, {0.5f, 0.5f, 0.5f}, {1, 1, 1}));
+    write(resources / "booster_alpha.tga", FlameShape(0.45f, 0.45f));
+    write(resources / "trace.tga", TraceProfile());
+    write(resources / "trace_point.tga", Halo({0.3f, 0.55f, 1}, 0.45f));
+    write(resources / "rocket_trace.tga", SmokeRibbon());
+
+    write(resources / "iskra.tga", Spark());
+    write(resources / "smoke.tga", SmokePuff(75, 0.22f));
+    write(resources / "smokeRoom.tga", SmokePuff(77, 0.3f));
+    write(resources / "fire.tga", Stream(72, {0.75f, 0.16f, 0.02f}, {1, 0.62f, 0.16f}));
+    write(resources / "fire2.tga", Stream(73, {0.35f, 0.35f, 0.35f}, {1, 1, 1}));
+    write(resources / "fire-alpha.tga", Tongue());
+    write(resources / "flame_ship.tga", Puff(81));
+    WriteBytes(resources / "flame_ship_color.tga", FireAges(1));
+    write(resources / "flame_cruiser.tga", Puff(83));
+    WriteBytes(resources / "flame_cruiser_color.tga", FireAges(0.85f));
+}

@@ -1,0 +1,95 @@
+#include "effects/drawing.h"
+
+#include "engine/render/model_cache.h"
+#include "engine/render/texture_format.h"
+#include "objects/object_loading.h"
+
+#include <bit>
+#include <mutex>
+
+N5mVector SignedRandomVector() {
+    N5mVector vector;
+    vector.z = SignedRandom();
+    vector.y = SignedRandom();
+    vector.x = SignedRandom();
+    return vector;
+}
+
+// ---- Textures and meshes
+
+namespace {
+
+IDirect3DTexture9* LoadTexture(const char* name, std::uint32_t code) {
+    if (!name || !*name)
+        return nullptr;
+    const std::lock_guard guard(PrototypeListLock());
+    const DeviceScope scope("ShipEffects");
+    TextureCache& textures = ModelCache::Instance().GetTextureCache();
+    textures.owner = nullptr;
+    return textures.GetAs(name, code, 1, "./");
+}
+
+} // namespace
+
+IDirect3DTexture9* LoadEffectTexture(const char* name) { return LoadTexture(name, ImageNone); }
+IDirect3DTexture9* LoadFlameTexture(const char* name) { return LoadTexture(name, ImageDXT3); }
+
+const MeshData& GetSharedMesh(const SharedMesh& mesh) {
+    ModelCache& models = ModelCache::Instance();
+    if (!models.Contains(mesh.name)) {
+        const std::vector<float> vertices = mesh.makeVertices();
+        const UINT bytes = UINT(vertices.size() * sizeof(float));
+        MeshData data;
+        data.material = std::make_unique<N5tMaterial>();
+        data.vertices.reset(DevMakeVertexBuffer(vertices.data(), bytes, mesh.format));
+        data.vertexFormat = mesh.format;
+        data.stride = mesh.stride;
+        data.vertexCount = bytes / mesh.stride;
+        data.primitiveType = mesh.type;
+        data.primitiveCount = mesh.primitiveCount;
+        auto node = std::make_unique<N5tObject>(mesh.name, N5mVector(), mesh.radius, std::move(data));
+        if (models.Register(mesh.name, node.get())) // else another thread was quicker
+            node.release();
+    }
+    return static_cast<N5tObject*>(models.GetModel(mesh.name))->mesh;
+}
+
+float PackColour(D3DCOLOR colour) { return std::bit_cast<float>(colour); }
+
+std::vector<float> NumberedVertices(unsigned count) {
+    std::vector<float> vertices;
+    for (unsigned i = 0; i < count; ++i)
+        vertices.insert(vertices.end(), {float(i), 0});
+    return vertices;
+}
+
+// ---- Drawing
+
+N5mMatrix FacingCamera(const N5mMatrix& view) {
+    N5mMatrix world, back;
+    DevGetTransform(TransformWorld, world);
+    N5mMatrix::Inverse(back, world * view);
+    back.t = {};
+    return back;
+}
+
+void DrawWithEffect(N5xEffect* effect, const MeshData& mesh, UINT primitiveCount) {
+    if (!effect || primitiveCount == 0)
+        return;
+    DevSetVertexStream(mesh.vertices.get(), mesh.stride, mesh.vertexFormat); // passes set their shaders after
+    const unsigned passes = effect->Begin();
+    for (unsigned i = 0; i < passes; ++i) {
+        effect->Pass(i);
+        DevDrawPrimitive(mesh.primitiveType, 0, primitiveCount);
+    }
+    effect->End();
+}
+
+PictureSize GetPictureSize() {
+    IDirect3DSurface9* target = nullptr;
+    DevGetDevice()->GetRenderTarget(0, &target);
+    D3DSURFACE_DESC desc{};
+    target->GetDesc(&desc);
+    target->Release();
+    return {desc.Width, desc.Height};
+}

@@ -1,0 +1,179 @@
+#include "effects/explosion_billboards.h"
+
+#include "engine/core/ini_cache.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr float Turn = 2 * std::numbers::pi_v<float>;
+constexpr float DefaultPeriod = 4; // seconds, of a layer that doesn't say its own
+
+const MeshData& Quad() {
+    return GetSharedMesh(
+        {"ExplosionBillboard", VertexPosition | VertexTexture1, 20, D3DPT_TRIANGLESTRIP, 2, 1, [] {
+             return std::vector<float>{-0.5f, -0.5f, 0, 0, 0, -0.5f, 0.5f, 0, 0, 1,
+                                       0.5f,  -0.5f, 0, 1, 0, 0.5f,  0.5f, 0, 1, 1};
+         }});
+}
+
+// Fast at first: ends at 1.585 times the size.
+float Grown(float size, float progress) { return std::pow(10 * progress, 0.2f) * size; }
+
+N5mMatrix Turned(float angle, float size) { return RotationZMatrix(angle) * ScalingMatrix(size); }
+
+void SetColours(N5xEffect* effect, IDirect3DTexture9* form, IDirect3DTexture9* colours, float progress,
+                float row) {
+    if (!effect)
+        return;
+    effect->SetTexture("FormTexture", form);
+    effect->SetTexture("ColorTexture", colours);
+    effect->SetMatrix("ColorTransform", N5mMatrix{{}, {}, {std::min(progress, 1.0f), row, 1}, {}});
+}
+
+EffectHolder Share(const EffectHolder& effect) {
+    if (effect)
+        effect->AddRef();
+    return EffectHolder(effect.get());
+}
+
+} // namespace
+
+// ---- Parts
+
+MegaExplosionPart::MegaExplosionPart(const char* formTexture, const char* colourTexture,
+                                     const TVector<double>& position, float size, float start,
+                                     std::uint32_t priority, float lifetime)
+    : ExplosionElement("ExplosionPart", priority, LocationMask, position, lifetime)
+    , effect(LoadEffect("ExplosionPart"))
+    , formTexture(LoadEffectTexture(formTexture))
+    , colourTexture(LoadEffectTexture(colourTexture))
+    , size(size)
+    , start(start)
+    , colourRow(RandomFraction())
+    , angle(RandomFraction() * Turn) {}
+
+MegaExplosionPart::MegaExplosionPart(const char* formTexture, const TVector<double>& position, float size,
+                                     float start, std::uint32_t priority, float lifetime,
+                                     const MegaExplosionPart& first)
+    : ExplosionElement("ExplosionPart", priority, LocationMask, position, lifetime)
+    , effect(Share(first.effect))
+    , formTexture(LoadEffectTexture(formTexture))
+    , colourTexture(first.colourTexture)
+    , size(size)
+    , start(start)
+    , colourRow(RandomFraction())
+    , angle(RandomFraction() * Turn) {}
+
+void MegaExplosionPart::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
+    if (!IsInHalf(view))
+        return;
+    const float progress = age / lifetime;
+    const WorldPlace place(Turned(angle, Grown(size, progress)) * FacingCamera(view) *
+                           TranslationMatrix(GetPosition()));
+    DevSetTransform(TransformView, view);
+    SetColours(effect.get(), formTexture, colourTexture, progress + start, colourRow);
+    DrawWithEffect(effect.get(), Quad());
+    DevApplyStagePreset(0);
+}
+
+// ---- What bends the picture
+
+MegaExplosionEmbmPart::MegaExplosionEmbmPart(const char* texture, const TVector<double>& position, float size,
+                                             std::uint32_t priority, float lifetime)
+    : ExplosionElement("ExplosionEmbmPart", priority, DistortionMask, position, lifetime)
+    , effect(LoadEffect("ExplosionEmbmPart"))
+    , texture(LoadEffectTexture(texture))
+    , size(size)
+    , angle(RandomFraction() * Turn) {}
+
+void MegaExplosionEmbmPart::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
+    const float progress = std::min(age / lifetime, 1.0f);
+    const WorldPlace place(Turned(angle, Grown(size, progress)) * FacingCamera(view) *
+                           TranslationMatrix(GetPosition()));
+    if (effect) {
+        const auto strength = DWORD(255 * std::exp(-10 * progress));
+        effect->SetTexture("Texture", texture);
+        effect->SetDword("Opacity", D3DCOLOR_ARGB(DWORD((1 - progress) * 255), strength, strength, strength));
+    }
+    DrawWithEffect(effect.get(), Quad());
+    DevApplyStagePreset(0);
+}
+
+// ---- Flashes
+
+MegaExplosionFlash::MegaExplosionFlash(const char* texture, const TVector<double>& position, float size,
+                                       float duration)
+    : ExplosionElement("ExplosionFlash", 8, LocationMask, position, duration)
+    , effect(LoadEffect("Flash"))
+    , texture(LoadEffectTexture(texture))
+    , size(size) {}
+
+void MegaExplosionFlash::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
+    if (!IsInHalf(view))
+        return;
+    const WorldPlace place(ScalingMatrix(size) * FacingCamera(view) * TranslationMatrix(GetPosition()));
+    DevSetTransform(TransformView, view);
+    if (effect) {
+        effect->SetTexture("tex0", texture);
+        effect->SetDword("color", DWORD(255 * std::max(0.0f, 1 - age / lifetime)) << 24);
+    }
+    DrawWithEffect(effect.get(), Quad());
+    DevApplyStagePreset(0);
+}
+
+// ---- Layers
+
+MegaExplosionLinedup::MegaExplosionLinedup(const std::vector<Layer>& descriptions,
+                                           const TVector<double>& position, std::uint32_t priority)
+    : ExplosionElement("MegaExplosionLinedup", priority, LocationMask, position, 0)
+    , effect(LoadEffect("ExplosionPart")) {
+    for (const Layer& layer : descriptions) {
+        layers.push_back({LoadEffectTexture(layer.formTexture.c_str()),
+                          LoadEffectTexture(layer.colourTexture.c_str()), layer.rotation, layer.size,
+                          layer.colourRow, layer.period});
+        lifetime = std::max(lifetime, layer.period);
+    }
+}
+
+std::vector<MegaExplosionLinedup::Layer> MegaExplosionLinedup::ReadLayers(const std::string& file,
+                                                                          const std::string& section,
+                                                                          const std::string& prefix,
+                                                                          float scale) {
+    std::vector<Layer> layers;
+    for (;;) {
+        const std::string number = std::to_string(layers.size());
+        const auto readNumber = [&](const char* key, float missing) {
+            IniGetFloat(missing, file, section, prefix + key + number);
+            return missing;
+        };
+        Layer layer{};
+        if (!IniGetString(layer.formTexture, file, section, prefix + "texture" + number) ||
+            layer.formTexture.empty())
+            return layers;
+        IniGetString(layer.colourTexture, file, section, prefix + "Colortexture" + number);
+        layer.rotation = readNumber("Rotation", RandomFraction() * 360) * Turn / 360;
+        layer.size = readNumber("Size", RandomFraction()) * scale;
+        layer.colourRow = readNumber("EffectIndex", RandomFraction());
+        layer.period = readNumber("Period", DefaultPeriod);
+        layers.push_back(std::move(layer));
+    }
+}
+
+void MegaExplosionLinedup::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
+    if (!IsInHalf(view))
+        return;
+    const WorldPlace place(FacingCamera(view) * TranslationMatrix(GetPosition()));
+    DevSetTransform(TransformView, view);
+    for (const LoadedLayer& layer : layers) {
+        if (layer.period <= age)
+            continue;
+        const float progress = age / layer.period;
+        const WorldPlace layerPlace(Turned(layer.rotation, Grown(layer.size, progress)));
+        SetColours(effect.get(), layer.formTexture, layer.colourTexture, progress, layer.colourRow);
+        DrawWithEffect(effect.get(), Quad());
+    }
+    DevApplyStagePreset(0);
+}

@@ -1,0 +1,32 @@
+#include "effects/explosion_element.h"
+
+#include "app/game_app.h"
+#include "effects/near_far_split.h"
+
+ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std::uint32_t mask,
+                                   const TVector<double>& position, float lifetime)
+    : N5aTask(name, priority, mask)
+    , position(position)
+    , lifetime(lifetime) {}
+
+void ExplosionElement::Update() {
+    age += manager->clock.frameTime;
+    if (IsOver())
+        flags |= Deleting;
+}
+
+N5mVector ExplosionElement::GetPosition() const {
+    const GameApp* game = GameApp::Get();
+    if (localSpace || renderMask == RoomWorldMask || !game || !game->playerShip)
+        return position.ToFloat();
+    return game->ToPlayerShipSpace(position.x, position.y, position.z);
+}
+
+bool ExplosionElement::IsInHalf(const N5mMatrix& view) const {
+    if (renderMask != SplitMask)
+        return true;
+    N5mMatrix back;
+    const N5mVector fromCamera = GetPosition() - N5mMatrix::Inverse(back, view).t;
+    const bool near = fromCamera.LengthSquared() <= nearFarSplit.radius * nearFarSplit.radius;
+    return near == nearFarSplit.inner;
+}

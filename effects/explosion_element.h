@@ -1,0 +1,38 @@
+#pragma once
+
+#include "effects/drawing.h"
+#include "engine/core/task.h"
+
+// One thing that an explosion shows. It ages, draws itself in the passes that its mask selects, and goes by
+// itself when its time is over.
+class ExplosionElement : public N5aTask {
+public:
+    // In whose passes it draws.
+    enum Mask : std::uint32_t {
+        LocationMask = 1,
+        RoomMask = 2,
+        DistortionMask = 4,
+        RoomWorldMask = 8, // a room's own coordinates, drawn with the location
+        SplitMask = 16,    // a location's far and near halves, see near_far_split.h
+    };
+
+    void Update() override;
+
+    // Metres, where the scene is drawn that it belongs to.
+    virtual N5mVector GetPosition() const;
+    float GetAge() const { return age; }
+
+    bool localSpace = false; // it belongs to a room and stands in the room's coordinates
+
+protected:
+    ExplosionElement(const char* name, std::uint32_t priority, std::uint32_t mask,
+                     const TVector<double>& position, float lifetime);
+
+    bool IsOver() const { return age > lifetime; }
+    // False when the half that is being drawn is not the element's.
+    bool IsInHalf(const N5mMatrix& view) const;
+
+    TVector<double> position;
+    float age = 0;
+    float lifetime; // seconds
+};

@@ -1,0 +1,107 @@
+#include "effects/explosion_ring.h"
+
+#include "engine/core/application.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr int Steps = 80;     // of half a ring
+constexpr float Delay = 0.1f; // of its life, before it is seen
+constexpr float GlowIntensity = 0.6f;
+
+const MeshData& HalfRing() {
+    return GetSharedMesh(
+        {"ExplosionRing", VertexPosition | VertexTexture1, 20, D3DPT_TRIANGLESTRIP, 2 * Steps, 1, [] {
+             std::vector<float> vertices;
+             for (int i = 0; i <= Steps; ++i) {
+                 const float part = float(i) / Steps, angle = part * std::numbers::pi_v<float>;
+                 const float x = std::cos(angle), y = std::sin(angle);
+                 vertices.insert(vertices.end(), {x / 2, y / 2, 0, 0, part, x, y, 0, 1, part});
+             }
+             return vertices;
+         }});
+}
+
+// The halo of all rings together: a blur for each would cost more than the explosions themselves.
+class RingGlow final : public N5aTask, public Glowable {
+public:
+    RingGlow()
+        : N5aTask("RingGlow", ExplosionRing::Front - 1, ~0u) {}
+
+    void Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) override {
+        if (!drawn.empty())
+            Glow::RenderGlowable(*this, GlowIntensity);
+        drawn.clear();
+    }
+    void RenderGlowSource() override {
+        for (ExplosionRing* ring : drawn)
+            ring->Draw();
+    }
+
+    static inline std::vector<ExplosionRing*> drawn; // in this pass
+
+private:
+    const Glow glow;
+};
+
+DWORD Colour(float progress) {
+    const float x = std::min(progress, 1.0f);
+    const auto part = [](float value) { return DWORD((1 - value) * 255); };
+    const DWORD light = part(std::pow(x, 2.5f));
+    return D3DCOLOR_ARGB(part(std::pow(x, 1.5f)), light, light, light);
+}
+
+} // namespace
+
+ExplosionRing::ExplosionRing(const char* texture, const TVector<double>& position, float radius, Half half,
+                             const N5mVector& axis, float lifetime)
+    : ExplosionElement("ring", half, LocationMask, position, lifetime)
+    , effect(LoadEffect("ExplosionRing"))
+    , texture(LoadEffectTexture(texture))
+    , radius(radius)
+    , half(half)
+    , axis(axis) {}
+
+ExplosionRing::~ExplosionRing() { std::erase(RingGlow::drawn, this); }
+
+void ExplosionRing::OnAdded() {
+    if (!manager->FindTask<RingGlow>())
+        manager->AddTask(new RingGlow);
+}
+
+void ExplosionRing::Render(const N5mMatrix& newView, const N5mMatrix&, std::uint32_t) {
+    if (!IsInHalf(newView))
+        return;
+    DevSetTransform(TransformView, newView);
+    view = newView;
+    if (age <= Delay * lifetime || IsOver())
+        return;
+    Draw();
+    RingGlow::drawn.push_back(this);
+}
+
+// Y points to the camera in front, away from it behind.
+N5mMatrix ExplosionRing::GetOrientation() const {
+    N5mMatrix back;
+    const N5mVector camera = N5mMatrix::Inverse(back, view).t;
+    const N5mVector x = Normalized(Cross(half == Front ? -camera : camera, axis));
+    return {x, Normalized(Cross(x, axis)), axis, {}};
+}
+
+void ExplosionRing::Draw() {
+    if (!effect)
+        return;
+    const float slide = std::pow(std::max(age, 0.3f) / lifetime, 0.8f);
+    const float grown = std::pow(age / lifetime - Delay, 0.8f);
+    const WorldPlace place(ScalingMatrix(grown * radius) * GetOrientation() *
+                           TranslationMatrix(GetPosition()));
+    effect->SetTexture("tex0", texture);
+    effect->SetMatrix("trans0", N5mMatrix{{1, 0, 0}, {0, 5, 0}, {-slide, 0, 1}, {}});
+    effect->SetMatrix("trans1", N5mMatrix{{1, 0, 0}, {0, 1, 0}, {0, 0.02f * grown, 1}, {}});
+    effect->SetDword("color", Colour(age / lifetime));
+    DrawWithEffect(effect.get(), HalfRing());
+    DevApplyStagePreset(0);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "engine/core/vector.h"
+
+class Smoke;
+
+// A column of smoke that rises where something exploded in a planet's air.
+class LandExplosion : public N5aTask {
+public:
+    // Metres, where the scene is drawn.
+    LandExplosion(const N5mVector& position, bool inAtmosphere);
+    ~LandExplosion() override;
+
+    void OnAdded() override;
+    void Update() override;
+
+private:
+    const N5mVector position;
+    const bool inAtmosphere;
+    Smoke* smoke = nullptr; // shared by all
+    double startTime = 0;   // of the game
+    int puffs = 0;          // made so far
+};

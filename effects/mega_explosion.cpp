@@ -1,0 +1,208 @@
+#include "effects/mega_explosion.h"
+
+#include "app/game_app.h"
+#include "effects/explosion_billboards.h"
+#include "effects/explosion_ring.h"
+#include "effects/explosion_scenario.h"
+#include "effects/explosion_smoke.h"
+#include "effects/land_explosion.h"
+#include "engine/core/ini_cache.h"
+#include "engine/sound/sound_buffer.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr unsigned OverLand = 3;                                   // the kind that sends up smoke
+constexpr float PartLifetime = 4, RingLifetime = 4, Lifetime = 10; // seconds
+constexpr int PartsInBurst = 3;
+constexpr float SoundReach = 20000, SilentFrom = 17000; // metres
+
+} // namespace
+
+struct MegaExplosion::Description {
+    Description(const std::string& file, const std::string& section, unsigned kind)
+        : file(file)
+        , section(section)
+        , prefix("effect" + std::to_string(kind)) {}
+
+    std::string Text(const std::string& key) const {
+        std::string text;
+        IniGetString(text, file, section, prefix + key);
+        return text;
+    }
+    float Number(const char* key, float value) const {
+        IniGetFloat(value, file, section, prefix + key);
+        return value;
+    }
+    int Count(const char* key, int count) const {
+        IniGetInt(count, file, section, prefix + key);
+        return count;
+    }
+
+    const std::string &file, &section;
+    const std::string prefix;
+};
+
+void MegaExplosion::Start(GameApp& game, const TVector<double>& position, float scale,
+                          const N5mVector& velocity, unsigned kind, bool localSpace) {
+    game.AddTask(
+        new MegaExplosion(game, game.settingsPath, "Explosion", position, scale, velocity, kind, localSpace));
+}
+
+MegaExplosion::MegaExplosion(GameApp& game, const std::string& file, const std::string& section,
+                             const TVector<double>& position, float scale, const N5mVector& velocity,
+                             unsigned kind, bool localSpace)
+    : N5aTask("MegaExplosion", 1, 1)
+    , game(game)
+    , position(position)
+    , velocity(velocity)
+    , scale(scale)
+    , localSpace(localSpace) {
+    if (!localSpace && game.playerShip)
+        game.playerShip->ShakeFromExplosion(position, scale);
+
+    const Description description(file, section, kind);
+    const std::string type = description.Text("Type");
+    if (type == "scenario") {
+        game.AddTask(
+            new ExplosionScenario(game, file, section, description.prefix, position, scale, localSpace));
+        flags |= Deleting;
+        return;
+    }
+    if (type == "lineup") {
+        auto* layers = new MegaExplosionLinedup(
+            MegaExplosionLinedup::ReadLayers(file, section, description.prefix, scale), position, 10);
+        layers->localSpace = localSpace;
+        game.AddTask(layers);
+    } else {
+        ShowParts(description);
+    }
+    StartSound(description);
+    ShowPieces(description);
+    ShowFlash(description);
+    if (kind == OverLand)
+        ShowSmokeOverLand();
+    burstCountdown = RandomFraction() * 0.3f;
+    ShowRing(description);
+}
+
+MegaExplosion::~MegaExplosion() = default;
+
+// ---- What it shows
+
+void MegaExplosion::ShowParts(const Description& description) {
+    partsToCome = description.Count("ConsiquentExplosions", 0);
+    textures.push_back(description.Text("texture"));
+    for (;;) {
+        std::string texture = description.Text("texture" + std::to_string(textures.size()));
+        if (texture.empty())
+            break;
+        textures.push_back(std::move(texture));
+    }
+    colourTexture = description.Text("colorTexture");
+    for (int i = description.Count("partNumber", 10); i > 0; --i)
+        ShowPart(0, 10);
+}
+
+void MegaExplosion::ShowPart(float start, std::uint32_t priority) {
+    const TVector<double> place = position + Widen(SignedRandomVector() * (scale / 3));
+    const std::string& texture = textures[std::size_t(RandomNumber()) % textures.size()];
+    auto* part = new MegaExplosionPart(texture.c_str(), colourTexture.c_str(), place, scale, start, priority,
+                                       PartLifetime);
+    part->localSpace = localSpace;
+    game.AddTask(part);
+}
+
+void MegaExplosion::ShowPieces(const Description& description) {
+    const int count =
+        localSpace ? 0 : description.Count("Particles", 0); // their smoke stands in the location
+    if (count <= 0)
+        return;
+    IDirect3DTexture9* texture = LoadEffectTexture(description.Text("ParticleTexture").c_str());
+    for (int i = 0; i < count; ++i) {
+        const N5mVector away = SignedRandomVector() * (0.3f * scale);
+        game.AddTask(new ExplosionParticle(position, away, texture, scale / (19 + 5 * RandomFraction())));
+    }
+}
+
+void MegaExplosion::ShowFlash(const Description& description) {
+    const std::string texture = description.Text("flashtexture");
+    if (texture.empty())
+        return;
+    const float size = description.Number("flashsize", 20), time = description.Number("flashtime", 2.2f);
+    auto* flash = new MegaExplosionFlash(texture.c_str(), position, size * scale, time);
+    flash->localSpace = localSpace;
+    game.AddTask(flash);
+}
+
+void MegaExplosion::ShowRing(const Description& description) {
+    const float radius = description.Number("RingRadius", 0);
+    if (radius == 0)
+        return;
+    const std::string texture = description.Text("RingTexture");
+    const N5mVector axis = Normalized({RandomFraction(), RandomFraction(), RandomFraction()});
+    for (const ExplosionRing::Half half : {ExplosionRing::Front, ExplosionRing::Back}) {
+        auto* ring = new ExplosionRing(texture.c_str(), position, radius * scale, half, axis, RingLifetime);
+        ring->localSpace = localSpace;
+        game.AddTask(ring);
+    }
+}
+
+void MegaExplosion::ShowSmokeOverLand() {
+    if (!game.playerShip)
+        return;
+    const bool inAir = game.starSystem && game.starSystem->AtmosphereDensity(position).Length() > 0.1f;
+    game.AddTask(new LandExplosion(game.ToPlayerShipSpace(position.x, position.y, position.z), inAir));
+}
+
+// The centre goes on with the explosion, a sixth of its size at most each time.
+void MegaExplosion::Burst() {
+    TVector<double> way = Widen(velocity) * game.clock.frameTime;
+    if (const double length = way.Length(); length > scale / 6)
+        way *= scale / 6 / length;
+    position += way;
+    for (int i = 0; i < PartsInBurst; ++i)
+        ShowPart(age * 0.5f, 9);
+    partsToCome -= PartsInBurst;
+    burstCountdown = RandomFraction() * 0.3f;
+}
+
+// ---- What is heard
+
+void MegaExplosion::StartSound(const Description& description) {
+    const std::string file = description.Text("sound");
+    if (file.empty() || localSpace || !game.playerShip ||
+        game.ToPlayerShipSpace(position.x, position.y, position.z).Length() >= SoundReach)
+        return;
+    sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_3D});
+    N5sSound3D place(*sound);
+    place.SetMinDistance(1000, N5sSound3D::Deferred);
+    place.SetMaxDistance(SoundReach, N5sSound3D::Deferred);
+    PlaceSound(N5sSound3D::AtOnce);
+    sound->Play();
+}
+
+void MegaExplosion::PlaceSound(int apply) {
+    if (!game.playerShip)
+        return;
+    const N5mVector place = game.ToPlayerShipSpace(position.x, position.y, position.z),
+                    away = -game.playerShip->GetVelocity();
+    N5sSound3D heard(*sound);
+    heard.SetPosition(place.x, place.y, place.z, apply);
+    heard.SetVelocity(away.x, away.y, away.z, apply);
+    sound->SetVolume(std::max(0.0f, 1 - place.Length() / SilentFrom));
+}
+
+void MegaExplosion::Update() {
+    if (sound)
+        PlaceSound(N5sSound3D::Deferred);
+    age += game.clock.frameTime;
+    burstCountdown -= game.clock.frameTime;
+    if (partsToCome > 0 && burstCountdown < 0)
+        Burst();
+    if (partsToCome <= 0 && age > Lifetime)
+        flags |= Deleting;
+}

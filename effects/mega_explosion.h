@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "engine/core/vector.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class GameApp;
+class N5sSoundBuffer;
+
+// Every explosion of the game: at a place, so and so large, of one of the kinds that the settings describe
+// (see [Explosion] in tarn.ini). It shows, sounds, shakes the player's view and goes, all by itself:
+//
+//   MegaExplosion::Start(game, position, 40, velocity, kind);
+class MegaExplosion : public N5aTask {
+public:
+    // Metres and metres per second. In local space it belongs to a room and stands in the room's coordinates:
+    // then nothing shakes and sounds.
+    MegaExplosion(GameApp& game, const std::string& file, const std::string& section,
+                  const TVector<double>& position, float scale, const N5mVector& velocity, unsigned kind,
+                  bool localSpace);
+    ~MegaExplosion() override;
+
+    static void Start(GameApp& game, const TVector<double>& position, float scale,
+                      const N5mVector& velocity = {}, unsigned kind = 0, bool localSpace = false);
+
+    void Update() override;
+
+private:
+    struct Description; // what the settings say about its kind
+
+    void ShowParts(const Description& description);
+    void ShowPart(float start, std::uint32_t priority);
+    void ShowPieces(const Description& description);
+    void ShowFlash(const Description& description);
+    void ShowRing(const Description& description);
+    void ShowSmokeOverLand();
+    void StartSound(const Description& description);
+    void PlaceSound(int apply);
+    void Burst();
+
+    GameApp& game;
+    TVector<double> position;
+    const N5mVector velocity;
+    const float scale;
+    const bool localSpace;
+    std::vector<std::string> textures; // of its parts
+    std::string colourTexture;
+    std::unique_ptr<N5sSoundBuffer> sound;
+    float age = 0;            // seconds, as the countdown
+    float burstCountdown = 0; // until more parts come
+    int partsToCome = 0;
+};

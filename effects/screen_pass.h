@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/graphics.h"
+#include "platform/graphics/held.h"
+
+#include <string_view>
+
+// Passes over a whole picture with shaders of a few lines.
+
+graphics::Held<IDirect3DVertexShader9> MakeVertexShader(std::string_view assembly);
+graphics::Held<IDirect3DPixelShader9> MakePixelShader(std::string_view assembly);
+
+// Covers what is drawn to. Vertex shaders get the place in clip space and the texture coordinate.
+class ScreenQuad {
+public:
+    ScreenQuad();
+    ~ScreenQuad();
+    ScreenQuad(const ScreenQuad&) = delete;
+    ScreenQuad& operator=(const ScreenQuad&) = delete;
+
+    void Draw(IDirect3DVertexShader9* vertexShader, IDirect3DPixelShader9* pixelShader) const;
+
+private:
+    IDirect3DVertexBuffer9* vertices;
+    graphics::Held<IDirect3DVertexDeclaration9> declaration;
+};
+
+// Averages four diagonal neighbours; what is further apart in each pass makes a wide blur of few samples.
+class DiagonalBlur {
+public:
+    DiagonalBlur();
+
+    // Blurs the first texture; the result lies in the one that is returned. Both are render targets of one
+    // size. Changes states and what is drawn to.
+    IDirect3DTexture9* Apply(const ScreenQuad& quad, IDirect3DTexture9& first, IDirect3DTexture9& second,
+                             int passes) const;
+
+private:
+    graphics::Held<IDirect3DVertexShader9> vertexShader;
+    graphics::Held<IDirect3DPixelShader9> pixelShader;
+};
+
+void DrawInto(IDirect3DTexture9& texture);                           // from now on
+void SetPictureFilter(D3DTEXTUREFILTERTYPE filter, unsigned stages); // no mip levels, no repetition

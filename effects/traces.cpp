@@ -1,0 +1,223 @@
+#include "effects/traces.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- Ribbons
+
+namespace {
+
+constexpr float LongestSegment = 50; // metres
+// A segment grows for so many seconds, as long as the way is straight. So a hundred are enough for the whole
+// life of a trail, however quick the frames are.
+constexpr float GrowthTime = 0.05f;
+constexpr double Straight = 0.9998; // the cosine between two steps
+
+const MeshData& Ribbon() {
+    return GetSharedMesh(
+        {"InversionTrace", VertexPosition | VertexTexture1 | VertexTexture2, 28, D3DPT_TRIANGLELIST,
+         2 * RibbonTrace::Most, 1, [] {
+             constexpr float corners[6][2] = {{0, 0}, {1, 0}, {0, 1}, {1, 0}, {1, 1}, {0, 1}};
+             std::vector<float> vertices;
+             for (unsigned i = 0; i < RibbonTrace::Most; ++i)
+                 for (const auto& [x, y] : corners)
+                     vertices.insert(vertices.end(), {x, y - 0.5f, 0, x, y, float(i), 0});
+             return vertices;
+         }});
+}
+
+} // namespace
+
+RibbonTrace::RibbonTrace(const Look& look, IDirect3DTexture9* texture)
+    : look(look)
+    , effect(LoadEffect(look.effect))
+    , texture(texture) {}
+
+void RibbonTrace::AddPoint(const TVector<double>& position, float power) {
+    const N5mVector way = (position - lastPoint).ToFloat();
+    const float distance = way.Length();
+    if (!begun || power == 0) {
+        begun = true;
+        lastPoint = position;
+        return;
+    }
+    if (distance <= 0.001f || Lengthen(way, power))
+        return;
+    for (float done = 0; done < distance; done += LongestSegment)
+        Append(way * (std::min(LongestSegment, distance - done) / distance), power);
+}
+
+bool RibbonTrace::Lengthen(const N5mVector& step, float power) {
+    Segment& newest = segments[(head + Most - 1) % Most];
+    if (newest.power <= 0 || newest.age > GrowthTime || !(newest.end == lastPoint))
+        return false;
+    const N5mVector whole = newest.step + step;
+    const double lengths = double(newest.step.Length()) * step.Length();
+    if (whole.Length() > LongestSegment || newest.step.DotWith(step) < Straight * lengths)
+        return false;
+    length += step.Length();
+    lastPoint += Widen(step);
+    newest.step = whole;
+    newest.end = lastPoint;
+    newest.power = power;
+    return true;
+}
+
+void RibbonTrace::Append(const N5mVector& step, float power) {
+    lastPoint += Widen(step);
+    segments[head] = {power, look.brightening > 0 ? 0.0f : 1.0f, length, 0, step, lastPoint};
+    length += step.Length();
+    head = (head + 1) % Most;
+}
+
+void RibbonTrace::Update(float time) {
+    for (Segment& segment : segments) {
+        segment.power = std::max(0.0f, segment.power - look.powerLoss * time);
+        segment.fade = std::min(1.0f, segment.fade + look.brightening * time);
+        segment.age += time;
+    }
+}
+
+int RibbonTrace::CountSegments() const {
+    return int(std::ranges::count_if(segments, [](const Segment& segment) { return segment.power > 0; }));
+}
+
+// Where two segments meet they are equally bright.
+float RibbonTrace::BrightnessAtEnd(unsigned number) const {
+    const Segment& segment = GetSegment(number);
+    if (number > 0) {
+        const Segment& newer = GetSegment(number - 1);
+        if ((newer.end - Widen(newer.step) - segment.end).LengthSquared() < 0.01)
+            return newer.power * newer.fade;
+    }
+    return look.brightening > 0 ? 0 : segment.power;
+}
+
+void RibbonTrace::Render() {
+    if (!effect)
+        return;
+    D3DXVECTOR4 ends[Most], steps[Most], brightness[Most];
+    unsigned count = 0;
+    for (unsigned i = 0; i < Most; ++i) {
+        const Segment& segment = GetSegment(i);
+        if (segment.power <= 0)
+            continue;
+        const N5mVector end = (segment.end - origin).ToFloat();
+        ends[count] = {end.x, end.y, end.z, segment.power * segment.fade};
+        steps[count] = {segment.step.x, segment.step.y, segment.step.z, segment.start};
+        (&brightness[count / 4].x)[count % 4] = BrightnessAtEnd(i);
+        ++count;
+    }
+    if (count == 0)
+        return;
+    const WorldPlace place(frame);
+    effect->SetTexture("TraceTexture", texture);
+    effect->SetVectorArray("Position", ends, count);
+    effect->SetVectorArray("Direction", steps, count);
+    effect->SetVectorArray("Powers", brightness, (count + 3) / 4);
+    effect->SetFloat("PictureHeight", float(GetPictureSize().height));
+    SetParameters(*effect);
+    DrawWithEffect(effect.get(), Ribbon(), 2 * count);
+}
+
+InversionTrace::InversionTrace(IDirect3DTexture9* texture)
+    : RibbonTrace({"ShipInversionTrace", 0.3f, 2.9f}, texture) {}
+
+RocketTrace::RocketTrace(IDirect3DTexture9* texture)
+    : RibbonTrace({"RocketInversionTrace", 0.5f, 0}, texture) {}
+
+void RocketTrace::Update(float time) {
+    RibbonTrace::Update(time);
+    spin += 0.3f * time;
+}
+
+void RocketTrace::SetParameters(N5xEffect& effect) {
+    effect.SetMatrix("Rotation", N5mMatrix().RotationX(spin));
+}
+
+// ---- Points
+
+namespace {
+
+constexpr double Spacing = 8;       // metres
+constexpr unsigned BatchSize = 200; // points in one draw
+constexpr float DriftSpeed = 2;     // metres per second
+constexpr float PointSize = 2000;
+
+const MeshData& Points() {
+    return GetSharedMesh({"FlatInversionTrace", VertexTexture1, 8, D3DPT_POINTLIST, BatchSize, 1,
+                          [] { return NumberedVertices(BatchSize); }});
+}
+
+} // namespace
+
+FlatInversionTrace::FlatInversionTrace(IDirect3DTexture9* texture)
+    : effect(LoadEffect("FlatInversionTrace"))
+    , texture(texture) {}
+
+void FlatInversionTrace::Append(const Point& point) {
+    if (count == Most)
+        tail = (tail + 1) % Most;
+    else
+        ++count;
+    At(count - 1) = point;
+}
+
+void FlatInversionTrace::AddPoint(const TVector<double>& position, float power) {
+    const TVector<double> way = position - lastPoint;
+    const double distance = way.Length();
+    if (!begun || power == 0) {
+        begun = true;
+        carry = 0;
+        lastPoint = position;
+        return;
+    }
+    if (distance == 0)
+        return;
+    // After a pause the trail comes up slowly.
+    const float before = count > 0 ? At(count - 1).power : 0;
+    double along = Spacing - carry;
+    for (; along <= distance; along += Spacing) {
+        const float part = float(along / distance);
+        Append({before + (power - before) * part, 0, lastPoint + way * (along / distance)});
+    }
+    carry = distance - (along - Spacing);
+    lastPoint = position;
+}
+
+void FlatInversionTrace::Update(float time) {
+    for (unsigned i = 0; i < count; ++i) {
+        Point& point = At(i);
+        const double direction = (tail + i) % Most; // each place in the ring has its own, in radians
+        point.power = std::max(0.0f, point.power - 0.1f * time);
+        point.age += time;
+        point.position.AddComponents(std::cos(direction) * DriftSpeed * time, 0,
+                                     -std::sin(direction) * DriftSpeed * time);
+    }
+    for (; count > 0 && At(0).power <= 0; --count)
+        tail = (tail + 1) % Most;
+}
+
+void FlatInversionTrace::Render() {
+    if (!effect || count == 0)
+        return;
+    effect->SetTexture("BillboardTexture", texture);
+    effect->SetFloat("SparkleSize", PointSize);
+    effect->SetFloat("PictureHeight", float(GetPictureSize().height));
+    D3DXVECTOR4 batch[BatchSize];
+    unsigned collected = 0;
+    for (unsigned i = 0; i < count; ++i) {
+        const Point& point = At(i);
+        if (point.power > 0) {
+            N5mVector place = (point.position - origin).ToFloat();
+            place.TransformPointSelf(frame);
+            batch[collected++] = {place.x, place.y, place.z,
+                                  std::floor(point.power * 256) + std::min(point.age * 0.1f, 0.99f)};
+        }
+        if (collected == BatchSize || (collected > 0 && i + 1 == count)) {
+            effect->SetVectorArray("Particles", batch, collected);
+            DrawWithEffect(effect.get(), Points(), collected);
+            collected = 0;
+        }
+    }
+}

@@ -1,0 +1,126 @@
+#include "effects/explosion_billboards.h"
+#include "effects/explosion_ring.h"
+#include "effects/explosion_scenario.h"
+#include "effects/explosion_smoke.h"
+#include "effects/mega_explosion.h"
+#include "effects/near_far_split.h"
+#include "tests/effects/stage.h"
+
+#include <fstream>
+
+namespace {
+
+class Explosions : public Stage {
+protected:
+    Explosions()
+        : Stage(320, 240) {}
+
+    Picture Draw() {
+        BeginPicture();
+        nearFarSplit = {1000, true};
+        DrawTasks(ExplosionElement::LocationMask | ExplosionElement::SplitMask);
+        return EndPicture();
+    }
+    void Wait(float seconds) {
+        for (float time = 0; time < seconds; time += 0.05f)
+            Step(0.05f);
+    }
+};
+
+} // namespace
+
+TEST_F(Explosions, FlashBurnSmokeAndLeaveNothing) {
+    const Picture empty = EmptyPicture();
+    for (const unsigned kind : {0, 1, 2, 3, 4, 5}) {
+        SCOPED_TRACE(kind);
+        Sheet sheet(4);
+        for (const float x : {-28.0f, 28.0f})
+            MegaExplosion::Start(*game, {x, 0, 0}, 12, {}, kind);
+        Wait(0.1f);
+        const Picture flash = Draw();
+        EXPECT_GT(At(flash, -28, 0).Sum(), 600);
+        sheet.Add(flash);
+        Wait(0.6f);
+        const Picture fire = Draw();
+        const Seen middle = At(fire, -28, 0, 5);
+        EXPECT_GT(middle.r, middle.b + 20);
+        sheet.Add(fire);
+        for (int i = 0; i < 6; ++i) {
+            Wait(0.5f);
+            sheet.Add(Draw());
+        }
+        sheet.Save("explosion" + std::to_string(kind) + ".png"); // to be looked at
+        Wait(10);
+        EXPECT_EQ(Draw(), empty);
+        EXPECT_FALSE(game->FindTask<MegaExplosion>());
+        EXPECT_FALSE(game->FindTask<ExplosionElement>());
+    }
+}
+
+TEST_F(Explosions, ComeAsTheirScenarioSays) {
+    std::ofstream("scenario.ini") << "[Explosion]\n"
+                                     "effect7Type=scenario\n"
+                                     "effect7Event0=Flash\n"
+                                     "effect7Event1=billboards\neffect7Event1Time=1\neffect7Event1Count=3\n"
+                                     "effect7Event1Texture0=Resources\\Explosions\\puff0.tga\n"
+                                     "effect7Event2=ring\neffect7Event2Time=0.5\n" // with the one before
+                                     "effect7Event3=smoke\n"                       // unknown: the last
+                                     "effect7Event4=flash\neffect7Event4Length=100\n";
+    game->AddTask(new MegaExplosion(*game, "scenario.ini", "Explosion", {}, 10, {}, 7, false));
+    Step(0.1f);
+    EXPECT_TRUE(game->FindTask<MegaExplosionFlash>());
+    Wait(0.7f);
+    EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it has given everything to its scenario";
+    EXPECT_FALSE(game->FindTask<MegaExplosionPart>());
+    EXPECT_FALSE(game->FindTask<ExplosionRing>());
+    Wait(0.5f);
+    EXPECT_TRUE(game->FindTask<MegaExplosionPart>());
+    EXPECT_TRUE(game->FindTask<ExplosionRing>());
+    Wait(6);
+    EXPECT_FALSE(game->FindTask<ExplosionScenario>());
+    EXPECT_FALSE(game->FindTask<ExplosionElement>());
+}
+
+// Each part is in one of the two halves of a location, never in both.
+TEST_F(Explosions, AreDrawnNearOrFar) {
+    auto* part = new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {-28, 0, 0}, 60, 10);
+    part->renderMask = ExplosionElement::SplitMask;
+    game->AddTask(part);
+    Step(0.01f);
+    const Picture empty = EmptyPicture();
+    for (const float radius : {50.0f, 200.0f}) // it is 104 metres away
+        for (const bool inner : {false, true}) {
+            BeginPicture();
+            nearFarSplit = {radius, inner};
+            DrawTasks(ExplosionElement::SplitMask);
+            EXPECT_EQ(EndPicture() != empty, inner == (radius > 104)) << radius << inner;
+        }
+}
+
+TEST_F(Explosions, LeaveAsMuchSmokeOnQuickMachines) {
+    std::size_t counts[2];
+    for (const int framesPerSecond : {20, 200}) {
+        game->AddTask(new ExplosionParticle({}, {5, 0, 0}, nullptr, 0.6f));
+        for (int i = 0; i < 2 * framesPerSecond; ++i)
+            Step(1 / float(framesPerSecond));
+        auto* smoke = game->FindTask<ExplosionSmoke>();
+        ASSERT_TRUE(smoke);
+        counts[framesPerSecond == 200] = smoke->Count();
+        Wait(10);
+        EXPECT_EQ(smoke->Count(), 0u);
+    }
+    EXPECT_NEAR(double(counts[0]), double(counts[1]), 3);
+}
+
+TEST(ExplosionSounds, AreWeakerAndAsideFarAway) {
+    const struct {
+        N5mVector from;
+        float volume, pan;
+    } cases[] = {
+        {{0, 0, 0}, 1, 0}, {{1000, 0, 0}, 1, 0.1f}, {{0, 0, -11000}, 0.5f, 0}, {{-20000, 0, 0}, 0, -0.1f}};
+    for (const auto& each : cases) {
+        const HeardSound heard = HearExplosion(each.from, 2000, 20000);
+        EXPECT_NEAR(heard.volume, each.volume, 1e-4) << each.from.x;
+        EXPECT_NEAR(heard.pan, each.pan, 1e-4) << each.from.x;
+    }
+}
