@@ -2,7 +2,6 @@
 
 #include "engine/render/model_cache.h"
 #include "engine/render/texture_format.h"
-#include "objects/object_loading.h"
 
 #include <bit>
 #include <mutex>
@@ -19,10 +18,12 @@ N5mVector SignedRandomVector() {
 
 namespace {
 
+std::mutex textureLock; // nobody else uses the model cache's textures
+
 IDirect3DTexture9* LoadTexture(const char* name, std::uint32_t code) {
     if (!name || !*name)
         return nullptr;
-    const std::lock_guard guard(PrototypeListLock());
+    const std::lock_guard guard(textureLock);
     const DeviceScope scope("ShipEffects");
     TextureCache& textures = ModelCache::Instance().GetTextureCache();
     textures.owner = nullptr;

@@ -1,7 +1,8 @@
 #include "effects/explosion_element.h"
 
-#include "app/game_app.h"
+#include "effects/effect_scene.h"
 #include "effects/near_far_split.h"
+#include "engine/application/application.h"
 
 ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std::uint32_t mask,
                                    const TVector<double>& position, float lifetime)
@@ -16,10 +17,9 @@ void ExplosionElement::Update() {
 }
 
 N5mVector ExplosionElement::GetPosition() const {
-    const GameApp* game = GameApp::Get();
-    if (localSpace || renderMask == RoomWorldMask || !game || !game->playerShip)
+    if (localSpace || renderMask == RoomWorldMask)
         return position.ToFloat();
-    return game->ToPlayerShipSpace(position.x, position.y, position.z);
+    return EffectScene::FindViewer().value_or(EffectScene::Viewer()).ToScene(position);
 }
 
 bool ExplosionElement::IsInHalf(const N5mMatrix& view) const {

@@ -1,6 +1,6 @@
 #include "effects/explosion_ring.h"
 
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 
 #include <algorithm>
 #include <cmath>

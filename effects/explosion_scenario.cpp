@@ -1,13 +1,11 @@
 #include "effects/explosion_scenario.h"
 
-#include "app/game_app.h"
+#include "effects/effect_scene.h"
 #include "effects/explosion_ring.h"
+#include "engine/application/application.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
 #include "engine/sound/sound_buffer.h"
-#include "player/ship_tarn.h"
-#include "universe/location.h"
-#include "world/location.h"
 
 #include <algorithm>
 
@@ -114,11 +112,10 @@ private:
     int number = 0;
 };
 
-ExplosionScenario::ExplosionScenario(GameApp& game, const std::string& file, const std::string& section,
+ExplosionScenario::ExplosionScenario(const std::string& file, const std::string& section,
                                      const std::string& prefix, const TVector<double>& position, float scale,
                                      bool localSpace)
     : N5aTask("ExplosionScenario", 1, 1)
-    , game(game)
     , position(position)
     , scale(scale)
     , localSpace(localSpace)
@@ -175,11 +172,11 @@ void ExplosionScenario::Fire(const Event& event) {
 }
 
 void ExplosionScenario::Add(ExplosionElement* element) {
-    const dmLocation* location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    const EffectScene* scene = EffectScene::Get();
     element->localSpace = localSpace;
     if (localSpace)
         element->renderMask = ExplosionElement::RoomMask;
-    else if (!location || location->kind != LocationKind::Asteroid)
+    else if (!scene || !scene->IsAsteroidField())
         element->renderMask = ExplosionElement::SplitMask;
     manager->AddTask(element);
 }
@@ -214,9 +211,8 @@ namespace {
 // A sound at a place in the world, heard from the player's ship. Goes when it has ended.
 class PlacedSound final : public N5aTask {
 public:
-    PlacedSound(GameApp& game, const std::string& file, const TVector<double>& position, float maxDistance)
+    PlacedSound(const std::string& file, const TVector<double>& position, float maxDistance)
         : N5aTask("PlacedSound", 1, 0)
-        , game(game)
         , position(position)
         , maxDistance(maxDistance)
         , buffer({file, SOUND_EFFECTS, SOUND_POOLED | SOUND_PAN}) {
@@ -233,15 +229,14 @@ public:
 
 private:
     void Hear() {
-        if (!game.playerShip)
+        const auto listener = EffectScene::FindViewer();
+        if (!listener)
             return;
-        const HeardSound heard = HearExplosion(game.ToPlayerShipSpace(position.x, position.y, position.z),
-                                               0.1f * maxDistance, maxDistance);
+        const HeardSound heard = HearExplosion(listener->ToScene(position), 0.1f * maxDistance, maxDistance);
         buffer.SetVolume(heard.volume);
         buffer.SetPan(heard.pan);
     }
 
-    GameApp& game;
     const TVector<double> position;
     const float maxDistance;
     N5sSoundBuffer buffer;
@@ -260,11 +255,9 @@ HeardSound HearExplosion(const N5mVector& fromListener, float minDistance, float
 }
 
 void ExplosionScenario::PlaySound(const Event& event) {
-    if (!game.playerShip || event.names.empty())
-        return;
-    const float distance = game.ToPlayerShipSpace(position.x, position.y, position.z).Length();
-    if (distance >= event.maxDistance)
+    const auto listener = EffectScene::FindViewer();
+    if (!listener || event.names.empty() || listener->ToScene(position).Length() >= event.maxDistance)
         return;
     const std::string& name = event.names[std::size_t(RandomNumber()) % event.names.size()];
-    manager->AddTask(new PlacedSound(game, name, position, event.maxDistance));
+    manager->AddTask(new PlacedSound(name, position, event.maxDistance));
 }

@@ -8,15 +8,12 @@
 #include <string>
 #include <vector>
 
-class GameApp;
-
 // An explosion told as a list of events in an ini file: what is shown and heard, where and when.
 class ExplosionScenario : public N5aTask {
 public:
     // The events' keys begin with the prefix.
-    ExplosionScenario(GameApp& game, const std::string& file, const std::string& section,
-                      const std::string& prefix, const TVector<double>& position, float scale,
-                      bool localSpace);
+    ExplosionScenario(const std::string& file, const std::string& section, const std::string& prefix,
+                      const TVector<double>& position, float scale, bool localSpace);
 
     void Update() override;
 
@@ -43,7 +40,6 @@ private:
     void PlaySound(const Event& event);
     void Add(ExplosionElement* element); // to the passes of a room or of the location
 
-    GameApp& game;
     const TVector<double> position;
     const float scale;
     const bool localSpace;

@@ -1,38 +1,13 @@
 #include "effects/explosion_smoke.h"
 
-#include "app/game_app.h"
-#include "player/ship_tarn.h"
+#include "effects/effect_scene.h"
+#include "engine/application/application.h"
 
 #include <algorithm>
 #include <cmath>
 #include <span>
 
 // ---- The sprites
-
-namespace {
-
-// From the world to where the scene is drawn, as GameApp::ToPlayerShipSpace, for thousands of places at once.
-class SceneSpace {
-public:
-    SceneSpace() {
-        const GameApp* game = GameApp::Get();
-        if (!game || !game->playerShip)
-            return;
-        origin = game->playerShip->GetPosition();
-        N5mQuaternion back;
-        game->playerShip->GetOrientation().Inverse(back).ToMatrix(turn);
-    }
-    N5mVector operator()(const TVector<double>& place) const {
-        N5mVector out;
-        return (place - origin).ToFloat().TransformDirection(out, turn);
-    }
-
-private:
-    TVector<double> origin;
-    N5mMatrix turn;
-};
-
-} // namespace
 
 ExplosionSmoke::ExplosionSmoke(IDirect3DTexture9* texture)
     : N5aTask("TSmoke", 12, 1)
@@ -73,13 +48,13 @@ void ExplosionSmoke::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32
 
 void ExplosionSmoke::DrawBatch(const Sprite* first, std::size_t count,
                                const N5mMatrix& cameraRotation) const {
-    const SceneSpace toScene;
+    const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
     void* memory = nullptr;
     if (DevLockBuffer(vertices.get(), memory, 0, UINT(count * 6 * sizeof(Vertex))) < 0)
         return;
     auto* vertex = static_cast<Vertex*>(memory);
     for (const Sprite& sprite : std::span(first, count)) {
-        const N5mVector middle = toScene(sprite.position);
+        const N5mVector middle = viewer.ToScene(sprite.position);
         const float height = std::sqrt(sprite.size), width = height + 0.5f;
         const auto light = DWORD(std::clamp(sprite.brightness, 0.0f, 1.0f) * 255);
         const D3DCOLOR colour = D3DCOLOR_ARGB(DWORD(sprite.alpha * 255), light, light, light);

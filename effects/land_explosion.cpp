@@ -1,8 +1,7 @@
 #include "effects/land_explosion.h"
 
-#include "app/game_app.h"
-#include "objects/moving_smoke.h"
-#include "stations/smoke.h"
+#include "effects/effect_scene.h"
+#include "engine/application/application.h"
 
 namespace {
 
@@ -17,29 +16,30 @@ LandExplosion::LandExplosion(const N5mVector& position, bool inAtmosphere)
     , inAtmosphere(inAtmosphere) {}
 
 LandExplosion::~LandExplosion() {
-    if (smoke)
-        ReleaseMovingSmoke();
+    if (holdsSmoke)
+        EffectScene::Get()->ReleaseSmoke();
 }
 
 void LandExplosion::OnAdded() {
-    if (GameApp* game = GameApp::Get(); game && inAtmosphere)
-        smoke = AcquireMovingSmoke(*game);
+    holdsSmoke = inAtmosphere && EffectScene::Get();
+    if (holdsSmoke)
+        EffectScene::Get()->HoldSmoke();
     startTime = manager->clock.gameTime;
 }
 
 void LandExplosion::Update() {
     const double time = manager->clock.gameTime - startTime;
     if (puffs == Puffs) {
-        if (!smoke || time > SmokeLasts)
+        if (!holdsSmoke || time > SmokeLasts)
             flags |= Deleting;
         return;
     }
     if (puffs == 0 ? time <= 0.1 : puffs >= 10 * time)
         return;
-    if (smoke) {
+    if (holdsSmoke) {
         const DWORD grey = DWORD(puffs * 255 / 10);
-        smoke->AddParticle(position + N5mVector{0, float(10 * puffs + 50), 0},
-                           grey | grey << 8 | grey << 16 | 0xFF000000, 90);
+        EffectScene::Get()->AddSmoke(position + N5mVector{0, float(10 * puffs + 50), 0},
+                                     grey | grey << 8 | grey << 16 | 0xFF000000, 90);
     }
     ++puffs;
 }

@@ -3,8 +3,6 @@
 #include "engine/core/task.h"
 #include "engine/core/vector.h"
 
-class Smoke;
-
 // A column of smoke that rises where something exploded in a planet's air.
 class LandExplosion : public N5aTask {
 public:
@@ -18,7 +16,7 @@ public:
 private:
     const N5mVector position;
     const bool inAtmosphere;
-    Smoke* smoke = nullptr; // shared by all
-    double startTime = 0;   // of the game
-    int puffs = 0;          // made so far
+    bool holdsSmoke = false;
+    double startTime = 0; // of the game
+    int puffs = 0;        // made so far
 };

@@ -1,15 +1,14 @@
 #include "effects/mega_explosion.h"
 
-#include "app/game_app.h"
+#include "effects/effect_scene.h"
 #include "effects/explosion_billboards.h"
 #include "effects/explosion_ring.h"
 #include "effects/explosion_scenario.h"
 #include "effects/explosion_smoke.h"
 #include "effects/land_explosion.h"
+#include "engine/application/application.h"
 #include "engine/core/ini_cache.h"
 #include "engine/sound/sound_buffer.h"
-#include "player/ship_tarn.h"
-#include "universe/location.h"
 
 #include <algorithm>
 
@@ -46,13 +45,13 @@ struct MegaExplosion::Description {
     const std::string prefix;
 };
 
-void MegaExplosion::Start(GameApp& game, const TVector<double>& position, float scale,
+void MegaExplosion::Start(N5aApplication& game, const TVector<double>& position, float scale,
                           const N5mVector& velocity, unsigned kind, bool localSpace) {
     game.AddTask(
         new MegaExplosion(game, game.settingsPath, "Explosion", position, scale, velocity, kind, localSpace));
 }
 
-MegaExplosion::MegaExplosion(GameApp& game, const std::string& file, const std::string& section,
+MegaExplosion::MegaExplosion(N5aApplication& game, const std::string& file, const std::string& section,
                              const TVector<double>& position, float scale, const N5mVector& velocity,
                              unsigned kind, bool localSpace)
     : N5aTask("MegaExplosion", 1, 1)
@@ -61,14 +60,13 @@ MegaExplosion::MegaExplosion(GameApp& game, const std::string& file, const std::
     , velocity(velocity)
     , scale(scale)
     , localSpace(localSpace) {
-    if (!localSpace && game.playerShip)
-        game.playerShip->ShakeFromExplosion(position, scale);
+    if (EffectScene* scene = EffectScene::Get(); scene && !localSpace)
+        scene->ShakeView(position, scale);
 
     const Description description(file, section, kind);
     const std::string type = description.Text("Type");
     if (type == "scenario") {
-        game.AddTask(
-            new ExplosionScenario(game, file, section, description.prefix, position, scale, localSpace));
+        game.AddTask(new ExplosionScenario(file, section, description.prefix, position, scale, localSpace));
         flags |= Deleting;
         return;
     }
@@ -152,10 +150,8 @@ void MegaExplosion::ShowRing(const Description& description) {
 }
 
 void MegaExplosion::ShowSmokeOverLand() {
-    if (!game.playerShip)
-        return;
-    const bool inAir = game.starSystem && game.starSystem->AtmosphereDensity(position).Length() > 0.1f;
-    game.AddTask(new LandExplosion(game.ToPlayerShipSpace(position.x, position.y, position.z), inAir));
+    if (const auto viewer = EffectScene::FindViewer())
+        game.AddTask(new LandExplosion(viewer->ToScene(position), EffectScene::Get()->IsInAir(position)));
 }
 
 // The centre goes on with the explosion, a sixth of its size at most each time.
@@ -174,8 +170,8 @@ void MegaExplosion::Burst() {
 
 void MegaExplosion::StartSound(const Description& description) {
     const std::string file = description.Text("sound");
-    if (file.empty() || localSpace || !game.playerShip ||
-        game.ToPlayerShipSpace(position.x, position.y, position.z).Length() >= SoundReach)
+    const auto listener = EffectScene::FindViewer();
+    if (file.empty() || localSpace || !listener || listener->ToScene(position).Length() >= SoundReach)
         return;
     sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_3D});
     N5sSound3D place(*sound);
@@ -186,10 +182,10 @@ void MegaExplosion::StartSound(const Description& description) {
 }
 
 void MegaExplosion::PlaceSound(int apply) {
-    if (!game.playerShip)
+    const auto listener = EffectScene::FindViewer();
+    if (!listener)
         return;
-    const N5mVector place = game.ToPlayerShipSpace(position.x, position.y, position.z),
-                    away = -game.playerShip->GetVelocity();
+    const N5mVector place = listener->ToScene(position), away = -listener->velocity;
     N5sSound3D heard(*sound);
     heard.SetPosition(place.x, place.y, place.z, apply);
     heard.SetVelocity(away.x, away.y, away.z, apply);

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-class GameApp;
+class N5aApplication;
 class N5sSoundBuffer;
 
 // Every explosion of the game: at a place, so and so large, of one of the kinds that the settings describe
@@ -18,12 +18,12 @@ class MegaExplosion : public N5aTask {
 public:
     // Metres and metres per second. In local space it belongs to a room and stands in the room's coordinates:
     // then nothing shakes and sounds.
-    MegaExplosion(GameApp& game, const std::string& file, const std::string& section,
+    MegaExplosion(N5aApplication& game, const std::string& file, const std::string& section,
                   const TVector<double>& position, float scale, const N5mVector& velocity, unsigned kind,
                   bool localSpace);
     ~MegaExplosion() override;
 
-    static void Start(GameApp& game, const TVector<double>& position, float scale,
+    static void Start(N5aApplication& game, const TVector<double>& position, float scale,
                       const N5mVector& velocity = {}, unsigned kind = 0, bool localSpace = false);
 
     void Update() override;
@@ -41,7 +41,7 @@ private:
     void PlaceSound(int apply);
     void Burst();
 
-    GameApp& game;
+    N5aApplication& game;
     TVector<double> position;
     const N5mVector velocity;
     const float scale;

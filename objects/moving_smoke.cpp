@@ -1,7 +1,7 @@
 #include "objects/moving_smoke.h"
 
+#include "effects/drawing.h"
 #include "engine/core/ini_cache.h"
-#include "engine/render/model_cache.h"
 #include "objects/game_scene.h"
 #include "stations/smoke.h"
 
@@ -18,8 +18,7 @@ Smoke* AcquireMovingSmoke(GameScene& game) {
     if (users++ == 0) {
         std::string texture;
         IniGetString(texture, game.settingsPath, "MovingSmoke", "Texture");
-        TextureCache& textures = ModelCache::Instance().GetTextureCache();
-        smoke = std::make_unique<Smoke>(game, textures.Get(texture.c_str(), "./"));
+        smoke = std::make_unique<Smoke>(game, LoadEffectTexture(texture.c_str()));
     }
     return smoke.get();
 }

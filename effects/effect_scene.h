@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "platform/types.h"
+
+#include <memory>
+#include <optional>
+
+// What effects must know of the game that shows them. The game provides one; without it effects stand where
+// they are told, and nobody hears them.
+class EffectScene {
+public:
+    virtual ~EffectScene() = default;
+
+    static EffectScene* Get();
+    static void Set(std::unique_ptr<EffectScene> scene);
+
+    // Where the player is. The scene around him is drawn in his own directions, with him in its middle.
+    struct Viewer {
+        TVector<double> position; // metres
+        N5mMatrix turn;           // from the world's directions to his
+        N5mVector velocity;       // metres per second, in the world
+
+        N5mVector ToScene(const TVector<double>& place) const {
+            N5mVector out;
+            return (place - position).ToFloat().TransformDirection(out, turn);
+        }
+    };
+    virtual std::optional<Viewer> GetViewer() const = 0;
+    static std::optional<Viewer> FindViewer() { return Get() ? Get()->GetViewer() : std::nullopt; }
+    virtual void ShakeView(const TVector<double>& position, float radius) = 0;
+
+    virtual bool IsAsteroidField() const = 0; // the place where the player is
+    virtual bool IsInAir(const TVector<double>& position) const = 0;
+
+    // The smoke over land, which many share. Places are those of the scene; the colour's top byte is how long
+    // it stays.
+    virtual void HoldSmoke() = 0;
+    virtual void ReleaseSmoke() = 0;
+    virtual void AddSmoke(const N5mVector& place, DWORD colour, float size) = 0;
+};

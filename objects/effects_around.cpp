@@ -1,0 +1,51 @@
+#include "objects/effects_around.h"
+
+#include "objects/game_scene.h"
+#include "objects/moving_smoke.h"
+#include "player/ship_tarn.h"
+#include "stations/smoke.h"
+#include "universe/location.h"
+#include "world/location.h"
+
+namespace {
+
+class SceneOfGame final : public EffectScene {
+public:
+    explicit SceneOfGame(GameScene& game)
+        : game(game) {}
+
+    std::optional<Viewer> GetViewer() const override {
+        if (!game.playerShip)
+            return std::nullopt;
+        Viewer viewer{game.playerShip->GetPosition(), {}, game.playerShip->GetVelocity()};
+        N5mQuaternion back;
+        game.playerShip->GetOrientation().Inverse(back).ToMatrix(viewer.turn);
+        return viewer;
+    }
+    void ShakeView(const TVector<double>& position, float radius) override {
+        if (game.playerShip)
+            game.playerShip->ShakeFromExplosion(position, radius);
+    }
+
+    bool IsAsteroidField() const override {
+        const dmLocation* location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+        return location && location->kind == LocationKind::Asteroid;
+    }
+    bool IsInAir(const TVector<double>& position) const override {
+        return game.starSystem && game.starSystem->AtmosphereDensity(position).Length() > 0.1f;
+    }
+
+    void HoldSmoke() override { smoke = AcquireMovingSmoke(game); }
+    void ReleaseSmoke() override { ReleaseMovingSmoke(); }
+    void AddSmoke(const N5mVector& place, DWORD colour, float size) override {
+        smoke->AddParticle(place, colour, size);
+    }
+
+private:
+    GameScene& game;
+    Smoke* smoke = nullptr; // while somebody holds it
+};
+
+} // namespace
+
+std::unique_ptr<EffectScene> MakeEffectScene(GameScene& game) { return std::make_unique<SceneOfGame>(game); }
