@@ -11,6 +11,8 @@
 #include "world/location_object.h"
 #include "world/selection.h"
 
+#include <algorithm>
+
 // Where the player looks from, and what follows from it.
 
 namespace {

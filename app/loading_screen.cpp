@@ -7,6 +7,7 @@
 #include "platform/clock.h"
 #include "universe/hyperjump_tunnel.h"
 
+#include <algorithm>
 #include <cmath>
 
 LoadingScreen::LoadingScreen(GameApp& game)

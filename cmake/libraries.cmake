@@ -20,7 +20,7 @@ function(tarn_library name)
     file(GLOB_RECURSE found CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp)
     list(APPEND sources ${found})
   endforeach()
-  list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/app/main.cpp)
+  list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/app/main.cpp ${CMAKE_SOURCE_DIR}/platform/shader_compiler/main.cpp)
   add_library(${name} STATIC ${sources})
   if(TARN_PCH)
     target_precompile_headers(${name} PRIVATE <algorithm> <cmath> <cstdint> <functional> <memory> <mutex>
@@ -29,8 +29,14 @@ function(tarn_library name)
 endfunction()
 
 tarn_library(platform platform)
-target_link_libraries(platform PUBLIC Threads::Threads
-  PRIVATE PkgConfig::SYSTEM PkgConfig::SPIRV_CROSS ${SHADER_COMPILER})
+target_link_libraries(platform PUBLIC Threads::Threads PRIVATE PkgConfig::SYSTEM PkgConfig::SPIRV_CROSS)
+
+# The game asks this program for its shaders. It lies beside the game.
+add_executable(ShaderCompiler platform/shader_compiler/main.cpp)
+target_link_libraries(ShaderCompiler PRIVATE ${SHADER_COMPILER} Threads::Threads)
+set_target_properties(ShaderCompiler PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/game)
+target_compile_definitions(platform PRIVATE SHADER_COMPILER="${CMAKE_BINARY_DIR}/game/ShaderCompiler")
+add_dependencies(platform ShaderCompiler)
 
 # Loops over whole pictures, which the compiler turns into vectors only when asked to.
 set_source_files_properties(engine/render/dxt.cpp engine/render/jpeg.cpp engine/render/jpeg_samples.cpp

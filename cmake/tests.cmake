@@ -32,3 +32,6 @@ foreach(name ${folders})
     endif()
   endif()
 endforeach()
+
+# It holds the shaders that we generate against the compiler.
+target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})

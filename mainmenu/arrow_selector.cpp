@@ -2,6 +2,8 @@
 
 #include "mainmenu/builder.h"
 
+#include <algorithm>
+
 ArrowSelector::ArrowSelector(MenuBuilder& builder, std::string_view prefix, int firstCommand)
     : firstCommand(firstCommand) {
     const std::string element(prefix);

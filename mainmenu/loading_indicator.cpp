@@ -3,6 +3,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 

@@ -5,6 +5,8 @@
 #include "mainmenu/video_modes.h"
 #include "platform/files.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr DWORD LabelColour = DevMakeColor(14, 252, 235, 255);

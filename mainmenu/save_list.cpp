@@ -8,6 +8,7 @@
 #include "engine/script/vm.h"
 #include "platform/files.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace {

@@ -3,6 +3,7 @@
 #include "engine/core/number_text.h"
 #include "objects/model_animations.h"
 
+#include <algorithm>
 #include <cctype>
 
 bool AnimationText::Next(std::string& word) {

@@ -2,6 +2,7 @@
 
 #include "content/make/lettering.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <sstream>

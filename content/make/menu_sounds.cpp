@@ -1,6 +1,7 @@
 #include "content/make/steps.h"
 #include "content/make/synth.h"
 
+#include <algorithm>
 #include <cmath>
 #include <random>
 

@@ -1,5 +1,6 @@
 #include "engine/core/number_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdint>
 #include <cstdlib>

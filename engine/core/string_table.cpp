@@ -4,6 +4,8 @@
 #include "platform/files.h"
 #include "platform/system.h"
 
+#include <algorithm>
+
 namespace {
 
 StringTable* instance = nullptr;

@@ -2,6 +2,7 @@
 
 #include "engine/render/node.h"
 
+#include <algorithm>
 #include <array>
 #include <bit>
 #include <charconv>

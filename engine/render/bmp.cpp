@@ -1,6 +1,7 @@
 #include "engine/render/image_readers.h"
 
 #include <array>
+#include <cmath>
 #include <cstdlib>
 
 namespace {

@@ -4,6 +4,7 @@
 #include "engine/script/steps.h"
 #include "engine/script/values.h"
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
 #include <unordered_map>

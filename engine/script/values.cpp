@@ -2,6 +2,7 @@
 
 #include "engine/core/number_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstring>

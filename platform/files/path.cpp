@@ -2,6 +2,7 @@
 
 #include "platform/files/names.h"
 
+#include <algorithm>
 #include <climits>
 #include <cstdlib>
 #include <dirent.h>

@@ -3,6 +3,7 @@
 #include "platform/files/names.h"
 #include "platform/files/replace.h"
 
+#include <algorithm>
 #include <atomic>
 #include <map>
 #include <mutex>

@@ -1,15 +1,10 @@
-// The compiler's headers lay out its types by this switch, and the library is built with it.
-#define ENABLE_HLSL
-
+#include "platform/graphics/compiler_process.h"
 #include "platform/graphics/high_level_source.h"
 #include "platform/graphics/high_level_stage.h"
 
-#include <glslang/Public/ResourceLimits.h>
-#include <glslang/Public/ShaderLang.h>
-#include <glslang/SPIRV/GlslangToSpv.h>
-
 #include <algorithm>
 #include <bitset>
+#include <cstdio>
 #include <memory>
 #include <sstream>
 
@@ -18,23 +13,6 @@ namespace graphics {
 namespace {
 
 constexpr int registersOfStage[] = {256, 224}; // vertex, pixel
-constexpr int language = 100;
-constexpr EShMessages messages =
-    EShMessages(EShMsgReadHlsl | EShMsgSpvRules | EShMsgHlslDX9Compatible | EShMsgHlslLegalization);
-
-void StartCompiler() {
-    static const bool started = glslang::InitializeProcess();
-    (void)started;
-}
-
-void SetSource(glslang::TShader& shader, const char* const* text, EShLanguage stage) {
-    shader.setStrings(text, 1);
-    shader.setEnvInput(glslang::EShSourceHlsl, stage, glslang::EShClientOpenGL, language);
-    shader.setEnvClient(glslang::EShClientOpenGL, glslang::EShTargetOpenGL_450);
-    shader.setEnvTarget(glslang::EShTargetSpv, glslang::EShTargetSpv_1_0);
-    shader.setEnvTargetHlslFunctionality1(); // keeps the semantics
-}
-
 // "ERROR: 0:7: text" becomes a fault of line 7.
 void AddLog(const char* log, ShaderFaults& faults) {
     std::istringstream lines(log);
@@ -124,33 +102,29 @@ private:
     }
 
     bool Translate(const std::string& declarations, std::vector<std::uint32_t>& words) {
-        StartCompiler();
-        const EShLanguage stage = pixel ? EShLangFragment : EShLangVertex;
-        const std::string text = declarations + GuardFunctions() + source.code;
-        const char* start = text.c_str();
-        glslang::TShader shader(stage);
-        SetSource(shader, &start, stage);
-        shader.setEntryPoint(entry.c_str());
-        shader.setSourceEntryPoint(entry.c_str());
-        shader.setAutoMapLocations(true);
-        shader.setAutoMapBindings(true);
-        if (!shader.parse(GetDefaultResources(), language, false, messages)) {
-            AddLog(shader.getInfoLog(), faults);
-            return false;
+        const std::string before = declarations + GuardFunctions();
+        const CompilerTask::Kind kind =
+            pixel ? CompilerTask::Kind::CompilePixel : CompilerTask::Kind::CompileVertex;
+        const CompilerAnswer answer = AskCompiler({kind, before + source.code, entry});
+        words = answer.Words();
+        if (answer.result == CompilerAnswer::Result::Refused)
+            AddLog(answer.log.c_str(), faults);
+        if (answer.result == CompilerAnswer::Result::Crashed)
+            faults.Add(FindCrash(before, kind), "the compiler doesn't understand this");
+        return answer.result == CompilerAnswer::Result::Done;
+    }
+
+    // The line of the declaration without which the compiler gets further.
+    int FindCrash(const std::string& before, CompilerTask::Kind kind) const {
+        std::size_t first = 0, last = source.ends.size();
+        while (first + 1 < last) {
+            const std::size_t middle = (first + last) / 2;
+            const std::string part = source.code.substr(0, source.ends[middle - 1].codeEnd);
+            const bool crashes =
+                AskCompiler({kind, before + part, entry}).result == CompilerAnswer::Result::Crashed;
+            (crashes ? last : first) = middle;
         }
-        glslang::TProgram program;
-        program.addShader(&shader);
-        if (!program.link(messages) || !program.mapIO()) {
-            AddLog(program.getInfoLog(), faults);
-            return false;
-        }
-        // Names go, so that none of the source's can meet one of the device's prelude.
-        glslang::SpvOptions options;
-        options.disableOptimizer = false;
-        options.stripDebugInfo = true;
-        words.clear();
-        glslang::GlslangToSpv(*program.getIntermediate(stage), words, &options);
-        return true;
+        return first < source.ends.size() ? source.ends[first].line : 0;
     }
 
     bool FindUsed(const std::vector<std::uint32_t>& words) {
@@ -232,17 +206,13 @@ private:
 } // namespace
 
 std::string PreprocessSource(std::string_view text, ShaderFaults& faults) {
-    StartCompiler();
-    const std::string whole(text.substr(0, text.find('\0')));
-    const char* start = whole.c_str();
-    glslang::TShader shader(EShLangVertex);
-    SetSource(shader, &start, EShLangVertex);
-    glslang::TShader::ForbidIncluder includer;
-    std::string expanded;
-    if (!shader.preprocess(GetDefaultResources(), language, ENoProfile, false, false,
-                           EShMessages(messages | EShMsgOnlyPreprocessor), &expanded, includer))
-        AddLog(shader.getInfoLog(), faults);
-    return expanded;
+    const CompilerAnswer answer =
+        AskCompiler({CompilerTask::Kind::Expand, text.substr(0, text.find('\0')), {}});
+    if (answer.result == CompilerAnswer::Result::Refused)
+        AddLog(answer.log.c_str(), faults);
+    if (answer.result == CompilerAnswer::Result::Crashed)
+        faults.Add(1, "the compiler doesn't understand this");
+    return answer.output;
 }
 
 ShaderResult CompileHighLevel(const HighLevelSource& source, const std::string& entry,

@@ -93,8 +93,11 @@ HighLevelSource::HighLevelSource(std::string_view original)
     tokens = SplitSource(text);
     SourceReader reader(tokens);
     try {
-        while (!reader.AtEnd())
+        while (!reader.AtEnd()) {
+            const int line = reader.Peek().line;
             ReadGlobal(reader);
+            ends.push_back({line, reader.Peek().offset});
+        }
     } catch (const SourceFault& fault) {
         faults.Add(fault.line, fault.text);
         return;
@@ -275,11 +278,17 @@ void HighLevelSource::ApplyEdits() {
                      [](const Edit& a, const Edit& b) { return a.begin < b.begin; });
     std::size_t edit = 0;
     std::size_t done = 0;
+    std::size_t declaration = 0;
     const auto copy = [&](std::size_t end) {
         code.append(text, done, end - done);
         done = end;
     };
     for (const SourceToken& token : tokens) {
+        for (; declaration < ends.size() && ends[declaration].end <= token.offset; ++declaration) {
+            if (done < ends[declaration].end && (edit == edits.size() || edits[edit].begin >= token.offset))
+                copy(ends[declaration].end);
+            ends[declaration].codeEnd = code.size();
+        }
         for (; edit < edits.size() && edits[edit].begin <= token.offset; ++edit) {
             copy(edits[edit].begin);
             code += edits[edit].text;
@@ -292,6 +301,8 @@ void HighLevelSource::ApplyEdits() {
         }
     }
     copy(text.size());
+    for (; declaration < ends.size(); ++declaration)
+        ends[declaration].codeEnd = code.size();
 }
 
 } // namespace graphics

@@ -39,6 +39,14 @@ public:
     NamedNumbers numbers; // what "static const" names
     std::string code;     // for the compiler, every line at its place
 
+    // Its declarations from the first to the last.
+    struct Declaration {
+        int line;
+        std::size_t end;         // in the text
+        std::size_t codeEnd = 0; // in the code
+    };
+    std::vector<Declaration> ends;
+
 private:
     struct Edit {
         std::size_t begin, end;

@@ -5,6 +5,7 @@
 #include "platform/graphics/prelude.h"
 #include "platform/shaders.h"
 
+#include <functional>
 #include <string_view>
 #include <unordered_map>
 

@@ -2,6 +2,8 @@
 
 #include "platform/graphics/assembly_reader.h"
 
+#include <algorithm>
+#include <functional>
 #include <map>
 #include <string>
 #include <string_view>

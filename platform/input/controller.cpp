@@ -2,6 +2,8 @@
 
 #include "platform/window.h"
 
+#include <algorithm>
+
 #include <SDL.h>
 
 namespace {

@@ -3,6 +3,7 @@
 #include "platform/video/media_file.h"
 #include "platform/video/screen.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cmath>

@@ -4,6 +4,8 @@
 #include "platform/system.h"
 #include "tests/app/running_game.h"
 
+#include <algorithm>
+
 namespace {
 
 // A player whose settings say this, and nothing else.

@@ -6,6 +6,7 @@
 #include <regex>
 #include <set>
 #include <sstream>
+#include <vector>
 
 // Who may include whom stands in the first table of docs/architecture.md.
 

@@ -4,6 +4,7 @@
 #include "engine/script/instructions.h"
 
 #include <bit>
+#include <cstdio>
 #include <map>
 #include <string>
 

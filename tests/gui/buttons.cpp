@@ -1,6 +1,7 @@
 #include "engine/gui/check_box.h"
 #include "tests/gui/controls_page.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {

@@ -4,6 +4,8 @@
 #include "platform/system.h"
 #include "tests/support/drawing.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int Escape = 1, One = 2, Enter = 28, Control = 29, A = 30, Backspace = 14, Shift = 42, X = 45,

@@ -1,6 +1,8 @@
 #include "engine/gui/edit_box.h"
 #include "tests/gui/controls_page.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int Backspace = 14, Home = 199, Left = 203, Right = 205, End = 207, Insert = 210, Delete = 211,

@@ -1,6 +1,8 @@
 #include "platform/system.h"
 #include "tests/gui/controls_page.h"
 
+#include <algorithm>
+
 namespace {
 
 // Rows are 4 units high, ten of them fit.

@@ -6,6 +6,8 @@
 #include "tests/support/drawing.h"
 #include "tests/support/effects.h"
 
+#include <algorithm>
+
 namespace {
 
 TEST(TextLines, BreakBetweenWordsAtLineFeedsAndAfterTwoTabs) {

@@ -3,6 +3,8 @@
 #include "engine/script/vm.h"
 #include "tests/mainmenu/menu_player.h"
 
+#include <chrono>
+
 // The page of saved games.
 
 namespace {

@@ -2,6 +2,7 @@
 #include "tests/objects/flying.h"
 
 #include <fstream>
+#include <sstream>
 
 // Flights that use everything the flight models have, second by second as they were once flown. Whoever
 // changes a model on purpose finds the new path in the file "NAME.path" beside the test program's other

@@ -2,6 +2,8 @@
 #include "tests/objects/game.h"
 #include "world/location.h"
 
+#include <chrono>
+
 namespace {
 
 using Prototype = TestObject::TestPrototype;

@@ -4,6 +4,8 @@
 #include "platform/files.h"
 #include "platform/window.h"
 
+#include <algorithm>
+#include <mutex>
 #include <thread>
 
 // The device as a whole: loss and reset, threads, modes, texture files.

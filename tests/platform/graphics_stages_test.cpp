@@ -1,5 +1,8 @@
 #include "tests/platform/canvas.h"
 
+#include <algorithm>
+#include <functional>
+
 // Vertex and pixel stages, fixed and programmed, and what flows between them.
 
 namespace {

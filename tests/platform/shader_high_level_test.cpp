@@ -168,6 +168,21 @@ TEST(ShaderHighLevel, NamesFaultsWithTheirLines) {
     EXPECT_FALSE(CompileShader(pixelSource, "Main", "ps_9_9"));
 }
 
+// The compiler itself doesn't survive these.
+TEST(ShaderHighLevel, SurvivesItsCompiler) {
+    for (const char* fault : {"float4 p : POSITION) : POSITION { return D3DCOLORtoUBYTE4(misspelt); }",
+                              "float4 p : POSITION, out float4 : COLOR0) : POSITION { return p; }",
+                              "float4 a[2] : POSITION) : POSITION { return a; }"}) {
+        const ShaderResult result = CompileShader(
+            std::string("float4 tint;\nfloat4 First() { return tint; }\nfloat4 Main(") + fault +
+                "\nfloat4 Last() { return 1; }",
+            "Main", "vs_2_0");
+        EXPECT_FALSE(result) << fault;
+        EXPECT_EQ(result.errors.substr(0, 3), "3: ") << result.errors;
+    }
+    EXPECT_TRUE(CompileShader(vertexSource, "Main", "vs_2_0"));
+}
+
 TEST(ShaderHighLevel, SurvivesDamage) {
     for (const std::string text : {vertexSource, pixelSource})
         MangleBytes(

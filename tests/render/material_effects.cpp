@@ -3,6 +3,7 @@
 #include "tests/support/drawing.h"
 #include "tests/support/effects.h"
 
+#include <algorithm>
 #include <atomic>
 #include <functional>
 #include <thread>

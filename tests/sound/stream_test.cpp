@@ -2,6 +2,8 @@
 #include "engine/sound/sound_stream.h"
 #include "tests/sound/fixtures.h"
 
+#include <algorithm>
+
 namespace {
 
 // A streamed file, refilled by the test whenever the device asks for it.

@@ -3,6 +3,7 @@
 #include "platform/files.h"
 #include "platform/graphics.h"
 
+#include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
