@@ -21,9 +21,8 @@ float GetLayoutZoom() { return GetScreenSize().y / (IsSmallScreen() ? 600 : 768)
 
 N5wRectangle AlignWindowToPixels(const N5wPoint& corner, const N5wPoint& texels, const N5wWindow* parent) {
     const N5wPoint screen = GetScreenSize(), origin = parent ? parent->GetScreenPosition() : N5wPoint{};
-    // Half a pixel before the pixel's edge: that is where texel centres fall on pixel centres.
     const auto snap = [](float start, float before, float pixels) {
-        return (std::trunc(pixels * (start + before) / 100) - 0.5f) * 100 / pixels - before;
+        return std::trunc(pixels * (start + before) / 100) * 100 / pixels - before;
     };
     const float left = snap(corner.x, origin.x, screen.x), top = snap(corner.y, origin.y, screen.y);
     return {left, left + texels.x * 100 / screen.x, top, top + texels.y * 100 / screen.y};

@@ -219,6 +219,9 @@ IDirect3D9* Direct3DCreate9(UINT version);
 // Total memory of the adapter in bytes, from 512 MiB to 2 GiB - 1. The device measures it; before, it is the
 // least.
 DWORD GetLocalVideoMemory();
+
+// What the card itself says, without a device; 0 when it doesn't tell, as software renderers.
+unsigned MeasureVideoMegabytes();
 // For tests and settings: report this much; 0 for what was measured.
 void OverrideLocalVideoMemory(DWORD bytes);
 

@@ -8,8 +8,11 @@
 #include "Utils/OLTextureCompresser/picture_writer.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
+#include <optional>
 #include <sstream>
 
 namespace {
@@ -23,9 +26,16 @@ struct TextureListEntry {
 
 void ToolLogSink(std::string_view text) { AppendToFile(".\\output.log", text); }
 
-unsigned VideoMegabytes() {
-    const char* given = std::getenv("VIDEO_MEMORY_MB");
-    return given ? static_cast<unsigned>(std::atoi(given)) : GetLocalVideoMemory() >> 20;
+// Nothing for a card that doesn't tell, and for what is no whole number.
+std::optional<unsigned> VideoMegabytes() {
+    if (const char* given = std::getenv("VIDEO_MEMORY_MB")) {
+        unsigned megabytes = 0;
+        const char* const end = given + std::strlen(given);
+        const auto [read, error] = std::from_chars(given, end, megabytes);
+        return error == std::errc() && read == end ? std::optional(megabytes) : std::nullopt;
+    }
+    const unsigned measured = MeasureVideoMegabytes();
+    return measured > 0 ? std::optional(measured) : std::nullopt;
 }
 
 bool EndsWith(const std::string& path, std::string_view extension) {
@@ -99,9 +109,12 @@ int Compress(const std::vector<TextureListEntry>& entries) {
 
 int TextureToolMain(int count, char** arguments) {
     SetLogSink(ToolLogSink);
-    const unsigned megabytes = VideoMegabytes();
-    if (megabytes >= EnoughMegabytes) {
-        std::printf("VideoMemory Size = %u\nPress any key to exit...", megabytes);
+    const std::optional<unsigned> megabytes = VideoMegabytes();
+    if (!megabytes)
+        return Fail(ToolMemoryUnknown,
+                    "The card's memory is unknown. Set VIDEO_MEMORY_MB to a whole number of megabytes.");
+    if (*megabytes >= EnoughMegabytes) {
+        std::printf("VideoMemory Size = %u\nPress any key to exit...", *megabytes);
         return ToolDone;
     }
     if (count < 2)

@@ -1,6 +1,9 @@
 #include "app/input/action_bindings.h"
-#include "engine/core/ini_cache.h"
+#include "engine/core/number_text.h"
 #include "platform/files.h"
+
+#include <string>
+#include <unordered_map>
 
 namespace {
 
@@ -8,29 +11,46 @@ constexpr const char* KeysFile = "./Keys.ini";
 
 std::string Key(std::size_t event, const char* what) { return "Key" + std::to_string(event) + what; }
 
-void Read(int& value, int end, const char* section, const std::string& key) {
-    int read;
-    if (IniGetInt(read, KeysFile, section, key) && read >= -1 && read < end)
-        value = read;
-}
-
-template <typename Slots>
-void ReadSlots(Slots& slots, const char* section) {
-    for (std::size_t i = 0; i < slots.size(); ++i) {
-        Read(slots[i].positive, Action::Count, section, Key(i, "Pos"));
-        Read(slots[i].negative, Action::Count, section, Key(i, "Neg"));
+// As the file is now: players copy theirs from other machines while the game runs.
+class KeysSection {
+public:
+    explicit KeysSection(const char* section) {
+        for (const std::string& line : ReadProfileSection(KeysFile, section))
+            if (const std::size_t equals = line.find('='); equals != line.npos)
+                values.emplace(line.substr(0, equals), line.substr(equals + 1));
     }
-}
+
+    void Read(int& value, int end, const std::string& key) const {
+        const auto found = values.find(key);
+        if (found == values.end() || found->second.empty())
+            return;
+        const int read = LeadingInteger(found->second);
+        if (read >= -1 && read < end)
+            value = read;
+    }
+
+    template <typename Slots>
+    void ReadSlots(Slots& slots) const {
+        for (std::size_t i = 0; i < slots.size(); ++i) {
+            Read(slots[i].positive, Action::Count, Key(i, "Pos"));
+            Read(slots[i].negative, Action::Count, Key(i, "Neg"));
+        }
+    }
+
+private:
+    std::unordered_map<std::string, std::string> values;
+};
 
 } // namespace
 
 void ActionBindings::Load() {
     SetDefaults();
-    ReadSlots(slots.keys, "KeyEvents");
-    ReadSlots(slots.mouse, "MouseEvents");
-    ReadSlots(slots.joystick, "JoystickEvents");
+    KeysSection("KeyEvents").ReadSlots(slots.keys);
+    KeysSection("MouseEvents").ReadSlots(slots.mouse);
+    const KeysSection joystick("JoystickEvents");
+    joystick.ReadSlots(slots.joystick);
     for (std::size_t i = 0; i < slots.joystickTypes.size(); ++i)
-        Read(slots.joystickTypes[i], 3, "JoystickEvents", Key(i, "Type"));
+        joystick.Read(slots.joystickTypes[i], 3, Key(i, "Type"));
 }
 
 void ActionBindings::Save() const {

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float TextLeft = 6; // pixels
+constexpr float TextLeft = 6, LinesDrop = 3; // pixels
 constexpr float SlideEnd = 0.02f;
 
 struct ScreenVertex {
@@ -49,9 +49,9 @@ void Console::Draw() {
     DrawBox({0, screenWidth, top, top + band}, backgroundColour, borderColour);
     if (band > 26) { // else there is no room for a line
         const float lineHeight = font.GetHeight() * lineSpacing * screenHeight;
-        const float inputTop = top + band - 1.5f * lineHeight;
-        DrawLines(top, inputTop, lineHeight);
-        DrawInput(inputTop, lineHeight);
+        const float linesEnd = top + band - 1.5f * lineHeight;
+        DrawLines(top + LinesDrop, linesEnd + LinesDrop, lineHeight);
+        DrawInput(linesEnd + (fromAbove ? 2 * LinesDrop : 0), lineHeight);
     }
     DevSetDepthTest(1);
     DevSetRenderState(StateCull, 2);

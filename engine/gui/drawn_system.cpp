@@ -1,8 +1,13 @@
+#include "engine/gui/font.h"
 #include "engine/gui/system.h"
 
 void N5wgSystem::BeginRender() {
-    N5mMatrix matrix; // 0 to 100, downwards, becomes the whole target
-    DevSetTransform(TransformProjection, matrix.Set(0.02f, 0, 0, 0, -0.02f, 0, 0, 0, 1, -1, 1, 0.5f));
+    // 0 to 100, downwards, becomes the whole target. The middle of a pixel has whole numbers: half a pixel
+    // less, and the texels of a picture that stands on whole pixels fall on them.
+    const N5fFont::ScreenSize target = N5fFont::GetScreenSize();
+    N5mMatrix matrix;
+    DevSetTransform(TransformProjection, matrix.Set(0.02f, 0, 0, 0, -0.02f, 0, 0, 0, 1, -1 - 1 / target.width,
+                                                    1 + 1 / target.height, 0.5f));
     DevSetTransform(TransformView, matrix.SetIdentity());
     DevSetTransform(TransformWorld, matrix);
 

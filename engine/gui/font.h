@@ -47,11 +47,10 @@ public:
     void BeginBatch() { batching = true; }
     void FlushBatch();
 
-protected:
     struct ScreenSize {
         float width, height; // whole pixels
     };
-    static ScreenSize GetScreenSize();
+    static ScreenSize GetScreenSize(); // of what is drawn into
 
 private:
     struct Glyph {

@@ -78,7 +78,7 @@ void ScriptConsole::PrintHelp() {
 
 void ScriptConsole::RunFile(std::string_view fileName) {
     if (FileExists(fileName))
-        machine.RunFile(fileName);
+        Run([&] { machine.RunFile(fileName); });
     else
         PrintError("File not found: " + std::string(fileName));
 }
@@ -97,8 +97,12 @@ void ScriptConsole::RunMacro(std::string_view name) {
 // ---- Scripts
 
 void ScriptConsole::RunText(std::string_view script) {
+    Run([&] { machine.RunString(script); });
+}
+
+void ScriptConsole::Run(const std::function<void()>& script) {
     try {
-        machine.RunString(script);
+        script();
     } catch (const N5cParser::Exception& error) {
         PrintError("Script parse error at line " + std::to_string(error.line + 1) + ": " + error.message);
     } catch (const N5cException& error) {

@@ -17,7 +17,8 @@ public:
     ScriptConsole(InputEventSource& input, N5fFont& font, N5cVM& machine);
 
     void Execute(std::string_view line) override;
-    void RunText(std::string_view script); // and shows its errors
+    void RunText(std::string_view script);         // and shows its errors
+    void Run(const std::function<void()>& script); // shows what goes wrong
 
     using Console::Print;
     void Print(const N5String& text) override;

@@ -281,10 +281,10 @@ HRESULT DevReleaseBuffer(IDirect3DVertexBuffer9*& buffer) { return ForgetAndRele
 HRESULT DevReleaseBuffer(IDirect3DIndexBuffer9*& buffer) { return ForgetAndRelease(buffer); }
 
 HRESULT DevLockBuffer(IDirect3DVertexBuffer9* buffer, void*& data, UINT offset, UINT size) {
-    return buffer->Lock(offset, size, &data, 0);
+    return !buffer ? E_FAIL : buffer->Lock(offset, size, &data, 0);
 }
 HRESULT DevLockBuffer(IDirect3DIndexBuffer9* buffer, void*& data, UINT offset, UINT size) {
-    return buffer->Lock(offset, size, &data, 0);
+    return !buffer ? E_FAIL : buffer->Lock(offset, size, &data, 0);
 }
 HRESULT DevUnlockBuffer(IDirect3DVertexBuffer9* buffer) { return buffer->Unlock(); }
 HRESULT DevUnlockBuffer(IDirect3DIndexBuffer9* buffer) { return buffer->Unlock(); }

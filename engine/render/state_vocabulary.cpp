@@ -1,6 +1,7 @@
 #include "engine/render/device.h"
 #include "engine/render/effect_script.h"
 #include "engine/script/arguments.h"
+#include "engine/script/vm.h"
 
 #include <bit>
 #include <cstdlib>
@@ -463,8 +464,11 @@ private:
             return result;
         if (D3d().openPass)
             Record(group.list(*D3d().openPass, DWORD(index)), name.state) = {name.state, word};
-        else if (IDirect3DDevice9* device = DevGetDevice())
+        else if (IDirect3DDevice9* device = DevGetDevice()) {
+            // Somebody who draws may wait for the scripts, and keeps the device until his scene ends.
+            const N5cVM::LetOthersIn others;
             group.set(*device, DWORD(index), name.state, word);
+        }
         return ScriptResult::Success;
     }
 

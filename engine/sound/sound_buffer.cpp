@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -141,25 +142,26 @@ void N5sSoundBuffer::TellListeners(Notices& notices) {
 void N5sSoundBuffer::Play(bool loop) {
     if (!system.IsPaused() || (flags & SOUND_DURING_PAUSE))
         return Start(loop);
-    waitsForResume = true;
+    if (waiting != Waiting::No || IsHeard())
+        return; // it plays, as far as its owner knows
+    waiting = Waiting::ToStart;
     loops = loop;
 }
 
 void N5sSoundBuffer::Start(bool loop) {
-    waitsForResume = isPaused = false;
+    const bool goesOn = std::exchange(waiting, Waiting::No) == Waiting::ToGoOn;
     if (IsHeard())
         return;
-    loops = loop;
+    loops = goesOn ? loops : loop;
+    loop = loops;
     if (stream)
         stream->SetLooping(loop);
     device->Play(loop || stream ? DSBPLAY_LOOPING : 0);
 }
 
 void N5sSoundBuffer::Stop() {
-    waitsForResume = false;
-    if (isPaused) {
+    if (std::exchange(waiting, Waiting::No) == Waiting::ToGoOn) {
         // It has been silent for a while, but its listeners don't know yet that it stays so.
-        isPaused = false;
         if (notices)
             notices->stopped.Set();
     } else {
@@ -178,13 +180,13 @@ void N5sSoundBuffer::StopDevice(bool told) {
 void N5sSoundBuffer::Pause() {
     if (!IsHeard())
         return;
-    isPaused = true;
+    waiting = Waiting::ToGoOn;
     StopDevice(false);
 }
 
 void N5sSoundBuffer::Resume() {
-    if (isPaused)
-        Play(loops);
+    if (waiting == Waiting::ToGoOn && (!system.IsPaused() || (flags & SOUND_DURING_PAUSE)))
+        Start(loops);
 }
 
 void N5sSoundBuffer::Rewind() { SetPosition(0); }

@@ -113,8 +113,8 @@ private:
     float volume = 1;
     DSFXEcho echo;
     bool loops = false;
-    bool waitsForResume = false; // was asked to play while the system was paused
-    bool isPaused = false;       // with its category
+    // What it does when the pause is over that keeps it silent.
+    enum class Waiting { No, ToStart, ToGoOn } waiting = Waiting::No;
 
     std::vector<Events*> listeners; // under the system's lock for listeners
     std::thread thread;

@@ -33,10 +33,19 @@ void N5sMultiMusicFile::AddCallBack(CallBack* listener) {
 }
 
 HRESULT N5sMultiMusicFile::Open(const std::string& fileName) {
-    current = OpenSoundFile(fileName);
-    if (!current)
+    std::unique_ptr<N5sMusicFile> file = OpenSoundFile(fileName);
+    if (!file)
         return E_FAIL;
-    format = current->GetFormat();
+    // The device plays all of them at one rate.
+    const WAVEFORMATEX& own = file->GetFormat();
+    if (size > 0 && (own.nChannels != format.nChannels || own.nSamplesPerSec != format.nSamplesPerSec ||
+                     own.wBitsPerSample != format.wBitsPerSample)) {
+        Log("Sound \"%s\" has another format than the first one of its list and is left out",
+            fileName.c_str());
+        return E_FAIL;
+    }
+    format = own;
+    current = std::move(file);
     size += current->GetSize();
     return S_OK;
 }
@@ -63,10 +72,15 @@ HRESULT N5sMultiMusicFile::Read(BYTE* destination, DWORD wanted, DWORD& read) {
             return result;
         const bool gaveNothing = current->Tell() == 0;
         Close();
-        // An empty file that follows itself would be asked for for ever.
-        const std::string next = gaveNothing ? std::string() : NextFile();
-        if (!next.empty())
+        // An empty file that follows itself would be asked for for ever, and so would one that can't be
+        // played.
+        constexpr int mostTries = 16;
+        for (int tries = gaveNothing ? mostTries : 0; !current && tries < mostTries; ++tries) {
+            const std::string next = NextFile();
+            if (next.empty())
+                break;
             Open(next);
+        }
     }
     return S_OK;
 }

@@ -49,6 +49,15 @@ void SoundStream::Fill(DWORD offset, DWORD count) {
     device->Write(offset, scratch);
 }
 
+// What the ring holds already was read for the other way to end. A list of files goes on by itself.
+void SoundStream::SetLooping(bool newLooping) {
+    const std::lock_guard guard(lock);
+    if (looping.exchange(newLooping) == newLooping || dynamic_cast<N5sMultiMusicFile*>(file.get()))
+        return;
+    CountPlayed();
+    Begin(played % std::max<std::int64_t>(file->GetSize(), 1));
+}
+
 void SoundStream::CountPlayed() {
     const DWORD cursor = device->GetCurrentPosition();
     played += (cursor + size - lastCursor) % size;

@@ -18,7 +18,7 @@ public:
     // Where to wake whoever calls Refill: at each quarter of the ring.
     std::vector<DSBPOSITIONNOTIFY> Quarters(Event& event) const;
 
-    void SetLooping(bool newLooping) { looping = newLooping; }
+    void SetLooping(bool newLooping); // before it plays
 
     // Replaces what was heard by what comes next. Stops and rewinds when all has been heard.
     void Refill();

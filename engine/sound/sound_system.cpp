@@ -78,7 +78,7 @@ void N5sSystem::SetPaused(bool newPaused) {
     if (newPaused)
         return;
     ForEach([](N5sSoundBuffer& sound) {
-        if (sound.waitsForResume)
+        if (sound.waiting == N5sSoundBuffer::Waiting::ToStart)
             sound.Start(sound.loops);
     });
 }

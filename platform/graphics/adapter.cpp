@@ -55,7 +55,8 @@ std::vector<D3DDISPLAYMODE> DisplayModes(D3DFORMAT format) {
     return modes;
 }
 
-void MeasureVideoMemory() {
+// 0 when the card doesn't tell.
+GLint AskForVideoMemory() { // in kilobytes
     GLint kilobytes = 0;
     if (epoxy_has_gl_extension("GL_NVX_gpu_memory_info"))
         glGetIntegerv(GL_GPU_MEMORY_INFO_DEDICATED_VIDMEM_NVX, &kilobytes);
@@ -64,6 +65,11 @@ void MeasureVideoMemory() {
         glGetIntegerv(GL_TEXTURE_FREE_MEMORY_ATI, free);
         kilobytes = free[0];
     }
+    return std::max(kilobytes, 0);
+}
+
+void MeasureVideoMemory() {
+    const GLint kilobytes = AskForVideoMemory();
     if (kilobytes > 0)
         measuredVideoMemory = DWORD(
             std::clamp<std::uint64_t>(std::uint64_t(kilobytes) << 10, defaultVideoMemory, mostVideoMemory));
@@ -141,6 +147,17 @@ IDirect3D9* Direct3DCreate9(UINT version) {
 DWORD GetLocalVideoMemory() {
     const DWORD given = graphics::givenVideoMemory;
     return given ? given : graphics::measuredVideoMemory.load();
+}
+
+unsigned MeasureVideoMegabytes() {
+    const std::unique_ptr<graphics::GlContext> context = graphics::GlContext::Create(nullptr);
+    if (!context)
+        return 0;
+    context->Lock();
+    context->MakeCurrent();
+    const GLint kilobytes = graphics::AskForVideoMemory();
+    context->Unlock();
+    return static_cast<unsigned>(kilobytes) >> 10;
 }
 
 void OverrideLocalVideoMemory(DWORD bytes) { graphics::givenVideoMemory = bytes; }

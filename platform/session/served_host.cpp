@@ -59,7 +59,8 @@ ServedHost::~ServedHost() {
     enet_host_destroy(host);
 }
 
-void ServedHost::Start(Listener newListener, Stranger newStranger) {
+void ServedHost::Start(Listener newListener, Stranger newStranger, std::function<void()> newPulse) {
+    pulse = std::move(newPulse);
     listener = std::move(newListener);
     stranger = std::move(newStranger);
     thread = std::thread([this] { Run(); });
@@ -72,6 +73,8 @@ void ServedHost::Run() {
         bool happened;
         {
             const std::lock_guard guard(lock);
+            if (pulse)
+                pulse();
             happened = enet_host_service(host, &event, 0) > 0;
         }
         if (happened) {

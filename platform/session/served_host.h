@@ -28,7 +28,8 @@ public:
     bool Wait(ENetEvent& event, DWORD milliseconds) {
         return enet_host_service(host, &event, milliseconds) > 0;
     }
-    void Start(Listener listener, Stranger stranger = {});
+    // The pulse comes again and again, also when nothing happens; with the lock.
+    void Start(Listener listener, Stranger stranger = {}, std::function<void()> pulse = {});
     void Stop(); // returns when the listener is through
 
     // Drops the packet when it can't be sent.
@@ -43,6 +44,7 @@ private:
 
     Listener listener;
     Stranger stranger;
+    std::function<void()> pulse;
     std::atomic<bool> ending = false;
     std::thread thread;
 };

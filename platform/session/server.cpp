@@ -2,12 +2,15 @@
 #include "platform/session/discovery.h"
 #include "platform/session/served_host.h"
 
+#include <enet/time.h>
+
 #include <algorithm>
 #include <random>
 
 namespace {
 
 constexpr std::size_t MostPlayers = 64;
+constexpr enet_uint32 LongestSilence = 3000; // milliseconds until somebody says who he is
 
 struct Player {
     DPNID id;
@@ -48,6 +51,7 @@ struct IDirectPlay8Server::Link {
     void OnMessage(ENetPeer* peer, std::span<const BYTE> message);
     void OnLeave(ENetPeer* peer);
     void Admit(ENetPeer* peer);
+    void DropSilentPeers();
     void OnStranger(std::span<const BYTE> datagram, ENetAddress from);
     DPNID IdOf(const ENetPeer* peer) const;
 };
@@ -60,9 +64,11 @@ DPNID IDirectPlay8Server::Link::IdOf(const ENetPeer* peer) const {
 }
 
 void IDirectPlay8Server::Link::OnEvent(ENetEvent& event) {
-    if (event.type == ENET_EVENT_TYPE_CONNECT)
+    if (event.type == ENET_EVENT_TYPE_CONNECT) {
         WatchPeer(event.peer);
-    else if (event.type == ENET_EVENT_TYPE_RECEIVE)
+        event.peer->data =
+            reinterpret_cast<void*>(std::uintptr_t(enet_time_get()) | 1); // null: has been admitted
+    } else if (event.type == ENET_EVENT_TYPE_RECEIVE)
         OnMessage(event.peer, {event.packet->data, event.packet->dataLength});
     else if (event.type == ENET_EVENT_TYPE_DISCONNECT)
         OnLeave(event.peer);
@@ -84,6 +90,7 @@ void IDirectPlay8Server::Link::Admit(ENetPeer* peer) {
     {
         const std::lock_guard guard(playersLock);
         id = ++lastId;
+        peer->data = nullptr;
         host->Send(peer, WriteWelcome());
         players.push_back({id, peer});
     }
@@ -97,6 +104,18 @@ void IDirectPlay8Server::Link::OnLeave(ENetPeer* peer) {
     handler({.id = DPN_MSGID_DESTROY_PLAYER, .player = id});
     const std::lock_guard guard(playersLock);
     std::erase_if(players, [&](const Player& player) { return player.id == id; });
+}
+
+// Else those who only connect would keep the others out.
+void IDirectPlay8Server::Link::DropSilentPeers() {
+    for (ENetPeer& peer : std::span(host->host->peers, host->host->peerCount)) {
+        const auto since = static_cast<enet_uint32>(reinterpret_cast<std::uintptr_t>(peer.data));
+        if (since != 0 && peer.state == ENET_PEER_STATE_CONNECTED &&
+            ENET_TIME_GREATER(enet_time_get(), since + LongestSilence)) {
+            peer.data = nullptr;
+            enet_peer_disconnect(&peer, 0);
+        }
+    }
 }
 
 void IDirectPlay8Server::Link::OnStranger(std::span<const BYTE> datagram, ENetAddress from) {
@@ -123,7 +142,8 @@ HRESULT IDirectPlay8Server::Host(const DPN_APPLICATION_DESC& application, DWORD 
     if (!link->host)
         return E_FAIL;
     link->host->Start([this](ENetEvent& event) { link->OnEvent(event); },
-                      [this](auto datagram, ENetAddress from) { link->OnStranger(datagram, from); });
+                      [this](auto datagram, ENetAddress from) { link->OnStranger(datagram, from); },
+                      [this] { link->DropSilentPeers(); });
     return S_OK;
 }
 

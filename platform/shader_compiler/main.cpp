@@ -10,8 +10,8 @@
 #include <unistd.h>
 #include <vector>
 
-// Expands and compiles high-level shaders for the game, which talks to it over its standard input. It may crash
-// on a faulty source; the game starts it again.
+// Expands and compiles high-level shaders for the game, which talks to it over its standard input. It may
+// crash on a faulty source; the game starts it again.
 
 namespace {
 
@@ -76,8 +76,8 @@ int main() {
     std::string entry, source;
     while (Receive(STDIN_FILENO, &kind, 1) && ReceiveText(STDIN_FILENO, entry) &&
            ReceiveText(STDIN_FILENO, source)) {
-        const Answer answer = kind == 0 ? Expand(source)
-                                        : Compile(source, entry, kind == 1 ? EShLangVertex : EShLangFragment);
+        const Answer answer =
+            kind == 0 ? Expand(source) : Compile(source, entry, kind == 1 ? EShLangVertex : EShLangFragment);
         const std::uint8_t refused = !answer.done;
         if (!Send(STDIN_FILENO, &refused, 1) || !SendText(STDIN_FILENO, answer.log) ||
             !SendText(STDIN_FILENO, answer.output))

@@ -111,6 +111,8 @@ void IDirectSoundBuffer8::ChangePlace(DWORD apply, const std::function<void(Plac
     change(voice->nextPlace);
     if (apply == DS3D_IMMEDIATE)
         change(voice->place);
+    else if (!voice->playing || voice->justStarted)
+        voice->waitsForPlace = true;
 }
 
 void IDirectSoundBuffer8::SetPosition(float x, float y, float z, DWORD apply) {
@@ -179,8 +181,10 @@ void IDirectSound8::SetDopplerFactor(float factor) {
 
 void IDirectSound8::CommitDeferredSettings() {
     const std::lock_guard guard(mixer->lock);
-    for (const std::shared_ptr<Voice>& voice : mixer->voices)
+    for (const std::shared_ptr<Voice>& voice : mixer->voices) {
         voice->place = voice->nextPlace;
+        voice->waitsForPlace = false;
+    }
 }
 
 void IDirectSound8::Render(std::span<float> samples) { mixer->Render(samples); }

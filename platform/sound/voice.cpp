@@ -170,6 +170,8 @@ void Voice::AddTo(std::span<float> mix, std::span<const float> sound, Gains want
 }
 
 void Voice::Mix(std::span<float> mix, DWORD rate, float dopplerFactor) {
+    if (waitsForPlace)
+        return;
     const std::uint64_t step = Step(rate, dopplerFactor);
     const std::size_t count = Reach(mix.size() / 2, step);
     const Gains wanted = WantedGains();

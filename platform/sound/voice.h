@@ -44,7 +44,8 @@ struct Voice {
 
     LONG volume = DSBVOLUME_MAX;
     LONG pan = 0;
-    Place place, nextPlace; // the next counts from the listener's commit on
+    Place place, nextPlace;     // the next counts from the listener's commit on
+    bool waitsForPlace = false; // it begins where it belongs, not where it was before
     std::unique_ptr<Echo> echo;
     std::vector<DSBPOSITIONNOTIFY> notifications;
 

@@ -27,11 +27,11 @@ TEST_F(Layout, PicturesStandOnWholePixels) {
     MenuLayout layout("page0");
     N5wWindow parent(0, "", {5, 100, 0, 100});
     const N5wRectangle place = layout.GetPixelPlace("a_", {0, 0.5f, 1, 0}, texture, nullptr);
-    EXPECT_FLOAT_EQ(place.left, 9.912109375f); // 101.5 pixels
+    EXPECT_FLOAT_EQ(place.left, 9.9609375f); // 102 pixels
     EXPECT_FLOAT_EQ(place.Width(), 3.125f);
     EXPECT_NEAR(place.Height(), 32 * 100 / 768.0, 1e-5);
     // 153.6 pixels from the screen's edge: the parent counts.
-    EXPECT_FLOAT_EQ(layout.GetPixelPlace("a_", {0, 1, 1, 0}, texture, &parent).left, 152.5f * 100 / 1024 - 5);
+    EXPECT_FLOAT_EQ(layout.GetPixelPlace("a_", {0, 1, 1, 0}, texture, &parent).left, 153.0f * 100 / 1024 - 5);
     DevReleaseTexture(texture);
 }
 

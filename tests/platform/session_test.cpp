@@ -5,6 +5,7 @@
 #include "tests/support/mangler.h"
 #include "tests/support/other_process.h"
 
+#include <enet/enet.h>
 #include <gtest/gtest.h>
 
 #include <mutex>
@@ -155,6 +156,35 @@ TEST(Session, SurvivorsNoticeADeath) {
         return server.SendTo(1, Bytes("gone?")) == DPNERR_INVALIDPLAYER;
     })) << "forgotten as soon as all was told";
     EXPECT_TRUE(clientRecord.Wait("over"));
+}
+
+// Each of them keeps a place until the host loses patience.
+TEST(Session, ThoseWhoSayNothingKeepNobodyOut) {
+    const GUID application = NewApplication();
+    Record hostRecord, clientRecord;
+    IDirectPlay8Server server(hostRecord.Handler());
+    ASSERT_EQ(server.Host({.guidApplication = application, .sessionName = "arena"}, 1), S_OK);
+    IDirectPlay8Client client(clientRecord.Handler());
+    ASSERT_EQ(client.EnumHosts(application, 1, ""), S_OK);
+    DPNADDRESS address;
+    ASSERT_TRUE(clientRecord.WaitForHost("arena", address));
+    client.CancelEnumHosts();
+
+    ENetHost* silent = enet_host_create(nullptr, 64, 1, 0, 0);
+    ASSERT_TRUE(silent);
+    ENetAddress target{};
+    enet_address_set_host_ip(&target, "127.0.0.1");
+    target.port = address.port;
+    for (int i = 0; i < 64; ++i)
+        enet_host_connect(silent, &target, 1, 0);
+    HRESULT joined = E_FAIL;
+    for (int tries = 0; tries < 40 && joined != S_OK; ++tries) {
+        for (ENetEvent event; enet_host_service(silent, &event, 50) > 0;) {
+        }
+        joined = client.Connect(application, address);
+    }
+    EXPECT_EQ(joined, S_OK);
+    enet_host_destroy(silent);
 }
 
 TEST(Session, DropsDamagedDatagrams) {

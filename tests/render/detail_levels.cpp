@@ -8,9 +8,11 @@
 namespace {
 
 // Four triangles, of which coarser levels draw fewer.
-void AddFan(ModelWriter& file, const char* kind, int flags, float radius) {
-    file.Open(kind, "mesh", N5mVector(), radius, "DEFAULT", flags, 0, 1, 4, 12, 4);
+void AddFan(ModelWriter& file, const char* kind, int flags, float radius, int indices = 12) {
+    file.Open(kind, "mesh", N5mVector(), radius, "DEFAULT", flags, 0, 1, 4, indices, 4);
     file.Add(N5mVector{0, 0, 0}, N5mVector{0, 1, 0}, N5mVector{1, 0, 0}, N5mVector{0, -1, 0});
+    if (indices == 0)
+        return;
     for (const std::int16_t index : {0, 1, 2, 0, 2, 3, 0, 3, 1, 1, 2, 3})
         file.Add(index);
 }
@@ -79,6 +81,19 @@ TEST_F(DetailLevels, AProgressiveMeshChangesSingleIndices) {
     ASSERT_TRUE(mesh);
     for (unsigned i = 0; i < 3; ++i)
         EXPECT_EQ(mesh->Levels()[i].switchDistance, static_cast<float>(i));
+}
+
+TEST_F(DetailLevels, AMeshWithoutIndicesKeepsItsLevel) {
+    ModelWriter file(ModelWriter::Binary);
+    AddFan(file, "OBJP", 0x100, 1, 0);
+    file.Add(2);
+    file.Add(0, 0, 0, 0.0f);
+    file.Add(0, 0, 0, 1.0f);
+    N5tScene scene;
+    auto* mesh = static_cast<N5tProgressiveMesh*>(scene.Load(file.Close().Finish(), 0, ""));
+    ASSERT_TRUE(mesh);
+    DrawAt(*mesh, 500);
+    EXPECT_EQ(mesh->CurrentLevel(), 0u);
 }
 
 TEST_F(DetailLevels, ARangedMeshDrawsTheIndicesForItsDistance) {

@@ -1,5 +1,6 @@
 #include "engine/render/effect.h"
 #include "engine/script/vm.h"
+#include "platform/clock.h"
 #include "platform/system.h"
 #include "tests/support/drawing.h"
 #include "tests/support/mangler.h"
@@ -157,6 +158,20 @@ TEST_F(EffectFiles, AreMadeWhileTheOthersAreReloaded) {
     }
     loader.join();
     EXPECT_EQ(EffectHolder(LoadEffect("File"))->Begin(), 1u);
+}
+
+// Whoever draws keeps the device for the whole scene, and may need an effect in its middle.
+TEST_F(EffectFiles, AreMadeWhileOthersDraw) {
+    Write("Outside.ef", "d3d.CullMode = 'None';" + Description("Outside", 1));
+    Write("Inside.ef", Description("Inside", 1));
+    for (int i = 0; i < 20; ++i) {
+        DevBeginScene();
+        std::thread loader([] { const EffectHolder effect(LoadEffect("Outside")); });
+        SleepMilliseconds(2);
+        EXPECT_TRUE(EffectHolder(LoadEffect("Inside")));
+        DevEndScene();
+        loader.join();
+    }
 }
 
 TEST_F(EffectFiles, MayBeDamaged) {

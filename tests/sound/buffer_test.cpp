@@ -77,6 +77,13 @@ TEST(SoundBuffer, WaitsForPauses) {
     EXPECT_FALSE(menu->IsPlaying());
     Render(system.Device(), MixRate * 3);
     EXPECT_TRUE(effect->IsPlaying()) << "still looped";
+    system.SetPaused(true);
+    system.PauseCategory(SOUND_EFFECTS);
+    effect->Play(); // it plays, as far as anybody knows
+    system.SetPaused(false);
+    system.ResumeCategory(SOUND_EFFECTS);
+    Render(system.Device(), MixRate * 3);
+    EXPECT_TRUE(effect->IsPlaying()) << "and again";
     EXPECT_FALSE(stopped->IsPlaying());
 }
 

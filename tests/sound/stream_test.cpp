@@ -62,6 +62,29 @@ TEST(SoundStream, MixesALongOggLoopWithAShortWave) {
     EXPECT_NEAR(player.stream->GetPosition(), MixRate * 2, 10) << "10 seconds into a loop of 4.5";
 }
 
+TEST(SoundStream, LoopsFromAnywhereAndEndsWhenItLoopsNoMore) {
+    std::vector<std::int16_t> steps(std::size_t(MixRate) * 3);
+    for (std::size_t i = 0; i < steps.size(); ++i)
+        steps[i] = std::int16_t(1000 * (1 + i * 30 / steps.size()));
+    WriteWave("long.wav", steps);
+    const auto at = [&](double seconds) {
+        return float(steps[std::size_t(seconds * MixRate) % steps.size()]) / 32768;
+    };
+    Player player("long.wav");
+    player.stream->SetPosition(MixRate * 2 * 29 / 10); // less than a ring before its end
+    player.Play(true);
+    std::vector<float> mix = player.Pull(MixRate * 5);
+    EXPECT_NEAR(mix[MixRate], at(3.95), 1e-3);
+    EXPECT_NEAR(mix[MixRate * 4], at(6.95), 1e-3);
+
+    player.stream->Device()->Stop(false); // after 7.9 seconds: 1.1 are left
+    player.Play(false);
+    mix = player.Pull(MixRate * 2);
+    EXPECT_NEAR(mix[MixRate / 2], at(8.45), 1e-3);
+    EXPECT_NEAR(mix[MixRate], at(8.95), 1e-3);
+    EXPECT_EQ(mix[MixRate * 3 / 2], 0);
+}
+
 TEST(SoundStream, StopsOnceWhenAllIsHeard) {
     WriteWave("long.wav", Steady(3, 0.5));
     Player player("long.wav");

@@ -15,10 +15,11 @@ struct Outcome {
     std::string output;
 };
 
-Outcome RunTool(int videoMemory, const std::string& list, const std::string& argument = "list.txt") {
+Outcome RunTool(const std::string& videoMemory, const std::string& list,
+                const std::string& argument = "list.txt") {
     WriteWholeFile("list.txt", list);
-    const std::string command = "VIDEO_MEMORY_MB=" + std::to_string(videoMemory) + " '" TEXTURE_TOOL "' " +
-                                argument + " < /dev/null > output.txt";
+    const std::string command =
+        "VIDEO_MEMORY_MB='" + videoMemory + "' '" TEXTURE_TOOL "' " + argument + " < /dev/null > output.txt";
     const int status = std::system(command.c_str());
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, ReadWholeFile("output.txt").value_or("")};
 }
@@ -59,9 +60,9 @@ TEST_F(TextureTool, ShrinksAListOfTextures) {
     WriteWholeFile("textures/never.tga", TgaFile(2, 8, 8, 24, 0, "", Quarters(4, 24, 0)));
     WriteWholeFile("textures/after.tga", TgaFile(2, 8, 8, 24, 0, "", Quarters(4, 24, 0)));
     const Outcome run =
-        RunTool(199, "3 3 textures\\a.BMP\r\n4 4 textures\\b.tga\r\n0 4 textures\\none.tga\r\n"
-                     "4 4 textures/same.tga 4 8 textures/height.tga 3 3 textures/never.tga\n"
-                     "4 x textures/after.tga\n4 4 textures/after.tga\n");
+        RunTool("199", "3 3 textures\\a.BMP\r\n4 4 textures\\b.tga\r\n0 4 textures\\none.tga\r\n"
+                       "4 4 textures/same.tga 4 8 textures/height.tga 3 3 textures/never.tga\n"
+                       "4 x textures/after.tga\n4 4 textures/after.tga\n");
     EXPECT_EQ(run.code, 0);
     EXPECT_EQ(run.output, "Compressing Textures. Please wait...0%\nCompressing Textures. Please wait...20%\n"
                           "Compressing Textures. Please wait...40%\nCompressing Textures. Please wait...60%\n"
@@ -77,17 +78,18 @@ TEST_F(TextureTool, ShrinksAListOfTextures) {
 TEST_F(TextureTool, SaysWhyItStops) {
     const std::string texture = TgaFile(2, 4, 4, 32, 0, "", Quarters(2, 32, 0));
     const struct {
-        int videoMemory;
-        const char *list, *argument;
+        const char *videoMemory, *list, *argument;
         int code;
         const char* output;
     } cases[] = {
-        {200, "2 2 t.tga", "list.txt", 0, "VideoMemory Size = 200\n"},
-        {199, "", "", 255, "Too small number arguments\n"},
-        {199, "", "nolist.txt", 254, "File nolist.txt not found\n"},
-        {199, "2 2 none.tga 2 2 t.tga", "list.txt", 251,
+        {"many", "2 2 t.tga", "list.txt", 253,
+         "The card's memory is unknown. Set VIDEO_MEMORY_MB to a whole number of megabytes.\n"},
+        {"200", "2 2 t.tga", "list.txt", 0, "VideoMemory Size = 200\n"},
+        {"199", "", "", 255, "Too small number arguments\n"},
+        {"199", "", "nolist.txt", 254, "File nolist.txt not found\n"},
+        {"199", "2 2 none.tga 2 2 t.tga", "list.txt", 251,
          "Compressing Textures. Please wait...0%\nFile none.tga not found\n"},
-        {199, "2 2 t.txb 2 2 t.tga", "list.txt", 250,
+        {"199", "2 2 t.txb 2 2 t.tga", "list.txt", 250,
          "Compressing Textures. Please wait...0%\nUnknown file format: t.txb\n"},
     };
     for (const auto& [videoMemory, list, argument, code, output] : cases) {
