@@ -4,6 +4,7 @@
 #include "engine/render/node.h"
 
 class dmLocationObject;
+class Ship;
 class SilhouetteMarker;
 class SilhouettePoints;
 
@@ -22,6 +23,9 @@ public:
 
     virtual void ShiftOrigin(const TVector<double>& offset) = 0; // the location's objects move by it
     virtual void RemoveObject(dmLocationObject& record, bool destroyed) = 0;
+
+    virtual void OnPlayerShipDestroyed() {}
+    virtual void OnShipDestroyed(Ship& /*ship*/) {}
 
     // ---- Drawing. Flags and extra are those of N5tNode::Draw.
 

@@ -210,6 +210,10 @@ public:
 
     void Add(std::unique_ptr<Animation> animation) { animations.push_back(std::move(animation)); }
     void Add(std::unique_ptr<AnimationGroup> group) { groups.push_back(std::move(group)); }
+    void Clear() {
+        groups.clear();
+        animations.clear();
+    }
     BaseAnimation* Find(const N5String& name) const; // animations come before groups
 
     void Update() override;

@@ -1,16 +1,17 @@
 #pragma once
 
-#include "objects/physics/physical_object.h"
+#include "ships/ship.h"
 
-// The player's ship with its cockpit, its cameras and its sight. Until it can fly, it answers for a ship that
-// stands still and shows nothing.
-class ShipTarn : public PhysicalObject {
+// The player's ship with its cockpit, its cameras and its sight. It flies like any other ship; what is only
+// the player's it answers as one who sees and steers nothing.
+class ShipTarn : public Ship {
 public:
-    using PhysicalObject::PhysicalObject;
+    using Ship::Ship;
+
+    bool IsPlayer() const override { return true; }
 
     bool destroyed = false;
     bool takesInput = true; // all of it, so that the cockpit's windows get none
-    float altitude = 1000;  // metres above the surface; 1000 where there is none
 
     virtual void ClearDockingState() {}
 
@@ -40,7 +41,6 @@ public:
     virtual void SetPointerPosition(float /*x*/, float /*y*/) {} // steers, per cent of the screen
     virtual N5mVector GetCursorPosition() const { return {50, 50, 0}; }
     virtual void StopWeapons() {}
-    virtual void SetAfterburner(bool /*on*/) {}
 
     // ---- Drawing
 

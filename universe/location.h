@@ -28,7 +28,10 @@ public:
     // How fast things at a position turn about the Y axis, in radians per second.
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
     virtual N5mVector AtmosphereDensity(const TVector<double>& /*position*/) const { return {}; }
-    virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; } // 0 to 3
+    virtual float AtmosphereFactor(const TVector<double>& /*position*/) const { return 0; }
+    virtual float SpaceFactor(const TVector<double>& /*position*/) const { return 1; }  // 1 in open space
+    virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // m/s per second
+    virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; }    // 0 to 3
 
     // ---- Drawing
 

@@ -50,7 +50,11 @@ ModelPart Hull() {
     return {"hull",
             {{hull, body}, {paint, spine}, {machinery, details.Add(seat).Add(frame)}, {glass, canopy}},
             {},
-            {},
+            Body({{9.2f, 0.1f, 0.08f, 0.08f, -0.35f},
+                  {3, 1.2f, 1.5f, 0.8f, 0, 3},
+                  {-3.5f, 1.5f, 1.4f, 0.9f, 0.1f, 3.2f},
+                  {-8, 0.8f, 0.7f, 0.6f, 0.1f, 2.6f}},
+                 tile, 8, 1),
             {}};
 }
 
@@ -76,7 +80,7 @@ ModelPart RightWing() {
     return {"right wing",
             {{hull, wing.Add(strake)}, {paint, tip}, {machinery, gun.Moved(4.6f, -0.5f, -1.6f)}},
             {},
-            {},
+            Wing({{1, 0, 2.6f, -5.6f, 0.62f}, {8.9f, 0, -4.5f, -7, 0.4f}}, tile),
             At(4, -0.2f, -3)};
 }
 
@@ -101,7 +105,7 @@ ModelPart RightEngine() {
              {fire, glow.Moved(engineX, engineY, 0)},
              {paint, fin.Moved(engineX, engineY, 0)}},
             {},
-            {},
+            Lathe({{-8.5f, 0.6f}, {-4.5f, 0.95f}, {0.5f, 0.8f}}, 8, tile).Moved(engineX, engineY, 0),
             At(engineX, engineY, -4)};
 }
 

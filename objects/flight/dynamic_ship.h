@@ -108,6 +108,8 @@ public:
 
     virtual void CheckCrossings(const TVector<double>& /*previousPosition*/) {} // in each sub-step
     virtual bool SkipInAvoidance() const { return false; }
+    // How much room somebody who flies by leaves it, in parts of the sphere around it.
+    virtual float GetBerth(const StaticObject* /*steered*/) const { return 1; }
 
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;

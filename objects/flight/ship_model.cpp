@@ -101,10 +101,11 @@ bool DynamicShip::TestSegment(const TVector<double>& start, const TVector<double
 
 bool DynamicShip::TestSphere(const Sweep& sweep, SweepHit& hit) {
     double radius;
-    if (!GetBoundingSphere(hit.centre, radius))
+    const float berth = GetBerth(sweep.steered);
+    if (berth <= 0 || !GetBoundingSphere(hit.centre, radius))
         return false;
-    hit.radius = static_cast<float>(radius);
-    const double reach = radius + sweep.radius;
+    hit.radius = static_cast<float>(radius) * berth;
+    const double reach = (radius + sweep.radius) * berth;
     if (!IntersectSphereBox(hit.centre, reach, sweep.start, sweep.end))
         return false;
     static const TArray<TVector<double>> nothing;

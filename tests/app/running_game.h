@@ -45,7 +45,7 @@ struct NotedLocation : TarnLocation {
 
 struct NotedShip : ShipTarn {
     NotedShip(GameApp& game, Log& log)
-        : ShipTarn(game, "PlayerShip", 1)
+        : ShipTarn(game)
         , log(log) {}
     void Update() override { log.push_back("tasks"); }
     bool UsesMouseSteering() const override { return mouseSteering; }

@@ -71,7 +71,11 @@ TEST_F(DrawnObjects, GetTheShadowOfThePlayersShip) {
     list.Add(port);
 
     N5tScene model("ship.n5t", 0);
-    ShipTarn ship(game, "Ship", 100);
+    struct Shape : ShipTarn {
+        using ShipTarn::ShipTarn;
+        void Render(DWORD flags, DrawExtra extra) override { StaticObject::Render(flags, extra); }
+    } ship(game);
+    ship.SetOrientation({});
     ship.SetModel(model.firstRoot);
     ship.SetPosition({1000005, 0, 22}); // between them, to the right
     game.playerShip = &ship;
@@ -96,7 +100,7 @@ TEST_F(DrawnObjects, GetTheShadowOfThePlayersShip) {
 
 TEST(ObjectShadows, FadeWithDistanceAndLowLight) {
     GameApp game;
-    ShipTarn ship(game, "Ship", 100);
+    ShipTarn ship(game);
     game.playerShip = &ship;
     ArtificialObject object(game);
     object.SetDimensions({200, 0, 0}); // a radius of 100

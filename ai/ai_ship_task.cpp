@@ -1,0 +1,61 @@
+#include "ai/ai_ship_task.h"
+
+#include "ai/ai_ship.h"
+#include "engine/script/table.h"
+#include "objects/physics/physical_object.h"
+#include "ships/ship.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* StatusNames[] = {"Active", "Suspended", "Completed"};
+
+} // namespace
+
+Ship& AIShipTask::GetShip() const { return owner->ship; }
+
+void AIShipTask::Start() {
+    SetAfterburnerWanted(afterburnerWanted);
+    if (listener)
+        listener->OnTaskStarted(*this);
+}
+
+void AIShipTask::Finish() {
+    if (listener)
+        listener->OnTaskFinished(*this);
+}
+
+void AIShipTask::SetAfterburnerWanted(bool wanted) {
+    constexpr float enough = 0.9f;
+    afterburnerWanted = wanted;
+    if (owner && (!wanted || owner->ship.afterburnerCharge > enough))
+        owner->ship.SetAfterburner(wanted);
+}
+
+bool AIShipTask::Skips(Collidable& collidable) {
+    const int group = GetShip().GetPhysicalGroup();
+    const auto* object = dynamic_cast<PhysicalObject*>(&collidable);
+    return (group != PhysicalObject::NoGroup && object && object->GetPhysicalGroup() == group) ||
+           FilterTaskObject(collidable);
+}
+
+void AIShipTask::Load(const dmShip& record, std::uint32_t index) {
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    if (parameters.HasMember("Status")) {
+        const N5String text = parameters.Member("Status").GetString();
+        status = text == "Active" ? Active : text == "Suspended" ? Suspended : Completed;
+    }
+    if (parameters.HasMember("Priority")) // -1 is the highest
+        priority = static_cast<std::uint32_t>(
+            static_cast<std::int64_t>(std::clamp(parameters.Member("Priority").GetNumber(), -1e15, 1e15)));
+}
+
+void AIShipTask::Save(dmShip& record, std::uint32_t index) const {
+    dmShip::AI_Element& element = record.AI[index];
+    element.Type = GetTypeName();
+    element.Parameters = N5cHandle::New<N5cTable>();
+    element.Parameters.Member("Status").Set(StatusNames[status]);
+    element.Parameters.Member("Priority").Set(priority);
+}

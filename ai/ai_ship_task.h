@@ -1,0 +1,88 @@
+#pragma once
+
+#include "objects/physics/collidable.h"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+
+class AIShip;
+class AIShipTask;
+class dmShip;
+class Ship;
+
+// Hears of a task's beginning and end.
+class AIShipTaskEvents {
+public:
+    virtual void OnTaskStarted(AIShipTask& /*task*/) {}
+    virtual void OnTaskFinished(AIShipTask& /*task*/) {}
+
+protected:
+    ~AIShipTaskEvents() = default;
+};
+
+// Something that a pilot does: fly to a point, dock, attack. Missions give tasks by their names; parameters
+// and state stand in the ship's record. A task touches only what a player could touch: engines, steering,
+// triggers.
+//
+// It is the filter of its own tests for obstacles: they pass by what it flies to.
+class AIShipTask : public Collidable::SphereCollisionFilter {
+public:
+    enum Status : int { Active = 0, Suspended = 1, Completed = 2 };
+
+    AIShipTask(std::uint32_t priority, AIShipTaskEvents* listener)
+        : priority(priority)
+        , listener(listener) {}
+    virtual ~AIShipTask() = default;
+    AIShipTask(const AIShipTask&) = delete;
+    AIShipTask& operator=(const AIShipTask&) = delete;
+
+    virtual const char* GetTypeName() const = 0;
+
+    virtual void Start(); // when it comes into a pilot's list, before Load
+    // A frame's work. True: no task of lower priority gets this frame. A task that is through sets its
+    // status.
+    virtual bool Step() = 0;
+    virtual void Finish(); // not when the whole list is dropped
+
+    // From and into one element of the record's list.
+    virtual void Load(const dmShip& record, std::uint32_t index);
+    virtual void Save(dmShip& record, std::uint32_t index) const;
+
+    virtual bool FilterTaskObject(Collidable& /*collidable*/) { return false; } // one that is no obstacle
+    bool Skips(Collidable& collidable) override;                                // those of its own group, too
+
+    virtual bool IsRefusable() const { return false; }          // a reflex: one at a time
+    virtual bool KeepWithoutAutopilot() const { return false; } // while the ship's autopilot is broken
+    virtual std::string GetDebugText() const { return "/" + std::string(GetTypeName()) + "\n"; }
+
+    // The afterburner is used as long as it is wanted and has charge.
+    void SetAfterburnerWanted(bool wanted);
+    bool IsAfterburnerWanted() const { return afterburnerWanted; }
+
+    Ship& GetShip() const;
+
+    Status status = Active;
+    std::uint32_t priority;     // higher ones come first
+    AIShipTaskEvents* listener; // may be null
+    AIShip* owner = nullptr;
+    float elapsed = 0; // seconds of its own work
+
+private:
+    bool afterburnerWanted = false;
+};
+
+// ---- The tasks by their names, which are compared exactly. The list stands in ai_ship_tasks.cpp.
+
+struct AIShipTaskKind {
+    const char* name;
+    std::unique_ptr<AIShipTask> (*create)(std::uint32_t priority, AIShipTaskEvents* listener);
+};
+
+// Null for an unknown name.
+std::unique_ptr<AIShipTask> CreateAIShipTask(std::string_view name, std::uint32_t priority,
+                                             AIShipTaskEvents* listener);
+
+// One more, that stays until the program ends.
+void RegisterAIShipTask(const AIShipTaskKind& kind);

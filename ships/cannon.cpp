@@ -1,0 +1,86 @@
+#include "ships/cannon.h"
+
+#include "engine/render/node.h"
+#include "objects/physics/body_frame.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+constexpr float Circle = 2 * std::numbers::pi_v<float>;
+
+float Limit(float angle, float low, float high, float range) {
+    if (range < Circle - 0.001f)
+        return std::clamp(angle, low, high);
+    return angle < low ? angle + Circle : angle > high ? angle - Circle : angle;
+}
+
+} // namespace
+
+void Ship::Cannon::BindModel(N5tNode* model) {
+    const auto find = [model](const N5String& name) {
+        return model && !name.IsEmpty() ? model->FindByName(name.CharPtr()) : nullptr;
+    };
+    root.node = find(place.root);
+    tower.node = find(place.tower);
+    barrel.node = find(place.barrel);
+    barrelRest = ComputeNodeWorldTransform(barrel.node);
+    const N5mMatrix rest = ComputeNodeWorldTransform(tower.node);
+    up = rest.y;
+    forward = rest.z;
+    UpdateMatrix();
+}
+
+void Ship::Cannon::TurnTower(float angle) {
+    const float half = place.towerRange / 2;
+    towerAngle = Limit(towerAngle + angle * place.towerSpeed, -half, half, place.towerRange);
+    UpdateMatrix();
+}
+
+void Ship::Cannon::TurnBarrel(float angle) {
+    barrelAngle = Limit(barrelAngle + angle * place.barrelSpeed, -place.barrelRange, 0, place.barrelRange);
+    UpdateMatrix();
+}
+
+void Ship::Cannon::UpdateMatrix() {
+    N5mMatrix turn, rise;
+    turn.RotationAxisAt(0, 0, 0, up.x, up.y, up.z, -towerAngle);
+    N5mVector ahead;
+    forward.TransformDirection(ahead, turn);
+    aim = N5mMatrix{Cross(-ahead, up), up, ahead, {}} * rise.RotationX(-barrelAngle);
+}
+
+N5mVector Ship::Cannon::GetAimPoint() const {
+    N5mMatrix turn, rise;
+    const N5mMatrix* own = tower.node ? tower.node->GetLocalMatrix() : nullptr;
+    const N5mMatrix local = own ? *own : N5mMatrix();
+    const N5mMatrix raised = local * rise.RotationX(-barrelAngle);
+    turn.RotationZ(towerAngle);
+    N5mVector point = local.t, above = raised.y, ahead = raised.z;
+    point.TransformPointSelf(turn).TransformPointSelf(barrelRest);
+    above.TransformPointSelf(turn).TransformDirection(above, barrelRest);
+    ahead.TransformPointSelf(turn).TransformDirection(ahead, barrelRest);
+    return point + above * 3 + ahead;
+}
+
+void Ship::Cannon::Pose() {
+    if (!tower.node)
+        return;
+    N5mMatrix turn, rise;
+    turn.RotationZ(towerAngle);
+    rise.RotationX(barrelAngle);
+    barrel.Apply(rise);
+    tower.Apply(barrel.node ? turn : turn * rise);
+    root.Apply(turn);
+    tower.node->enabled = towerShown;
+}
+
+void Ship::Cannon::Unpose() {
+    if (!tower.node)
+        return;
+    tower.node->enabled = 1;
+    root.Restore();
+    tower.Restore();
+    barrel.Restore();
+}

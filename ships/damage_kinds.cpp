@@ -1,0 +1,71 @@
+#include "ships/damage_kinds.h"
+
+#include "engine/core/ini_cache.h"
+#include "engine/script/vm.h"
+#include "ships/ship_events.h"
+#include "ships/ship_parts.h"
+#include "stations/damage_effects.h"
+
+std::span<const DamageSystem::EffectKind> ShipDamageKinds() {
+    constexpr auto system = DamageSystem::Create<DamageShipSystem>;
+    static constexpr DamageSystem::EffectKind kinds[] = {
+        {"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
+        {"bump", DamageSystem::Create<SwitchBumpTexture>},
+        {"switch", DamageSystem::Create<SwitchModel>},
+        {"light", DamageSystem::Create<DamageLight>},
+        {"energy", system},
+        {"fuel", system},
+        {"autopilot", system},
+        {"navigation", system},
+        {"life", system},
+        {"shassi", system},
+        {"orbitalengines", system},
+        {"planetaryengines", system},
+        {"engine_", system},
+        {"weaponslot", system},
+    };
+    return kinds;
+}
+
+static Ship& GetShip(const DamageSystem::Effect& effect) {
+    return static_cast<Ship&>(effect.GetOwnerObject());
+}
+
+// ---- Systems
+
+void DamageShipSystem::Read(const N5String& file, const N5String& section, const N5String& key) {
+    constexpr std::string_view before = "Effect";
+    const std::string_view name = key.View().substr(key.View().rfind(before) + before.size());
+    system = SystemNameToId(name);
+    if (system < FirstWeaponSlot)
+        return;
+    int slot = 0;
+    IniGetInt(slot, file, section, key);
+    system = FirstWeaponSlot + slot;
+}
+
+// The damage that a ship is loaded with is no news.
+void DamageShipSystem::SwitchOn(const N5mVector&) {
+    Ship& ship = GetShip(*this);
+    ship.GetParts().systems.SetDamaged(system, true);
+    if (!ship.IsLoaded())
+        return;
+    const N5cHandle event = MakeShipEvent("ShipSystemDamaged", ship);
+    event.Member("system").Set(SystemIdToKey(system));
+    if (system >= FirstWeaponSlot)
+        event.Member("slot").Set(system - FirstWeaponSlot);
+    AddAttacker(event, ship.GetParts().damage.lastAttacker);
+    N5cVM::Instance()->PostEvent(event);
+}
+
+void DamageShipSystem::SwitchOff() { GetShip(*this).GetParts().systems.SetDamaged(system, false); }
+
+// ---- Lights
+
+void DamageLight::Read(const N5String& file, const N5String& section, const N5String& key) {
+    IniGetInt(light, file, section, key);
+}
+
+void DamageLight::SwitchOn(const N5mVector&) { Light(false); }
+void DamageLight::SwitchOff() { Light(true); }
+void DamageLight::Light(bool works) { GetShip(*this).GetParts().look.SetLightWorking(light, works); }

@@ -1,0 +1,176 @@
+#include "ships/hull_damage.h"
+
+#include "engine/script/vm.h"
+#include "ships/damage_kinds.h"
+#include "ships/ship_events.h"
+#include "ships/ship_parts.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float Nothing = 0.00001f;
+
+float Excess(float value, float most) { return std::max(value - most, 0.0f); }
+
+// Spreads a hit over the layers of a node. Gives what went through.
+float TakeHit(DamageNode& taken, const Ship::Prototype::Armour& most, float energy, float force) {
+    taken.EnergyArmour += energy;
+    taken.Armour += Excess(taken.EnergyArmour, most.energyArmour);
+    taken.EnergyArmour = std::min(taken.EnergyArmour, most.energyArmour);
+    const float throughEnergy = Excess(taken.Armour, most.armour);
+    // Force wears the energy armour down, too.
+    taken.EnergyArmour += std::min(Excess(force, throughEnergy), most.energyArmour - taken.EnergyArmour);
+    taken.Armour += force;
+    return throughEnergy + Excess(taken.Armour, most.armour);
+}
+
+} // namespace
+
+// ---- The nodes
+
+void HullDamage::Load() {
+    const Ship::Prototype* type = ship.GetType();
+    dmShip* const record = ship.GetShipRecord();
+    system.ReadNodes(type ? type->file : N5String(), "Damage", ShipDamageKinds());
+    const auto count = static_cast<std::uint32_t>(system.GetNodeCount());
+    armour = type ? type->armour : std::vector<Armour>();
+    armour.resize(count);
+    threshold = type ? type->hull : 1;
+    if (!record)
+        return;
+    if (record->DamageNodes.Count() < count)
+        record->DamageNodes.SetCount(count);
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        system.GetNode(i).SetCondition(GetFraction(i));
+}
+
+DamageNode* HullDamage::FindTaken(int node) const {
+    dmShip* const record = ship.GetShipRecord();
+    const bool known = record && node >= 0 && node < system.GetNodeCount() &&
+                       static_cast<std::uint32_t>(node) < record->DamageNodes.Count();
+    return known ? &record->DamageNodes[static_cast<std::uint32_t>(node)] : nullptr;
+}
+
+float HullDamage::GetFraction(int node) const {
+    const DamageNode& taken = *FindTaken(node);
+    const Armour& most = armour[static_cast<std::size_t>(node)];
+    const float damage = taken.Armour > 0.000001f ? most.energyArmour + taken.Armour : taken.EnergyArmour;
+    const float whole = most.energyArmour + most.armour;
+    if (whole <= 0)
+        return damage > 0 ? 1 : 0;
+    return damage / whole;
+}
+
+float HullDamage::SumHull() const {
+    float sum = 0;
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        if (const DamageNode* taken = FindTaken(i))
+            sum += Excess(taken->Armour, armour[static_cast<std::size_t>(i)].armour);
+    return sum;
+}
+
+int HullDamage::FindNode(const N5mVector& point) const {
+    return system.FindNearestNodeIf(point, [](const DamageSystem::Node& node) {
+        return std::ranges::any_of(node.destroyedLevel.effects, [](const auto& effect) {
+            return dynamic_cast<const DamageShipSystem*>(effect.get()) != nullptr;
+        });
+    });
+}
+
+float HullDamage::GetSystemDamage(int id, float DamageNode::*layer, float Armour::*most) const {
+    float worst = 0;
+    for (int i = 0; i < system.GetNodeCount(); ++i) {
+        const auto carries = [id](const auto& effect) {
+            const auto* broken = dynamic_cast<const DamageShipSystem*>(effect.get());
+            return broken && broken->GetSystem() == id;
+        };
+        const DamageNode* const taken = FindTaken(i);
+        const float whole = armour[static_cast<std::size_t>(i)].*most;
+        if (taken && whole > 0 && std::ranges::any_of(system.GetNode(i).destroyedLevel.effects, carries))
+            worst = std::max(worst, taken->*layer / whole);
+    }
+    return worst;
+}
+
+// ---- Hits
+
+void HullDamage::Hit(int node, const N5mVector& point, float damage, float energyShare) {
+    DamageNode* const taken = FindTaken(node);
+    if (!taken || ship.IsProtected())
+        return;
+    const dmShip& record = *ship.GetShipRecord();
+    float energy = damage * energyShare;
+    float force = damage - energy;
+    if (record.HasSuperArmor())
+        force *= 0.75f;
+    if (record.HasSuperShield())
+        energy *= 0.85f;
+    if (ship.IsShieldOn() && energyShare > 0) {
+        if (energy > Nothing) {
+            ship.GetParts().look.ShowShieldHit(point);
+            ship.OnShieldHit();
+        }
+        energy = 0;
+    }
+    const float through = TakeHit(*taken, armour[static_cast<std::size_t>(node)], energy, force);
+    const bool ignites = through > Nothing && !ship.GetParts().hullFire.IsBurning();
+    if (hitEvent)
+        hitEvent.Member("burn").Set(ignites);
+    if (through > Nothing)
+        SetOnFire();
+    PostHitEvent();
+    Settle(node, point, true);
+}
+
+void HullDamage::SetOnFire() {
+    HullFire& fire = ship.GetParts().hullFire;
+    if (!fire.IsBurning()) {
+        const N5cHandle event = MakeShipEvent("ShipBurn", ship);
+        AddAttacker(event, lastAttacker);
+        N5cVM::Instance()->PostEvent(event);
+    }
+    if (!ship.IsPlayer())
+        ship.GetShipRecord()->Burning = true;
+    fire.Ignite();
+}
+
+void HullDamage::PostHitEvent() {
+    if (hitEvent)
+        N5cVM::Instance()->PostEvent(std::exchange(hitEvent, {}));
+}
+
+void HullDamage::SetDamage(int node, float DamageNode::*layer, float damage) {
+    DamageNode* const taken = FindTaken(node);
+    if (!taken)
+        return;
+    taken->*layer = std::max(damage, 0.0f);
+    taken->EnergyArmour = std::min(taken->EnergyArmour, armour[static_cast<std::size_t>(node)].energyArmour);
+    Settle(node, system.GetNode(node).position, false);
+}
+
+void HullDamage::RepairAll() {
+    hull = 0;
+    for (int i = 0; i < system.GetNodeCount(); ++i) {
+        SetDamage(i, &DamageNode::Armour, 0);
+        SetDamage(i, &DamageNode::EnergyArmour, 0);
+    }
+}
+
+// What follows from a node's new state: effects, warnings, and the ship's end.
+void HullDamage::Settle(int node, const N5mVector& point, bool isHit) {
+    system.GetNode(node).SetCondition(GetFraction(node), point);
+    const float before = std::exchange(hull, SumHull());
+    const auto passes = [&](float part) { return before < part * threshold && hull >= part * threshold; };
+    if (isHit && passes(0.5f))
+        ship.OnHeavyHit();
+    if (passes(0.4f))
+        ship.OnDamagePassed40();
+    if (passes(0.8f))
+        ship.OnDamagePassed80();
+    if (hull < threshold || ship.IsExploded())
+        return;
+    ship.OnDestroyed();
+    ship.SetPhysicsEnabled(false);
+}

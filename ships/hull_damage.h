@@ -1,0 +1,49 @@
+#pragma once
+
+#include "engine/script/handle.h"
+#include "objects/object_pointer.h"
+#include "ships/ship_type.h"
+#include "stations/damage_system.h"
+#include "world/damage_node.h"
+
+#include <vector>
+
+// The armour and the hull of a ship. Each damage node has two layers. A hit brings energy, which the shield
+// swallows and else the energy armour, and force, which the armour takes. What neither can hold is the hull's
+// damage, and sets the ship on fire. The damage itself stands in the ship's record.
+class HullDamage {
+public:
+    explicit HullDamage(Ship& ship)
+        : system(ship)
+        , ship(ship) {}
+
+    void Load(); // the type's nodes, as damaged as the record says
+
+    void Hit(int node, const N5mVector& point, float damage, float energyShare);
+    void SetDamage(int node, float DamageNode::*layer, float damage);
+    void RepairAll();
+    void PostHitEvent();
+
+    int FindNode(const N5mVector& point) const; // one that carries a system, if there is any
+    float GetRatio() const { return hull / threshold; }
+    // The worst of the nodes that carry a system, as a part of what they can take.
+    float GetSystemDamage(int system, float DamageNode::*layer, float Ship::Prototype::Armour::*most) const;
+
+    DamageSystem system;
+    float hull = 0; // damage
+    StaticObjectPointer lastAttacker;
+    N5cHandle hitEvent; // "ShipHit": posted once it is known whether the hit set the ship on fire
+
+private:
+    using Armour = Ship::Prototype::Armour;
+
+    DamageNode* FindTaken(int node) const; // null for a node that the ship doesn't have
+    float GetFraction(int node) const;
+    float SumHull() const;
+    void SetOnFire();
+    void Settle(int node, const N5mVector& point, bool isHit);
+
+    Ship& ship;
+    std::vector<Armour> armour; // one for each node
+    float threshold = 1;
+};

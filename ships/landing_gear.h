@@ -1,0 +1,23 @@
+#pragma once
+
+class Ship;
+
+// Goes down and up by itself once it was told to.
+class LandingGear {
+public:
+    explicit LandingGear(Ship& ship)
+        : ship(ship) {}
+
+    void Toggle(); // also on its way
+    void Update(float time);
+    void PutDown() { position = 0; }
+
+    float GetPosition() const { return position; } // 0 down, 1 up
+
+private:
+    enum Motion { Resting, Lowering, Raising };
+
+    Ship& ship;
+    Motion motion = Resting;
+    float position = 1;
+};

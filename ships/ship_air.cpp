@@ -1,0 +1,109 @@
+#include "ships/ship_air.h"
+
+#include "app/game_app.h"
+#include "engine/core/random.h"
+#include "interiors/interior.h"
+#include "ships/ship_parts.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+void ShipAir::Update(float time) {
+    const float densityBefore = ship.GetExtraEngine().airDensity, heatBefore = heat;
+    LookAround();
+    HeatUp(time);
+    if (!isFirst)
+        TellCrossings(densityBefore, heatBefore);
+    isFirst = false;
+    if (heat > 1)
+        BurnHull(time);
+    StopInGround();
+}
+
+void ShipAir::LookAround() {
+    FlightEnvironment& space = ship.GetExtraEngine();
+    const N5mVector drag = space.dragCoefficients;
+    TarnLocation* const location = ship.game.starSystem.get();
+    const InnerObject* const interior = ship.game.GetCurrentInterior();
+    const TVector<double> place = ship.GetPosition();
+    space = {};
+    space.dragCoefficients = drag;
+    if (location && !(interior && interior->IsRoomActive())) {
+        const N5mVector air = location->AtmosphereDensity(place);
+        const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
+        constexpr float crushing = 1.2f;
+        if (density >= crushing)
+            ship.Break();
+        space.airDensity = std::min(density, 1.0f);
+        space.airResistance = {air.x * drag.x, air.y * drag.y, air.z * drag.z};
+        space.atmosphereFactor = location->AtmosphereFactor(place);
+        space.bodyRadius = location->Radius() * 1000;
+        if (ship.IsPlayer()) {
+            if (location->HasStar())
+                space.extraAcceleration = location->Gravity(place);
+            else if (!ship.IsComputerControlled())
+                space.gravity = location->Gravity(place);
+        }
+    }
+    if (location)
+        space.spaceFactor = std::max(location->SpaceFactor(place), 0.0f);
+
+    constexpr float nowhere = 1000;
+    ship.altitude = location ? location->SurfaceDistance(place, nullptr) : nowhere;
+    const bool amongAsteroids = location && location->GetAsteroids();
+    ship.nearSurface = ship.altitude < (amongAsteroids ? 500 : 7000);
+}
+
+void ShipAir::HeatUp(float time) {
+    const dmShip* record = ship.GetShipRecord();
+    const float speed = ship.GetSpeed();
+    constexpr float fast = 4000; // metres per second
+    float now = std::max(
+        (speed * speed * ship.GetExtraEngine().airResistance.Length() - 100000.0f) / 350000.0f, 0.0f);
+    if (record && record->HasIonParachute())
+        now *= 0.5f;
+    now *= std::min(speed / fast, 1.0f);
+    if (fakeFire) {
+        heat = fakeFireIntensity;
+    } else if (now < heat) {
+        const float kept = std::pow(0.99f, time * 500);
+        heat = (1 - kept) * now + kept * heat;
+    } else {
+        heat = now;
+    }
+}
+
+void ShipAir::TellCrossings(float densityBefore, float heatBefore) {
+    const float density = ship.GetExtraEngine().airDensity;
+    if (densityBefore < 0.01f && density >= 0.01f)
+        ship.OnAtmosphereEntered();
+    if (densityBefore < 0.3f && density >= 0.3f)
+        ship.OnDenseAtmosphereEntered();
+    if (heatBefore < 0.4f && heat >= 0.4f)
+        ship.OnOverheating();
+    if (heatBefore < 0.8f && heat >= 0.8f)
+        ship.OnOverheatDanger();
+}
+
+// Only the player has to look after that by himself.
+void ShipAir::BurnHull(float time) {
+    constexpr float damage = 450; // a second
+    if (ship.IsPlayer() && !ship.IsComputerControlled()) {
+        DamageSystem& nodes = ship.GetParts().damage.system;
+        if (nodes.GetNodeCount() == 0) {
+            ship.Break();
+        } else {
+            const int node = RandomNumber() % nodes.GetNodeCount();
+            ship.ApplyHitDamage(node, nodes.GetNode(node).position, time * heat * damage, 0);
+        }
+    }
+    heat = 1;
+}
+
+void ShipAir::StopInGround() {
+    if (ship.GetDistanceFromCentre() < ship.GetExtraEngine().bodyRadius)
+        ship.Break();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+class Ship;
+
+// What is around a ship: air that brakes and heats it, gravity, the ground below.
+class ShipAir {
+public:
+    explicit ShipAir(Ship& ship)
+        : ship(ship) {}
+
+    void Update(float time);
+
+    float heat = 0;              // from 1 on it burns the hull
+    int fakeFire = 0;            // scripts want the ship to glow ...
+    float fakeFireIntensity = 0; // ... so strongly
+
+private:
+    void LookAround();
+    void HeatUp(float time);
+    void TellCrossings(float densityBefore, float heatBefore);
+    void BurnHull(float time);
+    void StopInGround();
+
+    Ship& ship;
+    bool isFirst = true;
+};

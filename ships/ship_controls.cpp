@@ -1,0 +1,144 @@
+#include "app/game_app.h"
+#include "ships/ship_parts.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+// What pilots, scripts and the player's seat do with a ship.
+
+// ---- Engines
+
+void Ship::Accelerate(bool orbital) {
+    RequestEngine(FwdPlanetary, !orbital);
+    RequestEngine(RevPlanetary, orbital);
+    RequestEngine(FwdOrbital, orbital);
+    RequestEngine(RevOrbital, !orbital);
+}
+
+void Ship::Decelerate() {
+    for (const int channel : {FwdPlanetary, FwdOrbital})
+        RequestEngine(channel, false);
+    for (const int channel : {RevPlanetary, RevOrbital})
+        RequestEngine(channel, true);
+}
+
+void Ship::Stop() {
+    if (!IsLoaded())
+        return;
+    SetVelocity({});
+    SetAngularVelocity({});
+    for (int channel = 0; channel < EngineChannelCount; ++channel)
+        GetEngine(channel).current = 0;
+}
+
+float Ship::GetEngineEfficiency() const { return IsPlayer() ? 1 : 1 - 0.8f * parts->hullFire.GetIntensity(); }
+
+void Ship::AddAngularVelocity(const N5mVector& change) {
+    SetAngularVelocity(GetAngularVelocity() + change * GetEngineEfficiency());
+}
+
+float Ship::GetAfterburnFraction() const {
+    const float maximum = GetAfterburnerMaximum();
+    return maximum > 0 ? std::clamp(afterburnerLevel / maximum, 0.0f, 1.0f) : 0;
+}
+
+void Ship::AccumulateAlert(float strength) { alert += strength * game.clock.frameTime; }
+
+// ---- Who flies
+
+bool Ship::IsComputerControlled() const { return !IsPlayer() || parts->pilot.GetTaskCount() > 0; }
+
+void Ship::FlyAsComputer() {
+    constexpr std::uint8_t kept = 0x04;
+    SetPhysicsMode(PhysicsMode::Arcade);
+    SetPhysicsFlags(ComputerControlledFlags | (GetPhysicsFlags() & kept));
+}
+
+void Ship::FlyAsChosen() {
+    SetPhysicsMode(GetGlobalPhysicsMode());
+    SetPhysicsFlags(GetGlobalPhysicsFlags());
+}
+
+void Ship::OverridePhysics(bool on) {
+    if (on)
+        FlyAsComputer();
+    else if (parts->pilot.GetTaskCount() == 0)
+        FlyAsChosen();
+}
+
+void Ship::OnAutopilotEngaged() { FlyAsComputer(); }
+
+void Ship::OnAutopilotReleased() {
+    const dmShip* record = GetShipRecord();
+    if (!record || !record->OverridePhysics)
+        FlyAsChosen();
+}
+
+// The simulator is for the player alone.
+void Ship::LeavePhysicsToComputer() {
+    const dmShip* record = GetShipRecord();
+    if (IsPlayer() && GetPhysicsMode() != PhysicsMode::Arcade &&
+        (IsComputerControlled() || (record && record->OverridePhysics)))
+        FlyAsComputer();
+}
+
+// ---- Systems. A ship that is being loaded is told nothing.
+
+bool Ship::IsSystemWorking(int id) const { return !IsLoaded() || parts->systems.IsWorking(id); }
+float Ship::GetSystemTime(int id) const { return IsLoaded() ? parts->systems.GetTime(id) : 0; }
+
+void Ship::SetSystemDamaged(int id, bool damaged) {
+    if (IsLoaded())
+        parts->systems.SetDamaged(id, damaged);
+}
+
+void Ship::SetSystemSwitchedOff(int id, bool off) {
+    if (IsLoaded())
+        parts->systems.SetSwitchedOff(id, off);
+}
+
+// ---- Shield, energy, fuel
+
+void Ship::SetShieldOn(bool on) {
+    on &= hasShield;
+    if (std::exchange(shieldOn, on) == on)
+        return;
+    if (on)
+        OnShieldOn();
+    else
+        OnShieldOff();
+}
+
+float Ship::GetWeaponEnergyRatio() const {
+    const float capacity = parts->power.GetCapacity();
+    return capacity > 0 ? parts->power.energy / capacity : 0;
+}
+
+float Ship::GetFuel() const { return parts->power.fuel; }
+void Ship::Refuel() { parts->power.fuel = 1; }
+
+// ---- Air and gear
+
+float Ship::GetAtmosphereHeat() const { return parts->air.heat; }
+
+void Ship::SetAtmoFire(float intensity) {
+    parts->air.fakeFire = intensity > 0;
+    parts->air.fakeFireIntensity = std::clamp(intensity, 0.0f, 1.0f);
+}
+
+float Ship::GetAtmoFire() const { return parts->air.fakeFire ? parts->air.fakeFireIntensity : 0; }
+
+void Ship::ToggleLandingGear() {
+    if (IsLoaded())
+        parts->gear.Toggle();
+}
+
+float Ship::GetGearPosition() const { return parts->gear.GetPosition(); }
+
+// ---- For developers
+
+std::string Ship::GetDebugText(std::string text) const {
+    for (int i = 0; IsLoaded() && i < parts->pilot.GetTaskCount(); ++i)
+        text += parts->pilot.GetTask(i)->GetDebugText();
+    return text;
+}

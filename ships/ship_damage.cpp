@@ -1,0 +1,143 @@
+#include "app/game_app.h"
+#include "engine/script/print.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship_events.h"
+#include "ships/ship_parts.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+// Hits, crashes and what comes of them.
+
+// ---- Weapons
+
+void Ship::OnHit(const WeaponHit& hit) {
+    const dmShip* record = GetShipRecord();
+    if (!IsLoaded() || hit.struck != this || exploded || !record || !hit.weapon)
+        return;
+    parts->pilot.OnHit();
+    const float damage = hit.weapon->GetDamageFactor() * hit.damage / GetArmourCoef();
+    const dmWeaponInfo* weapon = hit.weapon->GetInfo();
+
+    HullDamage& hull = parts->damage;
+    hull.lastAttacker = hit.attacker;
+    hull.hitEvent = MakeShipEvent("ShipHit", *this);
+    hull.hitEvent.Member("ship_type").Set("ship");
+    AddAttacker(hull.hitEvent, hit.attacker);
+    hull.hitEvent.Member("weapon").Set(weapon ? weapon->Name : N5String());
+    hull.hitEvent.Member("damage").Set(damage);
+    const N5mVector point = ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat());
+    DamageAtPoint(point, damage, weapon ? std::clamp(weapon->ShieldDamageFactor, 0.0f, 1.0f) : 0);
+    hull.PostHitEvent(); // when nothing could be damaged
+    hull.lastAttacker = {};
+}
+
+void Ship::ApplyHitDamage(int node, const N5mVector& point, float damage, float energyShare) {
+    if (IsLoaded())
+        parts->damage.Hit(node, point, damage, energyShare);
+}
+
+void Ship::DamageAtPoint(const N5mVector& point, float damage, float energyShare) {
+    if (IsLoaded())
+        parts->damage.Hit(parts->damage.FindNode(point), point, damage, energyShare);
+}
+
+void Ship::ApplyOverheatDamage(float damage) { DamageAtPoint({0, 0, -GetDimensions().z}, damage, 0); }
+
+// ---- What scripts and displays want to know
+
+int Ship::GetDamageNodeCount() const { return IsLoaded() ? parts->damage.system.GetNodeCount() : 0; }
+
+void Ship::SetNodeArmourDamage(int node, float damage) {
+    if (IsLoaded())
+        parts->damage.SetDamage(node, &DamageNode::Armour, damage);
+}
+
+void Ship::SetNodeEnergyDamage(int node, float damage) {
+    if (IsLoaded())
+        parts->damage.SetDamage(node, &DamageNode::EnergyArmour, damage);
+}
+
+float Ship::GetDamageRatio() const { return parts->damage.GetRatio(); }
+
+float Ship::GetSystemEnergyDamage(int system) const {
+    return IsLoaded() ? parts->damage.GetSystemDamage(system, &DamageNode::EnergyArmour,
+                                                      &Prototype::Armour::energyArmour)
+                      : 0;
+}
+
+float Ship::GetSystemArmourDamage(int system) const {
+    return IsLoaded() ? parts->damage.GetSystemDamage(system, &DamageNode::Armour, &Prototype::Armour::armour)
+                      : 0;
+}
+
+// ---- Crashes
+
+bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
+    if (!IsLoaded() || exploded)
+        return false;
+    if (fullGodMode) {
+        OnSoftContact();
+        return true;
+    }
+    constexpr float hard = 50, harmless = 20; // metres per second
+    const float impact = impactVelocity.Length() * hit.impactFactor;
+    auto* const other = dynamic_cast<PhysicalObject*>(hit.collidable);
+    const bool isSafe = godMode && (!hit.collidable || other);
+    if (impact <= hard || isSafe) {
+        OnSoftContact();
+        if (impact > harmless && !godMode)
+            DamageAtPoint(ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat()), 0.05f * impact, 0);
+        return true;
+    }
+    OnDestroyed();
+    if (auto* ship = dynamic_cast<Ship*>(other); ship && ship->IsLoaded() && !ship->exploded)
+        ship->OnDestroyed();
+    return false;
+}
+
+// ---- The end
+
+void Ship::RequestExplosion() {
+    if (!exploded)
+        Explode();
+}
+
+void Ship::Explode() {
+    if (!IsLoaded())
+        return;
+    const TVector<double> place = GetPosition();
+    PrintText(N5String::Format("%s vector(%f,%f,%f)\n",
+                               GetDescription() ? GetDescription()->Name.CharPtr() : "", place.x, place.y,
+                               place.z));
+    exploded = true;
+    SetPhysicsEnabled(false);
+    if (!game.scenario)
+        return;
+    if (IsPlayer())
+        game.scenario->OnPlayerShipDestroyed();
+    else
+        game.scenario->OnShipDestroyed(*this);
+}
+
+void Ship::Break() {
+    exploded = true;
+    SetPhysicsEnabled(false);
+}
+
+void Ship::Repair() {
+    if (!IsLoaded())
+        return;
+    exploded = false;
+    if (dmShip* record = GetShipRecord()) {
+        record->NeedSave = 1;
+        record->Burning = false;
+    }
+    parts->hullFire.PutOut();
+    parts->damage.RepairAll();
+    SetPhysicsEnabled(true);
+    Refuel();
+}

@@ -1,0 +1,30 @@
+#include "engine/render/node.h"
+#include "ships/ship_parts.h"
+
+// Far ships are drawn as they stand in the model, without moving its parts.
+void Ship::Render(DWORD flags, DrawExtra extra) {
+    if (!IsLoaded())
+        return;
+    BindModel();
+    constexpr double far = 900; // metres from the player
+    const DynamicShip* const player = FindPlayerDynamicShip();
+    const bool isFar = player && (GetPosition() - player->GetPosition()).Length() > far;
+    if (boundModel && isFar && IsVisible())
+        GetActiveModel()->Draw(flags, extra);
+    else if (boundModel)
+        RenderPosed(flags, extra);
+    if (!(flags & DrawWithCallback))
+        parts->weapons.DrawAll(flags, extra);
+}
+
+void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
+    DamageSystem& damage = parts->damage.system;
+    damage.BeginRender();
+    parts->look.Pose();
+    parts->weapons.BindToModel(boundModel);
+    ComputerizedShip::Render(flags, extra);
+    parts->weapons.DrawModels();
+    damage.UpdateNodePositions();
+    parts->look.Unpose();
+    damage.EndRender();
+}

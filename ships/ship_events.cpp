@@ -1,0 +1,17 @@
+#include "ships/ship_events.h"
+
+#include "engine/script/table.h"
+#include "objects/object_value.h"
+#include "ships/ship.h"
+
+N5cHandle MakeShipEvent(const char* type, const Ship& ship) {
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set(type);
+    event.Member("ship").Set(MakeObjectValue(ship.GetDescription()));
+    return event;
+}
+
+void AddAttacker(const N5cHandle& event, const StaticObject* attacker) {
+    if (attacker && attacker->GetDescription())
+        event.Member("attacker").Set(MakeObjectValue(attacker->GetDescription()));
+}

@@ -1,0 +1,152 @@
+#include "app/game_app.h"
+#include "engine/render/node.h"
+#include "engine/script/vm.h"
+#include "objects/artificial_object.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/sphere_tests.h"
+#include "ships/ship_events.h"
+#include "ships/ship_parts.h"
+#include "stations/station_kinds.h"
+#include "universe/asteroid_surfaces.h"
+#include "universe/location.h"
+#include "world/ship.h"
+
+#include <cmath>
+
+// Where a ship stands, and how others meet it.
+
+// ---- Up
+
+static const AsteroidSurfaces* GetAsteroids(const GameApp& game) {
+    return game.starSystem ? game.starSystem->GetAsteroids() : nullptr;
+}
+
+N5mVector Ship::GetLocalUp() const {
+    return GetAsteroids(game) ? N5mVector{0, 0, 1} : ComputerizedShip::GetLocalUp();
+}
+
+template <class Do>
+static void ForEachAsteroid(const AsteroidSurfaces& field, Do action) {
+    AsteroidSurfaces::Asteroid asteroid;
+    for (int i = 0; field.FindAsteroid(i, asteroid); ++i)
+        if (!action(i, asteroid))
+            return;
+}
+
+N5mVector Ship::GetUpVector() const {
+    const AsteroidSurfaces* const field = GetAsteroids(game);
+    N5mVector up = ComputerizedShip::GetLocalUp();
+    constexpr double near = 500; // metres above it
+    if (field)
+        ForEachAsteroid(*field, [&](int, const AsteroidSurfaces::Asteroid& asteroid) {
+            const TVector<double> away = GetPosition() - asteroid.centre;
+            if (away.Length() >= asteroid.radius + near)
+                return true;
+            NormalizeFloatVector(up, away.ToFloat());
+            return false;
+        });
+    return up;
+}
+
+// ---- On a planet
+
+bool Ship::StandsOnPlanet() const {
+    const dmLocationObject* record = GetDescription();
+    if (!HasCollidable() || !record || !record->location || record->location->kind != LocationKind::Planet)
+        return false;
+    const auto* object = dynamic_cast<const StaticObject*>(GetCollidable());
+    const auto* building = dynamic_cast<const ArtificialObject*>(object);
+    return !object || (building && building->IsOnGround());
+}
+
+void Ship::StayOnGround() {
+    if (IsPlayer() || !StandsOnPlanet())
+        return;
+    GetDescription()->OnGround = 1;
+    PlaceOnGround();
+}
+
+void Ship::PlaceOnGround() {
+    const dmLocationObject* record = GetDescription();
+    if (!record || !record->OnGround || !record->location || !game.starSystem ||
+        record->location->kind != LocationKind::Planet)
+        return;
+    parts->gear.PutDown();
+    constexpr double above = 10000; // metres: higher than any mountain
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, GetPosition());
+    const TVector<double> sky = up * (record->location->GetRadius() + above);
+    Collidable* ground = nullptr;
+    const double fall = game.starSystem->SurfaceDistance(sky, &ground);
+    const TArray<N5mVector>& points = GetCollisionPoints();
+    const double lift = points.IsEmpty() ? 5 : std::abs(points[0].y) + 0.5;
+    SetPosition(sky - up * (fall - lift));
+    SetCollidable(ground);
+}
+
+void Ship::OnCollidableChanged() {
+    ComputerizedShip::OnCollidableChanged();
+    if (!GetDescription())
+        return;
+    Collidable* const ground = GetCollidable();
+    if (auto* port = dynamic_cast<Port*>(ground))
+        port->RegisterLandedShip(*this);
+    const auto* exterior = dynamic_cast<const Exterior*>(ground);
+    const N5cHandle event = MakeShipEvent(!ground                                   ? "ShipTakeOff"
+                                          : exterior && exterior->IsLandingManual() ? "ShipLandedManual"
+                                                                                    : "ShipLanded",
+                                          *this);
+    if (auto* site = dynamic_cast<StaticObject*>(ground))
+        event.Member("site").Set(MakeObjectValue(site->GetDescription()));
+    else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
+        TellAsteroid(*field, event);
+    N5cVM::Instance()->PostEvent(event);
+}
+
+void Ship::TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const {
+    double nearest = 0;
+    ForEachAsteroid(field, [&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
+        const double distance = (GetPosition() - asteroid.centre).LengthSquared();
+        if (!event.HasMember("asteroid") || distance < nearest) {
+            nearest = distance;
+            event.Member("asteroid").Set(index);
+        }
+        return true;
+    });
+}
+
+// ---- In the way of others. A model without volumes for hits is met at the sphere around it.
+
+bool Ship::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                       CollisionKinds kinds) {
+    N5tNode* const model = GetModelNode();
+    if (exploded || !model || !model->collidable)
+        return !exploded && ComputerizedShip::TestSegment(start, end, hit, kinds);
+    if (!(kinds & CollidesAsShip) || !IsLoaded() ||
+        !IntersectSphereBox(GetPosition(), GetRadius(), start, end))
+        return false;
+    const auto toShip = [this](const TVector<double>& point) {
+        return ToBody(GetOrientation(), (point - GetPosition()).ToFloat());
+    };
+    const N5mVector from = toShip(start), to = toShip(end);
+    N5mVector point, normal;
+    if (!model->IntersectSegment(from, to, point, normal, {}) || (to - from).DotWith(normal) > 0)
+        return false;
+    hit.collidable = this;
+    hit.point.SetFromFloat(ToWorld(GetOrientation(), point));
+    hit.point += GetPosition();
+    NormalizeFloatVector(hit.normal, ToWorld(GetOrientation(), normal));
+    hit.surfaceVelocity = GetVelocity();
+    return true;
+}
+
+// A wing flies close together; with the player it keeps half the usual distance.
+float Ship::GetBerth(const StaticObject* steered) const {
+    const auto* ship = dynamic_cast<const Ship*>(steered);
+    if (!ship || GetPhysicalGroup() == NoGroup || ship->GetPhysicalGroup() != GetPhysicalGroup())
+        return 1;
+    return IsPlayer() || ship->IsPlayer() ? 0.5f : 0;
+}
+
+MultitargetObject::TargetPoint Ship::GetTargetPoint(int) const { return {GetPosition(), GetRadius()}; }

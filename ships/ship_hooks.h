@@ -1,0 +1,50 @@
+#pragma once
+
+// What happens to a ship, as whoever sits in it learns of it: the player's ship says it, plays it and shows
+// it. Called on the main thread, never while a ship is being loaded.
+class ShipHooks {
+public:
+    virtual void OnTasksChanged() {} // of the pilot
+    virtual void OnFormationReached() {}
+
+    // ---- Places
+    virtual void OnAtmosphereEntered() {}
+    virtual void OnDenseAtmosphereEntered() {}
+    virtual void OnDescentNotRecommended() {}
+    virtual void OnOverheating() {}
+    virtual void OnOverheatDanger() {}
+
+    // ---- Shield and energy
+    virtual void OnShieldOn() {}
+    virtual void OnShieldOff() {}
+    virtual void OnShieldHit() {}
+    virtual void OnPowerSystemLoaded() {} // after it was low
+
+    // ---- Landing gear
+    virtual void OnLandingGearMoving() {}
+    virtual void OnLandingGearDown() {}
+    virtual void OnLandingGearUp() {}
+
+    // ---- Damage. The hull's: as parts of what it can take.
+    virtual void OnSoftContact() {}
+    virtual void OnDamagePassed40() {}
+    virtual void OnHeavyHit() {} // it passed the half
+    virtual void OnDamagePassed80() {}
+    virtual void OnFireInEngines() {}
+    virtual void OnFireInCabin() {}
+    virtual void OnFireInFuelLine() {}
+
+    // ---- Systems that stop working
+    virtual void OnEnergySystemDamaged() {}
+    virtual void OnFuelSystemDamaged() {}
+    virtual void OnAutopilotDamaged() {}
+    virtual void OnNavigationDamaged() {}
+    virtual void OnLifeSystemDamaged() {}
+    virtual void OnShassiDamaged() {}
+    virtual void OnOrbitalEnginesDamaged() {}
+    virtual void OnPlanetaryEnginesDamaged() {}
+    virtual void OnOrientationEnginesDamaged() {}
+
+protected:
+    ~ShipHooks() = default;
+};

@@ -1,0 +1,106 @@
+#include "app/game_app.h"
+#include "ships/ship_parts.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+// From the record and the type into the ship, and back.
+
+std::unique_ptr<StaticObject::Prototype> Ship::CreatePrototype(const N5String& file) {
+    return std::make_unique<Prototype>(file, game.settingsPath);
+}
+
+template <class Exchange>
+void Ship::ExchangeState(dmShip& record, Exchange exchange) {
+    exchange(record.Fuel, parts->power.fuel);
+    exchange(record.Energy, parts->power.energy);
+    exchange(record.GodsMode, godMode);
+    exchange(record.FullGM, fullGodMode);
+    exchange(record.Hull, parts->damage.hull);
+    exchange(record.FakeFire, parts->hullFire.fake);
+    exchange(record.FakeAtmoFire, parts->air.fakeFire);
+    exchange(record.FakeAtmoFireIntensity, parts->air.fakeFireIntensity);
+    exchange(record.DefenceShield, shieldOn);
+}
+
+// Loading begins at the end: it needs all that is set here.
+void Ship::InitFromDescription(dmLocationObject* newRecord) {
+    WaitForLoad();
+    ComputerizedShip::InitFromDescription(newRecord);
+    dmShip* const record = GetShipRecord();
+    if (!record)
+        return;
+    ExchangeState(*record, [](const auto& saved, auto& live) { live = saved; });
+    parts->power.fuel = std::clamp(parts->power.fuel, 0.0f, 1.0f);
+    parts->hullFire.fake = std::clamp(parts->hullFire.fake, 0.0f, 1.0f);
+    parts->pilot.SetLevel(record->Level);
+    const auto* type = dynamic_cast<const dmShipInfo*>(record->typeRecord);
+    hasShield = type && type->DefenceShield;
+    shieldOn &= hasShield;
+    if (type)
+        Load(type->Model);
+}
+
+void Ship::SaveToDescription() {
+    if (!IsLoaded())
+        return;
+    ComputerizedShip::SaveToDescription();
+    dmShip* const record = GetShipRecord();
+    if (!record)
+        return;
+    ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
+    record->Level = parts->pilot.GetLevel();
+    parts->systems.Save(*record);
+}
+
+// ---- Around a save
+
+void Ship::SaveState(dmLocationObject& saved) {
+    ComputerizedShip::SaveState(saved);
+    if (&saved != GetDescription())
+        return;
+    saved.OnGround = StandsOnPlanet();
+    if (saved.OnGround)
+        saved.Altitude = GetDimensions().y / 2;
+    if (IsLoaded())
+        parts->pilot.SaveTasks();
+}
+
+void Ship::AfterSave(dmLocationObject& saved) { saved.OnGround = 0; }
+
+// ---- The type. All of it on the loader thread; until it is through, the ship does nothing.
+
+void Ship::InitFromPrototype(StaticObject::Prototype* prototype) {
+    ComputerizedShip::InitFromPrototype(prototype);
+    const Prototype* type = GetType();
+    const dmShip* record = GetShipRecord();
+    parts->systems.Load(record, type ? type->ports.size() : 0);
+    if (type)
+        parts->look.Load(*type);
+    parts->hullFire.present = type && type->hullBurns && !IsPlayer();
+    parts->damage.system.applyEffects = !parts->hullFire.present;
+    if (record && record->Burning && !IsPlayer())
+        parts->hullFire.Ignite();
+    ReloadWeapons();
+    parts->damage.Load();
+}
+
+void Ship::ReloadWeapons() {
+    const Prototype* type = GetType();
+    dmShip* const record = GetShipRecord();
+    if (!type || !record)
+        return parts->weapons.Clear();
+    parts->weapons.LoadShipWeapons(type->ports, *record);
+    parts->weapons.BindToModel(boundModel);
+}
+
+void Ship::RemoveFromScene() {
+    ComputerizedShip::RemoveFromScene();
+    BindModel();
+    parts->damage.system.UnbindModel(); // gives its textures back
+}
+
+ResourceCache* Ship::GetModelStore() {
+    auto* type = dynamic_cast<Prototype*>(GetPrototype());
+    return type ? &type->resources : nullptr;
+}

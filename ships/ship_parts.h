@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ai/ai_ship.h"
+#include "ships/hull_damage.h"
+#include "ships/hull_fire.h"
+#include "ships/landing_gear.h"
+#include "ships/ship_air.h"
+#include "ships/ship_look.h"
+#include "ships/ship_power.h"
+
+// What a ship is made of. They go in the opposite order: the pilot's tasks stop weapons and engines.
+struct Ship::Parts {
+    explicit Parts(Ship& ship)
+        : systems(ship)
+        , power(ship)
+        , damage(ship)
+        , air(ship)
+        , gear(ship)
+        , look(ship)
+        , weapons(ship)
+        , pilot(ship) {
+        weapons.energySource = &power.energy;
+    }
+
+    ShipSystems systems;
+    ShipPower power;
+    HullDamage damage;
+    HullFire hullFire;
+    ShipAir air;
+    LandingGear gear;
+    ShipLook look;
+    Weapons weapons;
+    AIShip pilot;
+};

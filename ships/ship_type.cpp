@@ -1,0 +1,140 @@
+#include "ships/ship_type.h"
+
+#include "engine/core/ini_cache.h"
+
+#include <numbers>
+
+namespace {
+
+constexpr float Degree = std::numbers::pi_v<float> / 180;
+
+bool HasText(N5String& text, const N5String& file, const char* section, const std::string& key) {
+    return IniGetN5String(text, file, section, key) && !text.IsEmpty();
+}
+
+} // namespace
+
+Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
+    : DynamicShip::Prototype(file) {
+    IniGetFloat(boosterRefillRate, file, "Ship", "BoosterRefillRate");
+    IniGetFloat(boosterUseRate, file, "Ship", "BoosterUseRate");
+    IniGetFloat(energyFillRate, file, "Ship", "EnergyFillRate");
+    ReadLights();
+    ReadAnimations();
+    ReadPorts();
+    ReadLegs();
+    ReadCannons();
+    ReadDamage(settings);
+}
+
+void Ship::Prototype::ReadLights() {
+    int count = 0;
+    IniGetInt(count, file, "Ship", "LightCount");
+    for (int number = 1; number <= count; ++number) {
+        const std::string key = "Light" + std::to_string(number);
+        Light light;
+        IniGetVector(light.position, file, "Ship", key);
+        IniGetFloat(light.intensity, file, "Ship", key + "Intensity");
+        IniGetN5String(light.nodeName, file, "Ship", key + "Group");
+        lights.push_back(light);
+    }
+}
+
+void Ship::Prototype::ReadAnimations() {
+    Animation animation;
+    for (int i = 0; HasText(animation.name, file, "Animations", "Animation" + std::to_string(i)); ++i) {
+        const std::string key = "Animation" + std::to_string(i);
+        animation.length = 0;
+        animation.actions.clear();
+        IniGetFloat(animation.length, file, "Animations", key + "Time");
+        N5String kind;
+        for (int k = 0; HasText(kind, file, "Animations", key + "Action" + std::to_string(k)); ++k) {
+            const std::string own = key + "Action" + std::to_string(k);
+            const bool rotates = kind.CompareCString("rotate") == 0;
+            if (!rotates && kind.CompareCString("translate") != 0)
+                continue;
+            Action action{rotates ? Action::Rotate : Action::Translate, {}, {}};
+            IniGetN5String(action.nodeName, file, "Animations", own + "Node");
+            IniGetVector(action.axis, file, "Animations", own + "Axis");
+            IniGetFloat(action.angle, file, "Animations", own + "Angle");
+            IniGetFloat(action.from, file, "Animations", own + "From");
+            IniGetFloat(action.to, file, "Animations", own + "To");
+            animation.actions.push_back(action);
+        }
+        animations.push_back(animation);
+    }
+}
+
+void Ship::Prototype::ReadPorts() {
+    N5String type;
+    for (int number = 1; HasText(type, file, "WeaponPorts", "Port" + std::to_string(number) + "Type");
+         ++number) {
+        const std::string key = "Port" + std::to_string(number);
+        WeaponPort port;
+        if (type.CompareCString("secondary") == 0)
+            port.kind = Weapon::Secondary;
+        else if (type.CompareCString("special") == 0)
+            port.kind = Weapon::Special;
+        float rotation = 0;
+        IniGetVector(port.mount.origin, file, "WeaponPorts", key + "Origin");
+        IniGetVector(port.mount.direction, file, "WeaponPorts", key + "Direction");
+        IniGetInt(port.specialIndex, file, "WeaponPorts", key + "SpecialIndex");
+        IniGetN5String(port.nodeName, file, "WeaponPorts", key + "Binding");
+        IniGetFloat(rotation, file, "WeaponPorts", key + "Rotation");
+        IniGetInt(port.group, file, "WeaponPorts", key + "Group");
+        port.mount.matrix.RotationZ(rotation);
+        ports.push_back(port);
+    }
+}
+
+void Ship::Prototype::ReadLegs() {
+    Leg leg;
+    for (int number = 1; HasText(leg.nodeName, file, "Ship", "Shassi" + std::to_string(number) + "Name");
+         ++number) {
+        const std::string key = "Shassi" + std::to_string(number);
+        N5String move;
+        IniGetN5String(move, file, "Ship", key + "Move");
+        leg.shifts = move.CompareCString("Shift") == 0;
+        leg.open = 0;
+        leg.closed = 1;
+        IniGetFloat(leg.open, file, "Ship", key + "Open");
+        IniGetFloat(leg.closed, file, "Ship", key + "Close");
+        if (!leg.shifts) {
+            leg.open *= Degree;
+            leg.closed *= Degree;
+        }
+        legs.push_back(leg);
+    }
+}
+
+void Ship::Prototype::ReadCannons() {
+    CannonPlace place;
+    for (int number = 1; HasText(place.barrel, file, "Cannons", "CannonName" + std::to_string(number));
+         ++number) {
+        const std::string suffix = std::to_string(number);
+        float towerRange = 0, barrelRange = 0;
+        place.towerSpeed = place.barrelSpeed = 1;
+        IniGetN5String(place.root, file, "Cannons", "RootName" + suffix);
+        IniGetN5String(place.tower, file, "Cannons", "TowerName" + suffix);
+        IniGetFloat(towerRange, file, "Cannons", "MaxX" + suffix);
+        IniGetFloat(barrelRange, file, "Cannons", "MaxZ" + suffix);
+        IniGetFloat(place.towerSpeed, file, "Cannons", "TowerSpeed" + suffix);
+        IniGetFloat(place.barrelSpeed, file, "Cannons", "BarrelSpeed" + suffix);
+        place.towerRange = towerRange * Degree;
+        place.barrelRange = barrelRange * Degree;
+        cannons.push_back(place);
+    }
+}
+
+void Ship::Prototype::ReadDamage(const std::string& settings) {
+    Armour most;
+    for (std::string key = "Node0"; IniGetFloat(most.energyArmour, file, "Damage", key + "EnergyArmour");
+         key = "Node" + std::to_string(armour.size())) {
+        most.armour = 0;
+        IniGetFloat(most.armour, file, "Damage", key + "Armour");
+        armour.push_back(most);
+    }
+    IniGetFloat(hull, file, "Damage", "Hull");
+    IniGetBool(hullBurns, file, "Damage", "CompositeFire");
+    IniGetFloat(damageFactor, settings, "ShipDamage", "DamageFactor");
+}

@@ -1,0 +1,137 @@
+#include "tests/ships/fleet.h"
+#include "weaponry/weapons.h"
+
+namespace {
+
+const std::string Armoured = "[Ship]\nDimentionsX=10\nDimentionsY=4\nDimentionsZ=20\n"
+                             "[WeaponPorts]\nPort1Type=primary\n"
+                             "[Damage]\nHull=100\nCompositeFire=0\n"
+                             "Node0PositionX=0\nNode0PositionY=0\nNode0PositionZ=5\n"
+                             "Node0EnergyArmour=30\nNode0Armour=40\nNode0Effect=life\n"
+                             "Node1PositionX=0\nNode1PositionY=0\nNode1PositionZ=-5\n"
+                             "Node1EnergyArmour=10\nNode1Armour=20\nNode1Effect=orbitalengines weaponslot\n"
+                             "Node1Effectweaponslot=0\n"
+                             "Node2PositionX=0\nNode2PositionY=0\nNode2PositionZ=0\n"; // without armour
+
+struct Sitting : Ship {
+    using Ship::Ship;
+    void OnOrbitalEnginesDamaged() override { heard += "orbital "; }
+    void OnLifeSystemDamaged() override { heard += "life "; }
+    void OnShieldHit() override { heard += "shield "; }
+    void OnDamagePassed40() override { heard += "40 "; }
+    void OnHeavyHit() override { heard += "half "; }
+    void OnDamagePassed80() override { heard += "80 "; }
+    std::string heard;
+};
+
+class Armour : public Fleet {
+protected:
+    dmShipInfo& type = AddType("armoured", Armoured);
+    dmShip& record = AddRecord(type);
+    Sitting& ship = AddShip<Sitting>(record);
+};
+
+} // namespace
+
+TEST_F(Armour, TakesEnergyAndForceInLayers) {
+    const struct {
+        const char* what;
+        float damage, share;
+        float energyBefore, armourBefore; // damage
+        float energy, armour, hull;       // afterwards
+    } cases[] = {
+        {"energy stays in its layer", 20, 1, 0, 0, 20, 0, 0},
+        {"and goes on when that is full", 50, 1, 0, 0, 30, 20, 0},
+        {"force wears both", 25, 0, 0, 0, 25, 25, 0},
+        {"force goes through", 60, 0, 30, 0, 30, 60, 20},
+        {"half and half", 20, 0.5f, 0, 0, 20, 10, 0},
+        {"energy goes through both", 30, 1, 30, 30, 30, 60, 20},
+    };
+    for (const auto& [what, damage, share, energyBefore, armourBefore, energy, armour, hull] : cases) {
+        record.DamageNodes[0] = {energyBefore, armourBefore};
+        ship.ApplyHitDamage(0, {}, damage, share);
+        EXPECT_EQ(record.DamageNodes[0].EnergyArmour, energy) << what;
+        EXPECT_EQ(record.DamageNodes[0].Armour, armour) << what;
+        EXPECT_FLOAT_EQ(ship.GetDamageRatio(), hull / 100) << what;
+    }
+}
+
+TEST_F(Armour, FailsBySystemsUntilTheShipExplodes) {
+    Fly(Frame);
+    TakeEvents();
+    ship.ApplyHitDamage(1, {}, 19, 0);
+    EXPECT_EQ(ship.heard + TakeEvents(), "");
+    ship.ApplyHitDamage(1, {}, 1, 0);
+    EXPECT_EQ(TakeEvents("system"), "ShipSystemDamaged:OrbitalEngines ShipSystemDamaged:WeaponSlot ");
+    EXPECT_EQ(ship.heard, "orbital ");
+    EXPECT_FALSE(ship.IsSystemWorking(OrbitalEngines));
+    EXPECT_FALSE(ship.IsSystemWorking(FirstWeaponSlot));
+    Fly(1);
+    EXPECT_LT(ship.GetEngine(FwdOrbital).maximum, 1);
+    ship.ApplyHitDamage(1, {}, 1, 0);
+    EXPECT_EQ(TakeEvents(), "ShipBurn ") << "that went through";
+
+    ship.SetNodeArmourDamage(1, 0);
+    EXPECT_TRUE(ship.IsSystemWorking(OrbitalEngines));
+    ship.heard.clear();
+    TakeEvents();
+    const struct {
+        float damage;
+        const char* heard;
+        const char* told;
+    } hits[] = {{40, "life ", "ShipSystemDamaged "},
+                {40, "40 ", ""},
+                {10, "half ", ""},
+                {30, "80 ", ""},
+                {19, "", ""},
+                {1, "", ""}};
+    for (const auto& [damage, heard, told] : hits) {
+        EXPECT_FALSE(ship.IsExploded());
+        ship.heard.clear();
+        ship.ApplyHitDamage(0, {}, damage, 0);
+        EXPECT_EQ(ship.heard, heard) << damage;
+        EXPECT_EQ(TakeEvents(), told) << damage;
+    }
+    EXPECT_TRUE(ship.IsExploded());
+    EXPECT_FALSE(ship.IsPhysicsEnabled());
+    ship.ApplyHitDamage(0, {}, 1000, 0);
+    EXPECT_EQ(record.DamageNodes[0].Armour, 140) << "nothing hurts a wreck";
+
+    ship.Repair();
+    EXPECT_FALSE(ship.IsExploded());
+    EXPECT_TRUE(ship.IsSystemWorking(LifeSystem));
+    EXPECT_EQ(ship.GetDamageRatio(), 0);
+}
+
+TEST_F(Armour, IsSavedWithItsDamage) {
+    ship.ApplyHitDamage(1, {}, 45, 0);
+    ship.SetSystemSwitchedOff(NavigationSystem, true);
+    ship.SaveToDescription();
+    game.RemoveTask(&ship);
+    TakeEvents();
+    Sitting& again = AddShip<Sitting>(record);
+    EXPECT_FALSE(again.IsSystemWorking(OrbitalEngines));
+    EXPECT_FALSE(again.IsSystemWorking(NavigationSystem));
+    EXPECT_TRUE(again.IsSystemWorking(LifeSystem));
+    EXPECT_FLOAT_EQ(again.GetDamageRatio(), 0.25f);
+    EXPECT_EQ(again.heard + TakeEvents(), "") << "old damage is no news";
+}
+
+TEST_F(Armour, IsProtectedByShieldsAndGods) {
+    ship.SetShieldOn(true);
+    EXPECT_FALSE(ship.IsShieldOn()) << "the type has none";
+    type.DefenceShield = true;
+    record.DefenceShield = true;
+    ship.InitFromDescription(&record);
+    ASSERT_TRUE(ship.IsShieldOn());
+    ship.ApplyHitDamage(0, {0, 0, 1}, 100, 1);
+    EXPECT_EQ(ship.heard, "shield ");
+    EXPECT_EQ(record.DamageNodes[0].EnergyArmour, 0);
+    ship.ApplyHitDamage(0, {0, 0, 1}, 20, 0.5f);
+    EXPECT_EQ(record.DamageNodes[0].Armour, 10) << "force goes through";
+
+    record.GodsMode = 1;
+    ship.InitFromDescription(&record);
+    ship.DamageAtPoint({0, 0, 5}, 1000, 0);
+    EXPECT_EQ(record.DamageNodes[0].Armour, 10);
+}

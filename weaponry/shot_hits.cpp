@@ -1,0 +1,32 @@
+#include "objects/flight/dynamic_ship.h"
+#include "objects/physics/collidable.h"
+#include "weaponry/weapons.h"
+
+bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                                Collidable* skipped, StaticObject* target, CollisionKinds kinds) const {
+    hit.queryKind = RayHit::ShotQuery;
+    auto* const aim = collisionMode == MeetTargetOnly ? dynamic_cast<Collidable*>(target) : nullptr;
+    const DynamicShip* const player = aim && aim != skipped ? FindPlayerDynamicShip() : nullptr;
+    constexpr double seen = 100; // metres from the player
+    const auto isSeen = [&](const TVector<double>& place) {
+        return (place - player->GetPosition()).Length() <= seen;
+    };
+    if (player && !isSeen(start) && !isSeen(end)) {
+        hit.collidable = skipped;
+        return aim->TestSegment(start, end, hit, kinds);
+    }
+    return Collidable::RayCastAll(start, end, hit, skipped, kinds);
+}
+
+void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& /*shotOrigin*/,
+                       float damage) {
+    if (remote)
+        return;
+    if (weapon.kind != Weapon::Secondary)
+        damage *= owner.GetDamageCoef();
+    const Collidable::WeaponHit told{&owner, hit.collidable, &weapon, hit.point, damage};
+    if (auto* self = dynamic_cast<Collidable*>(&owner))
+        self->OnHit(told);
+    if (hit.collidable)
+        hit.collidable->OnHit(told);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "objects/object_pointer.h"
+
+// What a weapon is fired at: an object, one of its parts or a place. The object may go at any frame; then the
+// place is left.
+struct ShotTarget {
+    static constexpr int WholeObject = -1;
+
+    ShotTarget() = default;
+    explicit ShotTarget(const TVector<double>& point)
+        : point(point) {}
+    explicit ShotTarget(StaticObject* object, int part = WholeObject)
+        : object(object)
+        , part(part) {}
+
+    TVector<double> ResolvePoint() const; // where to aim, in the location
+
+    TVector<double> point;
+    StaticObjectPointer object;
+    int part = WholeObject; // one of MultitargetObject's points
+};
