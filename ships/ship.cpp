@@ -10,6 +10,7 @@
 
 Ship::Ship(GameApp& game)
     : ComputerizedShip(game)
+    , app(game)
     , parts(std::make_unique<Parts>(*this)) {}
 
 Ship::~Ship() { Unload(); }

@@ -9,6 +9,7 @@
 
 class AIShip;
 class AsteroidSurfaces;
+class GameApp;
 class N5cHandle;
 class dmShip;
 class Weapons;
@@ -35,6 +36,8 @@ public:
 
     explicit Ship(GameApp& game);
     ~Ship() override;
+
+    GameApp& app; // the whole game
 
     dmShip* GetShipRecord() const; // null when nothing describes it
     Weapons& GetWeapons();

@@ -27,7 +27,7 @@ void ShipAir::LookAround() {
     FlightEnvironment& space = ship.GetExtraEngine();
     const N5mVector drag = space.dragCoefficients;
     TarnLocation* const location = ship.game.starSystem.get();
-    const InnerObject* const interior = ship.game.GetCurrentInterior();
+    const InnerObject* const interior = ship.app.GetCurrentInterior();
     const TVector<double> place = ship.GetPosition();
     space = {};
     space.dragCoefficients = drag;

@@ -115,12 +115,12 @@ void Ship::Explode() {
                                place.z));
     exploded = true;
     SetPhysicsEnabled(false);
-    if (!game.scenario)
+    if (!app.scenario)
         return;
     if (IsPlayer())
-        game.scenario->OnPlayerShipDestroyed();
+        app.scenario->OnPlayerShipDestroyed();
     else
-        game.scenario->OnShipDestroyed(*this);
+        app.scenario->OnShipDestroyed(*this);
 }
 
 void Ship::Break() {

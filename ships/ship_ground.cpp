@@ -18,7 +18,7 @@
 
 // ---- Up
 
-static const AsteroidSurfaces* GetAsteroids(const GameApp& game) {
+static const AsteroidSurfaces* GetAsteroids(const GameScene& game) {
     return game.starSystem ? game.starSystem->GetAsteroids() : nullptr;
 }
 
