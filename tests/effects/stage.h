@@ -31,7 +31,7 @@ protected:
         game = std::make_unique<GameApp>();
         game->settingsPath = GAME_FOLDER "/tarn.ini";
         game->clock.fixedStepMode = true;
-        ship = new ShipTarn(*game, "PlayerShip", 1);
+        ship = new ShipTarn(*game);
         game->playerShip = ship;
         game->AddTask(ship);
         SeedRandom(5);
