@@ -11,7 +11,9 @@
 Ship::Ship(GameApp& game)
     : ComputerizedShip(game)
     , app(game)
-    , parts(std::make_unique<Parts>(*this)) {}
+    , parts(std::make_unique<Parts>(*this)) {
+    altitude = 1000; // until it has looked around
+}
 
 Ship::~Ship() { Unload(); }
 
