@@ -32,6 +32,7 @@ protected:
         game->settingsPath = GAME_FOLDER "/tarn.ini";
         game->clock.fixedStepMode = true;
         ship = new ShipTarn(*game);
+        ship->SetOrientation({});
         game->playerShip = ship;
         game->AddTask(ship);
         SeedRandom(5);
