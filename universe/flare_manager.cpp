@@ -1,5 +1,384 @@
-#include "universe/sky.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/render_targets.h"
+#include "engine/render/shader_pair.h"
+#include "engine/render/state_scope.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "engine/render/texture_loading.h"
+#include "platform/files.h"
+#include "universe/light_groups.h"
 
-std::unique_ptr<FlareManager> MakeFlareManager(const std::string&, const char*, const char*) {
-    return nullptr;
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+#include <utility>
+
+// Every point keeps a state on the graphics card, which says how much of it is seen: a dot at the point's own
+// place in a picture as large as the screen. Two such pictures take turns.
+
+namespace {
+
+constexpr unsigned BatchSize = 67; // points that one draw takes
+constexpr unsigned FlareCapacity = 256, EffectCapacity = 20;
+enum FirstRegister : UINT { Matrix = 0, FadeRegister = 8, EffectRegister = 9, PointRegister = 29 };
+constexpr float Step = 0.1f; // by which a state changes in a frame
+
+struct Effect {
+    float halfWidth = 0, halfHeight = 0;
+    float left = 0, top = 0, right = 0, bottom = 0; // of its cell in the picture
+
+    // Two edges share a number: the first one has five digits before the point, the second one stands behind.
+    Register Pack() const {
+        return {std::trunc(left * 100000) + right * 0.1f, std::trunc(top * 100000) + bottom * 0.1f, halfWidth,
+                halfHeight};
+    }
+};
+
+struct StarCorner {
+    N5mVector direction;
+    float unused;
+    float x, y, u, v;
+};
+struct StarDot {
+    N5mVector direction;
+    float atItsDepth; // 0: before everything
+};
+
+constexpr D3DVERTEXELEMENT9 DotLayout[] = {{0, 0, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 0},
+                                           D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 SpriteLayout[] = {{0, 0, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 0},
+                                              {0, 4, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 1},
+                                              D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 StarDotLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                               {0, 12, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
+                                               D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 StarSpriteLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                                  {0, 12, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
+                                                  {0, 16, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 2},
+                                                  D3DDECL_END()};
+
+void SetRegisters(UINT first, const Register* registers, unsigned count) {
+    DevSetVertexShaderConstants(first, registers->data(), count);
+}
+
+void SetPixelRegister(float colour, float alpha) {
+    const float values[4] = {colour, colour, colour, alpha};
+    DevSetPixelShaderConstants(0, values, 1);
+}
+
+class Flares : public FlareManager {
+public:
+    Flares(const std::string& path, const char* effects, const char* stars) {
+        const DeviceScope scope("Flare");
+        const auto read = [&](const char* key) { return ReadProfileString(path, effects, key, ""); };
+        ReadEffects(path, effects);
+        const std::string clear = read("LFE_CLEAR"), accumulate = read("LFE_ACCUMULATE"),
+                          blend = read("LFE_BLEND");
+        const auto load = [](const std::string& vertex, const std::string& pixel, const auto* layout) {
+            return ShaderPair::FromFiles(vertex.c_str(), pixel.c_str(), layout);
+        };
+        flaresClear = load(read("FLARES_CLEAR"), clear, DotLayout);
+        flaresAccumulate = load("vsh\\flares_accumulate.vsh", accumulate, DotLayout);
+        flaresBlend = load(read("FLARES_BLEND"), blend, SpriteLayout);
+        starsClear = load(read("STARS_CLEAR"), clear, StarDotLayout);
+        starsAccumulate = load(read("STARS_ACCUMULATE"), accumulate, StarDotLayout);
+        starsBlend = load(read("STARS_BLEND"), blend, StarSpriteLayout);
+        picture.reset(LoadTextureFileAs(read("IMAGE").c_str(), ImageARGB32, 1));
+        ReadStars(path, stars);
+        MakeIndexStreams();
+        UINT width = 0, height = 0;
+        DevGetBackBufferSize(width, height);
+        states.reset(AcquireRenderTargets(width, height, TextureR5G6B5, 1, 1));
+        for (IDirect3DTexture9* texture : {states->Own(0), states->Shared(0)}) {
+            const RenderTargetScope target(*texture);
+            DevClear(ClearTarget, 0);
+        }
+    }
+
+    // ---- A frame
+
+    void SetCamera(const N5mMatrix& view, const N5mMatrix& projection) override {
+        const auto clip = PackClipMatrix(view, projection);
+        std::copy(clip.begin(), clip.end(), block.begin());
+        block[5][2] = projection.t.z;
+        block[7] = {view.x.z, view.y.z, view.z.z, Step};
+        StateScope device;
+        SetDotStates(device);
+        const RenderTargetScope target(*states->Own(0));
+        SetRegisters(0, block.data(), PointRegister);
+        DrawStarDots(starsClear);
+        ShaderPair::Unbind();
+    }
+
+    void Accumulate() override {
+        StateScope device;
+        SetDotStates(device);
+        AccumulateInto();
+        std::swap(states->own[0], states->entry->shared[0]);
+    }
+
+    void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
+        const auto clip = PackClipMatrix(view, projection);
+        {
+            StateScope device;
+            SetDotStates(device);
+            AccumulateInto();
+            if (!flares.empty()) {
+                const RenderTargetScope target(*states->Shared(0));
+                SetRegisters(Matrix, clip.data(), 4);
+                flaresClear.Bind();
+                DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
+                ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {
+                    DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
+                    DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
+                });
+            }
+        }
+        StateScope device;
+        device.SetDepth(StateScope::DepthOff);
+        device.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
+        device.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+        device.Render(D3DRS_FOGENABLE, 0);
+        device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
+        device.Clamp(0);
+        device.Clamp(1);
+        DevSetTexture(states->Shared(0), 0);
+        DevSetTexture(picture.get(), 1);
+        DrawStars(brightness);
+        DrawFlares(clip, view);
+        DrawGroups();
+        ShaderPair::Unbind();
+        DevSetTexture(nullptr, 0);
+        DevSetTexture(nullptr, 1);
+    }
+
+    // ---- Points
+
+    unsigned AddFlare(const LightPoint& point) override {
+        if (flares.size() >= FlareCapacity)
+            return 0;
+        flares.push_back(PackLight(point));
+        return static_cast<unsigned>(flares.size() - 1);
+    }
+    void ResetFlares() override { flares.clear(); }
+
+    LightGroup* CreateLightGroup(unsigned, bool visible) override {
+        groups.push_back(std::make_unique<LightGroup>());
+        ShowGroup(groups.back().get(), visible);
+        return groups.back().get();
+    }
+    void DestroyLightGroup(LightGroup* group) override {
+        std::erase_if(groups, [&](const auto& other) { return other.get() == group; });
+    }
+    LightHandle* AddLight(LightGroup* group, const LightPoint& point, bool enabled) override {
+        return group->Add(point, enabled);
+    }
+    void SetLight(LightHandle* light, const LightPoint& point) override { light->group->Set(*light, point); }
+    bool EnableLight(LightHandle* light, bool on) override { return light->group->Enable(*light, on); }
+
+    int ShowGroup(LightGroup* group, bool visible) override {
+        return std::exchange(group->visible, visible ? LightGroup::Shown : 0);
+    }
+    void ShowAllGroups(bool visible) override {
+        for (const auto& group : groups)
+            ShowGroup(group.get(), visible);
+    }
+    void SetGroupMatrix(LightGroup* group, const N5mMatrix& matrix, const N5mMatrix& projection) override {
+        group->matrix = PackClipMatrix(matrix, projection);
+        group->fade = {-0.001f * matrix.x.z, -0.001f * matrix.y.z, -0.001f * matrix.z.z,
+                       4 - 0.001f * matrix.t.z};
+    }
+
+private:
+    // ---- What the settings say
+
+    void ReadEffects(const std::string& path, const char* section) {
+        for (unsigned i = 0; i < EffectCapacity; ++i) {
+            const std::string text = ReadProfileString(path, section, "EFFECT" + std::to_string(i), "NONE");
+            if (text == "NONE")
+                break;
+            Effect effect;
+            std::istringstream words(text);
+            words >> effect.halfWidth >> effect.halfHeight >> effect.left >> effect.top >> effect.right >>
+                effect.bottom;
+            effects.push_back(effect);
+            block[EffectRegister + i] = effect.Pack();
+        }
+    }
+
+    void ReadStars(const std::string& path, const char* section) {
+        std::vector<StarCorner> corners;
+        std::vector<StarDot> before, at;
+        for (int i = 0;; ++i) {
+            const std::string text = ReadProfileString(path, section, "STAR" + std::to_string(i), "NONE");
+            if (text == "NONE")
+                break;
+            unsigned effect = 0;
+            float size = 0;
+            N5mVector direction;
+            std::istringstream words(text);
+            words >> effect >> size >> direction.x >> direction.y >> direction.z;
+            if (effect >= effects.size())
+                continue;
+            NormalizeFloatVector(direction, direction);
+            before.push_back({direction, 0});
+            at.push_back({direction, 1});
+            AddStar(corners, direction, size, effects[effect]);
+        }
+        starCount = static_cast<UINT>(at.size());
+        if (starCount == 0)
+            return;
+        before.insert(before.end(), at.begin(), at.end());
+        starDots = MakeVertexBuffer(before);
+        starCorners = MakeVertexBuffer(corners);
+    }
+
+    static void AddStar(std::vector<StarCorner>& corners, const N5mVector& direction, float size,
+                        const Effect& e) {
+        const float x = size * e.halfWidth, y = size * e.halfHeight;
+        const auto add = [&](float cornerX, float cornerY) {
+            corners.push_back({direction, 0, cornerX, cornerY, cornerX > 0 ? e.right : e.left,
+                               cornerY > 0 ? e.bottom : e.top});
+        };
+        for (const auto& [right, down] : {std::pair{1, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, 1}, {-1, -1}})
+            add(static_cast<float>(right) * x, static_cast<float>(down) * y);
+    }
+
+    // The shaders find a point by the number that a vertex holds in its blue.
+    void MakeIndexStreams() {
+        struct Corner {
+            D3DCOLOR place, edges;
+        };
+        constexpr Corner corners[6] = {{0x00FF0000, 0x0000FFFF}, {0x00FFFF00, 0xFF00FF00},
+                                       {0x0000FF00, 0xFFFF0000}, {0x00000000, 0x00FF00FF},
+                                       {0x00FF0000, 0x0000FFFF}, {0x0000FF00, 0xFFFF0000}};
+        std::vector<D3DCOLOR> dotColours;
+        for (const D3DCOLOR flag : {0u, 0xFF000000u})
+            for (unsigned i = 0; i < BatchSize; ++i)
+                dotColours.push_back(flag | i);
+        std::vector<Corner> spriteColours;
+        for (unsigned i = 0; i < BatchSize; ++i)
+            for (const Corner& corner : corners)
+                spriteColours.push_back({corner.place | i, corner.edges});
+        dots = MakeVertexBuffer(dotColours);
+        sprites = MakeVertexBuffer(spriteColours);
+    }
+
+    // ---- States
+
+    static void SetDotStates(StateScope& device) {
+        device.SetDepth(StateScope::DepthTested);
+        device.Render(D3DRS_ALPHABLENDENABLE, 0);
+        device.Render(D3DRS_FOGENABLE, 0);
+        device.Render(D3DRS_POINTSPRITEENABLE, 0);
+        device.Render(D3DRS_POINTSCALEENABLE, 0);
+        constexpr DWORD five = 0x40A00000; // pixels, as a float
+        device.Render(D3DRS_POINTSIZE, five);
+        device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
+        device.Clamp(0);
+    }
+
+    template <class Draw>
+    static void ForEachBatch(const Register* points, unsigned count, Draw draw) {
+        for (unsigned start = 0; start < count; start += BatchSize) {
+            const unsigned batch = std::min(count - start, BatchSize);
+            SetRegisters(PointRegister, points + start, batch);
+            draw(batch);
+        }
+    }
+
+    void DrawStarDots(const ShaderPair& shaders) const {
+        if (starCount == 0 || !shaders)
+            return;
+        shaders.Bind();
+        DevGetDevice()->SetStreamSource(0, starDots.get(), 0, sizeof(StarDot));
+        DevDrawPrimitive(D3DPT_POINTLIST, 0, 2 * starCount);
+    }
+
+    void AccumulateInto() {
+        const RenderTargetScope target(*states->Shared(0));
+        SetRegisters(0, block.data(), PointRegister);
+        SetPixelRegister(0, 0);
+        DevSetTexture(states->Own(0), 0);
+        DrawStarDots(starsAccumulate);
+        if (flaresAccumulate)
+            for (const auto& group : groups)
+                if (group->visible && group->active > 0)
+                    AccumulateGroup(*group);
+        ShaderPair::Unbind();
+        DevSetTexture(nullptr, 0);
+    }
+
+    void AccumulateGroup(LightGroup& group) const {
+        flaresAccumulate.Bind();
+        DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
+        SetRegisters(Matrix, group.matrix.data(), 4);
+        const bool isNew = !(group.visible & LightGroup::Accumulated);
+        group.visible |= LightGroup::Accumulated;
+        ForEachBatch(group.Points().data(), group.active, [&](unsigned count) {
+            SetPixelRegister(0, 0);
+            DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
+            SetPixelRegister(isNew, isNew);
+            DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
+        });
+    }
+
+    // ---- Sprites
+
+    void DrawStars(float brightness) const {
+        if (starCount == 0 || !starsBlend)
+            return;
+        starsBlend.Bind();
+        SetRegisters(0, block.data(), PointRegister);
+        SetPixelRegister(0, brightness);
+        DevGetDevice()->SetStreamSource(0, starCorners.get(), 0, sizeof(StarCorner));
+        DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * starCount);
+    }
+
+    void DrawFlares(const std::array<Register, 4>& clip, const N5mMatrix& view) const {
+        if (!flaresBlend || (flares.empty() && groups.empty()))
+            return;
+        flaresBlend.Bind();
+        SetRegisters(0, block.data(), PointRegister);
+        SetPixelRegister(0, 1);
+        const Register fade{-0.001f * view.x.z, -0.001f * view.y.z, -0.001f * view.z.z,
+                            2 - 0.001f * view.t.z};
+        DrawSprites(clip, fade, flares.data(), static_cast<unsigned>(flares.size()));
+    }
+
+    void DrawGroups() const {
+        for (const auto& group : groups)
+            if (flaresBlend && group->visible)
+                DrawSprites(group->matrix, group->fade, group->Points().data(), group->active);
+    }
+
+    void DrawSprites(const std::array<Register, 4>& clip, const Register& fade, const Register* points,
+                     unsigned count) const {
+        SetRegisters(Matrix, clip.data(), 4);
+        SetRegisters(FadeRegister, &fade, 1);
+        DevGetDevice()->SetStreamSource(0, sprites.get(), 0, 2 * sizeof(D3DCOLOR));
+        ForEachBatch(points, count, [](unsigned batch) { DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * batch); });
+    }
+
+    struct ReleaseSet {
+        void operator()(RenderTargetSet* set) const { ReleaseRenderTargets(set); }
+    };
+
+    std::unique_ptr<RenderTargetSet, ReleaseSet> states; // own: as they are; shared: as they will be
+    std::array<Register, PointRegister> block{{{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5},
+                                               {0.5f, -0.5f, 0, 256}}};
+    ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;
+    TextureHolder picture;
+    VertexBufferHolder dots, sprites, starDots, starCorners;
+    UINT starCount = 0;
+    std::vector<Effect> effects;
+    std::vector<Register> flares; // of this frame
+    std::vector<std::unique_ptr<LightGroup>> groups;
+};
+
+} // namespace
+
+std::unique_ptr<FlareManager> MakeFlareManager(const std::string& settingsPath, const char* effects,
+                                               const char* stars) {
+    return std::make_unique<Flares>(settingsPath, effects, stars);
 }

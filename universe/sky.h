@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/matrix.h"
+#include "platform/types.h"
 
 #include <memory>
 #include <string>
@@ -11,21 +12,33 @@ class DeepSpace {
 public:
     virtual ~DeepSpace() = default;
 
-    virtual void LoadTextures() = 0;
+    virtual void LoadTextures() = 0; // until then Render draws nothing
     virtual void ReleaseTextures() = 0;
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
 };
+
+// A star system names its file. Those that name none have the default.
+constexpr char DefaultDeepSpace[] = "Resources\\DeepSpace\\default.ini";
+std::unique_ptr<DeepSpace> MakeDeepSpace(const std::string& path = DefaultDeepSpace,
+                                         const char* section = "DEEPSPACE");
 
 class Sun {
 public:
     virtual ~Sun() = default;
 
+    virtual void Reload(const std::string& path) = 0; // the look of another system's sun
     virtual void SetDirection(const N5mVector& towardsSun) = 0;
     virtual void EnableLight() = 0; // and DisableLight pair like brackets
     virtual void DisableLight() = 0;
+
+    // In this order. What is drawn in between, each with depths of its own, covers the sun for the glare.
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection) = 0;
+    virtual void UpdateOcclusion() = 0; // before the depths are cleared
     virtual void RenderGlare(float intensity) = 0;
 };
+
+constexpr char DefaultSun[] = "Resources\\SunFlares\\default.ini";
+std::unique_ptr<Sun> MakeSun(const std::string& path = DefaultSun);
 
 // The stars, and all points of light with their glow.
 class FlareManager {
@@ -36,10 +49,36 @@ public:
     virtual void Accumulate() = 0;                                                  // behind the opaque ones
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
 
+    // ---- Points of light
+
+    struct LightPoint {
+        N5mVector position;
+        float size = 1; // below 10; multiplies the effect's own
+        int effect = 0; // which of those that the settings describe
+    };
+
+    // Flashes of this frame. Gives its number; 0, too, when there are too many.
+    virtual unsigned AddFlare(const LightPoint& point) = 0;
     virtual void ResetFlares() = 0;
+
+    // The lamps of an object. They come and go softly when something hides them. Whoever draws the object
+    // places and shows its group in every frame.
+    class LightGroup;
+    struct LightHandle {
+        LightGroup* group;
+        unsigned index;
+    };
+    virtual LightGroup* CreateLightGroup(unsigned capacity, bool visible) = 0;
+    virtual void DestroyLightGroup(LightGroup* group) = 0; // with its handles
+    virtual LightHandle* AddLight(LightGroup* group, const LightPoint& point, bool enabled) = 0;
+    virtual void SetLight(LightHandle* light, const LightPoint& point) = 0;
+    virtual bool EnableLight(LightHandle* light, bool on) = 0; // both give what it was before
+    virtual int ShowGroup(LightGroup* group, bool visible) = 0;
+    // The matrix leads from the group's points into the eye.
+    virtual void SetGroupMatrix(LightGroup* group, const N5mMatrix& matrix, const N5mMatrix& projection) = 0;
     virtual void ShowAllGroups(bool visible) = 0;
 };
 
-// From two sections of the settings. Null when there is none in this program.
+// From two sections of the settings.
 std::unique_ptr<FlareManager> MakeFlareManager(const std::string& settingsPath, const char* effects,
                                                const char* stars);

@@ -29,6 +29,8 @@ int main(int count, char** words) {
         },
         [&] { MakeMenuSounds(game); },
         [&] { MakeEffectTextures(game); },
+        [&] { MakeSky(game); },
+        [&] { MakePlanets(game); },
     };
     try {
         std::vector<std::future<void>> work;

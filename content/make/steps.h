@@ -19,6 +19,8 @@ void MakeTextures(const Path& game);
 void MakeAsteroidTextures(const Path& game);
 void MakeEffectTextures(const Path& game);
 void MakeModels(const Path& game);
+void MakeSky(const Path& game);
+void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
 void MakeMenuLayout(const Path& content, const Path& game); // after the pictures, whose sizes it takes

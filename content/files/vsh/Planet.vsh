@@ -1,0 +1,9 @@
+; A globe of radius 1. c0-c3: into the picture; c4: the camera; c5: repeats of the fine texture
+vs_1_1
+dcl_position v0
+dcl_texcoord v1
+m4x4 oPos, v0, c0
+mov oT0.xy, v1
+mul oT1.xy, v1, c5
+mov oT2.xyz, v0
+sub oT3.xyz, v0, c4

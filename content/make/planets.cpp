@@ -1,0 +1,296 @@
+#include "content/make/noise.h"
+#include "content/make/painter.h"
+#include "content/make/steps.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+// The bodies of the systems. Their maps show half a globe, which the other half repeats: they go on at the
+// left and right edge. The first row is the south pole.
+
+namespace {
+
+constexpr float pi = std::numbers::pi_v<float>;
+
+struct Spot {
+    N5mVector place; // for noise: once round for half a globe
+    float latitude;  // from -1 to 1, the sine
+};
+
+Spot SpotOf(int size, int x, int y) {
+    const float around = 2 * pi * (static_cast<float>(x) + 0.5f) / static_cast<float>(size),
+                up = pi * ((static_cast<float>(y) + 0.5f) / static_cast<float>(size) - 0.5f);
+    return {{std::cos(up) * std::cos(around), 2 * std::sin(up), std::cos(up) * std::sin(around)}, std::sin(up)};
+}
+
+Colour WithAlpha(const Colour& colour, float alpha) { return {colour.r, colour.g, colour.b, alpha}; }
+
+template <class Paint>
+Picture Map(int size, Paint paint) {
+    Picture picture(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            picture.At(x, y) = paint(SpotOf(size, x, y));
+    return picture;
+}
+
+// ---- Air. Across: how steep the look is, from the horizon down; upwards the height of the sun, from -1 to 1.
+
+struct Air {
+    Colour depth; // of the whole air straight up, for each colour
+    Colour light; // what it throws back
+    Colour dusk;
+};
+
+Colour Scattered(const Air& air, float thickness, float sun) {
+    const float day = Ramp(-0.16f, 0.22f, sun), low = 1 - Ramp(-0.05f, 0.3f, sun);
+    const Colour light = Mix(air.light, air.dusk, low) * day;
+    const auto part = [&](float depth) { return 1 - std::exp(-depth * thickness); };
+    return {light.r * part(air.depth.r), light.g * part(air.depth.g), light.b * part(air.depth.b),
+            part(air.depth.g)};
+}
+
+// Its alpha is what the air lets through.
+Picture AirOverGround(const Air& air) {
+    Picture picture(64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) {
+            const float steep = static_cast<float>(x) / 63, sun = static_cast<float>(y) / 31.5f - 1;
+            const Colour light = Scattered(air, 1 / (steep + 0.045f), sun);
+            picture.At(x, y) = WithAlpha(light, 1 - light.a);
+        }
+    return picture;
+}
+
+// Across: how much of the sky it hides.
+Picture AirBesideGround(const Air& air) {
+    Picture picture(64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) {
+            const float hidden = static_cast<float>(x) / 63, sun = static_cast<float>(y) / 31.5f - 1;
+            const float thickness = -std::log(std::max(1 - hidden, 0.004f)) / air.depth.g;
+            picture.At(x, y) = Scattered(air, thickness, sun);
+        }
+    return picture;
+}
+
+// ---- Terna, where people live
+
+struct Land {
+    float height; // 0.5 is the sea
+    Colour colour;
+};
+
+Land TernaAt(const Spot& spot) {
+    const N5mVector bent =
+        spot.place * 1.1f + N5mVector{Noise(spot.place * 1.9f), Noise(spot.place * 2.2f), 0} * 0.35f;
+    const float rough = Roughness(bent + N5mVector{2.3f, 0.4f, 7.7f}, 8);
+    const float height = 0.485f + 0.30f * rough;
+    const float above = std::max(height - 0.5f, 0.0f), cold = std::abs(spot.latitude) + above * 1.5f;
+    const float wet = Roughness(spot.place * 1.6f + N5mVector{0, 5, 0}, 5) * 0.5f + 0.5f -
+                      0.9f * std::exp(-std::pow((std::abs(spot.latitude) - 0.42f) * 5, 2.0f));
+    const Colour forest{0.075f, 0.16f, 0.055f}, steppe{0.30f, 0.29f, 0.13f}, desert{0.56f, 0.42f, 0.25f},
+        rock{0.34f, 0.29f, 0.25f}, tundra{0.27f, 0.27f, 0.21f}, ice{0.88f, 0.92f, 0.96f};
+    Colour colour = Mix(desert, steppe, Ramp(-0.1f, 0.25f, wet));
+    colour = Mix(colour, forest, Ramp(0.2f, 0.5f, wet));
+    colour = Mix(colour, rock, Ramp(0.1f, 0.2f, above));
+    colour = Mix(colour, tundra, Ramp(0.72f, 0.86f, cold));
+    return {height, Mix(colour, ice, Ramp(0.86f, 0.95f, cold + 0.05f * rough))};
+}
+
+Colour TernaClouds(const Spot& spot) {
+    // Belts of weather, torn by winds along the latitudes.
+    const N5mVector bent = spot.place * 1.5f +
+                           N5mVector{Roughness(spot.place * 2, 3), 0.4f * Noise(spot.place * 3),
+                                     Roughness(spot.place * 2 + N5mVector{7, 0, 0}, 3)} *
+                               0.55f;
+    const float belt = 0.14f * std::cos(spot.latitude * 11) - 0.1f;
+    const float cover = 0.40f + belt + 0.42f * Roughness(bent + N5mVector{0, 0, 9}, 8);
+    return {1, 1, 1, cover};
+}
+
+// What the map is too coarse for: colours around the middle, and how the height changes.
+Picture Grain() {
+    constexpr int size = 512;
+    Picture picture(size);
+    Heights heights = Clouds(size, 5, 61), patches = Clouds(size, 9, 62);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float height = std::clamp(0.5f + (heights.At(x, y) - 0.5f) * 1.9f, 0.0f, 1.0f),
+                        patch = patches.At(x, y) - 0.5f;
+            const float shade = 0.5f + 0.55f * patch + 0.30f * (height - 0.5f);
+            picture.At(x, y) = {shade + 0.08f * patch, shade, shade - 0.08f * patch, height};
+        }
+    return picture;
+}
+
+void MakeTerna(const Path& folder) {
+    constexpr int size = 1024;
+    Picture globe(size), info(size / 2);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const Land land = TernaAt(SpotOf(size, x, y));
+            globe.At(x, y) = WithAlpha(land.colour, 0.5f + (land.height - 0.5f) * 4);
+            if (x % 2 == 0 && y % 2 == 0) {
+                const float above = land.height - 0.5f;
+                // Red the height, green how the ground rises from the sea, blue where forests may stand.
+                info.At(x / 2, y / 2) = {land.height, 0.5f + above * 1.2f,
+                                         land.colour.g > land.colour.r ? 1.0f : 0.0f, 1};
+            }
+        }
+    WriteBytes(folder / "globe.tga", TgaFile(globe));
+    WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));
+    WriteBytes(folder / "clouds00.tga", TgaFile(Map(512, TernaClouds)));
+    WriteBytes(folder / "grain.tga", TgaFile(Grain()));
+    const Air air{{0.05f, 0.11f, 0.24f}, {0.62f, 0.78f, 1}, {1, 0.5f, 0.24f}};
+    WriteBytes(folder / "air.tga", TgaFile(AirOverGround(air)));
+    WriteBytes(folder / "rim.tga", TgaFile(AirBesideGround(air)));
+}
+
+// ---- Magnus, a giant of gas in a ring
+
+Colour MagnusAt(const Spot& spot) {
+    const N5mVector stretched{spot.place.x * 1.5f, spot.place.y * 7, spot.place.z * 1.5f};
+    const float wind = 0.035f * Roughness(stretched + N5mVector{1, 3, 5}, 7) +
+                       0.012f * Roughness(N5mVector{spot.place.x * 7, spot.place.y * 12, spot.place.z * 7}, 4);
+    const float at = spot.latitude + wind;
+    const float wide = Noise({0.3f, at * 5.3f, 0.7f}), narrow = Noise({3.3f, at * 17, 0.7f}),
+                fine = Noise({6.1f, at * 43, 0.2f});
+    const Colour cream{0.86f, 0.76f, 0.60f}, rust{0.60f, 0.36f, 0.22f}, grey{0.56f, 0.55f, 0.56f};
+    Colour colour = Mix(cream, rust, Ramp(-0.35f, 0.6f, wide + 0.45f * narrow));
+    colour = Mix(colour, grey, Ramp(0.55f, 0.95f, std::abs(spot.latitude)) * 0.7f);
+    return WithAlpha(colour * (0.92f + 0.14f * fine + 0.08f * narrow), 1);
+}
+
+// From the inner edge to the outer one; the alpha is how dense it is.
+std::string RingProfile() {
+    constexpr int width = 512, height = 4;
+    std::vector<Colour> pixels;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const float at = (static_cast<float>(x) + 0.5f) / width;
+            const auto gap = [&](float from, float to) {
+                return 1 - Ramp(from - 0.006f, from, at) * Ramp(to + 0.006f, to, at);
+            };
+            const float waves = 0.62f + 0.3f * Noise({at * 21, 0.5f, 0.5f}) + 0.16f * Noise({at * 83, 3.5f, 0.5f}) +
+                                0.12f * Noise({at * 210, 7.5f, 0.5f});
+            const float edges = Ramp(0, 0.03f, at) * Ramp(1, 0.985f, at) * (0.25f + 0.75f * Ramp(0.02f, 0.3f, at));
+            const float density = std::clamp(waves, 0.0f, 1.0f) * edges * gap(0.687f, 0.753f) * gap(0.962f, 0.992f);
+            const Colour dust = Mix({0.72f, 0.60f, 0.47f}, {0.80f, 0.77f, 0.73f}, Noise({at * 9, 11, 0}) * 0.5f + 0.5f);
+            pixels.push_back(WithAlpha(dust, density));
+        }
+    return TgaFile(width, height, pixels);
+}
+
+void MakeMagnus(const Path& folder) {
+    WriteBytes(folder / "globe.tga", TgaFile(Map(512, MagnusAt)));
+    WriteBytes(folder / "ring.tga", RingProfile());
+    const Air air{{0.10f, 0.10f, 0.10f}, {0.88f, 0.80f, 0.68f}, {0.85f, 0.5f, 0.3f}};
+    WriteBytes(folder / "air.tga", TgaFile(AirOverGround(air)));
+    WriteBytes(folder / "rim.tga", TgaFile(AirBesideGround(air)));
+}
+
+// ---- Pebble, a moon. Its map holds the slopes of the ground, and how bright it is as the alpha.
+
+class Craters {
+public:
+    explicit Craters(int size)
+        : heights(size) {
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                heights.At(x, y) = 6 * Roughness(SpotOf(size, x, y).place * 2.1f, 8);
+        std::mt19937 random(5);
+        const auto chance = [&] { return static_cast<float>(random() >> 8) / float(1 << 24); };
+        // Large ones first: the small ones lie in them.
+        std::vector<float> sizes(1100);
+        for (float& radius : sizes)
+            radius = 1.3f + 30 * std::pow(chance(), 11.0f);
+        std::sort(sizes.rbegin(), sizes.rend());
+        for (const float radius : sizes) {
+            const float across = chance() * static_cast<float>(size), sine = 2 * chance() - 1;
+            Dig(across, (std::asin(sine) / pi + 0.5f) * static_cast<float>(size), radius,
+                std::sqrt(std::max(1 - sine * sine, 0.02f)));
+        }
+    }
+
+    Heights heights;
+
+private:
+    // Towards the poles the map is stretched.
+    void Dig(float x, float y, float radius, float narrow) {
+        const int reach = static_cast<int>(radius * 1.8f) + 1,
+                  wide = std::min(static_cast<int>(radius * 1.8f / narrow) + 1, heights.size / 2 - 1);
+        const int column = static_cast<int>(x), row = static_cast<int>(y);
+        const float level = heights.At(column, std::clamp(row, 0, heights.size - 1));
+        for (int dy = -reach; dy <= reach; ++dy) {
+            if (row + dy < 0 || row + dy >= heights.size)
+                continue;
+            for (int dx = -wide; dx <= wide; ++dx) {
+                const float distance =
+                    std::hypot(static_cast<float>(dx) * narrow, static_cast<float>(dy)) / radius;
+                float& height = heights.At(column + dx, row + dy);
+                // The floor is flat, the wall steep, and what was thrown out lies round it.
+                const float rim = level + radius * 0.10f, floor = level - radius * 0.20f;
+                if (distance < 1)
+                    height = std::lerp(height, floor + (rim - floor) * std::pow(distance, 5.0f),
+                                       Ramp(1, 0.8f, distance) * 0.85f + 0.15f);
+                else if (distance < 1.8f)
+                    height += radius * 0.10f * std::pow((1.8f - distance) / 0.8f, 3.0f);
+            }
+        }
+    }
+};
+
+void MakePebble(const Path& folder) {
+    constexpr int size = 512;
+    Craters craters(size);
+    Picture globe = NormalsOf(craters.heights);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const Spot spot = SpotOf(size, x, y);
+            const float seas = Ramp(-0.1f, 0.35f, Noise(spot.place * 1.2f + N5mVector{8, 1, 1}));
+            globe.At(x, y).a = 0.62f - 0.24f * seas + 0.1f * Roughness(spot.place * 5, 5);
+        }
+    WriteBytes(folder / "globe.tga", TgaFile(globe));
+}
+
+// ---- Ember, a star from near by
+
+void MakeEmber(const Path& folder) {
+    constexpr int size = 512;
+    Picture surface(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float u = static_cast<float>(x) / (size - 1) * 2 - 1, v = static_cast<float>(y) / (size - 1) * 2 - 1;
+            const float distance = std::hypot(u, v) / 0.5f, depth = std::sqrt(std::max(1 - distance * distance, 0.0f));
+            const float cells = 0.5f + 0.5f * Roughness(N5mVector{u, v, depth * 0.5f} * 14, 5),
+                        spots = Ramp(0.35f, 0.75f, Noise(N5mVector{u, v, depth * 0.5f} * 5));
+            const float disc = Ramp(1.02f, 0.985f, distance);
+            const Colour hot{1, 0.80f, 0.46f}, cool{0.95f, 0.30f, 0.07f};
+            Colour colour = Mix(hot, cool, std::clamp(1.1f - depth + 0.55f * (1 - cells) + 0.5f * spots, 0.0f, 1.0f));
+            // Streams of gas around it.
+            const float angle = std::atan2(v, u);
+            const float rays = 0.62f + 0.38f * Roughness({std::cos(angle) * 5, std::sin(angle) * 5, distance * 0.7f}, 4);
+            const float crown = std::exp(-(distance - 1) * 3.4f) * rays * Ramp(1.95f, 1.2f, distance);
+            const Colour gas = Colour{1, 0.42f, 0.12f} * std::clamp(crown, 0.0f, 1.0f);
+            surface.At(x, y) = WithAlpha(Mix(gas, colour, disc), disc);
+        }
+    Heights bumps = Clouds(128, 6, 63);
+    for (int y = 0; y < 128; ++y)
+        for (int x = 0; x < 128; ++x)
+            bumps.At(x, y) *= 30;
+    WriteBytes(folder / "surf_00.tga", TgaFile(surface));
+    WriteBytes(folder / "star_embm.tga", TgaFile(NormalsOf(bumps)));
+}
+
+} // namespace
+
+void MakePlanets(const Path& game) {
+    const Path universe = game / "Universe";
+    MakeTerna(universe / "Alba" / "Terna");
+    MakeMagnus(universe / "Alba" / "Magnus");
+    MakePebble(universe / "Alba" / "Pebble");
+    MakeEmber(universe / "Ember" / "Ember");
+}

@@ -1,0 +1,80 @@
+#include "engine/render/shader_pair.h"
+
+#include "engine/render/device.h"
+#include "platform/files.h"
+#include "platform/log.h"
+#include "platform/shaders.h"
+
+#include <string>
+
+namespace {
+
+std::shared_ptr<const ShaderCode> Assemble(std::string_view text, const char* name) {
+    const ShaderResult result = AssembleShader(text);
+    if (!result)
+        Log("%s: %s", name, result.errors.c_str());
+    return result.code;
+}
+
+std::string ReadShader(const char* path) {
+    const std::optional<std::string> text = ReadWholeText(path);
+    if (!text)
+        Log("there is no shader file '%s'", path);
+    return text.value_or("");
+}
+
+} // namespace
+
+ShaderPair::ShaderPair(std::string_view vertexText, std::string_view pixelText,
+                       const D3DVERTEXELEMENT9* layout) {
+    using graphics::Held;
+    IDirect3DDevice9& device = *DevGetDevice();
+    if (const auto code = Assemble(vertexText, "a vertex shader")) {
+        IDirect3DVertexShader9* made = nullptr;
+        device.CreateVertexShader(code, &made);
+        vertex = Held<IDirect3DVertexShader9>::Adopt(made);
+    }
+    if (const auto code = Assemble(pixelText, "a pixel shader")) {
+        IDirect3DPixelShader9* made = nullptr;
+        device.CreatePixelShader(code, &made);
+        pixel = Held<IDirect3DPixelShader9>::Adopt(made);
+    }
+    IDirect3DVertexDeclaration9* made = nullptr;
+    device.CreateVertexDeclaration(layout, &made);
+    declaration = Held<IDirect3DVertexDeclaration9>::Adopt(made);
+}
+
+ShaderPair ShaderPair::FromFiles(const char* vertexPath, const char* pixelPath,
+                                 const D3DVERTEXELEMENT9* layout) {
+    const std::string vertexText = ReadShader(vertexPath), pixelText = ReadShader(pixelPath);
+    if (vertexText.empty() || pixelText.empty())
+        return {};
+    ShaderPair pair(vertexText, pixelText, layout);
+    if (!pair)
+        Log("'%s' and '%s' can't be used", vertexPath, pixelPath);
+    return pair;
+}
+
+void ShaderPair::Bind() const {
+    IDirect3DDevice9& device = *DevGetDevice();
+    device.SetVertexDeclaration(declaration.Get());
+    device.SetVertexShader(vertex.Get());
+    device.SetPixelShader(pixel.Get());
+}
+
+void ShaderPair::Unbind() {
+    DevGetDevice()->SetVertexShader(nullptr);
+    DevGetDevice()->SetPixelShader(nullptr);
+}
+
+D3DMATRIX MakeClipMatrix(const N5mMatrix& toEye, const N5mMatrix& projection) {
+    const D3DMATRIX eye = DevExpandMatrix(toEye), lens = DevExpandMatrix(projection, true);
+    D3DMATRIX clip;
+    return *D3DXMatrixMultiply(&clip, &eye, &lens);
+}
+
+void SetVertexMatrix(UINT firstRegister, const D3DMATRIX& matrix) {
+    D3DMATRIX columns;
+    D3DXMatrixTranspose(&columns, &matrix);
+    DevSetVertexShaderConstants(firstRegister, &columns.m[0][0], 4);
+}

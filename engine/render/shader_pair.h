@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "platform/graphics.h"
+#include "platform/graphics/held.h"
+
+#include <string_view>
+
+// A vertex and a pixel shader in assembly that draw together, with the layout of their vertices.
+class ShaderPair {
+public:
+    ShaderPair() = default;
+    // Layouts end in D3DDECL_END().
+    ShaderPair(std::string_view vertexText, std::string_view pixelText, const D3DVERTEXELEMENT9* layout);
+    // Empty when a file is missing or has a fault: the log names it.
+    static ShaderPair FromFiles(const char* vertexPath, const char* pixelPath,
+                                const D3DVERTEXELEMENT9* layout);
+
+    explicit operator bool() const { return vertex && pixel; }
+    void Bind() const;
+    static void Unbind();
+
+private:
+    graphics::Held<IDirect3DVertexShader9> vertex;
+    graphics::Held<IDirect3DPixelShader9> pixel;
+    graphics::Held<IDirect3DVertexDeclaration9> declaration;
+};
+
+// Leads from an object's own space to the screen: into the eye, then through a projection with perspective.
+D3DMATRIX MakeClipMatrix(const N5mMatrix& toEye, const N5mMatrix& projection);
+// The matrix as its columns, for "m4x4 oPos, v0, c0".
+void SetVertexMatrix(UINT firstRegister, const D3DMATRIX& matrix);

@@ -1,0 +1,148 @@
+#include "planets/atmosphere.h"
+
+#include "engine/render/state_scope.h"
+#include "planets/globe.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+// Lengths are radii of the ground here.
+
+namespace {
+
+constexpr double Thinning = 0.0035; // the height in which the air gets thinner by a factor of e
+constexpr double Top = 1 + 8 * Thinning;
+constexpr int Levels = 20, Segments = 72;
+
+struct Vertex {
+    float firstRegister; // of its level
+    float cosine, sine;  // round the way down
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        D3DDECL_END()};
+
+// What the shader reads of a level.
+struct Level {
+    float aside, up;       // the way of the look
+    float hidden, unused1; // how much of the sky
+    float sunUp, sunAside; // the ground's direction below the place where the air is densest
+    float unused2, unused3;
+};
+
+VertexBufferHolder MakeVertices() {
+    std::vector<Vertex> vertices;
+    for (int level = 0; level <= Levels; ++level)
+        for (int segment = 0; segment <= Segments; ++segment) {
+            const double angle = 2 * std::numbers::pi * segment / Segments;
+            vertices.push_back({static_cast<float>(2 * level), static_cast<float>(std::cos(angle)),
+                                static_cast<float>(std::sin(angle))});
+        }
+    return MakeVertexBuffer(vertices);
+}
+
+IndexBufferHolder MakeIndices() {
+    constexpr int row = Segments + 1;
+    std::vector<std::uint16_t> indices;
+    for (int level = 0; level < Levels; ++level)
+        for (int segment = 0; segment < Segments; ++segment)
+            for (const int corner : {0, 1, row, 1, row + 1, row})
+                indices.push_back(static_cast<std::uint16_t>(level * row + segment + corner));
+    return MakeIndexBuffer(indices);
+}
+
+// The air along a look that begins at a height and leaves the way down by an angle, as a multiple of all the
+// air straight up.
+double GetAir(double height, double angle) {
+    constexpr int steps = 40;
+    const double nearest = height * std::cos(angle), // the place on the look that is nearest to the ground
+        lowest = std::max(height * std::sin(angle), 1.0);
+    const double reach = nearest > 0 ? 5 * std::sqrt(2 * lowest * Thinning)
+                                     : std::sqrt(nearest * nearest + Top * Top - std::min(height, Top) * std::min(height, Top)) + nearest;
+    const double from = std::max(nearest - reach, 0.0), to = std::max(nearest, 0.0) + reach;
+    const double step = (to - from) / steps;
+    double sum = 0;
+    for (int i = 0; i < steps; ++i) {
+        const double along = from + (i + 0.5) * step;
+        const double radius = std::sqrt(height * height - 2 * height * along * std::cos(angle) + along * along);
+        sum += std::exp(-std::max(radius - 1, 0.0) / Thinning);
+    }
+    return sum * step / Thinning;
+}
+
+Level MakeLevel(double height, double angle, float depth) {
+    Level level{};
+    level.aside = static_cast<float>(std::sin(angle));
+    level.up = static_cast<float>(-std::cos(angle));
+    level.hidden = static_cast<float>(1 - std::exp(-depth * GetAir(height, angle)));
+    const double along = std::max(height * std::cos(angle), 0.0);
+    const double up = height - along * std::cos(angle), aside = along * std::sin(angle);
+    const double length = std::hypot(up, aside);
+    level.sunUp = static_cast<float>(up / length);
+    level.sunAside = static_cast<float>(aside / length);
+    return level;
+}
+
+} // namespace
+
+Atmosphere::Atmosphere(const std::string& folder, double radius)
+    : radius(radius)
+    , depth(ReadPlanetNumber(folder, "AirDepth", 0.11f))
+    , shaders(ShaderPair::FromFiles("vsh\\Atmosphere0.vsh", "psh\\Atmosphere0.psh", Layout))
+    , vertices(MakeVertices())
+    , indices(MakeIndices())
+    , picture(LoadPlanetTexture(folder, "AtmTex0", false)) {}
+
+float Atmosphere::GetCover(double height, double radius) {
+    return static_cast<float>(std::exp(-std::max(height, 0.0) / (radius * Thinning)));
+}
+
+void Atmosphere::Draw(const BodyView& view) const {
+    if (!picture || !shaders || !view.showsAir)
+        return;
+    const double height = std::max(view.camera.Length() / radius, 1.00001);
+    // A little of the ring lies behind the edge of the ground, whose corners are not quite round.
+    const double horizon = std::asin(1 / height), first = horizon * 0.997;
+    const double last = height > Top ? std::asin(Top / height) : std::numbers::pi;
+    Level levels[Levels + 1];
+    for (int i = 0; i <= Levels; ++i) {
+        const double part = static_cast<double>(i) / Levels;
+        // Most of the air, and of its change, is near the ground.
+        levels[i] = MakeLevel(height, first + (last - first) * std::pow(part, height > Top ? 1.4 : 3), depth);
+    }
+    if (height > Top)
+        levels[Levels].hidden = 0;
+
+    // Axes with Y away from the ground.
+    N5mVector up, aside, ahead;
+    NormalizeFloatVector(up, view.camera.ToFloat());
+    up.Cross(aside, std::abs(up.y) < 0.9f ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0});
+    NormalizeFloatVector(aside, aside);
+    aside.Cross(ahead, up);
+    // It stands as far away as the globe's centre: behind the ground, before what is farther.
+    const float distance = static_cast<float>(view.camera.Length());
+    const N5mMatrix axes{aside * distance, up * distance, ahead * distance, {}};
+    SetVertexMatrix(0, MakeClipMatrix(axes * view.toEye, view.projection));
+    const float sun[4] = {view.towardsSun.DotWith(aside), view.towardsSun.DotWith(up),
+                          view.towardsSun.DotWith(ahead), 0.5f};
+    DevSetVertexShaderConstants(4, sun, 1);
+    DevSetVertexShaderConstants(10, &levels[0].aside, 2 * (Levels + 1));
+    const float light[4] = {view.sun.r, view.sun.g, view.sun.b, 1};
+    DevSetPixelShaderConstants(0, light, 1);
+
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_ONE, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
+    DevSetTexture(picture.get(), 0);
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevSetIndexBuffer(indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, (Levels + 1) * (Segments + 1), 0, Levels * Segments * 2);
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+}

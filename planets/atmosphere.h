@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+
+#include <string>
+
+// The air beside a globe, as far as it can be seen: from space a thin ring, from within the whole sky. How
+// much of it a look meets depends on the angle to the ground alone, so it is worked out for a few angles in
+// each picture. What lies over the ground is the globe's own affair.
+class Atmosphere {
+public:
+    // The folder's "planet.ini" names the picture: the colours by how much is hidden and by the sun's height.
+    // The radius is that of the ground, in kilometres.
+    Atmosphere(const std::string& folder, double radius);
+
+    void Draw(const BodyView& view) const;
+
+    // How much of the stars the air hides from 0 to 1, straight up from a height over the ground.
+    static float GetCover(double height, double radius);
+
+private:
+    double radius;
+    float depth; // of all the air, straight up
+    ShaderPair shaders;
+    VertexBufferHolder vertices;
+    IndexBufferHolder indices;
+    TextureHolder picture;
+};

@@ -1,0 +1,109 @@
+#include "planets/globe.h"
+
+#include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
+#include "platform/files.h"
+
+#include <cmath>
+#include <cstdlib>
+#include <numbers>
+
+namespace {
+
+constexpr int Rings = 64, Segments = 64; // from pole to pole; round each half
+
+struct Vertex {
+    N5mVector position; // of unit length: the normal, too
+    float u, v;         // of the half; up to the north
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+constexpr UINT VertexCount = (Rings + 1) * (Segments + 1) * 2, TriangleCount = Rings * Segments * 4;
+
+VertexBufferHolder MakeVertices() {
+    std::vector<Vertex> vertices;
+    for (int half = 0; half < 2; ++half)
+        for (int ring = 0; ring <= Rings; ++ring)
+            for (int segment = 0; segment <= Segments; ++segment) {
+                const double polar = std::numbers::pi * ring / Rings,
+                             azimuth = std::numbers::pi * (half + double(segment) / Segments);
+                vertices.push_back({{static_cast<float>(std::sin(polar) * std::cos(azimuth)),
+                                     static_cast<float>(std::cos(polar)),
+                                     static_cast<float>(std::sin(polar) * std::sin(azimuth))},
+                                    static_cast<float>(segment) / Segments,
+                                    1 - static_cast<float>(ring) / Rings});
+            }
+    return MakeVertexBuffer(vertices);
+}
+
+IndexBufferHolder MakeIndices() {
+    constexpr int row = Segments + 1;
+    std::vector<std::uint16_t> indices;
+    for (int half = 0; half < 2; ++half)
+        for (int ring = 0; ring < Rings; ++ring)
+            for (int segment = 0; segment < Segments; ++segment) {
+                const int first = (half * (Rings + 1) + ring) * row + segment;
+                for (const int corner : {0, 1, row, 1, row + 1, row})
+                    indices.push_back(static_cast<std::uint16_t>(first + corner));
+            }
+    return MakeIndexBuffer(indices);
+}
+
+} // namespace
+
+TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
+    const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+    return TextureHolder(path.empty() ? nullptr
+                                      : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
+}
+
+float ReadPlanetNumber(const std::string& folder, const char* key, float other) {
+    const std::string text = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+    return text.empty() ? other : static_cast<float>(std::atof(text.c_str()));
+}
+
+Globe::Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius)
+    : radius(radius)
+    , folder(folder)
+    , shaders(ShaderPair::FromFiles(vertexShader, pixelShader, Layout))
+    , vertices(MakeVertices())
+    , indices(MakeIndices()) {}
+
+void Globe::AddTexture(const char* key) { textures.push_back(LoadPlanetTexture(folder, key)); }
+
+void Globe::Draw(const BodyView& view) const {
+    if (!shaders)
+        return;
+    SetVertexMatrix(0, MakeClipMatrix(view.Place(radius), view.projection));
+    const N5mVector eye = (view.camera * (1 / radius)).ToFloat(), &sun = view.towardsSun;
+    const float places[3][4] = {
+        {eye.x, eye.y, eye.z, 1}, {repeats, repeats, 0, 0}, {sun.x, sun.y, sun.z, 0}};
+    DevSetVertexShaderConstants(4, places[0], 3);
+    const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
+                               {view.sun.r, view.sun.g, view.sun.b, 1},
+                               {view.ambient.r, view.ambient.g, view.ambient.b, 0}};
+    DevSetPixelShaderConstants(0, light[0], 3);
+    if (!constants.empty())
+        DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));
+
+    StateScope states;
+    states.SetDepth(StateScope::DepthWritten);
+    states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.Render(D3DRS_CULLMODE, D3DCULL_CCW);
+    states.Render(D3DRS_FOGENABLE, 0);
+    for (DWORD stage = 0; stage < textures.size(); ++stage) {
+        states.Sampler(stage, D3DSAMP_ADDRESSU, D3DTADDRESS_WRAP);
+        states.Sampler(stage, D3DSAMP_ADDRESSV, stage == 1 ? D3DTADDRESS_WRAP : D3DTADDRESS_CLAMP);
+        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+        DevSetTexture(textures[stage].get(), stage);
+    }
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevSetIndexBuffer(indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, VertexCount, 0, TriangleCount);
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    for (DWORD stage = 0; stage < textures.size(); ++stage)
+        DevSetTexture(nullptr, stage);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+
+#include <string>
+
+// A globe whose shaders get the usual things: how it lies on the screen, where the camera and the sun are.
+// It is drawn once, without blending: air, clouds and sea are mixed by its pixel shader.
+class Globe {
+public:
+    // The folder ends in a separator; its "planet.ini" names the textures.
+    Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius);
+
+    // Further pictures and numbers of the pixel shader, from sampler 0 and constant 3 on.
+    void AddTexture(const char* key);
+    void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
+    // How often the second texture is repeated on half the globe.
+    void SetRepeats(float count) { repeats = count; }
+
+    void Draw(const BodyView& view) const;
+
+    const double radius; // kilometres
+
+private:
+    const std::string folder;
+    ShaderPair shaders;
+    VertexBufferHolder vertices;
+    IndexBufferHolder indices;
+    std::vector<TextureHolder> textures;
+    std::vector<D3DXVECTOR4> constants;
+    float repeats = 1;
+};
+
+// A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
+TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
+float ReadPlanetNumber(const std::string& folder, const char* key, float other);

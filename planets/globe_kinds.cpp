@@ -1,0 +1,50 @@
+#include "planets/globe_kinds.h"
+
+namespace {
+
+constexpr float GrainOnHalf = 32, RockGrainOnHalf = 14; // repeats of the fine texture
+
+// Turns a value into 0 below and 1 above an edge. x and y for "mad_sat".
+struct Edge {
+    float sharpness, offset;
+};
+constexpr Edge EdgeAt(float value, float sharpness) { return {sharpness, 0.5f - value * sharpness}; }
+
+} // namespace
+
+std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
+    auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Planet.psh", radius);
+    for (const char* key : {"GlobalTex", "NoiseTex", "Clouds", "AtmTex1"})
+        globe->AddTexture(key);
+    globe->SetRepeats(GrainOnHalf);
+    // The fine texture moves the coast and the edges of clouds to and fro; its middle changes nothing.
+    constexpr float coastGrain = 0.30f, cloudGrain = 0.42f;
+    const Edge coast = EdgeAt(0.5f + coastGrain / 2, 14), clouds = EdgeAt(0.56f + cloudGrain / 2, 2.3f);
+    const float glint = ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f;
+    globe->SetConstants({{0.012f, 0.045f, 0.095f, glint},
+                         {coastGrain, coast.sharpness, coast.offset, 0},
+                         {cloudGrain, clouds.sharpness, clouds.offset, 0},
+                         {1.25f, 0.06f, 0, 0}});
+    return globe;
+}
+
+std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
+                                    double ringOuter) {
+    auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Gigant.psh", radius);
+    for (const char* key : {"GlobalTex0", "RingsTex0", "AtmTex1"})
+        globe->AddTexture(key);
+    const bool ringed = ringOuter > ringInner;
+    const float scale = ringed ? static_cast<float>(radius / (ringOuter - ringInner)) : 0;
+    globe->SetConstants({{scale, -static_cast<float>(ringInner / radius) * scale, ringed ? 0.85f : 0.0f, 0},
+                         {1.15f, 0.05f, 0, 0}});
+    return globe;
+}
+
+std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius) {
+    auto globe = std::make_unique<Globe>(folder, "vsh\\Small.vsh", "psh\\Small.psh", radius);
+    for (const char* key : {"GlobalTex0", "GlobalTex1"})
+        globe->AddTexture(key);
+    globe->SetRepeats(RockGrainOnHalf);
+    globe->SetConstants({{1.5f, 1.44f, 1.36f, 0.6f}});
+    return globe;
+}

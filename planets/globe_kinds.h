@@ -1,0 +1,13 @@
+#pragma once
+
+#include "planets/globe.h"
+
+#include <memory>
+
+// The kinds of globes. The folder's "planet.ini" says what they look like.
+
+std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius); // with sea, clouds and air
+// The ring, if it has one, lies between these radii and throws a shadow.
+std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
+                                    double ringOuter);
+std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius);

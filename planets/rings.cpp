@@ -1,0 +1,70 @@
+#include "planets/rings.h"
+
+#include "engine/render/state_scope.h"
+#include "planets/globe.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr int Segments = 128;
+
+struct Vertex {
+    N5mVector position; // in radii of the globe
+    float across, unused;
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+
+// The edges are straight between their corners: the outer ones lie a little outside.
+std::vector<Vertex> MakeVertices(double inner, double outer) {
+    std::vector<Vertex> vertices;
+    for (int i = 0; i <= Segments; ++i) {
+        const double angle = 2 * std::numbers::pi * i / Segments;
+        const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))};
+        vertices.push_back({way * static_cast<float>(inner), 0, 0});
+        vertices.push_back({way * static_cast<float>(outer), 1, 0});
+    }
+    return vertices;
+}
+
+} // namespace
+
+PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, double globe)
+    : inner(inner / globe)
+    , outer(outer / globe)
+    , globe(globe)
+    , picture(LoadPlanetTexture(folder, "RingsTex0"))
+    , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", Layout))
+    , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe))) {}
+
+void PlanetRings::Draw(const BodyView& view) const {
+    if (!picture || !shaders)
+        return;
+    SetVertexMatrix(0, MakeClipMatrix(view.Place(globe), view.projection));
+    const float scale = static_cast<float>(1 / (outer - inner));
+    const N5mVector& sun = view.towardsSun;
+    // Light that comes through from behind is weaker.
+    const bool litSide = (view.camera.y >= 0) == (sun.y >= 0);
+    const float light = litSide ? 1.0f : 0.45f;
+    const float constants[4][4] = {{sun.x, sun.y, sun.z, 0},
+                                   {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
+                                   {view.ambient.r, view.ambient.g, view.ambient.b, 0},
+                                   {scale, -static_cast<float>(inner) * scale, 0, 0}};
+    DevSetPixelShaderConstants(0, constants[0], 4);
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
+    DevSetTexture(picture.get(), 0);
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2 * Segments);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+
+#include <string>
+
+// A flat ring of dust round a globe's axis.
+class PlanetRings {
+public:
+    // Between these radii in kilometres, round a globe that shades it.
+    PlanetRings(const std::string& folder, double inner, double outer, double globe);
+
+    explicit operator bool() const { return picture != nullptr; }
+    void Draw(const BodyView& view) const;
+
+private:
+    double inner, outer, globe;
+    TextureHolder picture; // from the inner edge to the outer one
+    ShaderPair shaders;
+    VertexBufferHolder vertices;
+};

@@ -1,0 +1,71 @@
+#include "planets/star_disc.h"
+
+#include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr float Crown = 2; // the picture is so many times as wide as the disc in it
+
+struct Vertex {
+    N5mVector position;
+    float u, v;
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+
+TextureHolder LoadPicture(const std::string& path) {
+    return TextureHolder(LoadTextureFileAs(path.c_str(), ImageARGB32, 0));
+}
+
+} // namespace
+
+StarDisc::StarDisc(const std::string& folder, double radius)
+    : radius(radius)
+    , surface(LoadPicture(folder + "surf_00.tga"))
+    , waves(LoadPicture(folder + "star_embm.tga"))
+    , shaders(ShaderPair::FromFiles("vsh\\StarEmbm.vsh", "psh\\StarEmbm.psh", Layout))
+    , vertices(MakeVertexBuffer(std::vector<Vertex>{
+          {{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}})) {}
+
+void StarDisc::Draw(const BodyView& view, double growth, float brightness, double seconds) const {
+    if (!shaders || !surface || !waves)
+        return;
+    const N5mMatrix place = view.Place(1);
+    const float size = static_cast<float>(radius * growth) * Crown;
+    // Round the line to the eye, which is where the place's centre lies.
+    N5mVector away, aside, up;
+    NormalizeFloatVector(away, place.t);
+    N5mVector{0, 1, 0}.Cross(aside, away);
+    NormalizeFloatVector(aside, aside);
+    away.Cross(up, aside);
+    const N5mMatrix disc{aside * size, up * size, away * size, place.t};
+    SetVertexMatrix(0, MakeClipMatrix(disc, view.projection));
+    const double angle = seconds * 0.1 * 2 * std::numbers::pi;
+    const float cosine = static_cast<float>(std::cos(angle)), sine = static_cast<float>(std::sin(angle));
+    const float constants[3][4] = {
+        {0.05f, -0.025f, brightness, 0}, {cosine, -sine, 0, 0}, {sine, cosine, 0, 0}};
+    DevSetPixelShaderConstants(0, constants[0], 3);
+
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_ONE, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    states.Wrap(1);
+    for (const DWORD stage : {0, 1})
+        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+    DevSetTexture(surface.get(), 0);
+    DevSetTexture(waves.get(), 1);
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+    DevSetTexture(nullptr, 1);
+}

@@ -1,0 +1,32 @@
+#include "universe/sky.h"
+
+#include "tests/universe/stage.h"
+
+class Sky : public Stage {};
+
+TEST_F(Sky, ShowsStarsAndSun) {
+    auto space = MakeDeepSpace();
+    auto sun = MakeSun();
+    auto flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    space->LoadTextures();
+    const N5mMatrix projection = Lens(1, 1000);
+    const N5mVector ways[] = {{0.2f, 0.1f, 1}, {1, 0, 0.2f}, {-1, 0.3f, 0.2f}, {0.1f, 0.9f, 0.3f}};
+    sun->SetDirection({0.45f, 0.3f, 1});
+    for (int i = 0; i < 4; ++i) {
+        const N5mMatrix view = LookTo(ways[i]);
+        for (int frame = 0; frame < 30; ++frame) {
+            application->Tick(0);
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            space->Render(view, projection, 1);
+            sun->Render(view, projection);
+            flares->SetCamera(view, projection);
+            sun->UpdateOcclusion();
+            flares->Accumulate();
+            sun->RenderGlare(1);
+            flares->Render(view, projection, 1);
+            DevEndScene();
+        }
+        Save("sky" + std::to_string(i) + ".png");
+    }
+}

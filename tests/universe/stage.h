@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/core/application.h"
+#include "engine/render/texture_loading.h"
+#include "tests/support/drawing.h"
+
+#include <filesystem>
+#include <optional>
+
+// A screen as large as the game's, in the game's folder. Pictures are saved beside the test program's other
+// files, to be looked at.
+class Stage : public Drawing {
+protected:
+    Stage()
+        : Drawing(1024, 768) {}
+
+    void SetUp() override {
+        start = std::filesystem::current_path();
+        Drawing::SetUp();
+        std::filesystem::current_path(GAME_FOLDER);
+        SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
+        application.emplace();
+        application->clock.fixedStepMode = true;
+    }
+    void TearDown() override {
+        application.reset();
+        std::filesystem::current_path(start);
+        Drawing::TearDown();
+    }
+
+    static N5mMatrix LookTo(const N5mVector& direction) {
+        N5mMatrix view;
+        return N5mMatrix::LookAt(view, {}, direction, {0, 1, 0});
+    }
+    static N5mMatrix Lens(double nearPlane, double farPlane, double degrees = 60) {
+        N5mMatrix projection;
+        return N5mMatrix::PerspectiveFov(projection, degrees * 0.0174532925, 4. / 3, nearPlane, farPlane);
+    }
+
+    Picture Save(const std::string& name) {
+        Picture picture = Read();
+        picture.SavePng((start / name).string());
+        return picture;
+    }
+
+    std::optional<N5aApplication> application;
+    std::filesystem::path start;
+};

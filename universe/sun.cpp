@@ -1,0 +1,131 @@
+#include "engine/core/application.h"
+#include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
+#include "platform/files.h"
+#include "universe/flare_sprites.h"
+#include "universe/sky.h"
+#include "universe/sun_visibility.h"
+
+#include <cstdlib>
+#include <optional>
+
+namespace {
+
+constexpr char SunSection[] = "SUN", FlareSection[] = "FLARE";
+constexpr N5mVector UpReference{0, 1, 0};
+
+struct Vertex {
+    N5mVector position;
+    float u, v;
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+constexpr char VertexText[] = "vs_1_1\n"
+                              "dcl_position v0\n"
+                              "dcl_texcoord v1\n"
+                              "m4x4 oPos, v0, c0\n"
+                              "mov oT0, v1\n";
+constexpr char PixelText[] = "ps_1_1\n"
+                             "tex t0\n"
+                             "mov r0, t0\n";
+
+// A disc that is pinned to the far end of everything, and what it does to the light.
+class SunDisc : public Sun {
+public:
+    explicit SunDisc(const std::string& path)
+        : size(static_cast<float>(std::atoi(ReadProfileString(path, SunSection, "SIZE", "10").c_str())) *
+               0.01f)
+        , shaders(VertexText, PixelText, Layout)
+        , square(MakeVertexBuffer(std::vector<Vertex>{
+              {{1, -1, 0}, 1, 1}, {{1, 1, 0}, 1, 0}, {{-1, -1, 0}, 0, 1}, {{-1, 1, 0}, 0, 0}})) {
+        light.Type = D3DLIGHT_DIRECTIONAL;
+        light.Diffuse = light.Specular = {1, 1, 1, 0};
+        light.Range = 100000;
+        light.Attenuation0 = 1;
+        SunDisc::Reload(path);
+        SunDisc::SetDirection({1, 1, 1});
+    }
+
+    void Reload(const std::string& path) override {
+        const DeviceScope scope("Sun");
+        const std::string name = ReadProfileString(path, SunSection, "TEXTURE", "defaultsun.tga");
+        picture.reset(LoadTextureFileAs(name.c_str(), ImageARGB32, 1));
+        sprites.emplace(path, FlareSection);
+    }
+
+    void SetDirection(const N5mVector& towardsSun) override {
+        NormalizeFloatVector(direction, towardsSun);
+        UpReference.Cross(right, direction);
+        if (right.LengthSquared() < 1e-6f) // straight above or below
+            right = {1, 0, 0};
+        NormalizeFloatVector(right, right);
+        direction.Cross(up, right);
+        light.Direction = {-direction.x, -direction.y, -direction.z};
+    }
+
+    void EnableLight() override { DevPushLight(light); }
+    void DisableLight() override { DevPopLight(); }
+
+    void Render(const N5mMatrix& view, const N5mMatrix& projection) override {
+        visible = N5mVector{view.x.z, view.y.z, view.z.z}.DotWith(direction) >= 0;
+        if (!visible || !shaders)
+            return;
+        const N5mMatrix world{right * size, up * size, direction, direction};
+        N5mMatrix turn = view;
+        turn.t = {};
+        disc = MakeClipMatrix(world * turn, projection);
+        for (auto& row : disc.m) // as far away as depths go
+            row[2] = row[3];
+        aspect = projection.x.x / projection.y.y;
+
+        {
+            StateScope states;
+            states.SetDepth(StateScope::DepthTested);
+            states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+            states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+            states.Render(D3DRS_FOGENABLE, 0);
+            states.Clamp(0);
+            SetVertexMatrix(0, disc);
+            DevSetTexture(picture.get(), 0);
+            shaders.Bind();
+            DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+            DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+            ShaderPair::Unbind();
+        }
+        visibility.Start(disc, picture.get());
+    }
+
+    void UpdateOcclusion() override {
+        if (visible)
+            visibility.Test();
+    }
+
+    void RenderGlare(float intensity) override {
+        if (!visible)
+            return;
+        const double now = N5aGameTime();
+        visibility.Measure(now - lastGlare);
+        lastGlare = now;
+        visibility.DrawDazzle();
+        sprites->Draw(disc._41 / disc._44, disc._42 / disc._44, aspect, intensity, visibility.GetMeasured());
+    }
+
+private:
+    const float size; // half of its width, at a distance of 1
+    const ShaderPair shaders;
+    const VertexBufferHolder square;
+    TextureHolder picture;
+    std::optional<FlareSprites> sprites;
+    SunVisibility visibility;
+    D3DLIGHT9 light{};
+    N5mVector right, up, direction;
+    D3DMATRIX disc{}; // of the last picture
+    float aspect = 1;
+    bool visible = false;
+    double lastGlare = 0;
+};
+
+} // namespace
+
+std::unique_ptr<Sun> MakeSun(const std::string& path) { return std::make_unique<SunDisc>(path); }

@@ -1,0 +1,232 @@
+#include "universe/sun_visibility.h"
+
+#include "engine/render/render_target_scope.h"
+#include "engine/render/state_scope.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr UINT SampleSize = 16;
+
+struct Vertex {
+    N5mVector position;
+    float u, v;
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+
+// oT1 is the place on the screen as a texture coordinate; c4 holds half a pixel more than the middle.
+constexpr char OnDisc[] = "vs_1_1\n"
+                          "dcl_position v0\n"
+                          "dcl_texcoord v1\n"
+                          "def c5, 0.5, -0.5, 0, 0\n"
+                          "m4x4 r0, v0, c0\n"
+                          "mov oPos, r0\n"
+                          "mov oT0, v1\n"
+                          "mul r1, r0, c5\n"
+                          "mad r1.xy, r0.w, c4, r1\n"
+                          "mov r1.w, r0.w\n"
+                          "mov oT1, r1\n";
+// The same places of the screen, but drawn over all of the target.
+constexpr char FromDisc[] = "vs_1_1\n"
+                            "dcl_position v0\n"
+                            "dcl_texcoord v1\n"
+                            "def c5, 0.5, -0.5, 0, 0\n"
+                            "m4x4 r0, v0, c0\n"
+                            "mov oPos, v0\n"
+                            "mul r1, r0, c5\n"
+                            "mad r1.xy, r0.w, c4, r1\n"
+                            "mov r1.w, r0.w\n"
+                            "mov oT1, r1\n";
+constexpr char Flat[] = "vs_1_1\n"
+                        "dcl_position v0\n"
+                        "dcl_texcoord v1\n"
+                        "mov oPos, v0\n"
+                        "mov oT0, v1\n";
+
+constexpr char Black[] = "ps_2_0\n"
+                         "def c0, 0, 0, 0, 0\n"
+                         "mov oC0, c0\n";
+constexpr char PictureAlpha[] = "ps_2_0\n"
+                                "texld r0, t0, s0\n"
+                                "mov r0, r0.w\n"
+                                "mov oC0, r0\n";
+constexpr char LastMask[] = "ps_2_0\n"
+                            "texldp r0, t1, s0\n"
+                            "mov oC0, r0\n";
+constexpr char OneOf255[] = "ps_2_0\n"
+                            "def c0, 0.00392157, 0.00392157, 0.00392157, 0.00392157\n"
+                            "texld r0, t0, s0\n"
+                            "mul r0, r0, c0\n"
+                            "mov oC0, r0\n";
+constexpr char Towards[] = "ps_2_0\n"
+                           "texld r0, t0, s0\n"
+                           "texld r1, t0, s1\n"
+                           "lrp r0, c0.w, r0, r1\n"
+                           "mov oC0, r0\n";
+// White for a rise, black for a fall, each by its square.
+constexpr char Difference[] = "ps_2_0\n"
+                              "def c0, 0.5, 0.5, 1, 0\n"
+                              "texld r0, c0, s0\n"
+                              "texld r1, c0, s1\n"
+                              "sub r2, r0, r1\n"
+                              "cmp r0, -r2.z, c0.w, c0.z\n"
+                              "mul r0.w, r2.z, r2.z\n"
+                              "mov oC0, r0\n";
+
+std::vector<Vertex> MakeSquare() {
+    std::vector<Vertex> corners;
+    // The second one is a little larger: it wipes what the first one left of the frame before.
+    for (const float edge : {1.0f, 1.1f})
+        for (const auto& [x, y] : {std::pair{1, -1}, {1, 1}, {-1, -1}, {-1, 1}})
+            corners.push_back({{static_cast<float>(x) * edge, static_cast<float>(y) * edge, 0},
+                               x > 0 ? 1.0f : 0.0f,
+                               y > 0 ? 0.0f : 1.0f});
+    return corners;
+}
+
+// In the middle of the target, one for each texel of the sample.
+std::vector<Vertex> MakePoints() {
+    std::vector<Vertex> points;
+    for (UINT i = 0; i < SampleSize * SampleSize; ++i)
+        points.push_back({{},
+                          (static_cast<float>(i % SampleSize) + 0.5f) / SampleSize,
+                          (static_cast<float>(i / SampleSize) + 0.5f) / SampleSize});
+    return points;
+}
+
+RenderTargetSet* Acquire(UINT width, UINT height, DWORD format, UINT own, UINT shared) {
+    return AcquireRenderTargets(width, height, format, own, shared);
+}
+
+void ClearTo(IDirect3DTexture9& texture) {
+    const RenderTargetScope scope(texture);
+    DevClear(ClearTarget, 0);
+}
+
+} // namespace
+
+SunVisibility::SunVisibility()
+    : black(OnDisc, Black, Layout)
+    , first(OnDisc, PictureAlpha, Layout)
+    , next(OnDisc, LastMask, Layout)
+    , shrink(FromDisc, LastMask, Layout)
+    , sum(Flat, OneOf255, Layout)
+    , adapt(Flat, Towards, Layout)
+    , dazzle(Flat, Difference, Layout)
+    , square(MakeVertexBuffer(MakeSquare()))
+    , points(MakeVertexBuffer(MakePoints())) {
+    const DeviceScope scope("Sun");
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    mask.reset(Acquire(width, height, TextureR5G6B5, 1, 1));
+    sample.reset(Acquire(SampleSize, SampleSize, TextureA8R8G8B8, 0, 1));
+    texels.reset(Acquire(1, 1, TextureA8R8G8B8, 1, 2));
+    ClearTo(*texels->Own(0));
+    ClearTo(*texels->Shared(1));
+}
+
+// What is drawn with the shaders wherever the depths let it through, on black.
+void SunVisibility::Fill(const ShaderPair& shaders) const {
+    const auto& entry = *mask->entry;
+    const float middle[4] = {0.5f + 0.5f / static_cast<float>(entry.width),
+                             0.5f + 0.5f / static_cast<float>(entry.height), 0, 0};
+    SetVertexMatrix(0, place);
+    DevSetVertexShaderConstants(4, middle, 1);
+    StateScope states;
+    states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
+    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+    states.SetDepth(StateScope::DepthOff);
+    black.Bind();
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 4, 2);
+    states.SetDepth(StateScope::DepthTested);
+    shaders.Bind();
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+}
+
+void SunVisibility::Start(const D3DMATRIX& disc, IDirect3DTexture9* picture) {
+    place = disc;
+    const RenderTargetScope scope(*mask->Own(0));
+    DevSetTexture(picture, 0);
+    Fill(first);
+}
+
+void SunVisibility::Test() {
+    {
+        const RenderTargetScope scope(*mask->Shared(0));
+        DevSetTexture(mask->Own(0), 0);
+        Fill(next);
+    }
+    std::swap(mask->own[0], mask->entry->shared[0]);
+}
+
+void SunVisibility::Measure(double seconds) {
+    Test();
+    IDirect3DDevice9& device = *DevGetDevice();
+    StateScope states;
+    states.SetDepth(StateScope::DepthOff);
+    states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    for (const DWORD sampler : {0, 1})
+        states.Filter(sampler, D3DTEXF_POINT, D3DTEXF_NONE);
+    {
+        const RenderTargetScope scope(*sample->Shared(0));
+        DevSetTexture(mask->Own(0), 0);
+        shrink.Bind();
+        device.SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+        DevSetTexture(nullptr, 0);
+    }
+    device.SetStreamSource(0, points.get(), 0, sizeof(Vertex));
+    {
+        const RenderTargetScope scope(*texels->Shared(1));
+        DevClear(ClearTarget, 0);
+        states.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
+        DevSetTexture(sample->Shared(0), 0);
+        sum.Bind();
+        DevDrawPrimitive(D3DPT_POINTLIST, 0, SampleSize * SampleSize);
+        DevSetTexture(nullptr, 0);
+    }
+    {
+        const RenderTargetScope scope(*texels->Shared(0));
+        states.Render(D3DRS_ALPHABLENDENABLE, 0);
+        const float part[4] = {0, 0, 0, static_cast<float>(std::min(1.4 * seconds, 1.0))};
+        DevSetTexture(texels->Shared(1), 0);
+        DevSetTexture(texels->Own(0), 1);
+        adapt.Bind();
+        DevSetPixelShaderConstants(0, part, 1);
+        DevDrawPrimitive(D3DPT_POINTLIST, 0, 1);
+        DevSetTexture(nullptr, 0);
+        DevSetTexture(nullptr, 1);
+    }
+    std::swap(texels->own[0], texels->entry->shared[0]);
+    ShaderPair::Unbind();
+}
+
+void SunVisibility::DrawDazzle() const {
+    StateScope states;
+    states.SetDepth(StateScope::DepthOff);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    for (const DWORD sampler : {0, 1})
+        states.Filter(sampler, D3DTEXF_POINT, D3DTEXF_NONE);
+    DevSetTexture(GetMeasured(), 0);
+    DevSetTexture(texels->Own(0), 1);
+    dazzle.Bind();
+    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+    DevSetTexture(nullptr, 1);
+}

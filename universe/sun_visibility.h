@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/render/render_targets.h"
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+
+#include <memory>
+
+// How much of the sun's disc is seen, measured on the graphics card and kept there. A mask as large as the
+// screen holds what is left of the disc after each test against the depths; at the end its sum becomes one
+// texel.
+class SunVisibility {
+public:
+    SunVisibility();
+
+    // The matrix leads a square from -1 to 1 onto the disc's place on the screen.
+    void Start(const D3DMATRIX& disc, IDirect3DTexture9* picture);
+    void Test();                  // against the depths that there are now
+    void Measure(double seconds); // since the last time: an eye gets used to the light
+
+    IDirect3DTexture9* GetMeasured() const { return texels->Shared(1); }
+    void DrawDazzle() const; // over the whole screen: white when the sun comes out, dark when it goes
+
+private:
+    void Fill(const ShaderPair& shaders) const;
+
+    struct ReleaseSet {
+        void operator()(RenderTargetSet* set) const { ReleaseRenderTargets(set); }
+    };
+    using Targets = std::unique_ptr<RenderTargetSet, ReleaseSet>;
+
+    Targets mask;   // own: what is left of the disc; shared: for the next one
+    Targets sample; // 16 x 16
+    Targets texels; // own: what the eye is used to; shared: its next value, the measured one
+    D3DMATRIX place{};
+    ShaderPair black, first, next, shrink, sum, adapt, dazzle;
+    VertexBufferHolder square, points;
+};
