@@ -57,14 +57,18 @@ double GetAir(double height, double angle) {
     constexpr int steps = 40;
     const double nearest = height * std::cos(angle), // the place on the look that is nearest to the ground
         lowest = std::max(height * std::sin(angle), 1.0);
-    const double reach = nearest > 0 ? 5 * std::sqrt(2 * lowest * Thinning)
-                                     : std::sqrt(nearest * nearest + Top * Top - std::min(height, Top) * std::min(height, Top)) + nearest;
+    const double reach =
+        nearest > 0
+            ? 5 * std::sqrt(2 * lowest * Thinning)
+            : std::sqrt(nearest * nearest + Top * Top - std::min(height, Top) * std::min(height, Top)) +
+                  nearest;
     const double from = std::max(nearest - reach, 0.0), to = std::max(nearest, 0.0) + reach;
     const double step = (to - from) / steps;
     double sum = 0;
     for (int i = 0; i < steps; ++i) {
         const double along = from + (i + 0.5) * step;
-        const double radius = std::sqrt(height * height - 2 * height * along * std::cos(angle) + along * along);
+        const double radius =
+            std::sqrt(height * height - 2 * height * along * std::cos(angle) + along * along);
         sum += std::exp(-std::max(radius - 1, 0.0) / Thinning);
     }
     return sum * step / Thinning;
@@ -101,8 +105,8 @@ void Atmosphere::Draw(const BodyView& view) const {
     if (!picture || !shaders || !view.showsAir)
         return;
     const double height = std::max(view.camera.Length() / radius, 1.00001);
-    // A little of the ring lies behind the edge of the ground, whose corners are not quite round.
-    const double horizon = std::asin(1 / height), first = horizon * 0.997;
+    // A little of it lies behind the edge of the ground, which is drawn with corners.
+    const double first = std::asin(0.9988 / height);
     const double last = height > Top ? std::asin(Top / height) : std::numbers::pi;
     Level levels[Levels + 1];
     for (int i = 0; i <= Levels; ++i) {

@@ -5,10 +5,10 @@
 
 // How a body is seen from space. Lengths are kilometres, directions lie in the body's own axes.
 struct BodyView {
-    TVector<double> camera;   // from the body's centre
-    N5mMatrix toEye;          // turns the body's axes into the eye's
+    TVector<double> camera; // from the body's centre
+    N5mMatrix toEye;        // turns the body's axes into the eye's
     N5mMatrix projection;
-    N5mVector towardsSun;     // of unit length
+    N5mVector towardsSun; // of unit length
     D3DCOLORVALUE sun{1, 1, 1, 1};
     D3DCOLORVALUE ambient{};
     bool showsAir = true;

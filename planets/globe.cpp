@@ -4,6 +4,7 @@
 #include "engine/render/texture_loading.h"
 #include "platform/files.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
@@ -77,11 +78,13 @@ void Globe::Draw(const BodyView& view) const {
         return;
     SetVertexMatrix(0, MakeClipMatrix(view.Place(radius), view.projection));
     const N5mVector eye = (view.camera * (1 / radius)).ToFloat(), &sun = view.towardsSun;
-    const float places[3][4] = {
-        {eye.x, eye.y, eye.z, 1}, {repeats, repeats, 0, 0}, {sun.x, sun.y, sun.z, 0}};
+    const float places[3][4] = {{eye.x, eye.y, eye.z, 1}, {repeats, repeats, 0, 0}, {sun.x, sun.y, sun.z, 0}};
     DevSetVertexShaderConstants(4, places[0], 3);
+    // From far away the fine texture would show nothing but its repeats.
+    const double height = std::max(view.camera.Length() / radius - 1, 0.01);
+    const float grain = static_cast<float>(std::clamp(0.3 / height, 0.0, 1.0));
     const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
-                               {view.sun.r, view.sun.g, view.sun.b, 1},
+                               {view.sun.r, view.sun.g, view.sun.b, grain},
                                {view.ambient.r, view.ambient.g, view.ambient.b, 0}};
     DevSetPixelShaderConstants(0, light[0], 3);
     if (!constants.empty())

@@ -19,7 +19,7 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast and the edges of clouds to and fro; its middle changes nothing.
     constexpr float coastGrain = 0.30f, cloudGrain = 0.42f;
-    const Edge coast = EdgeAt(0.5f + coastGrain / 2, 14), clouds = EdgeAt(0.56f + cloudGrain / 2, 2.3f);
+    const Edge coast = EdgeAt(0.5f, 14), clouds = EdgeAt(0.56f, 2.3f);
     const float glint = ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f;
     globe->SetConstants({{0.012f, 0.045f, 0.095f, glint},
                          {coastGrain, coast.sharpness, coast.offset, 0},

@@ -16,6 +16,6 @@ TVector<double> SphericalToDirection(const SphericalAngles& angles); // of unit 
 // 1 at 0 and below, 0 from the distance on.
 double LinearFade(double value, double distance);
 
-// How bright the rim of a globe is that hides a light, from 0 to 1: seen from a point, by the direction of the
-// light.
+// How bright the rim of a globe is that hides a light, from 0 to 1: seen from a point, by the direction of
+// the light.
 float LimbFactor(const N5mVector& point, const N5mVector& towardsLight, float radius);

@@ -357,7 +357,8 @@ private:
         SetRegisters(Matrix, clip.data(), 4);
         SetRegisters(FadeRegister, &fade, 1);
         DevGetDevice()->SetStreamSource(0, sprites.get(), 0, 2 * sizeof(D3DCOLOR));
-        ForEachBatch(points, count, [](unsigned batch) { DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * batch); });
+        ForEachBatch(points, count,
+                     [](unsigned batch) { DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * batch); });
     }
 
     struct ReleaseSet {
@@ -365,8 +366,8 @@ private:
     };
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states; // own: as they are; shared: as they will be
-    std::array<Register, PointRegister> block{{{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5},
-                                               {0.5f, -0.5f, 0, 256}}};
+    std::array<Register, PointRegister> block{
+        {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;
     TextureHolder picture;
     VertexBufferHolder dots, sprites, starDots, starCorners;

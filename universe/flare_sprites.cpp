@@ -52,10 +52,10 @@ void AddSprite(std::vector<Vertex>& vertices, const Sprite& sprite, float scale,
     const float c = std::cos(angle), s = std::sin(angle);
     const auto corner = [&](float x, float y) {
         const float across = x * size * sprite.stretch, up = y * size;
-        vertices.push_back({{(across * c - up * s) * scale, (across * s + up * c) * scale,
-                             sprite.position * 0.01f * spread},
-                            sprite.left + (x > 0 ? sprite.height * sprite.ratio : 0),
-                            sprite.top + (y > 0 ? sprite.height : 0)});
+        vertices.push_back(
+            {{(across * c - up * s) * scale, (across * s + up * c) * scale, sprite.position * 0.01f * spread},
+             sprite.left + (x > 0 ? sprite.height * sprite.ratio : 0),
+             sprite.top + (y > 0 ? sprite.height : 0)});
     };
     for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, -1}, {1, 1}, {-1, 1}})
         corner(static_cast<float>(x), static_cast<float>(y));

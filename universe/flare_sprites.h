@@ -20,6 +20,7 @@ private:
     VertexBufferHolder vertices;
     TextureHolder texture;
     ShaderPair shaders;
-    UINT fixedCount = 0, turningCount = 0; // triangles of sprites that stand upright, and that turn with the sun
+    UINT fixedCount = 0,
+         turningCount = 0; // triangles of sprites that stand upright, and that turn with the sun
     float stretch = 1;
 };

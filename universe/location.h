@@ -4,10 +4,14 @@
 #include "engine/core/vector.h"
 #include "platform/types.h"
 
+#include <memory>
+
 class ArtificialObjectList;
 class AsteroidSurfaces;
 class Collidable;
+class GameApp;
 class dmLocation;
+class dmLocationSystem;
 
 // A place that the player can be in. Its centre is the origin of everything that stands there. Positions are
 // in metres unless something else is said, radii in kilometres. A star system is one too: it answers for the
@@ -19,19 +23,41 @@ public:
     virtual dmLocation* GetDescription() const { return nullptr; }
     virtual ArtificialObjectList* GetObjects() { return nullptr; }
     virtual const AsteroidSurfaces* GetAsteroids() const { return nullptr; }
+    virtual TarnLocation* GetCurrentLocation() { return this; } // of a star system; null when it has none
 
-    virtual float Radius() const = 0; // of the ground
+    // ---- Ground and air
+
+    virtual float Radius() const = 0;                   // of the ground
+    virtual float AvoidanceMargin() const { return 0; } // kilometres above it that pilots stay away from
 
     // The height above the surface and, when asked for, what the surface belongs to.
     virtual float SurfaceDistance(const TVector<double>& position, Collidable** surface) = 0;
+    // The same, but objects that stand on the ground count, too.
+    virtual float TraceObjects(const TVector<double>& position, Collidable** surface) {
+        return SurfaceDistance(position, surface);
+    }
 
     // How fast things at a position turn about the Y axis, in radians per second.
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
+    virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // metres per second^2
     virtual N5mVector AtmosphereDensity(const TVector<double>& /*position*/) const { return {}; }
     virtual float AtmosphereFactor(const TVector<double>& /*position*/) const { return 0; }
     virtual float SpaceFactor(const TVector<double>& /*position*/) const { return 1; }  // 1 in open space
     virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // m/s per second
     virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; }    // 0 to 3
+
+    // How much a ship flies as in air and as in space. The latter is below 0 near the ground.
+    virtual float AtmosphereFactor(const TVector<double>& /*position*/) const { return 0; }
+    virtual float SpaceFactor(const TVector<double>& /*position*/) const { return 1; }
+
+    // ---- Where it is in its star system. Points are in kilometres.
+
+    virtual N5mMatrix GetOrientation() const { return {}; }
+    virtual TVector<double> GetPosition() const { return {}; }
+    TVector<double> PointToSystem(const TVector<double>& point) const {
+        TVector<double> turned;
+        return point.TransformPoint(turned, GetOrientation()) + GetPosition();
+    }
 
     // ---- Drawing
 
@@ -68,9 +94,11 @@ public:
     };
     virtual void GetSunLight(Light& /*light*/) const {}
     virtual bool GetSkyLight(Light& /*light*/) const { return false; } // what a near planet throws back
+    virtual DWORD AmbientColor(const TVector<double>& /*position*/) const { return 0xFF000000; } // of its air
 
     // A star of the location itself, in the place of the game's sun.
     virtual bool HasStar() const { return false; }
+    virtual void ExplodeStar() {}
     virtual bool IsStarFlashing() const { return false; }
     virtual float StarFlashLevel() const { return 0; }
 
@@ -84,3 +112,9 @@ public:
     virtual void RebuildSurfaceAtCamera() {} // the player has come out of an interior
     virtual void RestoreDeviceObjects() {}   // the device was reset
 };
+
+// All bodies of a system with the game's sky around them; the player's own record says where the player is.
+// To be made before the player's ship, and after the solver, which learns of the ground. While a picture is
+// drawn, the player may come into the neighbouring location: the ship is moved over then, and scripts get the
+// event "WorldChange".
+std::unique_ptr<TarnLocation> MakeStarSystem(GameApp& game, dmLocationSystem& system);

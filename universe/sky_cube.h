@@ -11,8 +11,8 @@ constexpr int SkySides = 6, SkySteps = 4; // each side is a grid of so many cell
 
 // A grid point. Column and row run from 0 to SkySteps, along the picture's width and height.
 inline N5mVector SkyGridPoint(int side, int column, int row) {
-    // By the distance from the middle of the side, in cells: how far the point lies ahead, and how far it lies
-    // to the side in which the first number counts.
+    // By the distance from the middle of the side, in cells: how far the point lies ahead, and how far it
+    // lies to the side in which the first number counts.
     constexpr float ahead[3][3] = {
         {41.975f, 39.091f, 30.478f}, {39.091f, 36.450f, 28.647f}, {30.478f, 28.647f, 25}};
     constexpr float aside[3][3] = {{0, 0, 0}, {16.657f, 15.808f, 14.833f}, {30.478f, 28.647f, 25}};
@@ -20,9 +20,9 @@ inline N5mVector SkyGridPoint(int side, int column, int row) {
         N5mVector ahead, along, up;
     };
     static constexpr Axes axes[SkySides] = {
-        {{0, -1, 0}, {1, 0, 0}, {0, 0, 1}},  {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
-        {{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}},  {{-1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
-        {{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}},  {{0, 0, -1}, {0, 1, 0}, {1, 0, 0}},
+        {{0, -1, 0}, {1, 0, 0}, {0, 0, 1}}, {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}},
+        {{0, 1, 0}, {-1, 0, 0}, {0, 0, 1}}, {{-1, 0, 0}, {0, -1, 0}, {0, 0, 1}},
+        {{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}}, {{0, 0, -1}, {0, 1, 0}, {1, 0, 0}},
     };
     const int x = column - SkySteps / 2, y = row - SkySteps / 2;
     const int i = std::abs(x), j = std::abs(y);

@@ -1,4 +1,4 @@
-#include "engine/core/application.h"
+#include "engine/application/application.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "platform/files.h"

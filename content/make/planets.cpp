@@ -22,7 +22,8 @@ struct Spot {
 Spot SpotOf(int size, int x, int y) {
     const float around = 2 * pi * (static_cast<float>(x) + 0.5f) / static_cast<float>(size),
                 up = pi * ((static_cast<float>(y) + 0.5f) / static_cast<float>(size) - 0.5f);
-    return {{std::cos(up) * std::cos(around), 2 * std::sin(up), std::cos(up) * std::sin(around)}, std::sin(up)};
+    return {{std::cos(up) * std::cos(around), 2 * std::sin(up), std::cos(up) * std::sin(around)},
+            std::sin(up)};
 }
 
 Colour WithAlpha(const Colour& colour, float alpha) { return {colour.r, colour.g, colour.b, alpha}; }
@@ -36,7 +37,8 @@ Picture Map(int size, Paint paint) {
     return picture;
 }
 
-// ---- Air. Across: how steep the look is, from the horizon down; upwards the height of the sun, from -1 to 1.
+// ---- Air. Across: how steep the look is, from the horizon down; upwards the height of the sun, from -1
+// to 1.
 
 struct Air {
     Colour depth; // of the whole air straight up, for each colour
@@ -102,10 +104,10 @@ Land TernaAt(const Spot& spot) {
 
 Colour TernaClouds(const Spot& spot) {
     // Belts of weather, torn by winds along the latitudes.
-    const N5mVector bent = spot.place * 1.5f +
-                           N5mVector{Roughness(spot.place * 2, 3), 0.4f * Noise(spot.place * 3),
-                                     Roughness(spot.place * 2 + N5mVector{7, 0, 0}, 3)} *
-                               0.55f;
+    const N5mVector bent =
+        spot.place * 1.5f + N5mVector{Roughness(spot.place * 2, 3), 0.4f * Noise(spot.place * 3),
+                                      Roughness(spot.place * 2 + N5mVector{7, 0, 0}, 3)} *
+                                0.55f;
     const float belt = 0.14f * std::cos(spot.latitude * 11) - 0.1f;
     const float cover = 0.40f + belt + 0.42f * Roughness(bent + N5mVector{0, 0, 9}, 8);
     return {1, 1, 1, cover};
@@ -153,8 +155,9 @@ void MakeTerna(const Path& folder) {
 
 Colour MagnusAt(const Spot& spot) {
     const N5mVector stretched{spot.place.x * 1.5f, spot.place.y * 7, spot.place.z * 1.5f};
-    const float wind = 0.035f * Roughness(stretched + N5mVector{1, 3, 5}, 7) +
-                       0.012f * Roughness(N5mVector{spot.place.x * 7, spot.place.y * 12, spot.place.z * 7}, 4);
+    const float wind =
+        0.035f * Roughness(stretched + N5mVector{1, 3, 5}, 7) +
+        0.012f * Roughness(N5mVector{spot.place.x * 7, spot.place.y * 12, spot.place.z * 7}, 4);
     const float at = spot.latitude + wind;
     const float wide = Noise({0.3f, at * 5.3f, 0.7f}), narrow = Noise({3.3f, at * 17, 0.7f}),
                 fine = Noise({6.1f, at * 43, 0.2f});
@@ -174,11 +177,14 @@ std::string RingProfile() {
             const auto gap = [&](float from, float to) {
                 return 1 - Ramp(from - 0.006f, from, at) * Ramp(to + 0.006f, to, at);
             };
-            const float waves = 0.62f + 0.3f * Noise({at * 21, 0.5f, 0.5f}) + 0.16f * Noise({at * 83, 3.5f, 0.5f}) +
-                                0.12f * Noise({at * 210, 7.5f, 0.5f});
-            const float edges = Ramp(0, 0.03f, at) * Ramp(1, 0.985f, at) * (0.25f + 0.75f * Ramp(0.02f, 0.3f, at));
-            const float density = std::clamp(waves, 0.0f, 1.0f) * edges * gap(0.687f, 0.753f) * gap(0.962f, 0.992f);
-            const Colour dust = Mix({0.72f, 0.60f, 0.47f}, {0.80f, 0.77f, 0.73f}, Noise({at * 9, 11, 0}) * 0.5f + 0.5f);
+            const float waves = 0.62f + 0.3f * Noise({at * 21, 0.5f, 0.5f}) +
+                                0.16f * Noise({at * 83, 3.5f, 0.5f}) + 0.12f * Noise({at * 210, 7.5f, 0.5f});
+            const float edges =
+                Ramp(0, 0.03f, at) * Ramp(1, 0.985f, at) * (0.25f + 0.75f * Ramp(0.02f, 0.3f, at));
+            const float density =
+                std::clamp(waves, 0.0f, 1.0f) * edges * gap(0.687f, 0.753f) * gap(0.962f, 0.992f);
+            const Colour dust =
+                Mix({0.72f, 0.60f, 0.47f}, {0.80f, 0.77f, 0.73f}, Noise({at * 9, 11, 0}) * 0.5f + 0.5f);
             pixels.push_back(WithAlpha(dust, density));
         }
     return TgaFile(width, height, pixels);
@@ -231,13 +237,12 @@ private:
                 const float distance =
                     std::hypot(static_cast<float>(dx) * narrow, static_cast<float>(dy)) / radius;
                 float& height = heights.At(column + dx, row + dy);
+                if (distance >= 1.8f)
+                    continue;
                 // The floor is flat, the wall steep, and what was thrown out lies round it.
-                const float rim = level + radius * 0.10f, floor = level - radius * 0.20f;
-                if (distance < 1)
-                    height = std::lerp(height, floor + (rim - floor) * std::pow(distance, 5.0f),
-                                       Ramp(1, 0.8f, distance) * 0.85f + 0.15f);
-                else if (distance < 1.8f)
-                    height += radius * 0.10f * std::pow((1.8f - distance) / 0.8f, 3.0f);
+                const float shape = distance < 1 ? 0.32f * std::pow(distance, 6.0f) - 0.2f
+                                                 : 0.12f * std::pow((1.8f - distance) / 0.8f, 3.0f);
+                height = std::lerp(height, level, 0.9f * Ramp(1, 0.7f, distance)) + radius * shape;
             }
         }
     }
@@ -263,16 +268,20 @@ void MakeEmber(const Path& folder) {
     Picture surface(size);
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
-            const float u = static_cast<float>(x) / (size - 1) * 2 - 1, v = static_cast<float>(y) / (size - 1) * 2 - 1;
-            const float distance = std::hypot(u, v) / 0.5f, depth = std::sqrt(std::max(1 - distance * distance, 0.0f));
+            const float u = static_cast<float>(x) / (size - 1) * 2 - 1,
+                        v = static_cast<float>(y) / (size - 1) * 2 - 1;
+            const float distance = std::hypot(u, v) / 0.5f,
+                        depth = std::sqrt(std::max(1 - distance * distance, 0.0f));
             const float cells = 0.5f + 0.5f * Roughness(N5mVector{u, v, depth * 0.5f} * 14, 5),
                         spots = Ramp(0.35f, 0.75f, Noise(N5mVector{u, v, depth * 0.5f} * 5));
             const float disc = Ramp(1.02f, 0.985f, distance);
             const Colour hot{1, 0.80f, 0.46f}, cool{0.95f, 0.30f, 0.07f};
-            Colour colour = Mix(hot, cool, std::clamp(1.1f - depth + 0.55f * (1 - cells) + 0.5f * spots, 0.0f, 1.0f));
+            Colour colour =
+                Mix(hot, cool, std::clamp(1.1f - depth + 0.55f * (1 - cells) + 0.5f * spots, 0.0f, 1.0f));
             // Streams of gas around it.
             const float angle = std::atan2(v, u);
-            const float rays = 0.62f + 0.38f * Roughness({std::cos(angle) * 5, std::sin(angle) * 5, distance * 0.7f}, 4);
+            const float rays =
+                0.62f + 0.38f * Roughness({std::cos(angle) * 5, std::sin(angle) * 5, distance * 0.7f}, 4);
             const float crown = std::exp(-(distance - 1) * 3.4f) * rays * Ramp(1.95f, 1.2f, distance);
             const Colour gas = Colour{1, 0.42f, 0.12f} * std::clamp(crown, 0.0f, 1.0f);
             surface.At(x, y) = WithAlpha(Mix(gas, colour, disc), disc);
@@ -280,7 +289,7 @@ void MakeEmber(const Path& folder) {
     Heights bumps = Clouds(128, 6, 63);
     for (int y = 0; y < 128; ++y)
         for (int x = 0; x < 128; ++x)
-            bumps.At(x, y) *= 30;
+            bumps.At(x, y) *= 5;
     WriteBytes(folder / "surf_00.tga", TgaFile(surface));
     WriteBytes(folder / "star_embm.tga", TgaFile(NormalsOf(bumps)));
 }

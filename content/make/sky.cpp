@@ -33,10 +33,10 @@ Colour Gas(const N5mVector& way) {
                 tint = Ramp(-0.45f, 0.45f, Noise(way * 1.3f + N5mVector{4, 4, 4}));
     // One part of it shines more than the rest.
     const float heart = std::exp(-4 * (1 - way.DotWith({0.66f, 0.12f, 0.74f})));
-    const Colour blue{0.10f, 0.20f, 0.34f}, violet{0.25f, 0.13f, 0.31f}, warm{0.62f, 0.40f, 0.25f};
+    const Colour blue{0.10f, 0.20f, 0.34f}, violet{0.25f, 0.13f, 0.31f}, warm{0.50f, 0.36f, 0.22f};
     const float light = (0.10f + band) * cloud * std::sqrt(cloud);
     Colour gas = Mix(blue, violet, tint) * (light * 1.15f);
-    gas = Add(gas, warm * (heart * band * (0.15f + cloud) * 0.9f));
+    gas = Add(gas, warm * (heart * band * (0.1f + cloud) * 0.62f));
     gas = gas * (1 - 0.88f * dust * Ramp(0.05f, 0.6f, band));
     return {gas.r + 0.006f, gas.g + 0.009f, gas.b + 0.018f, 1};
 }
@@ -73,7 +73,7 @@ Picture PaintStars() {
         const int x = static_cast<int>(random() % sideSize), y = static_cast<int>(random() % sideSize);
         if (Chance(random) > Ramp(0.3f, 0.75f, crowds.At(x, y)))
             continue;
-        const float light = 0.07f + 0.9f * std::pow(Chance(random), 9.0f);
+        const float light = 0.1f + 0.9f * std::pow(Chance(random), 7.0f);
         const Colour colour = Mix({1, 0.8f, 0.62f}, {0.68f, 0.82f, 1}, std::sqrt(Chance(random)));
         picture.At(x, y) = Add(picture.At(x, y), colour * light);
         if (light > 0.4f)
@@ -99,14 +99,13 @@ Picture Round(int size, Paint paint) {
 
 Colour SunDisc(float x, float y) {
     const float distance = std::hypot(x, y);
-    return {1, 0.98f, 0.93f, Ramp(1, 0.82f, distance)};
+    return {1, 0.98f, 0.93f, Ramp(1, 0.6f, distance)};
 }
 
 void Place(Picture& atlas, int left, int top, const Picture& cell) {
     for (int y = 0; y < cell.size; ++y)
         for (int x = 0; x < cell.size; ++x)
-            atlas.At(left + x, top + y) =
-                cell.values[static_cast<std::size_t>(y * cell.size + x)];
+            atlas.At(left + x, top + y) = cell.values[static_cast<std::size_t>(y * cell.size + x)];
 }
 
 // Fades before the edge, so that no cell shows its neighbour.
@@ -115,8 +114,8 @@ float Inside(float distance) { return Ramp(0.96f, 0.7f, distance); }
 Colour Glow(float x, float y) {
     const float distance = std::hypot(x, y), angle = std::atan2(y, x);
     const float rays = 0.75f + 0.25f * Noise({std::cos(angle) * 9, std::sin(angle) * 9, 1});
-    const float core = std::exp(-distance * distance * 90), halo = 0.34f * std::exp(-distance * 7.5f) * rays,
-                wide = 0.075f * std::exp(-distance * 2.6f);
+    const float core = std::exp(-distance * distance * 300), halo = 0.75f * std::exp(-distance * 11) * rays,
+                wide = 0.17f * std::exp(-distance * 3.2f);
     const float edge = Inside(distance);
     return {(core + halo + wide) * edge, (core + 0.86f * halo + 0.72f * wide) * edge,
             (core + 0.62f * halo + 0.5f * wide) * edge, 1};
@@ -152,7 +151,8 @@ Picture PaintReflections() {
 
 Colour Point(float x, float y, const Colour& colour, float spikes) {
     const float distance = std::hypot(x, y);
-    const float cross = std::exp(-std::abs(x) * 42 - std::abs(y) * 4) + std::exp(-std::abs(y) * 42 - std::abs(x) * 4);
+    const float cross =
+        std::exp(-std::abs(x) * 42 - std::abs(y) * 4) + std::exp(-std::abs(y) * 42 - std::abs(x) * 4);
     const float core = std::exp(-distance * distance * 60), halo = 0.4f * std::exp(-distance * 7);
     const float light = (halo + spikes * cross) * Inside(distance);
     return {core + colour.r * light, core + colour.g * light, core + colour.b * light, 1};
@@ -163,10 +163,9 @@ Picture PaintLights() {
         Colour colour;
         float spikes;
     };
-    constexpr Kind kinds[] = {{{0.75f, 0.86f, 1}, 0.3f},     {{1, 0.82f, 0.6f}, 0.3f},
-                              {{1, 0.5f, 0.32f}, 0.2f},      {{1, 0.12f, 0.08f}, 0},
-                              {{0.15f, 1, 0.3f}, 0},         {{0.9f, 0.95f, 1}, 0},
-                              {{1, 0.72f, 0.2f}, 0},         {{0.3f, 0.55f, 1}, 0}};
+    constexpr Kind kinds[] = {{{0.75f, 0.86f, 1}, 0.3f}, {{1, 0.82f, 0.6f}, 0.3f}, {{1, 0.5f, 0.32f}, 0.2f},
+                              {{1, 0.12f, 0.08f}, 0},    {{0.15f, 1, 0.3f}, 0},    {{0.9f, 0.95f, 1}, 0},
+                              {{1, 0.72f, 0.2f}, 0},     {{0.3f, 0.55f, 1}, 0}};
     Picture atlas(256);
     for (int i = 0; i < 8; ++i)
         Place(atlas, i % 4 * 64, i / 4 * 64,

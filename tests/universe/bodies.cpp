@@ -70,7 +70,8 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
             rings.Draw(view);
         };
         Shoot("magnus0.png", {60000, 50000, -260000}, {0, 0, 0}, radius, {0.8f, 0.3f, -0.6f}, draw);
-        Shoot("magnus1.png", {-30000, 9000, -52000}, {60000, -4000, -20000}, radius, {0.6f, 0.35f, -0.8f}, draw);
+        Shoot("magnus1.png", {-30000, 9000, -52000}, {60000, -4000, -20000}, radius, {0.6f, 0.35f, -0.8f},
+              draw);
         Shoot("magnus2.png", {60000, 20000, -200000}, {0, 0, 0}, radius, {-0.8f, 0.3f, 0.6f}, draw);
     }
     {

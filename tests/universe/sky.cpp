@@ -15,7 +15,7 @@ TEST_F(Sky, ShowsStarsAndSun) {
     for (int i = 0; i < 4; ++i) {
         const N5mMatrix view = LookTo(ways[i]);
         for (int frame = 0; frame < 30; ++frame) {
-            application->Tick(0);
+            game->N5aApplication::Tick(0);
             DevBeginScene();
             DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
             space->Render(view, projection, 1);

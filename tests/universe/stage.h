@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/application.h"
+#include "app/game_app.h"
 #include "engine/render/texture_loading.h"
 #include "tests/support/drawing.h"
 
@@ -19,11 +19,11 @@ protected:
         Drawing::SetUp();
         std::filesystem::current_path(GAME_FOLDER);
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
-        application.emplace();
-        application->clock.fixedStepMode = true;
+        game.emplace();
+        game->clock.fixedStepMode = true;
     }
     void TearDown() override {
-        application.reset();
+        game.reset();
         std::filesystem::current_path(start);
         Drawing::TearDown();
     }
@@ -43,6 +43,6 @@ protected:
         return picture;
     }
 
-    std::optional<N5aApplication> application;
+    std::optional<GameApp> game; // with nothing in it
     std::filesystem::path start;
 };

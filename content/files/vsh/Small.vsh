@@ -16,8 +16,8 @@ add r1.x, r1.x, c20.z
 rsq r1.x, r1.x
 mul r0, r0, r1.x
 ; north
-mul r2.xyz, v0.zxy, r0.yzx
-mad r2.xyz, v0.yzx, r0.zxy, -r2
+mul r2.xyz, r0.zxy, v0.yzx
+mad r2.xyz, r0.yzx, v0.zxy, -r2
 dp3 r3.x, r0, c6
 dp3 r3.y, r2, c6
 dp3 r3.z, v0, c6

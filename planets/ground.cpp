@@ -1,0 +1,77 @@
+#include "planets/ground.h"
+
+#include <algorithm>
+#include <cmath>
+
+PlanetGround::PlanetGround(const std::string& folder, double radius)
+    : map(folder)
+    , radius(radius) {}
+
+double PlanetGround::GetAltitude(const TVector<double>& position) const {
+    constexpr double coast = 10; // metres that the drawn ground lies lower than the map says
+    const double above = position.Length() - radius;
+    SphericalAngles place = DirectionToSpherical(position);
+    place.azimuth += turn;
+    return above - std::max(map.HeightAt(place) - coast, 0.0);
+}
+
+bool PlanetGround::GetBounds(TVector<double>& centre, double& boundingRadius) const {
+    centre = {};
+    boundingRadius = radius + map.GetHighest();
+    return true;
+}
+
+N5mVector PlanetGround::GetNormal(const TVector<double>& position) const {
+    constexpr double step = 4; // metres
+    const TVector<double> up = position * (1 / position.Length());
+    TVector<double> east, north;
+    (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(east, up).Normalize();
+    up.Cross(north, east);
+    const auto slope = [&](const TVector<double>& way) {
+        return (GetAltitude(position + way * step) - GetAltitude(position - way * step)) / (2 * step);
+    };
+    TVector<double> normal = up + east * slope(east) + north * slope(north);
+    return normal.Normalize().ToFloat();
+}
+
+bool PlanetGround::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                               CollisionKinds kinds) {
+    if (!(kinds & CollidesAsGround))
+        return false;
+    const TVector<double> way = end - start;
+    const double length = way.Length(), highest = radius + map.GetHighest();
+    // The part of the way that is low enough.
+    double from = 0, to = 1;
+    if (length > 0) {
+        const double middle = -start.DotWith(way) / (length * length);
+        const double apart = (start + way * middle).LengthSquared();
+        if (apart > highest * highest)
+            return false;
+        const double reach = std::sqrt(highest * highest - apart) / length;
+        from = std::max(middle - reach, 0.0);
+        to = std::min(middle + reach, 1.0);
+    }
+    if (from > to || GetAltitude(start + way * from) < 0)
+        return false;
+    // Hills are met where the way first comes below them.
+    constexpr double stride = 40; // metres
+    const int steps = static_cast<int>(std::clamp(std::ceil((to - from) * length / stride), 1.0, 512.0));
+    double above = from;
+    for (int i = 1; i <= steps; ++i) {
+        double below = from + (to - from) * i / steps;
+        if (GetAltitude(start + way * below) >= 0) {
+            above = below;
+            continue;
+        }
+        for (int halving = 0; halving < 24; ++halving) {
+            const double middle = (above + below) / 2;
+            (GetAltitude(start + way * middle) < 0 ? below : above) = middle;
+        }
+        hit.point = start + way * above;
+        hit.normal = GetNormal(hit.point);
+        hit.surfaceVelocity = {};
+        hit.collidable = this;
+        return true;
+    }
+    return false;
+}

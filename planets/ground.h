@@ -1,0 +1,29 @@
+#pragma once
+
+#include "objects/physics/collidable.h"
+#include "planets/ground_map.h"
+
+#include <string>
+
+// The surface of a planet, to stand on. Metres from the planet's centre, in its own axes.
+class PlanetGround : public Collidable {
+public:
+    // The radius is that of the sea.
+    PlanetGround(const std::string& folder, double radius);
+
+    double GetAltitude(const TVector<double>& position) const; // above ground or water
+    // The ground turns under whoever asks, by so many radians about the Y axis.
+    void SetTurn(double angle) { turn = angle; }
+
+    bool GetBounds(TVector<double>& centre, double& boundingRadius) const override;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+    CollisionKinds GetCollisionKind() const override { return CollidesAsGround; }
+
+private:
+    N5mVector GetNormal(const TVector<double>& position) const;
+
+    GroundMap map;
+    double radius;
+    double turn = 0;
+};

@@ -1,0 +1,75 @@
+#include "universe/location.h"
+
+#include "engine/script/vm.h"
+#include "objects/physics/physics_solver.h"
+#include "player/ship_tarn.h"
+#include "tests/universe/stage.h"
+#include "universe/sky.h"
+#include "world/location.h"
+#include "world/location_object.h"
+#include "world/location_system.h"
+#include "world/world.h"
+
+#include <cmath>
+
+// The game's own star system, as the player sees it.
+class System : public Stage {
+protected:
+    void SetUp() override {
+        Stage::SetUp();
+        game->fieldOfView = 1.0472;
+        game->world = std::make_unique<dmWorld>(*game->vm);
+        game->world->Load("World.n5c");
+        game->physicsSolver = std::make_unique<ArcadeSolver>();
+        game->deepSpace = MakeDeepSpace();
+        game->deepSpace->LoadTextures();
+        game->sun = MakeSun();
+        game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+        game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba"));
+        game->playerShip = new ShipTarn(*game, "Ship", 1);
+        game->AddTask(game->playerShip);
+    }
+    void TearDown() override {
+        game->DeleteAllTasks();
+        game->playerShip = nullptr;
+        game->starSystem.reset();
+        Stage::TearDown();
+    }
+
+    // A frame's view of space from a place, in kilometres.
+    void Draw(const TVector<double>& camera, const TVector<double>& target) {
+        GameApp& app = *game;
+        const N5mMatrix view = LookTo((target - camera).ToFloat());
+        app.N5aApplication::Tick(0);
+        app.playerShip->SetPosition(camera * 1000);
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        app.UpdateSunFlare();
+        N5mVector sun = -app.sunDirection;
+        app.sun->SetDirection(sun);
+        app.deepSpace->Render(view, Lens(1, 1000), 1);
+        app.sun->Render(view, Lens(1, 1000));
+        app.flares->SetCamera(view, Lens(1, 1000));
+        app.starSystem->Render({camera, view, app.fieldOfView, 4. / 3, {}, true});
+        app.sun->RenderGlare(1);
+        app.flares->Render(view, Lens(1, 1000), 1);
+        DevEndScene();
+    }
+    void Shoot(const std::string& name, const TVector<double>& camera, const TVector<double>& target) {
+        for (int frame = 0; frame < 40; ++frame)
+            Draw(camera, target);
+        Save(name);
+    }
+};
+
+TEST_F(System, IsSeenFromTheHarbour) {
+    const dmLocationObject* harbour = game->world->FindObject("Harbour");
+    ASSERT_TRUE(harbour);
+    const TVector<double> place = harbour->CentrePosition() * 0.001;
+    const TVector<double> magnus{-150000, 30000, 270000}, pebble{26000, 5000, 31000};
+    Shoot("view0.png", place, magnus);
+    Shoot("view1.png", place, pebble);
+    Shoot("view2.png", place, {0, 0, 0});
+    Shoot("view3.png", place, Widen(-game->sunDirection) * 1e6);
+    Shoot("view4.png", place, {6000, -1500, 3000});
+}

@@ -1,0 +1,122 @@
+#include "universe/place.h"
+
+#include "app/game_app.h"
+#include "effects/near_far_split.h"
+#include "effects/point_silhouettes.h"
+#include "effects/screen_effect.h"
+#include "engine/render/device.h"
+#include "engine/render/render_target_scope.h"
+#include "hudmenus/hud.h"
+#include "mission/scenario.h"
+#include "objects/artificial_object.h"
+#include "objects/physics/collidable.h"
+#include "player/ship_tarn.h"
+#include "universe/sky.h"
+#include "world/location.h"
+
+#include <limits>
+
+namespace {
+
+constexpr float LowHeight = 130; // metres: below, the planes of the last picture from above stay
+
+constexpr int ShipPass = 2; // the frame draws near ships itself
+enum TaskMask : unsigned { PlainTasks = 1, DistortingTasks = 4, SplitTasks = 16 };
+
+} // namespace
+
+Place::Place(GameApp& game, dmLocation& description)
+    : game(game)
+    , description(description)
+    , folder(std::string(description.ResourcePath.View()) + '\\')
+    , objects(game) {}
+
+N5mMatrix Place::GetOrientation() const { return description.GetRotation(); }
+
+TVector<double> Place::GetPosition() const { return Widen(description.Origin); }
+
+float Place::TraceObjects(const TVector<double>& position, Collidable** surface) {
+    if (surface)
+        *surface = nullptr;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < objects.Count(); ++i) {
+        ArtificialObject& object = *objects.ListAt(i);
+        auto* collidable = dynamic_cast<Collidable*>(&object);
+        RayHit hit;
+        if (!collidable || !object.IsOnGround() ||
+            !collidable->TestSegment(position, {}, hit, AllCollisionKinds))
+            continue;
+        const double distance = (hit.point - position).Length();
+        if (distance >= nearest)
+            continue;
+        nearest = distance;
+        if (surface)
+            *surface = collidable;
+    }
+    return nearest < std::numeric_limits<double>::infinity() ? static_cast<float>(nearest)
+                                                             : SurfaceDistance(position, surface);
+}
+
+void Place::DrawSunAndFlares(bool sunShown) {
+    if (!game.IsDetailEnabled(GameApp::FlareDetail))
+        return;
+    if (sunShown && game.sun)
+        game.sun->UpdateOcclusion();
+    if (game.flares)
+        game.flares->Accumulate();
+}
+
+void Place::Render(const View& view) {
+    viewPlanes = {description.kind == LocationKind::Asteroid ? 1.0 : 10.0, 200000};
+    if (SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
+        flightPlanes = viewPlanes;
+    // What was drawn until now has depths of its own.
+    DrawSunAndFlares(view.sunShown);
+    DevClear(ClearDepth, 0);
+    N5mMatrix projection;
+    N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, viewPlanes.nearPlane,
+                              viewPlanes.farPlane);
+    DrawObjects(view, projection);
+}
+
+void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
+    const TVector<double> camera = view.camera * 1000;
+    N5mMatrix turn = view.matrix;
+    turn.t = {};
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, turn);
+    DevSetTransform(TransformProjection, projection, 1);
+
+    // What stands on the ground near by is left to the frame, which draws it together with the player's ship.
+    const TVector<double> ship = game.playerShip ? game.playerShip->GetPosition() : camera;
+    const double near = (camera - ship).Length() * 6 + 250;
+    const ArtificialObjectList::View flying{camera, {}, ArtificialObjectList::FreeObjects},
+        standing{camera, {}, ArtificialObjectList::GroundObjects}, all{camera, {}, {}};
+    const ArtificialObjectList::Sphere far{camera, near, false};
+    const ShipView ships{camera, camera, {}};
+    if (game.hud)
+        game.hud->BeginStencilMark();
+    objects.Render(flying, 0, {});
+    objects.RenderInSphere(standing, far, 0, {});
+    game.RenderShipsForPass(ShipPass, ships, true, 0, {});
+    if (game.hud)
+        game.hud->EndStencilMark();
+    if (game.hud && game.pointSilhouettes)
+        objects.RenderTransparent(all, *game.hud, *game.pointSilhouettes);
+    game.RenderShipStencilForPass(ShipPass, ships);
+    if (game.pointSilhouettes)
+        game.pointSilhouettes->Flush();
+    objects.RenderEffects(flying);
+    objects.RenderEffectsInSphere(standing, far);
+
+    nearFarSplit = {static_cast<float>(near), false};
+    const auto renderTasks = [&](TaskMask mask) { game.RenderTasks(game.cameraMatrix, projection, 0, mask); };
+    renderTasks(PlainTasks);
+    renderTasks(SplitTasks);
+    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
+        const RenderTargetScope scope(*game.screenEffect->GetSceneTexture());
+        renderTasks(DistortingTasks);
+    }
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "objects/artificial_object_list.h"
+#include "planets/body_view.h"
+#include "universe/location.h"
+
+#include <string>
+
+// A member of a star system with the objects in it.
+class Place : public TarnLocation {
+public:
+    Place(GameApp& game, dmLocation& description);
+
+    // It becomes the location in which the player is, or is left.
+    virtual void Activate() {}
+    virtual void Deactivate() {}
+
+    // What is seen of it from everywhere in the system.
+    virtual void DrawBody(const BodyView& /*view*/) {}
+    virtual double OuterRadius() const { return Radius(); } // with everything round it, in kilometres
+
+    dmLocation* GetDescription() const override { return &description; }
+    ArtificialObjectList* GetObjects() override { return &objects; }
+    float TraceObjects(const TVector<double>& position, Collidable** surface) override;
+    N5mMatrix GetOrientation() const override;
+    TVector<double> GetPosition() const override;
+
+    void Render(const View& view) override; // the objects, far ones and those in flight
+    void SetSunInRender(bool on) override { sunInRender = on; }
+    void DrawSunAndFlares(bool sunShown) override;
+    ClipPlanes GetFlightClipPlanes() const override { return flightPlanes; }
+    ClipPlanes GetViewClipPlanes() const override { return viewPlanes; }
+
+protected:
+    GameApp& game;
+    dmLocation& description;
+    const std::string folder; // ends in a separator
+
+private:
+    void DrawObjects(const View& view, const N5mMatrix& projection);
+
+    ArtificialObjectList objects;
+    ClipPlanes flightPlanes, viewPlanes;
+    bool sunInRender = true;
+};

@@ -1,0 +1,243 @@
+#include "universe/planet_places.h"
+
+#include "app/game_app.h"
+#include "app/scene_light.h"
+#include "engine/render/device.h"
+#include "objects/physics/physics_solver.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+DWORD Scale(DWORD colour, double factor) {
+    const auto channel = [&](int shift) { return static_cast<DWORD>((colour >> shift & 0xFF) * factor); };
+    return DevMakeColor(channel(0), channel(8), channel(16), colour >> 24);
+}
+
+BodyView Turned(const BodyView& view, double angle) {
+    BodyView turned = view;
+    N5mMatrix there, back;
+    there.RotationY(angle);
+    back.RotationY(-angle);
+    view.camera.TransformPoint(turned.camera, back);
+    view.towardsSun.TransformDirection(turned.towardsSun, back);
+    turned.toEye = there * view.toEye;
+    return turned;
+}
+
+} // namespace
+
+// ---- What all planets have
+
+TarnPlanet::TarnPlanet(GameApp& game, dmPlanet& planet)
+    : Place(game, planet)
+    , planet(planet)
+    , reach(ReadPlanetNumber(folder, "ColorCoef", 2)) {}
+
+float TarnPlanet::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
+    if (surface)
+        *surface = nullptr;
+    return static_cast<float>(GetHeight(position) * 1000);
+}
+
+N5mVector TarnPlanet::Gravity(const TVector<double>& position) const {
+    const double length = position.Length();
+    if (length == 0)
+        return {};
+    const double part = LinearFade(GetHeight(position) - pull.fullTo, pull.noneFrom - pull.fullTo);
+    return (position * (-part * pull.strength / length)).ToFloat();
+}
+
+// It comes from below, from the lit side.
+bool TarnPlanet::GetSkyLight(Light& light) const {
+    if (!game.playerShip)
+        return false;
+    const TVector<double> ship = game.playerShip->GetPosition();
+    const double part = LinearFade(GetHeight(ship), planet.Radius * reach);
+    NormalizeFloatVector(light.direction, ship.ToFloat());
+    const double lit = std::max(TowardsSun(game).DotWith(light.direction), 0.0f);
+    light.colour = Scale(planet.PlanetDiffuse, lit * part);
+    light.ambient = Scale(planet.PlanetAmbient, part);
+    return true;
+}
+
+DWORD TarnPlanet::AmbientColor(const TVector<double>& position) const {
+    const double thickness = planet.Type == dmPlanet::Earth ? planet.Radius / 6 : planet.Radius * 0.05;
+    const dmPlanet::Color& air = planet.Color0;
+    return Scale(DevMakeColor(air.red, air.green, air.blue, 255), LinearFade(GetHeight(position), thickness));
+}
+
+// ---- Planets to land on
+
+TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
+    : TarnPlanet(game, planet)
+    , globe(MakeLandGlobe(folder, planet.Radius))
+    , air(folder, planet.Radius)
+    , ground(folder, planet.GetRadius()) {
+    pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
+}
+
+void TarnWorld::Activate() {
+    if (game.physicsSolver)
+        game.physicsSolver->AddCollidable(&ground);
+    spin = 0;
+    active = true;
+}
+
+void TarnWorld::Deactivate() {
+    ground.LeaveCollisions();
+    active = false;
+}
+
+void TarnWorld::DrawBody(const BodyView& view) {
+    if (active && view.camera.Length() < OuterRadius() * 100) {
+        spin = std::remainder(spin + RotationRate({}) * game.clock.frameTime, 2 * std::numbers::pi);
+        ground.SetTurn(spin);
+    }
+    const BodyView turned = Turned(view, spin);
+    globe->Draw(turned);
+    air.Draw(turned);
+}
+
+float TarnWorld::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
+    if (surface)
+        *surface = &ground;
+    return static_cast<float>(ground.GetAltitude(position));
+}
+
+N5mVector TarnWorld::AtmosphereDensity(const TVector<double>& position) const {
+    const float density = static_cast<float>(std::exp(-std::max(GetHeight(position), 0.0) * 0.05));
+    return {density, density, density};
+}
+
+float TarnWorld::AtmosphereFactor(const TVector<double>& position) const {
+    return static_cast<float>(LinearFade(GetHeight(position) - 30, 20));
+}
+
+float TarnWorld::SpaceFactor(const TVector<double>& position) const {
+    const double height = GetHeight(position);
+    return static_cast<float>(height > 100  ? 1
+                              : height > 70 ? (0.8 * height - 50) / 30
+                                            : (0.2 * height - 4) / 50);
+}
+
+// Whoever is low turns with the ground. From 150 kilometres on it turns below.
+float TarnWorld::RotationRate(const TVector<double>& position) const {
+    if (!game.playerShip)
+        return 0;
+    const auto weight = [&](const TVector<double>& place) {
+        return std::clamp((GetHeight(place) - 100) * 0.02, 0.0, 1.0);
+    };
+    return static_cast<float>((weight(position) - weight(game.playerShip->GetPosition())) *
+                              planet.SpeedRotationAroundAxis);
+}
+
+int TarnWorld::DetailLevel(const TVector<double>& position) const {
+    const double height = GetHeight(position);
+    return height < 10 ? 3 : height < 50 ? 2 : height < 100 ? 1 : 0;
+}
+
+// ---- Giants of gas
+
+TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
+    : TarnPlanet(game, planet)
+    , rings(folder, 1.2 * planet.Radius, 2.9 * planet.Radius, planet.Radius)
+    , globe(MakeGasGlobe(folder, planet.Radius, rings ? 1.2 * planet.Radius : 0,
+                         rings ? 2.9 * planet.Radius : 0))
+    , air(folder, planet.Radius) {
+    pull = {30, 0, 30};
+}
+
+void TarnGig::DrawBody(const BodyView& view) {
+    const BodyView turned = Turned(view, planet.AngleRotationAroundAxis);
+    globe->Draw(turned);
+    air.Draw(turned);
+    rings.Draw(turned);
+}
+
+N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
+    const float density = static_cast<float>(30 * std::exp(-std::max(GetHeight(position), 0.0) * 0.125));
+    return {density, density, density};
+}
+
+// ---- Moons
+
+TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
+    : TarnPlanet(game, planet)
+    , globe(MakeRockGlobe(folder, planet.Radius))
+    , ground(folder, planet.GetRadius()) {
+    pull = {3, 0, 30};
+}
+
+void TarnSmall::Activate() {
+    if (game.physicsSolver)
+        game.physicsSolver->AddCollidable(&ground);
+}
+
+void TarnSmall::Deactivate() { ground.LeaveCollisions(); }
+
+void TarnSmall::DrawBody(const BodyView& view) { globe->Draw(view); }
+
+float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
+    if (surface)
+        *surface = &ground;
+    return static_cast<float>(ground.GetAltitude(position));
+}
+
+// ---- Stars
+
+TarnStar::TarnStar(GameApp& game, dmPlanet& planet)
+    : TarnPlanet(game, planet)
+    , disc(folder, planet.Radius) {}
+
+float TarnStar::SurfaceDistance(const TVector<double>&, Collidable** surface) {
+    if (surface)
+        *surface = nullptr;
+    return 9.9999e7f;
+}
+
+bool TarnStar::GetSkyLight(Light& light) const {
+    if (!game.playerShip)
+        return false;
+    NormalizeFloatVector(light.direction, game.playerShip->GetPosition().ToFloat());
+    light.colour = planet.PlanetDiffuse;
+    light.ambient = planet.PlanetAmbient;
+    return true;
+}
+
+// It swells for some seconds, everything is white for a moment, and then the light comes back slowly.
+void TarnStar::Burst(float seconds) {
+    constexpr double whiteFrom = 3.25, whiteFor = 0.1, dimFor = 4;
+    planet.GrowthTime += seconds;
+    const double time = planet.GrowthTime - whiteFrom;
+    white = time > 0 && time < whiteFor;
+    flashing = planet.GrowthTime > 3 && time <= whiteFor + dimFor;
+    flashLevel = 0.25f;
+    if (white) {
+        flashLevel = 1;
+    } else if (time >= whiteFor && time <= whiteFor + dimFor) {
+        const double part = (time - whiteFor) / dimFor;
+        flashLevel =
+            static_cast<float>((std::pow(0.5 - 0.5 * std::cos(std::numbers::pi * part), 5) + 0.01) / 1.01);
+    }
+    const double growth = std::min(planet.GrowthTime * 0.1, 3.0);
+    const double swing = (growth - 0.3) * (growth - 0.3) - 0.09;
+    brightness = static_cast<float>(std::max(1 - 2 * swing, 1.0));
+    planet.GrowthFactor = (1 - std::exp(-(4.15 - growth) * (4.15 - growth))) * (4 * swing + 1);
+}
+
+void TarnStar::DrawBody(const BodyView& view) {
+    if (!planet.RenderPlanet)
+        return;
+    const float seconds = game.IsPaused() ? 0 : game.clock.frameTime;
+    phase = std::fmod(phase + seconds, 10);
+    if (planet.ExplodeStar)
+        Burst(seconds);
+    if (white)
+        DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
+    else
+        disc.Draw(view, planet.GrowthFactor, brightness, phase);
+}

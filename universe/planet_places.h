@@ -1,0 +1,117 @@
+#pragma once
+
+#include "planets/atmosphere.h"
+#include "planets/globe_kinds.h"
+#include "planets/ground.h"
+#include "planets/rings.h"
+#include "planets/star_disc.h"
+#include "universe/place.h"
+#include "world/location.h"
+
+// The bodies of a star system as places to be in.
+
+class TarnPlanet : public Place {
+public:
+    TarnPlanet(GameApp& game, dmPlanet& planet);
+
+    float Radius() const override { return planet.Radius; }
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+    N5mVector Gravity(const TVector<double>& position) const override;
+    bool GetSkyLight(Light& light) const override;
+    DWORD AmbientColor(const TVector<double>& position) const override;
+
+protected:
+    // Towards the centre: all of it up to a height, nothing from another one on. Kilometres.
+    struct Pull {
+        float strength = 0; // metres per second^2
+        float fullTo = 0, noneFrom = 1;
+    } pull;
+    double GetHeight(const TVector<double>& position) const { // kilometres above the sea
+        return position.Length() * 0.001 - planet.Radius;
+    }
+
+    dmPlanet& planet;
+
+private:
+    const float reach; // of the light that it throws back, in radii
+};
+
+// One to land on.
+class TarnWorld : public TarnPlanet {
+public:
+    TarnWorld(GameApp& game, dmPlanet& planet);
+
+    void Activate() override;
+    void Deactivate() override;
+    void DrawBody(const BodyView& view) override;
+
+    float AvoidanceMargin() const override { return 100; }
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+    N5mVector AtmosphereDensity(const TVector<double>& position) const override;
+    float AtmosphereFactor(const TVector<double>& position) const override;
+    float SpaceFactor(const TVector<double>& position) const override;
+    float RotationRate(const TVector<double>& position) const override;
+    int DetailLevel(const TVector<double>& position) const override;
+
+private:
+    std::unique_ptr<Globe> globe;
+    Atmosphere air;
+    PlanetGround ground;
+    double spin = 0; // radians by which it has turned while the player was far above it
+    bool active = false;
+};
+
+// One of gas, perhaps with rings.
+class TarnGig : public TarnPlanet {
+public:
+    TarnGig(GameApp& game, dmPlanet& planet);
+
+    void DrawBody(const BodyView& view) override;
+    double OuterRadius() const override { return rings ? 2.9 * planet.Radius : planet.Radius; }
+    float AvoidanceMargin() const override { return 50; }
+    N5mVector AtmosphereDensity(const TVector<double>& position) const override;
+
+private:
+    PlanetRings rings;
+    std::unique_ptr<Globe> globe;
+    Atmosphere air;
+};
+
+// A moon.
+class TarnSmall : public TarnPlanet {
+public:
+    TarnSmall(GameApp& game, dmPlanet& planet);
+
+    void Activate() override;
+    void Deactivate() override;
+    void DrawBody(const BodyView& view) override;
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+
+private:
+    std::unique_ptr<Globe> globe;
+    PlanetGround ground;
+};
+
+// A star, which may burst.
+class TarnStar : public TarnPlanet {
+public:
+    TarnStar(GameApp& game, dmPlanet& planet);
+
+    void DrawBody(const BodyView& view) override;
+    float SurfaceDistance(const TVector<double>&, Collidable** surface) override;
+    N5mVector Gravity(const TVector<double>&) const override { return planet.Gravity; }
+    bool GetSkyLight(Light& light) const override;
+    void ExplodeStar() override { planet.ExplodeStar = 1; }
+    bool IsStarFlashing() const override { return flashing; }
+    float StarFlashLevel() const override { return flashLevel; }
+    bool IsWhite() const { return white; } // nothing else is seen
+
+private:
+    void Burst(float seconds);
+
+    StarDisc disc;
+    double phase = 0; // seconds of its boiling, up to 10
+    float brightness = 1;
+    bool flashing = false, white = false;
+    float flashLevel = 0;
+};

@@ -1,0 +1,322 @@
+#include "app/game_app.h"
+#include "app/scene_light.h"
+#include "engine/render/device.h"
+#include "engine/script/vm.h"
+#include "player/ship_tarn.h"
+#include "universe/asteroid_place.h"
+#include "universe/planet_places.h"
+#include "universe/sky.h"
+#include "world/location_system.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double FarPlane = 4e6;      // kilometres
+constexpr double SunDistance = 15000; // of a star that stands for the sun
+
+std::unique_ptr<Place> MakePlace(GameApp& game, dmLocation& location) {
+    if (location.kind == LocationKind::Asteroid)
+        return std::make_unique<TarnAsteroid>(game, static_cast<dmAsteroid&>(location));
+    auto& planet = static_cast<dmPlanet&>(location);
+    switch (planet.Type) {
+    case dmPlanet::Earth:
+        return std::make_unique<TarnWorld>(game, planet);
+    case dmPlanet::Gigant:
+        return std::make_unique<TarnGig>(game, planet);
+    case dmPlanet::Small:
+        return std::make_unique<TarnSmall>(game, planet);
+    case dmPlanet::Star:
+        return std::make_unique<TarnStar>(game, planet);
+    default:
+        return nullptr;
+    }
+}
+
+D3DCOLORVALUE ToColour(DWORD colour, float strength = 1) {
+    const auto channel = [&](int shift) {
+        return static_cast<float>(colour >> shift & 0xFF) * strength / 255;
+    };
+    return {channel(0), channel(8), channel(16), 1};
+}
+
+N5mMatrix Back(const N5mMatrix& turn) {
+    N5mMatrix inverse;
+    return N5mMatrix::Inverse(inverse, turn);
+}
+
+// Answers where there is no location.
+class Nowhere : public TarnLocation {
+    float Radius() const override { return 0; }
+    float SurfaceDistance(const TVector<double>&, Collidable**) override { return 0; }
+};
+
+class TarnSystem : public TarnLocation {
+public:
+    TarnSystem(GameApp& game, dmLocationSystem& system)
+        : game(game)
+        , system(system) {
+        for (dmLocation& location : system.locations) {
+            places.push_back(MakePlace(game, location));
+            if (location.FindObject(game.playerObjectName))
+                current = places.size() - 1;
+            hasStar |= dynamic_cast<TarnStar*>(places.back().get()) != nullptr;
+        }
+        if (system.RenderSpecialStar) {
+            hasStar = true;
+            if (dmPlanet* star = system.world->FindPlanet(system.SpecialStarName.View()))
+                sunStar = std::make_unique<TarnStar>(game, *star);
+        }
+        if (Place* place = Current())
+            place->Activate();
+    }
+    ~TarnSystem() override {
+        if (Place* place = Current())
+            place->Deactivate();
+    }
+
+    // ---- Where the player is answers
+
+    dmLocation* GetDescription() const override { return Here().GetDescription(); }
+    ArtificialObjectList* GetObjects() override { return Here().GetObjects(); }
+    const AsteroidSurfaces* GetAsteroids() const override { return Here().GetAsteroids(); }
+    TarnLocation* GetCurrentLocation() override { return Current(); }
+    float Radius() const override { return Here().Radius(); }
+    float AvoidanceMargin() const override { return Here().AvoidanceMargin(); }
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
+        return Here().SurfaceDistance(position, surface);
+    }
+    float TraceObjects(const TVector<double>& position, Collidable** surface) override {
+        return Here().TraceObjects(position, surface);
+    }
+    float RotationRate(const TVector<double>& position) const override {
+        return Here().RotationRate(position);
+    }
+    N5mVector Gravity(const TVector<double>& position) const override { return Here().Gravity(position); }
+    N5mVector AtmosphereDensity(const TVector<double>& position) const override {
+        return Here().AtmosphereDensity(position);
+    }
+    int DetailLevel(const TVector<double>& position) const override { return Here().DetailLevel(position); }
+    float AtmosphereFactor(const TVector<double>& position) const override {
+        return Here().AtmosphereFactor(position);
+    }
+    float SpaceFactor(const TVector<double>& position) const override { return Here().SpaceFactor(position); }
+    N5mMatrix GetOrientation() const override { return Here().GetOrientation(); }
+    TVector<double> GetPosition() const override { return Here().GetPosition(); }
+    ClipPlanes GetFlightClipPlanes() const override { return Here().GetFlightClipPlanes(); }
+    ClipPlanes GetViewClipPlanes() const override { return Here().GetViewClipPlanes(); }
+    bool GetSkyLight(Light& light) const override { return Here().GetSkyLight(light); }
+    DWORD AmbientColor(const TVector<double>& position) const override {
+        return Here().AmbientColor(position);
+    }
+    void SetSunInRender(bool on) override { Here().SetSunInRender(on); }
+    void DrawSunAndFlares(bool sunShown) override { Here().DrawSunAndFlares(sunShown); }
+    void ApplyAltitudeFog(const TVector<double>& position) override { Here().ApplyAltitudeFog(position); }
+    void PrepareSurfaceAt(const TVector<double>& position) override { Here().PrepareSurfaceAt(position); }
+    void CreateClouds() override { Here().CreateClouds(); }
+    void ReleaseTextures() override { Here().ReleaseTextures(); }
+    void RebuildSurfaceAtCamera() override { Here().RebuildSurfaceAtCamera(); }
+    void RestoreDeviceObjects() override { Here().RestoreDeviceObjects(); }
+
+    // ---- Light
+
+    void GetSunLight(Light& light) const override {
+        const Place* place = Current();
+        if (!place)
+            return;
+        system.SunDirection.TransformDirection(light.direction, Back(place->GetOrientation()));
+        light.colour = system.SunDiffuse;
+        light.ambient = system.SunAmbient;
+        const float part = game.playerShip ? GetSunPart(game.playerShip->GetPosition()) : 1;
+        const auto dim = [&](int shift) {
+            return static_cast<DWORD>(static_cast<float>(light.colour >> shift & 0xFF) * part);
+        };
+        light.colour = DevMakeColor(dim(0), dim(8), dim(16), light.colour >> 24);
+    }
+
+    bool HasStar() const override { return hasStar; }
+    void ExplodeStar() override {
+        if (sunStar)
+            sunStar->ExplodeStar();
+        else
+            Here().ExplodeStar();
+    }
+    bool IsStarFlashing() const override {
+        return sunStar ? sunStar->IsStarFlashing() : Here().IsStarFlashing();
+    }
+    float StarFlashLevel() const override {
+        return sunStar ? sunStar->StarFlashLevel() : Here().StarFlashLevel();
+    }
+
+    // ---- Drawing
+
+    void Render(const View& view) override {
+        Place* place = Current();
+        if (!place)
+            return;
+        if (sunStar && DrawSunStar(view))
+            return;
+        const std::size_t nearest = DrawBodies(view);
+        if (view.mode != View::Everything)
+            return;
+        place->Render(view);
+        if (nearest != current)
+            SwitchLocation(nearest);
+    }
+
+private:
+    Place* Current() const { return current < places.size() ? places[current].get() : nullptr; }
+
+    TarnLocation& Here() {
+        Place* place = Current();
+        return place ? static_cast<TarnLocation&>(*place) : nowhere;
+    }
+    const TarnLocation& Here() const { return const_cast<TarnSystem*>(this)->Here(); }
+
+    // In the shadow of the body where the player is there is no sun. Its edge is 20 kilometres wide.
+    float GetSunPart(const TVector<double>& ship) const {
+        const double distance = ship.Length() * 0.001;
+        if (distance == 0)
+            return 1;
+        const TVector<double> sun = Widen(TowardsSun(game));
+        const double towards = ship.DotWith(sun) / (ship.Length() * sun.Length());
+        if (towards >= 0)
+            return 1;
+        const double fromAxis = std::sqrt(std::max(1 - towards * towards, 0.0)) * distance;
+        return static_cast<float>(std::clamp((fromAxis - (Radius() - 10)) / 20, 0.0, 1.0));
+    }
+
+    // ---- Frames of reference
+
+    struct Seen {
+        Place* place;
+        std::size_t index;
+        BodyView view;
+        double distance; // kilometres, from its surface
+    };
+
+    Seen See(std::size_t index, const View& view, const N5mVector& towardsSun) const {
+        Place& place = *places[index];
+        N5mMatrix toEye = view.matrix;
+        toEye.t = {};
+        Seen seen{&place, index, {}, 0};
+        BodyView& body = seen.view;
+        body.camera = view.camera;
+        body.towardsSun = towardsSun;
+        if (index != current) {
+            const N5mMatrix here = Current()->GetOrientation(), there = place.GetOrientation();
+            const N5mMatrix between = here * Back(there);
+            const TVector<double> camera = Current()->PointToSystem(view.camera) - place.GetPosition();
+            camera.TransformPoint(body.camera, Back(there));
+            towardsSun.TransformDirection(body.towardsSun, between);
+            toEye = Back(between) * toEye;
+        }
+        body.toEye = toEye;
+        seen.distance = body.camera.Length() - place.Radius();
+        return seen;
+    }
+
+    // Those behind first. Gives the index of the nearest.
+    std::size_t DrawBodies(const View& view) {
+        N5mVector towardsSun;
+        NormalizeFloatVector(towardsSun, TowardsSun(game));
+        std::vector<Seen> bodies;
+        for (std::size_t i = 0; i < places.size(); ++i)
+            if (places[i])
+                bodies.push_back(See(i, view, towardsSun));
+        // Of equals the current one is the nearest.
+        std::sort(bodies.begin(), bodies.end(), [&](const Seen& a, const Seen& b) {
+            return a.distance != b.distance ? a.distance > b.distance
+                                            : b.index == current && a.index != current;
+        });
+        // All of them share their depths, so that they cover each other and the sun.
+        const double nearPlane = std::clamp(bodies.back().distance * 0.4, 0.02, 1000.0);
+        N5mMatrix projection;
+        N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, nearPlane, FarPlane);
+        for (Seen& body : bodies) {
+            body.view.projection = projection;
+            body.view.sun = ToColour(system.SunDiffuse);
+            body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
+            body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);
+            if (IsInSight(body.view, body.place->OuterRadius(), view))
+                body.place->DrawBody(body.view);
+        }
+        return bodies.back().index;
+    }
+
+    static bool IsInSight(const BodyView& body, double radius, const View& view) {
+        const N5mMatrix place = body.Place(1);
+        const double distance = body.camera.Length(), reach = radius * 1.05;
+        if (distance <= reach)
+            return true;
+        // The corners of the picture lie a little farther from its middle than its sides.
+        const double edge = std::atan(std::tan(view.fieldOfView / 2) * std::hypot(1, 1 / view.aspect));
+        const double angle = std::acos(std::clamp(place.t.z / distance, -1.0, 1.0));
+        return angle < edge + std::asin(reach / distance);
+    }
+
+    // True when nothing but its light is seen.
+    bool DrawSunStar(const View& view) {
+        BodyView body;
+        body.toEye = view.matrix;
+        body.toEye.t = {};
+        body.camera = Widen(TowardsSun(game)) * -SunDistance;
+        N5mMatrix::PerspectiveFov(body.projection, view.fieldOfView, view.aspect, 100, 80000);
+        sunStar->DrawBody(body);
+        DevClear(ClearDepth, 0);
+        return sunStar->IsWhite();
+    }
+
+    // ---- From one location to its neighbour
+
+    void SwitchLocation(std::size_t index) {
+        Place &from = *places[current], &to = *places[index];
+        from.Deactivate();
+        from.GetObjects()->ReleaseAll();
+        MovePlayer(from, to);
+        current = index;
+        game.locationIndex = static_cast<int>(index);
+        to.Activate();
+
+        const N5cHandle event = N5cHandle::New<N5cTable>();
+        event.Member("type").Set("WorldChange");
+        event.Member("to").Set(to.GetDescription()->Name.CharPtr());
+        game.vm->PostEvent(event);
+    }
+
+    void MovePlayer(Place& from, Place& to) {
+        dmLocation &left = *from.GetDescription(), &entered = *to.GetDescription();
+        if (dmLocationObject* record = left.FindObject(game.playerObjectName))
+            entered.AddObject(left.RemoveObject(record));
+        if (!game.playerShip)
+            return;
+        ShipTarn& ship = *game.playerShip;
+        const N5mMatrix turn = from.GetOrientation() * Back(to.GetOrientation());
+        const TVector<double> place = from.PointToSystem(ship.GetPosition() * 0.001) - to.GetPosition();
+        TVector<double> position;
+        place.TransformPoint(position, Back(to.GetOrientation()));
+        ship.SetPosition(position * 1000);
+        N5mMatrix orientation;
+        ship.GetOrientation().ToMatrix(orientation);
+        N5mQuaternion turned;
+        ship.SetOrientation(turned.FromMatrix(orientation * turn));
+        N5mVector velocity;
+        ship.SetVelocity(ship.GetVelocity().TransformDirection(velocity, turn));
+    }
+
+    GameApp& game;
+    dmLocationSystem& system;
+    std::vector<std::unique_ptr<Place>> places; // in the order of their records; some may be null
+    std::unique_ptr<TarnStar> sunStar;
+    std::size_t current = 0;
+    Nowhere nowhere;
+    bool hasStar = false;
+};
+
+} // namespace
+
+std::unique_ptr<TarnLocation> MakeStarSystem(GameApp& game, dmLocationSystem& system) {
+    return std::make_unique<TarnSystem>(game, system);
+}
