@@ -71,7 +71,9 @@ Globe::Globe(const std::string& folder, const char* vertexShader, const char* pi
     , vertices(MakeVertices())
     , indices(MakeIndices()) {}
 
-void Globe::AddTexture(const char* key) { textures.push_back(LoadPlanetTexture(folder, key)); }
+void Globe::AddTexture(const char* key, Kind kind) {
+    textures.push_back({LoadPlanetTexture(folder, key, kind != Table), kind});
+}
 
 void Globe::Draw(const BodyView& view) const {
     if (!shaders)
@@ -96,10 +98,11 @@ void Globe::Draw(const BodyView& view) const {
     states.Render(D3DRS_CULLMODE, D3DCULL_CCW);
     states.Render(D3DRS_FOGENABLE, 0);
     for (DWORD stage = 0; stage < textures.size(); ++stage) {
-        states.Sampler(stage, D3DSAMP_ADDRESSU, D3DTADDRESS_WRAP);
-        states.Sampler(stage, D3DSAMP_ADDRESSV, stage == 1 ? D3DTADDRESS_WRAP : D3DTADDRESS_CLAMP);
+        const auto address = [&](bool goesOn) { return goesOn ? D3DTADDRESS_WRAP : D3DTADDRESS_CLAMP; };
+        states.Sampler(stage, D3DSAMP_ADDRESSU, address(textures[stage].kind != Table));
+        states.Sampler(stage, D3DSAMP_ADDRESSV, address(textures[stage].kind == Tile));
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
-        DevSetTexture(textures[stage].get(), stage);
+        DevSetTexture(textures[stage].picture.get(), stage);
     }
     shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));

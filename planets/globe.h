@@ -15,7 +15,8 @@ public:
     Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius);
 
     // Further pictures and numbers of the pixel shader, from sampler 0 and constant 3 on.
-    void AddTexture(const char* key);
+    enum Kind { Map, Tile, Table }; // goes on round the globe, on all sides, not at all
+    void AddTexture(const char* key, Kind kind);
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
     // How often the second texture is repeated on half the globe.
     void SetRepeats(float count) { repeats = count; }
@@ -29,7 +30,11 @@ private:
     ShaderPair shaders;
     VertexBufferHolder vertices;
     IndexBufferHolder indices;
-    std::vector<TextureHolder> textures;
+    struct Texture {
+        TextureHolder picture;
+        Kind kind;
+    };
+    std::vector<Texture> textures;
     std::vector<D3DXVECTOR4> constants;
     float repeats = 1;
 };

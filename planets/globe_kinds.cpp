@@ -14,8 +14,10 @@ constexpr Edge EdgeAt(float value, float sharpness) { return {sharpness, 0.5f - 
 
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Planet.psh", radius);
-    for (const char* key : {"GlobalTex", "NoiseTex", "Clouds", "AtmTex1"})
-        globe->AddTexture(key);
+    globe->AddTexture("GlobalTex", Globe::Map);
+    globe->AddTexture("NoiseTex", Globe::Tile);
+    globe->AddTexture("Clouds", Globe::Map);
+    globe->AddTexture("AtmTex1", Globe::Table);
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast and the edges of clouds to and fro; its middle changes nothing.
     constexpr float coastGrain = 0.30f, cloudGrain = 0.42f;
@@ -31,8 +33,9 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
                                     double ringOuter) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Gigant.psh", radius);
-    for (const char* key : {"GlobalTex0", "RingsTex0", "AtmTex1"})
-        globe->AddTexture(key);
+    globe->AddTexture("GlobalTex0", Globe::Map);
+    globe->AddTexture("RingsTex0", Globe::Table);
+    globe->AddTexture("AtmTex1", Globe::Table);
     const bool ringed = ringOuter > ringInner;
     const float scale = ringed ? static_cast<float>(radius / (ringOuter - ringInner)) : 0;
     globe->SetConstants({{scale, -static_cast<float>(ringInner / radius) * scale, ringed ? 0.85f : 0.0f, 0},
@@ -42,8 +45,8 @@ std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, do
 
 std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Small.vsh", "psh\\Small.psh", radius);
-    for (const char* key : {"GlobalTex0", "GlobalTex1"})
-        globe->AddTexture(key);
+    globe->AddTexture("GlobalTex0", Globe::Map);
+    globe->AddTexture("GlobalTex1", Globe::Tile);
     globe->SetRepeats(RockGrainOnHalf);
     globe->SetConstants({{1.5f, 1.44f, 1.36f, 0.6f}});
     return globe;
