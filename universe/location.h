@@ -41,10 +41,7 @@ public:
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
     virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // metres per second^2
     virtual N5mVector AtmosphereDensity(const TVector<double>& /*position*/) const { return {}; }
-    virtual float AtmosphereFactor(const TVector<double>& /*position*/) const { return 0; }
-    virtual float SpaceFactor(const TVector<double>& /*position*/) const { return 1; }  // 1 in open space
-    virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // m/s per second
-    virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; }    // 0 to 3
+    virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; } // 0 to 3
 
     // How much a ship flies as in air and as in space. The latter is below 0 near the ground.
     virtual float AtmosphereFactor(const TVector<double>& /*position*/) const { return 0; }
