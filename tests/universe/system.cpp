@@ -26,12 +26,12 @@ protected:
         game->sun = MakeSun();
         game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
         game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba"));
-        game->playerShip = new ShipTarn(*game, "Ship", 1);
-        game->AddTask(game->playerShip);
+        ship = std::make_unique<ShipTarn>(*game);
+        game->playerShip = ship.get();
     }
     void TearDown() override {
-        game->DeleteAllTasks();
         game->playerShip = nullptr;
+        ship.reset();
         game->starSystem.reset();
         Stage::TearDown();
     }
@@ -60,6 +60,8 @@ protected:
             Draw(camera, target);
         Save(name);
     }
+
+    std::unique_ptr<ShipTarn> ship;
 };
 
 TEST_F(System, IsSeenFromTheHarbour) {
