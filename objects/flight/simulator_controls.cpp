@@ -131,7 +131,7 @@ void ComputerizedShip::SimulatorControls::TurnAxis(const N5mVector& axis, int po
 }
 
 void ComputerizedShip::SimulatorControls::Turn() {
-    if (rests)
+    if (rests && ship.HasWeight())
         return;
     const N5mVector& input = ship.GetSteeringInput();
     TurnAxis({1, 0, 0}, PitchDown, PitchUp, input.y);

@@ -24,6 +24,15 @@ struct Pose {
     }
 };
 
+// Of what others meet: turning moves it, too, where it isn't the object's position.
+TVector<double> GetMiddle(const PhysicalObject& object) {
+    TVector<double> middle = object.GetPosition();
+    double radius = 0;
+    if (const auto* const collidable = dynamic_cast<const Collidable*>(&object))
+        collidable->GetBounds(middle, radius);
+    return middle;
+}
+
 void PlacePoints(const TArray<N5mVector>& points, const TVector<double>& position,
                  const N5mQuaternion& orientation, TArray<TVector<double>>& places) {
     N5mMatrix rotation;
@@ -85,8 +94,16 @@ void ArcadeSolver::PlanWays(float time) {
         PhysicalObject& object = *entry.object;
         const bool goes = object.IsPhysicsEnabled() && !object.IsLoading() &&
                           (!object.HasCollidable() || object.IsMoving());
-        object.travel.way = goes ? Pose(object, time).position - object.GetPosition() : TVector<double>{};
         object.travel.done = false;
+        object.travel.way = {};
+        if (!goes)
+            continue;
+        const Pose goal(object, time);
+        const TVector<double> middle = GetMiddle(object);
+        const N5mVector offset = (middle - object.GetPosition()).ToFloat();
+        TVector<double> turned;
+        turned.SetFromFloat(ToWorld(goal.orientation, ToBody(object.GetOrientation(), offset)));
+        object.travel.way = goal.position + turned - middle;
     }
     nearby.Clear();
     for (std::uint32_t i = 0; i < collidables.Count(); ++i) {
@@ -114,12 +131,12 @@ void ArcadeSolver::Move(PhysicalObject& object, float time) {
     if (object.HasCollidable())
         return;
 
-    const TVector<double> before = object.GetPosition();
+    const TVector<double> before = GetMiddle(object);
     Rest rest;
     Go(object, time, rest);
     if (rest.isNear)
         ComeToRest(object, rest);
-    object.travel.way = object.GetPosition() - before;
+    object.travel.way = GetMiddle(object) - before;
     object.travel.done = true;
 
     TVector<double> centre;
@@ -157,12 +174,15 @@ void ArcadeSolver::Go(PhysicalObject& object, float time, Rest& rest) {
             travel.orientation = object.GetOrientation();
             return;
         }
-        if (contacts >= mostPushes) {
-            aside += contact.out;
-        } else if (!AnswerContact(object, contact.hit, contact.arm, contact.path * (1 / time))) {
+        const auto answer = contacts < mostPushes
+                                ? AnswerContact(object, contact.hit, contact.arm, contact.path * (1 / time))
+                                : ContactAnswer::GivesWay;
+        if (answer == ContactAnswer::Waits) {
             rest = {};
             return;
         }
+        if (answer == ContactAnswer::GivesWay)
+            aside += contact.out;
     }
 }
 

@@ -45,19 +45,19 @@ void Push(PhysicalObject& body, const N5mVector& arm, const N5mVector& push) {
 
 } // namespace
 
-bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& arm,
-                   const N5mVector& pointVelocity) {
+ContactAnswer AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& arm,
+                            const N5mVector& pointVelocity) {
     const N5mVector normal = FaceMotion(hit.normal, pointVelocity);
     auto* const other = dynamic_cast<PhysicalObject*>(hit.collidable);
     const N5mVector otherVelocity = other ? Velocity(*other) : N5mVector{};
     const N5mVector motion = pointVelocity - otherVelocity;
     if (other && motion.DotWith(normal) >= 0)
-        return false; // it gives way by itself
+        return ContactAnswer::GivesWay;
 
     N5mVector impact;
     N5mVector::ProjectOnto(impact, normal, Velocity(object) - otherVelocity);
     if (!object.OnCollision(impact, hit))
-        return false;
+        return ContactAnswer::Waits;
 
     const N5mVector otherArm = other ? (hit.point - other->GetPosition()).ToFloat() : N5mVector{};
     float resistance = 1 / object.GetMass() + TurningShare(object, arm, normal);
@@ -71,5 +71,5 @@ bool AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& a
     Push(object, arm, push);
     if (other)
         Push(*other, otherArm, -push);
-    return true;
+    return ContactAnswer::Pushed;
 }

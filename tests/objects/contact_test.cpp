@@ -30,14 +30,22 @@ class Contacts : public Flying, public testing::WithParamInterface<int> {
 protected:
     Contacts() { frameLength = 1.0f / static_cast<float>(GetParam()); }
 
-    FlyingShip& AddVisibleShip(const TVector<double>& place, const N5mQuaternion& orientation) {
+    FlyingShip& AddVisibleShip(const TVector<double>& place, const N5mQuaternion& orientation,
+                               const N5mVector& middle = {}) {
         FlyingShip& ship = AddShip(false);
         ship.SetPosition(place);
         ship.SetOrientation(orientation);
-        nodes.push_back(std::make_unique<N5tGrop>("", N5mVector(), 10.0f));
+        nodes.push_back(std::make_unique<N5tGrop>("", middle, 10.0f));
         ship.SetModel(nodes.back().get());
         solver.AddCollidable(&ship);
         return ship;
+    }
+
+    // Turns away and flies ahead, as a player would.
+    static void FlyAway(FlyingShip& ship, const N5mVector& away) {
+        const N5mVector inBody = WithLength(ToBody(ship.GetOrientation(), away), 1);
+        ship.SetSteeringInput(inBody.z < 0 ? 1 : inBody.x * 2, -inBody.y * 2, 0);
+        ship.SetEngineOn(inBody.z > 0.5f ? FwdPlanetary : RevPlanetary, true);
     }
 
     static double GetDeepest(FlyingShip& ship, const std::function<double(const TVector<double>&)>& depth) {
@@ -110,9 +118,7 @@ TEST_P(Contacts, NobodyGetsIntoAWallAndEverybodyGetsAway) {
         });
         EXPECT_LT(deepest, 0.01);
         const double before = ship.GetPosition().x;
-        ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, -1.57f)); // as others turn it
-        ship.SetPosition(ship.GetPosition() - TVector<double>{5, 0, 0});
-        Fly(10, [&] { ship.SetEngineOn(FwdPlanetary, true); });
+        Fly(15, [&] { FlyAway(ship, {-1, 0, 0}); });
         EXPECT_LT(ship.GetPosition().x, before - 50);
         solver.RemovePhysicalObject(&ship);
         game.DeleteAllTasks();
@@ -137,16 +143,47 @@ TEST_P(Contacts, ShipsPressedAgainstABallStayOutsideAndGetAway) {
         });
         EXPECT_LT(deepest, 0.01);
         const double before = (ship.GetPosition() - planet.GetPosition()).Length();
-        Fly(20, [&] {
-            const N5mVector away = (ship.GetPosition() - planet.GetPosition()).ToFloat();
-            const N5mVector inBody = WithLength(ToBody(ship.GetOrientation(), away), 1);
-            ship.SetSteeringInput(inBody.z < 0 ? 1 : inBody.x * 2, -inBody.y * 2, 0);
-            ship.SetEngineOn(inBody.z > 0.5f ? FwdPlanetary : RevPlanetary, true);
-        });
+        Fly(20, [&] { FlyAway(ship, (ship.GetPosition() - planet.GetPosition()).ToFloat()); });
         EXPECT_GT((ship.GetPosition() - planet.GetPosition()).Length(), before + 50);
         solver.RemovePhysicalObject(&ship);
         game.DeleteAllTasks();
     }
+}
+
+TEST_P(Contacts, ShipsPressedAgainstEachOtherStayOutsideAndGetAway) {
+    for (const bool bothPress : {false, true})
+        for (const float aside : {0.5f, 5.0f, 7.0f}) {
+            SCOPED_TRACE(testing::Message() << aside << (bothPress ? " both" : " one"));
+            const N5mVector middle{0, 1, -2}; // turning moves it
+            FlyingShip& ship = AddVisibleShip({0, Ground + 5000, 0}, {}, middle);
+            FlyingShip& other =
+                AddVisibleShip({aside, Ground + 5000 - aside / 2, 60},
+                               N5mQuaternion().SetAxisAngle({0, 1, 0}, 3 - aside / 10), middle);
+            double deepest = -1e9;
+            const auto look = [&] {
+                for (const auto& [one, met] : {std::pair{&ship, &other}, {&other, &ship}}) {
+                    TVector<double> centre;
+                    double radius = 0;
+                    met->GetBounds(centre, radius);
+                    deepest = std::max(deepest, GetDeepest(*one, [&](const auto& place) {
+                                           return radius - (place - centre).Length();
+                                       }));
+                }
+            };
+            Fly(60, [&] {
+                ship.SetEngineOn(FwdPlanetary, true);
+                other.SetEngineOn(FwdPlanetary, bothPress);
+                look();
+            });
+            const double before = (ship.GetPosition() - other.GetPosition()).Length();
+            Fly(20, [&] {
+                FlyAway(ship, (ship.GetPosition() - other.GetPosition()).ToFloat());
+                look();
+            });
+            EXPECT_LT(deepest, 0.01);
+            EXPECT_GT((ship.GetPosition() - other.GetPosition()).Length(), before + 50);
+            game.DeleteAllTasks();
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P(FramesASecond, Contacts, testing::Values(20, 60, 200),

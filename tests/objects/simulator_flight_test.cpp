@@ -1,3 +1,4 @@
+#include "tests/objects/bodies.h"
 #include "tests/objects/flying.h"
 
 namespace {
@@ -52,6 +53,22 @@ TEST_F(SimulatorFlight, TurnsAtTwoRadiansAndStopsTurningByItself) {
         Hold(ship, channel, 2);
         EXPECT_LT(ship.GetAngularVelocity().Length(), 0.05f) << channel << " is broken";
         ship.GetEngine(channel).working = true;
+    }
+}
+
+TEST_F(SimulatorFlight, LeavesWhatItRestsOnWithAnyEngineWhereNothingWeighs) {
+    for (const int channel : {FwdPlanetary, FwdOrbital, RevPlanetary, EngineUp, EngineDown, EngineLeft,
+                              EngineRight, PitchUp, RollLeft, YawRight}) {
+        Floor rock;
+        FlyingShip& ship = AddShip(true);
+        ship.GetExtraEngine().spaceFactor = 1;
+        ship.SetCollidable(&rock);
+        Fly(1);
+        EXPECT_EQ(ship.GetCollidable(), &rock) << "it stays until somebody wants it to go";
+        Hold(ship, channel, 5);
+        EXPECT_FALSE(ship.HasCollidable()) << channel;
+        EXPECT_GT(ship.GetSpeed() + ship.GetAngularVelocity().Length(), 1) << channel;
+        game.DeleteAllTasks();
     }
 }
 
