@@ -72,7 +72,7 @@ void BeginCapture(Frame& frame) {
     if (!frame.hasEffect)
         return;
     frame.game.screenEffect->begin();
-    frame.game.screenEffect->ClearCapture(Black);
+    frame.game.screenEffect->ClearCapture(ScreenEffect::NoDistortion);
 }
 
 // Scripts set how much of each picture is new.

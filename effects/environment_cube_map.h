@@ -3,6 +3,8 @@
 #include "engine/core/matrix.h"
 #include "platform/graphics.h"
 
+#include <memory>
+
 // The surroundings as shining things reflect them.
 class EnvironmentCubeMap {
 public:
@@ -14,3 +16,6 @@ public:
 
     virtual IDirect3DCubeTexture9* GetTexture() const = 0;
 };
+
+// Each face has so many pixels to a side.
+std::unique_ptr<EnvironmentCubeMap> MakeEnvironmentCubeMap(UINT edge);

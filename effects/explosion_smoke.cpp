@@ -75,7 +75,7 @@ void ExplosionSmoke::DrawBatch(const Sprite* first, std::size_t count,
 namespace {
 
 // Seconds between two sprites of a slow piece: they overlap, and a quick machine draws no more of them.
-constexpr float SmokeInterval = 0.05f;
+constexpr float SmokeInterval = 0.2f;
 
 } // namespace
 

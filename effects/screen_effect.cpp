@@ -1,3 +1,270 @@
 #include "effects/screen_effect.h"
 
-std::unique_ptr<ScreenEffect> MakeScreenEffect(const std::string&) { return nullptr; }
+#include "effects/depth_pass.h"
+#include "effects/drawing.h"
+#include "effects/kept_states.h"
+#include "effects/screen_pass.h"
+#include "engine/core/ini_cache.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/render_targets.h"
+
+#include <algorithm>
+
+using graphics::Held;
+
+namespace {
+
+// The blurred picture is that much smaller: a full one would take most of a frame's time.
+constexpr UINT Reduction = 4;
+
+// Textures to draw into that follow the size of the picture.
+class PictureTargets {
+public:
+    PictureTargets(UINT own, UINT shared, UINT reduction = 1)
+        : ownCount(own)
+        , sharedCount(shared)
+        , reduction(reduction) {}
+    ~PictureTargets() { ReleaseRenderTargets(set); }
+    PictureTargets(const PictureTargets&) = delete;
+    PictureTargets& operator=(const PictureTargets&) = delete;
+
+    // True when they are new and hold nothing yet.
+    bool Fit(PictureSize picture) {
+        const UINT width = std::max(picture.width / reduction, 1u),
+                   height = std::max(picture.height / reduction, 1u);
+        if (set && set->entry->width == width && set->entry->height == height)
+            return false;
+        ReleaseRenderTargets(set);
+        const DeviceScope scope("ScreenEffect");
+        set = AcquireRenderTargets(width, height, TextureA8R8G8B8, ownCount, sharedCount);
+        return true;
+    }
+
+    explicit operator bool() const { return set != nullptr; }
+    IDirect3DTexture9& Own(UINT index) const { return *set->Own(index); }
+    IDirect3DTexture9& Shared(UINT index) const { return *set->Shared(index); }
+
+private:
+    const UINT ownCount, sharedCount, reduction;
+    RenderTargetSet* set = nullptr;
+};
+
+void Stretch(IDirect3DTexture9& from, IDirect3DSurface9& to) {
+    IDirect3DSurface9* surface = nullptr;
+    from.GetSurfaceLevel(0, &surface);
+    DevGetDevice()->StretchRect(surface, nullptr, &to, nullptr, D3DTEXF_POINT);
+    surface->Release();
+}
+
+void Stretch(IDirect3DSurface9& from, IDirect3DTexture9& to) {
+    IDirect3DSurface9* surface = nullptr;
+    to.GetSurfaceLevel(0, &surface);
+    DevGetDevice()->StretchRect(&from, nullptr, surface, nullptr, D3DTEXF_LINEAR);
+    surface->Release();
+}
+
+Held<IDirect3DSurface9> CurrentTarget() {
+    IDirect3DSurface9* target = nullptr;
+    DevGetDevice()->GetRenderTarget(0, &target);
+    return Held<IDirect3DSurface9>::Adopt(target);
+}
+
+class PictureEffect final : public ScreenEffect {
+public:
+    explicit PictureEffect(const std::string& settings) {
+        int percent = 0;
+        IniGetInt(percent, settings, "SCREENEFFECT", "EFFECTSTRENGTH");
+        IniGetInt(kernel, settings, "SCREENEFFECT", "BLURKERNEL");
+        strength = float(std::clamp(percent, 0, 100)) / 100;
+        kernel = std::clamp(kernel, 0, 6);
+    }
+
+    void begin() override;
+    void end(float amount, bool distorted) override;
+    void Recompose(float amount, bool distorted) override;
+    void ClearCapture(DWORD colour) override;
+    void DrawToSceneTexture(IDirect3DTexture9* texture) override;
+    void SetEmbmParams(const EmbmParameters& parameters) override { bending = parameters; }
+    const DrawCallback* BeginDepthPass(float focus, float range) override;
+    void EndDepthPass() override { depthPass.End(); }
+    void DrawBlur(int flags) override;
+    IDirect3DTexture9* GetSceneTexture() override;
+
+private:
+    enum Own { Capture, Result, Distortion, OwnCount };
+
+    bool Prepare();
+    void StopCapture();
+    void Lay(IDirect3DTexture9& picture, float amount, bool distorted);
+    void Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds);
+
+    const EffectHolder copyEffect{LoadEffect("ScreenEffectCopy")}, bendEffect{LoadEffect("ScreenEffectEmbm")};
+    const ScreenQuad quad;
+    const DiagonalBlur blur;
+    // The first coordinate is that of the sharp picture, the second that of the blurred one.
+    const Held<IDirect3DVertexShader9> overlayVertices = MakeVertexShader("vs_1_1\n"
+                                                                          "dcl_position v0\n"
+                                                                          "dcl_texcoord v1\n"
+                                                                          "mov oPos, v0\n"
+                                                                          "add oT0.xy, v1, c0\n"
+                                                                          "add oT1.xy, v1, c0\n");
+    const Held<IDirect3DPixelShader9> focusPixels = MakePixelShader("ps_1_1\n"
+                                                                    "tex t0\n"
+                                                                    "tex t1\n"
+                                                                    "mov r0.rgb, t1\n"
+                                                                    "+ mov r0.a, t0.a\n");
+    const Held<IDirect3DPixelShader9> bloomPixels = MakePixelShader("ps_1_1\n"
+                                                                    "tex t0\n"
+                                                                    "tex t1\n"
+                                                                    "mul r0, t1, c0.a\n");
+    DepthPass depthPass;
+    PictureTargets pictures{OwnCount, 0}, small{0, 2, Reduction};
+    Held<IDirect3DSurface9> target; // while a capture is open
+    EmbmParameters bending;
+};
+
+// ---- One picture over the other
+
+bool PictureEffect::Prepare() {
+    if (pictures.Fit(GetPictureSize()) && pictures) {
+        const RenderTargetScope scope(pictures.Own(Result));
+        DevClear(ClearTarget, 0);
+        ClearCapture(NoDistortion);
+    }
+    return bool(pictures);
+}
+
+void PictureEffect::begin() {
+    StopCapture();
+    if (!Prepare())
+        return;
+    target = CurrentTarget();
+    DrawInto(pictures.Own(Capture));
+}
+
+void PictureEffect::StopCapture() {
+    if (target)
+        DevGetDevice()->SetRenderTarget(0, target.Get());
+    target = {};
+}
+
+void PictureEffect::end(float amount, bool distorted) {
+    if (!target)
+        return;
+    StopCapture();
+    {
+        const KeptStates kept;
+        const RenderTargetScope scope(pictures.Own(Result));
+        Lay(pictures.Own(Capture), amount, distorted);
+    }
+    Stretch(pictures.Own(Result), *CurrentTarget());
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+}
+
+void PictureEffect::Recompose(float amount, bool distorted) {
+    StopCapture();
+    if (!Prepare())
+        return;
+    {
+        const KeptStates kept;
+        Lay(pictures.Own(Result), amount, distorted);
+    }
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+}
+
+void PictureEffect::Lay(IDirect3DTexture9& picture, float amount, bool distorted) {
+    N5xEffect* effect = distorted ? bendEffect.get() : copyEffect.get();
+    if (!effect)
+        return;
+    const PictureSize size = GetPictureSize();
+    effect->SetTexture("screen", &picture);
+    effect->SetVector("HalfTexel", {0.5f / float(size.width), 0.5f / float(size.height), 0, 0});
+    effect->SetFloat("Opacity", std::clamp(amount, 0.0f, 1.0f));
+    if (distorted) {
+        effect->SetTexture("embm", &pictures.Own(Distortion));
+        effect->SetVector("Bending", {bending.bem00, bending.bem01, bending.bem10, bending.bem11});
+        effect->SetVector("Light", {bending.scale, bending.offset, 0, 0});
+        effect->SetMatrix("embmTransform", bending.transform);
+    }
+    const unsigned passes = effect->Begin();
+    for (unsigned pass = 0; pass < passes; ++pass) {
+        effect->Pass(pass);
+        quad.Draw();
+    }
+    effect->End();
+}
+
+// ---- What bends the picture
+
+void PictureEffect::ClearCapture(DWORD colour) {
+    if (!pictures)
+        return;
+    const RenderTargetScope scope(pictures.Own(Distortion));
+    DevClear(ClearTarget, colour);
+}
+
+void PictureEffect::DrawToSceneTexture(IDirect3DTexture9* texture) {
+    if (!texture || !Prepare())
+        return;
+    const KeptStates kept;
+    const RenderTargetScope scope(pictures.Own(Distortion));
+    Lay(*texture, 1, false);
+}
+
+IDirect3DTexture9* PictureEffect::GetSceneTexture() {
+    return Prepare() ? &pictures.Own(Distortion) : nullptr;
+}
+
+// ---- Focus and bloom
+
+const DrawCallback* PictureEffect::BeginDepthPass(float focus, float range) {
+    Prepare();
+    return depthPass.Begin(pictures.Own(Result), dof, focus, range);
+}
+
+void PictureEffect::DrawBlur(int flags) {
+    if (!(flags & (DepthOfField | Bloom)) || !Prepare())
+        return;
+    small.Fit(GetPictureSize());
+    if (!small)
+        return;
+    const KeptStates kept;
+    const Held<IDirect3DSurface9> picture = CurrentTarget();
+    Stretch(*picture, small.Shared(0));
+    DevSetDepthTest(0);
+    DevSetRenderState(StateCull, D3DCULL_NONE);
+    DevGetDevice()->SetRenderState(D3DRS_FOGENABLE, 0);
+    DevGetDevice()->SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
+    SetPictureFilter(D3DTEXF_POINT, 4);
+    // Each step of the small picture is as wide as several of the full one.
+    IDirect3DTexture9& blurred = *blur.Apply(quad, small.Shared(0), small.Shared(1), (2 * kernel + 2) / 3, 2);
+    DevGetDevice()->SetRenderTarget(0, picture.Get());
+    if (flags & DepthOfField && kernel > 0)
+        Overlay(blurred, focusPixels.Get(), false);
+    if (flags & Bloom)
+        Overlay(blurred, bloomPixels.Get(), true);
+}
+
+void PictureEffect::Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds) {
+    IDirect3DDevice9& device = *DevGetDevice();
+    const PictureSize size = GetPictureSize();
+    const float half[4] = {0.5f / float(size.width), 0.5f / float(size.height)},
+                light[4] = {0, 0, 0, strength};
+    DevSetVertexShaderConstants(0, half, 1);
+    DevSetPixelShaderConstants(0, light, 1);
+    SetPictureFilter(D3DTEXF_LINEAR, 2);
+    DevSetTexture(&pictures.Own(Result), 0);
+    DevSetTexture(&blurred, 1);
+    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
+    device.SetRenderState(D3DRS_SRCBLEND, adds ? D3DBLEND_ONE : D3DBLEND_SRCALPHA);
+    device.SetRenderState(D3DRS_DESTBLEND, adds ? D3DBLEND_ONE : D3DBLEND_INVSRCALPHA);
+    quad.Draw(overlayVertices.Get(), shader);
+}
+
+} // namespace
+
+std::unique_ptr<ScreenEffect> MakeScreenEffect(const std::string& settingsPath) {
+    return std::make_unique<PictureEffect>(settingsPath);
+}

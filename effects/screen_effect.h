@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/matrix.h"
+#include "engine/render/node.h"
 #include "platform/graphics.h"
 
 #include <memory>
@@ -14,6 +15,10 @@ struct DofParameters {
 
 // How the distortion's directions and strengths move the picture: a matrix of two by two, and what happens to
 // the light.
+//
+// Whatever bends the picture is drawn into the distortion, GetSceneTexture: red moves along, green across,
+// both at most an eighth of the picture; blue is the light, 255 leaves it. Where nothing bends it is
+// NoDistortion.
 struct EmbmParameters {
     float bem00 = 1, bem01 = 0, bem10 = 0, bem11 = 1;
     float scale = 1, offset = 0;
@@ -30,10 +35,17 @@ public:
     virtual void begin() = 0; // what is drawn from here on is captured
     // Puts what was captured over the picture before, as densely as the amount says (0 to 1).
     virtual void end(float amount, bool distorted) = 0;
-    virtual void Recompose(float amount, bool distorted) = 0;        // the last result once more
-    virtual void ClearCapture(DWORD colour) = 0;                     // of the distortion
+    virtual void Recompose(float amount, bool distorted) = 0; // the last result once more
+    static constexpr DWORD NoDistortion = 0x00FF0000;         // of the engine's colours: red in the low byte
+    virtual void ClearCapture(DWORD colour) = 0;              // of the distortion
     virtual void DrawToSceneTexture(IDirect3DTexture9* texture) = 0; // covers the distortion
     virtual void SetEmbmParams(const EmbmParameters& parameters) = 0;
+
+    // Around drawing all meshes once more with the callback that it gives: finds how far each is out of
+    // focus. The focus is as far away and as deep as is said, in metres. DrawBlur with DepthOfField comes
+    // after.
+    virtual const DrawCallback* BeginDepthPass(float focus, float range) = 0;
+    virtual void EndDepthPass() = 0;
 
     enum BlurFlag { DepthOfField = 1, Bloom = 2 };
     virtual void DrawBlur(int flags) = 0;

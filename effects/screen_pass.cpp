@@ -35,11 +35,14 @@ ScreenQuad::ScreenQuad() {
 ScreenQuad::~ScreenQuad() { DevReleaseBuffer(vertices); }
 
 void ScreenQuad::Draw(IDirect3DVertexShader9* vertexShader, IDirect3DPixelShader9* pixelShader) const {
-    IDirect3DDevice9& device = *DevGetDevice();
-    device.SetVertexDeclaration(declaration.Get());
-    device.SetStreamSource(0, vertices, 0, 16);
-    device.SetVertexShader(vertexShader);
-    device.SetPixelShader(pixelShader);
+    DevGetDevice()->SetVertexShader(vertexShader);
+    DevGetDevice()->SetPixelShader(pixelShader);
+    Draw();
+}
+
+void ScreenQuad::Draw() const {
+    DevGetDevice()->SetVertexDeclaration(declaration.Get());
+    DevGetDevice()->SetStreamSource(0, vertices, 0, 16);
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
 }
 
@@ -64,13 +67,13 @@ DiagonalBlur::DiagonalBlur()
                                   "add_d4 r0, r0, r2\n")) {}
 
 IDirect3DTexture9* DiagonalBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& first,
-                                       IDirect3DTexture9& second, int passes) const {
+                                       IDirect3DTexture9& second, int passes, int alike) const {
     D3DSURFACE_DESC desc{};
     first.GetLevelDesc(0, &desc);
     const float u = 1.0f / float(desc.Width), v = 1.0f / float(desc.Height);
     IDirect3DTexture9 *source = &first, *target = &second;
     for (int pass = 1; pass <= passes; ++pass) {
-        const float du = float(pass) * u, dv = float(pass) * v;
+        const float distance = float((pass + alike - 1) / alike), du = distance * u, dv = distance * v;
         const float middle[2] = {u / 2, v / 2}; // of a texel
         const float offsets[4][4] = {{middle[0] - du, middle[1] - dv},
                                      {middle[0] - du, middle[1] + dv},

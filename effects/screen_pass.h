@@ -19,6 +19,7 @@ public:
     ScreenQuad& operator=(const ScreenQuad&) = delete;
 
     void Draw(IDirect3DVertexShader9* vertexShader, IDirect3DPixelShader9* pixelShader) const;
+    void Draw() const; // with the shaders that are set
 
 private:
     IDirect3DVertexBuffer9* vertices;
@@ -31,9 +32,10 @@ public:
     DiagonalBlur();
 
     // Blurs the first texture; the result lies in the one that is returned. Both are render targets of one
-    // size. Changes states and what is drawn to.
+    // size. So many passes have the same distance; few passes look round only with two. Changes states and
+    // what is drawn to.
     IDirect3DTexture9* Apply(const ScreenQuad& quad, IDirect3DTexture9& first, IDirect3DTexture9& second,
-                             int passes) const;
+                             int passes, int alike = 1) const;
 
 private:
     graphics::Held<IDirect3DVertexShader9> vertexShader;

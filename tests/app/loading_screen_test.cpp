@@ -35,6 +35,8 @@ struct NotedEffect : ScreenEffect {
     void ClearCapture(DWORD) override {}
     void DrawToSceneTexture(IDirect3DTexture9*) override { calls += "distortion "; }
     void SetEmbmParams(const EmbmParameters& parameters) override { matrix = parameters; }
+    const DrawCallback* BeginDepthPass(float, float) override { return nullptr; }
+    void EndDepthPass() override {}
     void DrawBlur(int) override {}
     IDirect3DTexture9* GetSceneTexture() override { return nullptr; }
 

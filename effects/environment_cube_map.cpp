@@ -1,0 +1,84 @@
+#include "effects/environment_cube_map.h"
+
+#include "engine/render/device.h"
+#include "engine/render/render_targets.h"
+#include "platform/graphics/held.h"
+
+#include <numbers>
+
+using graphics::Held;
+
+namespace {
+
+N5mMatrix FaceView(int face) {
+    constexpr double right = std::numbers::pi / 2;
+    N5mMatrix view;
+    switch (face) {
+    case 0:
+        return view.RotationY(-right);
+    case 1:
+        return view.RotationY(right);
+    case 2:
+        return view.RotationX(right);
+    case 3:
+        return view.RotationX(-right);
+    case 5:
+        return view.RotationY(2 * right);
+    default:
+        return view;
+    }
+}
+
+class CubeMap final : public EnvironmentCubeMap {
+public:
+    explicit CubeMap(UINT edge)
+        : targets(AcquireCubeRenderTargets(edge, TextureA8R8G8B8, 1, 0)) {
+        // Its own: the picture's may be smaller than a face.
+        IDirect3DSurface9* made = nullptr;
+        DevGetDevice()->CreateDepthStencilSurface(edge, edge, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, 0, &made,
+                                                  nullptr);
+        depth = Held<IDirect3DSurface9>::Adopt(made);
+    }
+    ~CubeMap() override {
+        EndFace();
+        ReleaseCubeRenderTargets(targets);
+    }
+
+    N5mMatrix BeginFace(int face) override {
+        IDirect3DDevice9& device = *DevGetDevice();
+        if (!targets || savedTarget)
+            return FaceView(face);
+        IDirect3DSurface9 *colours = nullptr, *depths = nullptr, *surface = nullptr;
+        device.GetRenderTarget(0, &colours);
+        device.GetDepthStencilSurface(&depths);
+        savedTarget = Held<IDirect3DSurface9>::Adopt(colours);
+        savedDepth = Held<IDirect3DSurface9>::Adopt(depths);
+        targets->Own(0)->GetCubeMapSurface(D3DCUBEMAP_FACES(face), 0, &surface);
+        device.SetRenderTarget(0, surface);
+        device.SetDepthStencilSurface(depth.Get());
+        surface->Release();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        return FaceView(face);
+    }
+
+    void EndFace() override {
+        if (!savedTarget)
+            return;
+        DevGetDevice()->SetRenderTarget(0, savedTarget.Get());
+        DevGetDevice()->SetDepthStencilSurface(savedDepth.Get());
+        savedTarget = {};
+        savedDepth = {};
+    }
+
+    IDirect3DCubeTexture9* GetTexture() const override { return targets ? targets->Own(0) : nullptr; }
+
+private:
+    CubeRenderTargetSet* const targets;
+    Held<IDirect3DSurface9> depth, savedTarget, savedDepth;
+};
+
+} // namespace
+
+std::unique_ptr<EnvironmentCubeMap> MakeEnvironmentCubeMap(UINT edge) {
+    return std::make_unique<CubeMap>(edge);
+}
