@@ -169,12 +169,9 @@ N5mMatrix Perspective(const Frame& frame, double nearPlane, double farPlane) {
 }
 
 void DrawSky(Frame& frame) {
-    if (!frame.game.deepSpace)
-        return;
-    DevSetDepthTest(0);
-    frame.game.deepSpace->Render(frame.game.eyeTransform, Perspective(frame, 1, 1000),
-                                 static_cast<float>(frame.game.sunGlare));
-    DevSetDepthTest(1);
+    if (frame.game.deepSpace)
+        frame.game.deepSpace->Render(frame.game.eyeTransform, Perspective(frame, 1, 1000),
+                                     static_cast<float>(frame.game.sunGlare));
 }
 
 void PlaceCameraAndLights(Frame& frame) {
@@ -194,13 +191,16 @@ void DrawSunDisc(Frame& frame) {
         frame.game.flares->SetCamera(frame.game.eyeTransform, projection);
 }
 
+TarnLocation::View ViewOfSystem(const Frame& frame) {
+    return {frame.game.cameraSystemPosition, frame.game.eyeTransform, frame.game.fieldOfView, Aspect,
+            TarnLocation::View::Everything,  frame.ShowsSun()};
+}
+
+void DrawSolidBodies(Frame& frame) { frame.location.PreRender(ViewOfSystem(frame)); }
+
 void DrawStarSystem(Frame& frame) {
-    const TarnLocation::View view{frame.game.cameraSystemPosition, frame.game.eyeTransform,
-                                  frame.game.fieldOfView,          Aspect,
-                                  TarnLocation::View::Everything,  frame.ShowsSun()};
-    frame.location.PreRender(view);
     frame.location.SetSunInRender(frame.altitude > LowHeight);
-    frame.location.Render(view);
+    frame.location.Render(ViewOfSystem(frame));
     frame.game.UpdateCamera();
 }
 
@@ -337,8 +337,9 @@ void DrawSpace(Frame& frame) {
     DevClear(ClearTarget, Black);
     DrawBars(frame);
 
-    DrawSky(frame);
     PlaceCameraAndLights(frame);
+    DrawSolidBodies(frame); // the sky is drawn only where it is seen
+    DrawSky(frame);
     DrawSunDisc(frame);
     DrawStarSystem(frame);
 

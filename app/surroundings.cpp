@@ -46,6 +46,10 @@ void GameApp::RenderEnvironmentFace(int face) {
     const float brightness = static_cast<float>(sunGlare);
     DevSetTransform(TransformWorld, {});
 
+    const TarnLocation::View bodies{cameraSystemPosition,           view, RightAngle, 1,
+                                    TarnLocation::View::BodiesOnly, false};
+    if (starSystem)
+        starSystem->PreRender(bodies);
     SetDepthWriting(false);
     if (deepSpace)
         deepSpace->Render(view, projection, brightness);
@@ -56,8 +60,7 @@ void GameApp::RenderEnvironmentFace(int face) {
     if (sun)
         sun->EnableLight();
     if (starSystem)
-        starSystem->Render(
-            {cameraSystemPosition, view, RightAngle, 1, TarnLocation::View::BodiesOnly, false});
+        starSystem->Render(bodies);
     if (sun)
         sun->DisableLight();
 

@@ -1,9 +1,117 @@
 #include "universe/asteroid_place.h"
 
+#include "app/game_app.h"
+#include "app/scene_light.h"
+#include "effects/mega_explosion.h"
+#include "engine/render/scene_lights.h"
+#include "engine/script/vm.h"
+#include "objects/physics/physics_solver.h"
+#include "weaponry/weapon.h"
+#include "world/weapon_info.h"
+
 #include <algorithm>
+
+// ---- To fly into
+
+CollidableAsteroid::CollidableAsteroid(GameApp& game, const std::string& path, CGAsteroids::IsFree isFree)
+    : field(path, "ASTEROIDSFIELD", std::move(isFree))
+    , game(game) {}
+
+bool CollidableAsteroid::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                                     CollisionKinds kinds) {
+    CGAsteroids::Hit met;
+    if (!(kinds & CollidesAsAsteroids) || !field.TraceSegment(start, end, game.clock.gameTime, met))
+        return false;
+    hit.collidable = this;
+    hit.point = met.point;
+    hit.normal = met.normal;
+    hit.surfaceVelocity = {};
+    return true;
+}
+
+bool CollidableAsteroid::TestSphere(const Sweep& sweep, SweepHit& hit) {
+    CGAsteroids::Asteroid touched;
+    TVector<double> centre;
+    if (!field.SweepSphere(sweep.start, sweep.end, sweep.radius, touched, centre))
+        return false;
+    hit.centre = touched.centre;
+    hit.radius = static_cast<float>(touched.radius);
+    NormalizeFloatVector(hit.normal, (centre - touched.centre).ToFloat());
+    hit.point = touched.centre + Widen(hit.normal * hit.radius);
+    return true;
+}
+
+void CollidableAsteroid::OnHit(const WeaponHit& hit) {
+    const dmWeaponInfo* type = hit.weapon ? hit.weapon->GetInfo() : nullptr;
+    CGAsteroids::Asteroid asteroid;
+    if (!type || type->SubType != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
+        return;
+    field.RemoveAsteroid(asteroid);
+    constexpr unsigned kind = 7;
+    MegaExplosion::Start(game, hit.point, 500, {}, kind);
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("AsteroidDestroyed");
+    event.Member("asteroidType").Set(asteroid.special ? "Special" : "Custom");
+    game.vm->PostEvent(event);
+}
+
+// ---- The place
+
+TarnAsteroid::TarnAsteroid(GameApp& game, dmAsteroid& description)
+    : Place(game, description)
+    , asteroids(game, folder + "asteroid.cfg", [&description](const TVector<double>& place, double radius) {
+        const auto& spheres = description.emptySpheres;
+        return std::none_of(spheres.begin(), spheres.end(), [&](const dmAsteroid::Sphere& sphere) {
+            return (place - sphere.Position).Length() < sphere.Radius + radius;
+        });
+    }) {}
+
+void TarnAsteroid::Activate() {
+    if (game.physicsSolver)
+        game.physicsSolver->AddCollidable(&asteroids);
+}
 
 float TarnAsteroid::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)
-        *surface = nullptr;
-    return static_cast<float>(std::max(position.Length(), 10.0));
+        *surface = &asteroids;
+    CGAsteroids::Asteroid nearest;
+    CGAsteroids::Hit hit;
+    if (!asteroids.field.FindNearest(position, nearest))
+        return static_cast<float>(std::max(position.Length(), 10.0));
+    const TVector<double> way = nearest.centre - position;
+    const bool met =
+        asteroids.field.TraceAsteroid(nearest, position, nearest.centre, game.clock.gameTime, hit);
+    return static_cast<float>(met ? (hit.point - position).Length()
+                                  : std::max(way.Length() - nearest.radius, 10.0));
+}
+
+bool TarnAsteroid::FindAsteroid(int index, Asteroid& asteroid) const {
+    CGAsteroids::Asteroid special;
+    if (!asteroids.field.GetSpecial(index, special))
+        return false;
+    asteroid = {special.centre, special.radius};
+    return true;
+}
+
+bool TarnAsteroid::TraceAsteroid(int index, const TVector<double>& start, const TVector<double>& end,
+                                 TVector<double>& point) const {
+    CGAsteroids::Asteroid special;
+    CGAsteroids::Hit hit;
+    if (!asteroids.field.GetSpecial(index, special) ||
+        !asteroids.field.TraceAsteroid(special, start, end, game.clock.gameTime, hit))
+        return false;
+    point = hit.point;
+    return true;
+}
+
+void TarnAsteroid::DrawGround(const View& view, const N5mMatrix& projection) {
+    CGAsteroids::View seen;
+    seen.camera = view.camera * 1000;
+    seen.toEye = view.matrix;
+    seen.toEye.t = {};
+    seen.projection = projection;
+    NormalizeFloatVector(seen.towardsSun, TowardsSun(game));
+    seen.sun = CurrentSceneLights().colours[0];
+    seen.ambient = CurrentSceneLights().ambient;
+    asteroids.field.Render(seen, game.clock.gameTime);
 }

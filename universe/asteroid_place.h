@@ -1,14 +1,47 @@
 #pragma once
 
+#include "objects/physics/collidable.h"
+#include "universe/asteroid_field.h"
+#include "universe/asteroid_surfaces.h"
 #include "universe/place.h"
 #include "world/location.h"
 
-// A field of asteroids. It has no ground of its own.
-class TarnAsteroid : public Place {
+// Asteroids as things to fly into and to shoot at.
+class CollidableAsteroid : public Collidable {
 public:
-    TarnAsteroid(GameApp& game, dmAsteroid& field)
-        : Place(game, field) {}
+    CollidableAsteroid(GameApp& game, const std::string& path, CGAsteroids::IsFree isFree);
+
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
+    CollisionKinds GetCollisionKind() const override { return CollidesAsAsteroids; }
+    void OnHit(const WeaponHit& hit) override; // one weapon destroys them
+
+    CGAsteroids field;
+
+private:
+    GameApp& game;
+};
+
+// A field of asteroids. It has no other ground.
+class TarnAsteroid : public Place, public AsteroidSurfaces {
+public:
+    TarnAsteroid(GameApp& game, dmAsteroid& description);
+
+    void Activate() override;
+    void Deactivate() override { asteroids.LeaveCollisions(); }
 
     float Radius() const override { return 0; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+    const AsteroidSurfaces* GetAsteroids() const override { return this; }
+
+    bool FindAsteroid(int index, Asteroid& asteroid) const override;
+    bool TraceAsteroid(int index, const TVector<double>& start, const TVector<double>& end,
+                       TVector<double>& hit) const override;
+
+protected:
+    void DrawGround(const View& view, const N5mMatrix& projection) override;
+
+private:
+    CollidableAsteroid asteroids;
 };

@@ -68,6 +68,8 @@ public:
         Mode mode = Everything;
         bool sunShown = false; // the game's own sun is in the sky, not a star of the location
     };
+    // Solid bodies come first, so that the sky is drawn only where it is seen; then the rest with the
+    // objects.
     virtual void PreRender(const View& /*view*/) {}
     virtual void Render(const View& /*view*/) {}
     virtual void PostRender() {}

@@ -83,12 +83,13 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     const TVector<double> camera = view.camera * 1000;
     N5mMatrix turn = view.matrix;
     turn.t = {};
-    DevApplyStagePreset(0);
     DevSetDepthTest(1);
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, turn);
     DevSetTransform(TransformProjection, projection, 1);
 
+    DrawGround(view, projection);
+    DevApplyStagePreset(0);
     // What stands on the ground near by is left to the frame, which draws it together with the player's ship.
     const TVector<double> ship = game.playerShip ? game.playerShip->GetPosition() : camera;
     const double near = (camera - ship).Length() * 6 + 250;

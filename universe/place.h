@@ -17,6 +17,7 @@ public:
 
     // What is seen of it from everywhere in the system.
     virtual void DrawBody(const BodyView& /*view*/) {}
+    virtual void DrawAround(const BodyView& /*view*/) {} // air, rings and whatever else the sky shows through
     virtual double OuterRadius() const { return Radius(); } // with everything round it, in kilometres
 
     dmLocation* GetDescription() const override { return &description; }
@@ -35,6 +36,9 @@ protected:
     GameApp& game;
     dmLocation& description;
     const std::string folder; // ends in a separator
+
+    // What shares its depths with the objects.
+    virtual void DrawGround(const View& /*view*/, const N5mMatrix& /*projection*/) {}
 
 private:
     void DrawObjects(const View& view, const N5mMatrix& projection);

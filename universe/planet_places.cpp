@@ -97,10 +97,10 @@ void TarnWorld::DrawBody(const BodyView& view) {
         spin = std::remainder(spin + RotationRate({}) * game.clock.frameTime, 2 * std::numbers::pi);
         ground.SetTurn(spin);
     }
-    const BodyView turned = Turned(view, spin);
-    globe->Draw(turned);
-    air.Draw(turned);
+    globe->Draw(Turned(view, spin));
 }
+
+void TarnWorld::DrawAround(const BodyView& view) { air.Draw(Turned(view, spin)); }
 
 float TarnWorld::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)
@@ -151,11 +151,11 @@ TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
     pull = {30, 0, 30};
 }
 
-void TarnGig::DrawBody(const BodyView& view) {
-    const BodyView turned = Turned(view, planet.AngleRotationAroundAxis);
-    globe->Draw(turned);
-    air.Draw(turned);
-    rings.Draw(turned);
+void TarnGig::DrawBody(const BodyView& view) { globe->Draw(Turned(view, planet.AngleRotationAroundAxis)); }
+
+void TarnGig::DrawAround(const BodyView& view) {
+    air.Draw(view);
+    rings.Draw(view);
 }
 
 N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
@@ -229,7 +229,7 @@ void TarnStar::Burst(float seconds) {
     planet.GrowthFactor = (1 - std::exp(-(4.15 - growth) * (4.15 - growth))) * (4 * swing + 1);
 }
 
-void TarnStar::DrawBody(const BodyView& view) {
+void TarnStar::Draw(const BodyView& view, double scale) {
     if (!planet.RenderPlanet)
         return;
     const float seconds = game.IsPaused() ? 0 : game.clock.frameTime;
@@ -239,5 +239,13 @@ void TarnStar::DrawBody(const BodyView& view) {
     if (white)
         DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
     else
-        disc.Draw(view, planet.GrowthFactor, brightness, phase);
+        disc.Draw(view, planet.GrowthFactor * scale, brightness, phase);
+}
+
+void TarnStar::DrawAround(const BodyView& view) { Draw(view, 1); }
+
+void TarnStar::DrawAsSun(BodyView view, const N5mVector& towardsSun) {
+    constexpr double seenFrom = 15000, standsAt = 2e6; // kilometres: behind everything else
+    view.camera = Widen(towardsSun) * -standsAt;
+    Draw(view, standsAt / seenFrom);
 }

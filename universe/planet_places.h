@@ -44,6 +44,7 @@ public:
     void Activate() override;
     void Deactivate() override;
     void DrawBody(const BodyView& view) override;
+    void DrawAround(const BodyView& view) override;
 
     float AvoidanceMargin() const override { return 100; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
@@ -67,6 +68,7 @@ public:
     TarnGig(GameApp& game, dmPlanet& planet);
 
     void DrawBody(const BodyView& view) override;
+    void DrawAround(const BodyView& view) override;
     double OuterRadius() const override { return rings ? 2.9 * planet.Radius : planet.Radius; }
     float AvoidanceMargin() const override { return 50; }
     N5mVector AtmosphereDensity(const TVector<double>& position) const override;
@@ -97,7 +99,8 @@ class TarnStar : public TarnPlanet {
 public:
     TarnStar(GameApp& game, dmPlanet& planet);
 
-    void DrawBody(const BodyView& view) override;
+    void DrawAround(const BodyView& view) override;
+    void DrawAsSun(BodyView view, const N5mVector& towardsSun); // as if it stood there, from everywhere
     float SurfaceDistance(const TVector<double>&, Collidable** surface) override;
     N5mVector Gravity(const TVector<double>&) const override { return planet.Gravity; }
     bool GetSkyLight(Light& light) const override;
@@ -108,6 +111,7 @@ public:
 
 private:
     void Burst(float seconds);
+    void Draw(const BodyView& view, double scale);
 
     StarDisc disc;
     double phase = 0; // seconds of its boiling, up to 10

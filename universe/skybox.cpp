@@ -81,14 +81,14 @@ public:
         turn.t = {};
         D3DMATRIX clip = MakeClipMatrix(turn, projection);
         for (auto& row : clip.m)
-            row[2] = 0; // nothing of it is too near or too far
+            row[2] = row[3]; // behind everything
         SetVertexMatrix(0, clip);
         DevSetVertexShaderConstants(4, scales, 1);
         const float light[4] = {0, 0, 0, brightness};
         DevSetPixelShaderConstants(0, light, 1);
 
         StateScope states;
-        states.SetDepth(StateScope::DepthOff);
+        states.SetDepth(StateScope::DepthTested);
         states.Render(D3DRS_ALPHABLENDENABLE, 0);
         states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
         states.Render(D3DRS_FOGENABLE, 0);

@@ -14,8 +14,7 @@
 
 namespace {
 
-constexpr double FarPlane = 4e6;      // kilometres
-constexpr double SunDistance = 15000; // of a star that stands for the sun
+constexpr double FarPlane = 4e6; // kilometres
 
 std::unique_ptr<Place> MakePlace(GameApp& game, dmLocation& location) {
     if (location.kind == LocationKind::Asteroid)
@@ -152,13 +151,29 @@ public:
 
     // ---- Drawing
 
+    void PreRender(const View& view) override {
+        bodies.clear();
+        if (!Current())
+            return;
+        FindBodies(view);
+        for (const Seen& body : bodies)
+            if (body.isInSight)
+                body.place->DrawBody(body.view);
+    }
+
     void Render(const View& view) override {
         Place* place = Current();
-        if (!place)
+        if (!place || bodies.empty())
             return;
-        if (sunStar && DrawSunStar(view))
+        const std::size_t nearest = bodies.front().index;
+        if (sunStar)
+            sunStar->DrawAsSun(bodies.front().view, TowardsSun(game));
+        if (sunStar && sunStar->IsWhite())
             return;
-        const std::size_t nearest = DrawBodies(view);
+        std::for_each(bodies.rbegin(), bodies.rend(), [](const Seen& body) { // those behind first
+            if (body.isInSight)
+                body.place->DrawAround(body.view);
+        });
         if (view.mode != View::Everything)
             return;
         place->Render(view);
@@ -195,6 +210,7 @@ private:
         std::size_t index;
         BodyView view;
         double distance; // kilometres, from its surface
+        bool isInSight = false;
     };
 
     Seen See(std::size_t index, const View& view, const N5mVector& towardsSun) const {
@@ -218,21 +234,20 @@ private:
         return seen;
     }
 
-    // Those behind first. Gives the index of the nearest.
-    std::size_t DrawBodies(const View& view) {
+    // The nearest first.
+    void FindBodies(const View& view) {
         N5mVector towardsSun;
         NormalizeFloatVector(towardsSun, TowardsSun(game));
-        std::vector<Seen> bodies;
         for (std::size_t i = 0; i < places.size(); ++i)
             if (places[i])
                 bodies.push_back(See(i, view, towardsSun));
         // Of equals the current one is the nearest.
         std::sort(bodies.begin(), bodies.end(), [&](const Seen& a, const Seen& b) {
-            return a.distance != b.distance ? a.distance > b.distance
-                                            : b.index == current && a.index != current;
+            return a.distance != b.distance ? a.distance < b.distance
+                                            : a.index == current && b.index != current;
         });
         // All of them share their depths, so that they cover each other and the sun.
-        const double nearPlane = std::clamp(bodies.back().distance * 0.4, 0.02, 1000.0);
+        const double nearPlane = std::clamp(bodies.front().distance * 0.4, 0.02, 1000.0);
         N5mMatrix projection;
         N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, nearPlane, FarPlane);
         for (Seen& body : bodies) {
@@ -240,10 +255,8 @@ private:
             body.view.sun = ToColour(system.SunDiffuse);
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
             body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);
-            if (IsInSight(body.view, body.place->OuterRadius(), view))
-                body.place->DrawBody(body.view);
+            body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }
-        return bodies.back().index;
     }
 
     static bool IsInSight(const BodyView& body, double radius, const View& view) {
@@ -255,18 +268,6 @@ private:
         const double edge = std::atan(std::tan(view.fieldOfView / 2) * std::hypot(1, 1 / view.aspect));
         const double angle = std::acos(std::clamp(place.t.z / distance, -1.0, 1.0));
         return angle < edge + std::asin(reach / distance);
-    }
-
-    // True when nothing but its light is seen.
-    bool DrawSunStar(const View& view) {
-        BodyView body;
-        body.toEye = view.matrix;
-        body.toEye.t = {};
-        body.camera = Widen(TowardsSun(game)) * -SunDistance;
-        N5mMatrix::PerspectiveFov(body.projection, view.fieldOfView, view.aspect, 100, 80000);
-        sunStar->DrawBody(body);
-        DevClear(ClearDepth, 0);
-        return sunStar->IsWhite();
     }
 
     // ---- From one location to its neighbour
@@ -310,6 +311,7 @@ private:
     dmLocationSystem& system;
     std::vector<std::unique_ptr<Place>> places; // in the order of their records; some may be null
     std::unique_ptr<TarnStar> sunStar;
+    std::vector<Seen> bodies; // in this picture
     std::size_t current = 0;
     Nowhere nowhere;
     bool hasStar = false;

@@ -22,8 +22,9 @@ struct Crater {
 
 class Rock {
 public:
-    Rock() {
-        std::mt19937 random(11);
+    explicit Rock(unsigned seed = 11)
+        : seed(static_cast<float>(seed % 10)) {
+        std::mt19937 random(seed);
         const auto part = [&] { return static_cast<float>(random() >> 8) / float(1 << 23) - 1; };
         while (craters.size() < 30) {
             const N5mVector at{part(), part(), part()};
@@ -36,7 +37,7 @@ public:
     // By longitude and latitude, each from 0 to 1.
     N5mVector Surface(float u, float v, int grains = 8) const {
         const N5mVector way = Way(u, v);
-        float height = 1 + 0.22f * Roughness(way * 1.3f + N5mVector{5, 7, 9}, grains);
+        float height = 1 + 0.22f * Roughness(way * 1.3f + N5mVector{4 + seed, 7, 9}, grains);
         for (const Crater& crater : craters) {
             const float inside =
                 (way.DotWith(crater.middle) - crater.edge) / (1 - crater.edge); // 1 in its middle
@@ -56,6 +57,7 @@ public:
     }
 
 private:
+    const float seed;
     std::vector<Crater> craters;
 };
 
@@ -71,42 +73,77 @@ N5mVector Normal(const Rock& rock, float u, float v) {
 } // namespace
 
 void MakeAsteroidTextures(const Path& game) {
-    const Rock rock;
-    Picture normals(mapSize), stone(mapSize);
+    const Path folder = game / "Models" / "Textures";
+    for (const auto& [seed, name] :
+         {std::pair{11u, "asteroid_normals.tga"}, {14u, "asteroid2_normals.tga"}}) {
+        const Rock rock(seed);
+        Picture normals(mapSize);
+        for (int y = 0; y < mapSize; ++y)
+            for (int x = 0; x < mapSize; ++x) {
+                const N5mVector normal = Normal(rock, (static_cast<float>(x) + 0.5f) / mapSize,
+                                                (static_cast<float>(y) + 0.5f) / mapSize);
+                normals.At(x, y) = {0.5f + normal.x / 2, 0.5f + normal.y / 2, 0.5f + normal.z / 2};
+            }
+        WriteBytes(folder / name, TgaFile(normals));
+    }
+    Picture stone(mapSize);
     for (int y = 0; y < mapSize; ++y)
         for (int x = 0; x < mapSize; ++x) {
             const float u = (static_cast<float>(x) + 0.5f) / mapSize,
                         v = (static_cast<float>(y) + 0.5f) / mapSize;
-            const N5mVector normal = Normal(rock, u, v);
-            normals.At(x, y) = {0.5f + normal.x / 2, 0.5f + normal.y / 2, 0.5f + normal.z / 2};
             const float veins = 0.5f + 0.5f * Roughness(Rock::Way(u, v) * 3, 7);
             stone.At(x, y) = Mix({0.3f, 0.25f, 0.21f}, {0.62f, 0.57f, 0.52f}, veins);
         }
-    const Path folder = game / "Models" / "Textures";
-    WriteBytes(folder / "asteroid_normals.tga", TgaFile(normals));
     WriteBytes(folder / "asteroid.tga", TgaFile(stone));
 }
 
+namespace {
+
+Shape RockShape(const Rock& rock, int around, int along) {
+    Shape shape;
+    const auto corner = [&](int i, int j) {
+        const float u = static_cast<float>(i) / static_cast<float>(around),
+                    v = static_cast<float>(j) / static_cast<float>(along);
+        return Corner{rock.Surface(u, v), u, v};
+    };
+    for (int i = 0; i < around; ++i)
+        for (int j = 0; j < along; ++j) {
+            const Corner a = corner(i, j), b = corner(i, j + 1), c = corner(i + 1, j + 1),
+                         d = corner(i + 1, j);
+            if (j + 1 < along)
+                shape.triangles.push_back({a, c, b});
+            if (j > 0)
+                shape.triangles.push_back({a, d, c});
+        }
+    return shape;
+}
+
+} // namespace
+
 ModelPart Asteroid() {
     const Rock rock;
-    const auto mesh = [&](int around, int along) {
-        Shape shape;
-        const auto corner = [&](int i, int j) {
-            const float u = static_cast<float>(i) / static_cast<float>(around),
-                        v = static_cast<float>(j) / static_cast<float>(along);
-            return Corner{rock.Surface(u, v), u, v};
-        };
-        for (int i = 0; i < around; ++i)
-            for (int j = 0; j < along; ++j) {
-                const Corner a = corner(i, j), b = corner(i, j + 1), c = corner(i + 1, j + 1),
-                             d = corner(i + 1, j);
-                if (j + 1 < along)
-                    shape.triangles.push_back({a, c, b});
-                if (j > 0)
-                    shape.triangles.push_back({a, d, c});
-            }
-        return shape;
-    };
     const Surface stone{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga"}, 180};
-    return {"Asteroid", {{stone, mesh(56, 32)}}, {}, mesh(16, 9), {}};
+    return {"Asteroid", {{stone, RockShape(rock, 56, 32)}}, {}, RockShape(rock, 16, 9), {}};
+}
+
+std::vector<ModelPart> Asteroids() {
+    struct Size {
+        float scale; // of a rock 100 metres across
+        int around, along;
+    };
+    constexpr Size sizes[] = {{0.5f, 14, 8}, {1, 18, 10}, {1.9f, 24, 13}, {3.4f, 30, 17}, {7, 44, 24}};
+    const Rock rocks[] = {Rock(11), Rock(14)};
+    const Surface stones[] = {{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga"}, 180},
+                              {"ASTEROID", {"asteroid2_normals.tga", "asteroid.tga"}, 180}};
+    std::vector<ModelPart> parts;
+    for (const Size& size : sizes)
+        for (int i = 0; i < 2; ++i) {
+            const N5mMatrix scale = N5mMatrix().Scaling(size.scale, size.scale, size.scale);
+            parts.push_back({"Rock" + std::to_string(parts.size()),
+                             {{stones[i], RockShape(rocks[i], size.around, size.along).Placed(scale)}},
+                             {},
+                             RockShape(rocks[i], 14, 8).Placed(scale),
+                             {}});
+        }
+    return parts;
 }

@@ -146,3 +146,18 @@ std::string WriteModel(const ModelPart& root) {
     WritePart(file, root, {}, true);
     return file.Finish();
 }
+
+std::string WriteParts(const std::vector<ModelPart>& parts) {
+    std::vector<N5mVector> points;
+    for (const ModelPart& part : parts)
+        AddPoints(part, points);
+    const auto [centre, radius] = BallRound(points);
+    ModelWriter file(ModelWriter::Text);
+    file.Open("MDLS", "parts", centre, radius, 0);
+    for (const ModelPart& part : parts) {
+        WriteMesh(file, part.name, part.meshes.front());
+        WriteVolume(file, part.name, part.volume);
+    }
+    file.Close();
+    return file.Finish();
+}

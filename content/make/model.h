@@ -33,3 +33,5 @@ N5mMatrix At(float x, float y, float z);
 ModelPart Mirrored(const ModelPart& part, const std::string& name); // without the parts below it
 
 std::string WriteModel(const ModelPart& root);
+// Only the first mesh and the volume of each part, side by side and of the same name.
+std::string WriteParts(const std::vector<ModelPart>& parts);

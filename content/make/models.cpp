@@ -6,4 +6,5 @@
 void MakeModels(const Path& game) {
     for (const ModelPart& model : {Kestrel(), Station(), Gate(), Asteroid(), Container()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
+    WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
 }

@@ -16,8 +16,9 @@ inline const Surface glass{"GLASS", {"glass.tga"}, 60};
 
 } // namespace surfaces
 
-ModelPart Kestrel();   // a light fighter, 18 metres long
-ModelPart Station();   // a wheel with a dock ahead
-ModelPart Gate();      // a ring to fly through
-ModelPart Asteroid();  // 100 metres across
-ModelPart Container(); // 12 metres long
+ModelPart Kestrel();                // a light fighter, 18 metres long
+ModelPart Station();                // a wheel with a dock ahead
+ModelPart Gate();                   // a ring to fly through
+ModelPart Asteroid();               // 100 metres across
+std::vector<ModelPart> Asteroids(); // of all sizes
+ModelPart Container();              // 12 metres long

@@ -114,8 +114,8 @@ float Inside(float distance) { return Ramp(0.96f, 0.7f, distance); }
 Colour Glow(float x, float y) {
     const float distance = std::hypot(x, y), angle = std::atan2(y, x);
     const float rays = 0.75f + 0.25f * Noise({std::cos(angle) * 9, std::sin(angle) * 9, 1});
-    const float core = std::exp(-distance * distance * 300), halo = 0.75f * std::exp(-distance * 11) * rays,
-                wide = 0.17f * std::exp(-distance * 3.2f);
+    const float core = std::exp(-distance * distance * 220), halo = 0.8f * std::exp(-distance * 6.5f) * rays,
+                wide = 0.22f * std::exp(-distance * 2.6f);
     const float edge = Inside(distance);
     return {(core + halo + wide) * edge, (core + 0.86f * halo + 0.72f * wide) * edge,
             (core + 0.62f * halo + 0.5f * wide) * edge, 1};

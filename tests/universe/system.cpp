@@ -47,10 +47,12 @@ protected:
         app.UpdateSunFlare();
         N5mVector sun = -app.sunDirection;
         app.sun->SetDirection(sun);
+        const TarnLocation::View everything{camera, view, app.fieldOfView, 4. / 3, {}, true};
+        app.starSystem->PreRender(everything);
         app.deepSpace->Render(view, Lens(1, 1000), 1);
         app.sun->Render(view, Lens(1, 1000));
         app.flares->SetCamera(view, Lens(1, 1000));
-        app.starSystem->Render({camera, view, app.fieldOfView, 4. / 3, {}, true});
+        app.starSystem->Render(everything);
         app.sun->RenderGlare(1);
         app.flares->Render(view, Lens(1, 1000), 1);
         DevEndScene();
@@ -74,4 +76,17 @@ TEST_F(System, IsSeenFromTheHarbour) {
     Shoot("view2.png", place, {0, 0, 0});
     Shoot("view3.png", place, Widen(-game->sunDirection) * 1e6);
     Shoot("view4.png", place, {6000, -1500, 3000});
+}
+
+TEST_F(System, ShowsAsteroids) {
+    // The field is a location of its own: the player's record moves there.
+    dmLocation& shards = *game->world->FindLocation("Shards");
+    dmLocationObject* gate = shards.FindObject("Shards Gate");
+    ASSERT_TRUE(gate);
+    game->playerObjectName = "Shards Gate";
+    game->starSystem.reset();
+    game->starSystem = MakeStarSystem(*game, *shards.system);
+    const TVector<double> place = gate->CentrePosition() * 0.001;
+    Shoot("shards0.png", place, {0, 0, 0});
+    Shoot("shards1.png", place + TVector<double>{6, 2, -3}, {300, 50, -20});
 }

@@ -1,0 +1,140 @@
+// What the picture of space costs at 1024 x 768, pass by pass, beside nothing but a cleared screen.
+// Milliseconds of all processors together: on a machine without a graphics card they share the work. Run it
+// in the game's folder.
+
+#include "app/game_app.h"
+#include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
+#include "engine/script/vm.h"
+#include "objects/physics/physics_solver.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "universe/sky.h"
+#include "world/location_object.h"
+#include "world/location_system.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <functional>
+
+namespace {
+
+constexpr int Frames = 40;
+
+N5mMatrix Lens(double nearPlane, double farPlane) {
+    N5mMatrix projection;
+    return N5mMatrix::PerspectiveFov(projection, 1.0472, 4. / 3, nearPlane, farPlane);
+}
+
+// All of it is drawn when a pixel of it is read.
+void Finish() {
+    IDirect3DDevice9& device = *DevGetDevice();
+    IDirect3DSurface9 *target = nullptr, *copy = nullptr;
+    device.GetRenderTarget(0, &target);
+    device.CreateOffscreenPlainSurface(1024, 768, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, &copy, nullptr);
+    device.GetRenderTargetData(target, copy);
+    copy->Release();
+    target->Release();
+}
+
+double Busy() { return double(std::clock()) / CLOCKS_PER_SEC; } // seconds of all threads
+
+double Measure(const std::function<void()>& draw) {
+    double best = 1e9;
+    for (int round = 0; round < 4; ++round) {
+        Finish();
+        const double start = Busy();
+        for (int frame = 0; frame < Frames; ++frame) {
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            draw();
+            DevEndScene();
+        }
+        Finish();
+        best = std::min(best, Busy() - start);
+    }
+    return best / Frames * 1000;
+}
+
+} // namespace
+
+int main() {
+    if (DevCreateDevice(nullptr, 1024, 768, true, TextureA8R8G8B8, Depth24Stencil8, 2, 0, 72) != S_OK) {
+        std::puts("no graphics device");
+        return 1;
+    }
+    InitThreadTextureOptions();
+    SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
+    {
+        GameApp game;
+        game.fieldOfView = 1.0472;
+        game.world = std::make_unique<dmWorld>(*game.vm);
+        game.world->Load("World.n5c");
+        game.physicsSolver = std::make_unique<ArcadeSolver>();
+        const double start = Busy();
+        game.deepSpace = MakeDeepSpace();
+        game.deepSpace->LoadTextures();
+        game.sun = MakeSun();
+        game.flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+        game.starSystem = MakeStarSystem(game, *game.world->FindLocationSystem("Alba"));
+        std::printf("loading sky and system: %.0f ms\n", (Busy() - start) * 1000);
+        const auto ship = std::make_unique<ShipTarn>(game);
+        game.playerShip = ship.get();
+
+        const TVector<double> harbour = game.world->FindObject("Harbour")->CentrePosition() * 0.001;
+        ship->SetPosition(harbour * 1000);
+        game.UpdateSunFlare();
+        game.sun->SetDirection(-game.sunDirection);
+        struct Look {
+            const char* name;
+            TVector<double> target;
+        };
+        const Look looks[] = {{"the giant", {-150000, 30000, 270000}},
+                              {"the sun", Widen(-game.sunDirection) * 1e6},
+                              {"the horizon", {6000, -1500, 3000}},
+                              {"straight down", {}}};
+        const double empty = Measure([] {});
+        std::printf("clearing: %.2f ms\n", empty);
+        for (const Look& look : looks) {
+            N5mMatrix view;
+            N5mMatrix::LookAt(view, {}, (look.target - harbour).ToFloat(), {0, 1, 0});
+            const N5mMatrix lens = Lens(1, 1000);
+            const TarnLocation::View bodies{
+                harbour, view, game.fieldOfView, 4. / 3, TarnLocation::View::BodiesOnly, true},
+                everything{harbour, view, game.fieldOfView, 4. / 3, {}, true};
+            const auto sky = [&] { game.deepSpace->Render(view, lens, 1); };
+            const auto system = [&] {
+                game.starSystem->PreRender(bodies);
+                game.starSystem->Render(bodies);
+            };
+            const auto sun = [&] {
+                game.sun->Render(view, lens);
+                game.sun->UpdateOcclusion();
+                game.sun->RenderGlare(1);
+            };
+            const auto flares = [&] {
+                game.flares->SetCamera(view, lens);
+                game.flares->Accumulate();
+                game.flares->Render(view, lens, 1);
+            };
+            const auto all = [&] {
+                game.starSystem->PreRender(everything);
+                sky();
+                game.sun->Render(view, lens);
+                game.flares->SetCamera(view, lens);
+                game.starSystem->Render(everything);
+                game.sun->RenderGlare(1);
+                game.flares->Render(view, lens, 1);
+            };
+            std::printf("%-14s sky %.2f, bodies %.2f, sun %.2f, stars and lamps %.2f; together %.2f ms\n",
+                        look.name, Measure(sky) - empty, Measure(system) - empty, Measure(sun) - empty,
+                        Measure(flares) - empty, Measure(all));
+        }
+        game.playerShip = nullptr;
+        game.starSystem.reset();
+    }
+    FreeThreadTextureOptions();
+    DevReleaseDevice();
+}
