@@ -217,6 +217,7 @@ ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cH
         return ScriptResult::UnificationFailed;
     auto* made = new N5cCoroutine(definition.name);
     instance = N5cHandle(made, false);
+    made->declaration = definition.declaration;
     made->SetBody(definition.parameters, definition.block, definition.entry);
     made->state = N5cCoroutine::State::Running;
     scopes.Open();
@@ -228,17 +229,18 @@ ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cH
 
 void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
     PushFrame(&instance, leaves);
-    for (N5cHandle& scope : instance.scopes)
-        scopes.Enter(scope.Detach(), false);
-    instance.scopes.clear();
+    for (const N5cHandle& scope : instance.scopes)
+        scopes.Enter(N5cHandle(scope).Detach(), false);
     instance.runs = true;
     GoTo(instance.block.Get(), instance.position);
 }
 
 void N5cVM::SwitchOut(N5cCoroutine& instance, std::uint32_t below) {
     instance.position = static_cast<std::uint32_t>(next - block->steps.get());
+    instance.scopes.resize(scopes.Count() - below);
     for (std::uint32_t i = below; i < scopes.Count(); ++i)
-        instance.scopes.emplace_back(&scopes.At(i), true);
+        if (N5cHandle& kept = instance.scopes[i - below]; kept.Get() != &scopes.At(i))
+            kept = N5cHandle(&scopes.At(i), true);
 }
 
 // `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind.

@@ -3,6 +3,10 @@
 #include "engine/script/code_words.h"
 #include "engine/script/vm.h"
 
+static N5cHandle Argument(const N5cList& arguments, std::uint32_t index) {
+    return N5cHandle(arguments.At(index), true);
+}
+
 // `instance.fork` and the others, until they are called.
 class N5cCoroutineProxy final : public N5cResource {
 public:
@@ -19,7 +23,16 @@ public:
         case Member::Create:
             return Create(vm, owner, arguments);
         case Member::Recreate:
-            return Recreate(vm, owner, arguments);
+            if (const N5cHandle instance = Recreate(owner, arguments)) {
+                if (Argument(arguments, SavedLive).GetNumber() != 0)
+                    vm.AddLiveCoroutine(static_cast<N5cCoroutine&>(*instance));
+                vm.PushResult(instance);
+            } else { // the others of a saved game go on
+                vm.ReportError("coroutine " + Argument(arguments, SavedName).GetString() +
+                               " doesn't fit its declaration any more");
+                vm.PushEmptyList();
+            }
+            return ScriptResult::Success;
         case Member::Fork:
             if (arguments.Head() && arguments.Head()->TypeCode() == ScriptType::String)
                 arguments.Head()->ToString(owner.name);
@@ -44,7 +57,7 @@ public:
 private:
     enum { SavedName, SavedLive, SavedScopes, SavedTriggers, SavedHandlers, SavedYields };
 
-    static ScriptResult Recreate(N5cVM& vm, N5cCoroutine& definition, N5cList& arguments);
+    static N5cHandle Recreate(const N5cCoroutine& definition, const N5cList& arguments);
     static bool RestoreHandlers(const N5cCoroutine& instance, const N5cHandle& saved, N5cTable& scope,
                                 ScriptWord word);
 
@@ -53,10 +66,6 @@ private:
 };
 
 namespace {
-
-N5cHandle Argument(const N5cList& arguments, std::uint32_t index) {
-    return N5cHandle(arguments.At(index), true);
-}
 
 std::optional<std::uint32_t> FindPlace(const N5cCoroutine& instance, ScriptWord word, double ordinal) {
     if (!(ordinal >= 0 && ordinal < instance.Block()->Words().size()))
@@ -88,11 +97,13 @@ bool N5cCoroutineProxy::RestoreHandlers(const N5cCoroutine& instance, const N5cH
     return true;
 }
 
-ScriptResult N5cCoroutineProxy::Recreate(N5cVM& vm, N5cCoroutine& definition, N5cList& arguments) {
+// A running instance as a saved game describes it; empty when that doesn't fit the declaration.
+N5cHandle N5cCoroutineProxy::Recreate(const N5cCoroutine& definition, const N5cList& arguments) {
     if (!definition.block)
-        return ScriptResult::InvalidCall;
+        return {};
     auto* instance = new N5cCoroutine(Argument(arguments, SavedName).GetString());
-    const N5cHandle made(instance, false);
+    N5cHandle made(instance, false);
+    instance->declaration = definition.declaration;
     instance->SetBody(definition.parameters, definition.block, definition.entry);
     instance->state = N5cCoroutine::State::Running;
 
@@ -105,20 +116,17 @@ ScriptResult N5cCoroutineProxy::Recreate(N5cVM& vm, N5cCoroutine& definition, N5
                                        ScriptWord::AddTrigger) &&
                        RestoreHandlers(*instance, Argument(arguments, SavedHandlers).ValueAt(i), *table,
                                        ScriptWord::NextEvent)))
-            return ScriptResult::InvalidCall;
+            return {};
     }
 
     // One that had not run yet begins at its beginning.
     if (const double yields = Argument(arguments, SavedYields).GetNumber(); yields != 0) {
         const auto place = FindPlace(*instance, ScriptWord::Yield, yields - 1);
         if (!place)
-            return ScriptResult::InvalidCall;
+            return {};
         instance->position = *place + 1;
     }
-    if (Argument(arguments, SavedLive).GetNumber() != 0)
-        vm.AddLiveCoroutine(*instance);
-    vm.PushResult(made);
-    return ScriptResult::Success;
+    return made;
 }
 
 void N5cCoroutine::SetBody(ScriptParameters bodyParameters, CodeBlockUse bodyBlock, std::uint32_t bodyEntry) {

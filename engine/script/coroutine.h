@@ -16,16 +16,23 @@ public:
     explicit N5cCoroutine(N5String name = {})
         : N5cResource(Kind::Coroutine)
         , name(std::move(name))
+        , declaration(this->name)
         , value(N5cHandle::New<N5cList>()) {}
 
     void SetBody(ScriptParameters bodyParameters, CodeBlockUse bodyBlock, std::uint32_t bodyEntry);
 
     State GetState() const { return state; }
     bool IsAlive() const { return state != State::Finished; }
-    void Finish() { state = State::Finished; }
+    void Finish() {
+        state = State::Finished;
+        scopes.clear();
+    }
 
     const N5String& Name() const { return name; }
     void SetName(N5String text) { name = std::move(text); }
+
+    // The variable that its declaration made. An instance may have got another name.
+    const N5String& Declaration() const { return declaration; }
 
     // What it yielded or returned last.
     const N5cHandle& LastValue() const { return value; }
@@ -55,9 +62,10 @@ private:
     CodeBlockUse block;
     std::uint32_t entry = 0;
     std::uint32_t position = 0;
-    std::vector<N5cHandle> scopes;
+    std::vector<N5cHandle> scopes; // as they were at its last yield, also while it runs
     N5String name;
+    N5String declaration;
     N5cHandle value;
     State state = State::Definition;
-    bool runs = false; // now: its scopes are the machine's
+    bool runs = false;
 };

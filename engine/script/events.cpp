@@ -32,9 +32,17 @@ void N5cVM::Update() {
     // Handlers find the next event by the one before it, so one that was posted twice becomes two.
     std::unordered_set<N5cResource*> seen;
     if (dispatched.size() > 1)
-        for (N5cHandle& event : dispatched)
-            if (!seen.insert(event.Get()).second)
+        std::erase_if(dispatched, [&](N5cHandle& event) {
+            if (seen.insert(event.Get()).second)
+                return false;
+            try {
                 event = event->Clone();
+                return false;
+            } catch (const N5cException& error) {
+                ReportError(error.message);
+                return true;
+            }
+        });
 
     RunEventHandlers(0);
 
@@ -146,7 +154,7 @@ N5cResource* N5cVM::NextEvent(N5cResource& previous) {
     std::size_t next = 0;
     if (lastEvent < dispatched.size() && dispatched[lastEvent].Get() == &previous) {
         next = lastEvent + 1;
-    } else if (previous.GetKind() != Kind::List) {
+    } else {
         for (std::size_t i = 0; i < dispatched.size() && next == 0; ++i)
             if (dispatched[i].Get() == &previous)
                 next = i + 1;

@@ -127,6 +127,10 @@ void N5cVM::Interpret() {
             return;
 
         case ScriptStepKind::Jump:
+            if (++endless.steps >= EndlessCheck) [[unlikely]] {
+                SAVE();
+                CheckEndless();
+            }
             JUMP();
 
         case ScriptStepKind::JumpIfFalse:
@@ -136,6 +140,10 @@ void N5cVM::Interpret() {
             const bool jumps = IsTrue(condition) == (step->kind == ScriptStepKind::JumpIfTrue);
             Drop(condition);
             if (jumps) {
+                if (++endless.steps >= EndlessCheck) [[unlikely]] {
+                    SAVE();
+                    CheckEndless();
+                }
                 JUMP();
             }
             NEXT();
@@ -281,12 +289,14 @@ void N5cVM::Interpret() {
             N5cHandle callee(*--sp, false), arguments(*--sp, false);
             SAVE();
             if (callee->GetKind() == Kind::Function) {
+                if (++endless.steps >= EndlessCheck) [[unlikely]]
+                    CheckEndless();
                 if (!CallPlain(callee, arguments))
                     ThrowError(CallFunction(static_cast<N5cFunction&>(*callee), *arguments));
             } else {
                 N5cHandle list;
                 ThrowError(arguments->ToList(list));
-                ThrowError(callee->Call(static_cast<N5cList&>(*list)));
+                ThrowCallError(callee->Call(static_cast<N5cList&>(*list)));
                 if (clearing != clearings)
                     return;
             }

@@ -23,7 +23,7 @@ struct ScriptMemory {
     };
 
     Block* free[Largest / Step + 1];
-    bool keeps; // the thread runs scripts
+    int machines; // that the thread has; without one it keeps nothing
 
     void* Take(std::size_t size) {
         if (size <= Largest) [[likely]] {
@@ -34,12 +34,17 @@ struct ScriptMemory {
         return ::operator new((size + Step - 1) / Step * Step);
     }
     void Give(void* memory, std::size_t size) {
-        if (keeps && size <= Largest) [[likely]] {
+        if (machines > 0 && size <= Largest) [[likely]] {
             Block*& first = free[(size + Step - 1) / Step];
             first = new (memory) Block{first};
         } else {
             ::operator delete(memory);
         }
+    }
+    void ReturnAll() {
+        for (Block*& first : free)
+            while (first)
+                ::operator delete(std::exchange(first, first->next));
     }
 };
 inline constinit thread_local ScriptMemory scriptMemory{};

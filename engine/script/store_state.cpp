@@ -105,13 +105,25 @@ private:
         open.pop_back();
     }
 
-    // The name is that of the variable which holds the definition: its "recreate" reads all this back.
+    // What a function or block declared is unknown when the game is loaded.
+    bool IsDeclared(const N5cCoroutine& coroutine) const {
+        const N5cHandle global = vm.GetGlobalTable(),
+                        name = N5cHandle::New<N5cString>(coroutine.Declaration());
+        N5cResource* variable = static_cast<N5cTable&>(*global).Find(*name);
+        if (!variable || variable->GetKind() != N5cResource::Kind::Coroutine)
+            return false;
+        const auto& declaration = static_cast<const N5cCoroutine&>(*variable);
+        return declaration.Block().Get() == coroutine.Block().Get() &&
+               declaration.Entry() == coroutine.Entry();
+    }
+
+    // The declaration's "recreate" reads all this back.
     void WriteCoroutine(N5cCoroutine& coroutine) {
-        if (coroutine.GetState() != N5cCoroutine::State::Running || coroutine.Name().IsEmpty()) {
+        if (coroutine.GetState() != N5cCoroutine::State::Running || !IsDeclared(coroutine)) {
             storage.WriteText("func () { error('Storing coroutines is not supported!'); }");
             return;
         }
-        storage.WriteString(coroutine.Name()).WriteText(".recreate(");
+        storage.WriteString(coroutine.Declaration()).WriteText(".recreate(");
         storage.WriteQuoted(coroutine.Name(), '"', true);
         storage.WriteText(IsLive(coroutine) ? ", true, {" : ", false, {");
         WriteForEachScope(coroutine, [this](N5cResource& scope) {

@@ -71,6 +71,13 @@ ScriptResult NotComparable(ScriptWord word, ScriptResult code, N5cHandle& result
     return ScriptResult::Success;
 }
 
+// Far more than any script needs, and far less than a length can count.
+void RefuseLong(std::size_t length) {
+    constexpr std::size_t Longest = 256 << 20;
+    if (length > Longest)
+        throw N5cException("text too long");
+}
+
 } // namespace
 
 ScriptResult N5cNumber::ToNumber(double& result) {
@@ -104,6 +111,7 @@ bool N5cNumber::Equals(N5cResource& other) {
 N5String N5cNumber::Describe() { return NumberText(number); }
 
 ScriptResult N5cString::AppendText(std::string_view more) {
+    RefuseLong(text.Length() + more.size());
     text.Append(more);
     hash = 0;
     return ScriptResult::Success;
@@ -131,6 +139,7 @@ ScriptResult N5cString::BinaryOp(ScriptWord word, N5cResource* right, N5cHandle&
         other = converted;
 
     if (word == ScriptWord::Add) {
+        RefuseLong(text.Length() + other.size());
         result = N5cHandle::New<N5cString>(N5String::Concat(text, other));
         return ScriptResult::Success;
     }
@@ -209,6 +218,14 @@ ScriptResult N5cList::ToList(N5cHandle& list) {
 }
 
 N5cHandle N5cList::Clone() {
+    constexpr int Deepest = 1000;
+    thread_local int depth = 0;
+    struct Level {
+        Level() { ++depth; }
+        ~Level() { --depth; }
+    } level;
+    if (depth > Deepest)
+        throw N5cException("stack overflow");
     std::vector<const N5cList*> cells;
     for (const N5cList* cell = this; cell; cell = cell->tail)
         cells.push_back(cell);

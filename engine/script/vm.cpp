@@ -7,6 +7,7 @@
 #include "platform/files.h"
 #include "platform/system.h"
 
+#include <algorithm>
 #include <atomic>
 
 namespace {
@@ -48,13 +49,17 @@ N5cVM::N5cVM(Visibility visibility)
             throw N5cException("Only one instance of N5cVM is allowed");
     }
 #ifndef __SANITIZE_ADDRESS__ // which finds what is used after its end, unless the memory is kept
-    scriptMemory.keeps = true;
+    ++scriptMemory.machines;
 #endif
     scopes.Enter(new N5cTable, false);
 }
 
 N5cVM::~N5cVM() {
     Forget();
+#ifndef __SANITIZE_ADDRESS__
+    if (--scriptMemory.machines == 0)
+        scriptMemory.ReturnAll();
+#endif
     if (visibility == Visibility::ThisThread)
         threadsMachine = hidden;
     else
@@ -107,11 +112,63 @@ int N5cVM::CurrentLine() const {
     return block ? block->LineOf(static_cast<std::uint32_t>(current - block->steps.get())) : -1;
 }
 
+void N5cVM::ReportError(const N5String& message) const {
+    ShowScriptError(N5cException(message, CurrentSource(), CurrentLine()));
+}
+
+// Of the simple forms `name` and `object.name`; else empty.
+std::string N5cVM::CalledName() const {
+    const std::vector<std::uint32_t>& words = block->Words();
+    const auto end = static_cast<std::uint32_t>(current - block->steps.get());
+    std::vector<std::uint32_t> before;
+    for (std::uint32_t at = 0; at < end;
+         at += ScriptInstructionSize(words.data(), static_cast<std::uint32_t>(words.size()), at))
+        before.push_back(at);
+
+    const auto word = [&](std::size_t back) {
+        return back <= before.size() ? static_cast<ScriptWord>(words[before[before.size() - back]])
+                                     : ScriptWord::Nop;
+    };
+    const auto text = [&](std::size_t back) {
+        const std::uint32_t at = before[before.size() - back];
+        return std::string(reinterpret_cast<const char*>(&words[at + 2]), words[at + 1]);
+    };
+    if (word(1) == ScriptWord::LoadVar && word(2) == ScriptWord::PushString)
+        return text(2);
+    if (word(1) == ScriptWord::LoadLocal && word(2) == ScriptWord::ValueToScope &&
+        word(3) == ScriptWord::LoadVar && word(4) == ScriptWord::PushString &&
+        word(5) == ScriptWord::PushString)
+        return text(4) + "." + text(5);
+    return {};
+}
+
+void N5cVM::ThrowCallError(ScriptResult result) const {
+    const std::string name = result == ScriptResult::InvalidCall ? CalledName() : std::string();
+    if (!name.empty())
+        throw N5cException(N5String(ScriptResultMessage(result)) + ": " + name, CurrentSource(),
+                           CurrentLine());
+    ThrowError(result);
+}
+
 std::string N5cVM::CurrentSource() const { return block ? block->SourceName() : std::string(); }
 
 void N5cVM::ThrowError(ScriptResult result) const {
     if (result != ScriptResult::Success)
         throw N5cException(result, CurrentSource(), CurrentLine());
+}
+
+// Called after every so many jumps backwards and calls. What natives do meanwhile, such as loading a world,
+// hardly counts.
+void N5cVM::CheckEndless() {
+    using Clock = std::chrono::steady_clock;
+    constexpr std::chrono::seconds Longest(5), MostAtOnce(1);
+    const Clock::time_point now = Clock::now();
+    if (endless.checked != Clock::time_point())
+        endless.time += std::min<Clock::duration>(now - endless.checked, MostAtOnce);
+    endless.checked = now;
+    endless.steps = 0;
+    if (endless.time > Longest)
+        throw N5cException("endless loop");
 }
 
 // ---- The lock
@@ -155,6 +212,8 @@ void N5cVM::Execute() {
     try {
         if (runs > DeepestRun)
             throw N5cException("stack overflow");
+        if (runs == 1)
+            endless = {};
         Interpret();
     } catch (N5cException& error) {
         if (error.line < 0 && block && block->HasLines()) {

@@ -7,6 +7,7 @@
 #include "engine/script/table.h"
 #include "platform/threads.h"
 
+#include <chrono>
 #include <memory>
 #include <set>
 #include <string>
@@ -89,6 +90,9 @@ public:
     // Success does nothing; anything else becomes a script error at the current line.
     void ThrowError(ScriptResult result) const;
 
+    // Shows an error at the current line and goes on.
+    void ReportError(const N5String& message) const;
+
     // ---- Coroutines
 
     const std::vector<N5cHandle>& LiveCoroutines() const { return coroutines; }
@@ -157,6 +161,9 @@ private:
     int CurrentLine() const; // from 0; -1 when it isn't known
     std::string CurrentSource() const;
     void Need(std::uint32_t values) const;
+    void ThrowCallError(ScriptResult result) const;
+    std::string CalledName() const;
+    void CheckEndless();
 
     // ---- variables.cpp
     N5cResource* Lookup(N5cResource& name);
@@ -225,7 +232,16 @@ private:
     N5cCodeBlock* block = nullptr;
     const ScriptStep* current = nullptr; // the instruction that runs
     const ScriptStep* next = nullptr;
-    int runs = 0;                // interpreter loops inside each other
+    int runs = 0; // interpreter loops inside each other
+
+    // How long the outermost run has gone on.
+    struct {
+        std::uint32_t steps = 0; // jumps backwards and calls since the last check
+        std::chrono::steady_clock::time_point checked;
+        std::chrono::steady_clock::duration time{};
+    } endless;
+    static constexpr std::uint32_t EndlessCheck = 1 << 20;
+
     std::uint32_t clearings = 0; // scripts that ran before a Clear don't go on
 
     std::vector<N5cHandle> coroutines;

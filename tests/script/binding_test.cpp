@@ -72,6 +72,6 @@ TEST(Binding, ScriptsUseANativeObjectByItsMembers) {
     EXPECT_EQ(ErrorOf(vm, "play = camera.play;"), "");
     camera.reset();
     EXPECT_EQ(ErrorOf(vm, "camera.fov;"), "invalid index operation");
-    EXPECT_EQ(ErrorOf(vm, "play('c');"), "invalid function call");
+    EXPECT_EQ(ErrorOf(vm, "play('c');"), "invalid function call: play");
     SetMessageBoxHook(before);
 }

@@ -111,3 +111,11 @@ TEST(Machine, LetsDeepValuesGo) {
                  "0; l = 0;");
     EXPECT_EQ(vm.Variable("i").GetNumber(), 200000);
 }
+
+TEST(Machine, AnEventThatLiesTooDeepIsPostedOnce) {
+    N5cVM vm;
+    vm.RunString("heard = 0; l = nil; for (i = 0; i < 300000; i = i + 1) l = l :: nil;"
+                 "on event() heard = heard + 1; trigger event l; trigger event l;");
+    vm.Update();
+    EXPECT_EQ(vm.Variable("heard").GetNumber(), 1);
+}

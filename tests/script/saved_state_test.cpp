@@ -115,6 +115,48 @@ TEST(SavedState, ScriptsGoOnWhereTheyStood) {
     }
 }
 
+// Instances with names of their own, those of declarations that are gone, and one whose script was changed.
+TEST(SavedState, OneCoroutineSpoilsNoOther) {
+    const std::string world = "coroutine worker() { while (true) { yield; print('work'); } }"
+                              "coroutine changed() { yield; yield; yield; }";
+    std::string saved;
+    {
+        Game game(world);
+        game.Start("worker().fork('guard');"
+                   "function start() { coroutine autorun inner() { while (true) yield; } } start();"
+                   "changed().fork(); worker().fork();");
+        game.Play(2);
+        saved = game.Save();
+    }
+    Game again("coroutine worker() { while (true) { yield; print('work'); } } coroutine changed() {}");
+    again.Load(saved);
+    EXPECT_EQ(again.Play(1).front().count("work"), 2u);
+}
+
+namespace {
+std::string savedWithin;
+N5cHandle SaveWithin(N5cList&) {
+    Storage storage;
+    N5cVM::Instance()->StoreVariables(storage);
+    savedWithin = storage.Text();
+    return {};
+}
+} // namespace
+
+TEST(SavedState, ACoroutineThatSavesGoesOnFromItsLastYield) {
+    const std::string world = "coroutine mission(goal) { var leg = 1; yield; print(goal, leg); save(); yield; }";
+    {
+        Game game(world);
+        RegisterNative("save", SaveWithin);
+        game.Start("mission('Mars').fork();");
+        game.Play(1);
+    }
+    Game again(world);
+    RegisterNative("save", SaveWithin);
+    again.Load(savedWithin);
+    EXPECT_EQ(again.Play(1).front().count("Mars1"), 1u);
+}
+
 // Started by stop_all and saved before its first step.
 TEST(SavedState, AMissionThatIsAboutToStart) {
     const std::string world = "coroutine mission(goal) { print('go to ', goal); yield; print('done'); }"
