@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/cross.h"
 #include "engine/core/matrix.h"
 #include "engine/core/random.h"
 #include "engine/render/device.h"
@@ -56,10 +57,6 @@ inline N5mMatrix RotationZMatrix(double angle) { return N5mMatrix().RotationZ(an
 inline N5mVector Normalized(const N5mVector& vector) {
     N5mVector unit;
     return N5mVector::Normalize(unit, vector);
-}
-inline N5mVector Cross(const N5mVector& a, const N5mVector& b) {
-    N5mVector product;
-    return a.Cross(product, b);
 }
 
 // Turns what lies in the XY plane towards the camera, where the world matrix stands now.

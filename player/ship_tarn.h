@@ -45,7 +45,6 @@ public:
     // ---- Drawing
 
     virtual void RenderCockpit(const N5mMatrix& /*matrix*/) {}
-    virtual void UpdateCannonNodes() {} // for the passes that follow
     virtual void RenderDistortion() {}  // into the screen effect
     virtual void DrawAtmosphereFire(const N5mMatrix& /*matrix*/) {}
     virtual void RenderOverlay() {}

@@ -25,10 +25,10 @@ void Ship::Cannon::BindModel(N5tNode* model) {
     root.node = find(place.root);
     tower.node = find(place.tower);
     barrel.node = find(place.barrel);
-    barrelRest = ComputeNodeWorldTransform(barrel.node);
-    const N5mMatrix rest = ComputeNodeWorldTransform(tower.node);
-    up = rest.y;
-    forward = rest.z;
+    towerRest = ComputeNodeWorldTransform(tower.node);
+    N5mMatrix toTower;
+    N5mMatrix::Inverse(toTower, towerRest);
+    pivot = (ComputeNodeWorldTransform(barrel.node ? barrel.node : tower.node) * toTower).t;
     UpdateMatrix();
 }
 
@@ -45,30 +45,23 @@ void Ship::Cannon::TurnBarrel(float angle) {
 
 void Ship::Cannon::UpdateMatrix() {
     N5mMatrix turn, rise;
-    turn.RotationAxisAt(0, 0, 0, up.x, up.y, up.z, -towerAngle);
-    N5mVector ahead;
-    forward.TransformDirection(ahead, turn);
-    aim = N5mMatrix{Cross(-ahead, up), up, ahead, {}} * rise.RotationX(-barrelAngle);
+    N5mMatrix toTower;
+    N5mMatrix::Inverse(toTower, towerRest);
+    toTower.t = {};
+    aim = toTower * turn.RotationY(-towerAngle) * rise.RotationX(-barrelAngle);
 }
 
 N5mVector Ship::Cannon::GetAimPoint() const {
-    N5mMatrix turn, rise;
-    const N5mMatrix* own = tower.node ? tower.node->GetLocalMatrix() : nullptr;
-    const N5mMatrix local = own ? *own : N5mMatrix();
-    const N5mMatrix raised = local * rise.RotationX(-barrelAngle);
-    turn.RotationZ(towerAngle);
-    N5mVector point = local.t, above = raised.y, ahead = raised.z;
-    point.TransformPointSelf(turn).TransformPointSelf(barrelRest);
-    above.TransformPointSelf(turn).TransformDirection(above, barrelRest);
-    ahead.TransformPointSelf(turn).TransformDirection(ahead, barrelRest);
-    return point + above * 3 + ahead;
+    N5mMatrix turn;
+    N5mVector point = pivot;
+    return point.TransformPointSelf(turn.RotationY(towerAngle)).TransformPointSelf(towerRest);
 }
 
 void Ship::Cannon::Pose() {
     if (!tower.node)
         return;
     N5mMatrix turn, rise;
-    turn.RotationZ(towerAngle);
+    turn.RotationY(towerAngle);
     rise.RotationX(barrelAngle);
     barrel.Apply(rise);
     tower.Apply(barrel.node ? turn : turn * rise);

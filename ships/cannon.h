@@ -19,9 +19,9 @@ public:
     float GetBarrelAngle() const { return barrelAngle; }
 
     // In the ship's frame.
-    const N5mVector& GetForward() const { return forward; } // of the tower at rest
-    const N5mMatrix& GetAimMatrix() const { return aim; }   // into the barrel's frame: Z runs along it
-    N5mVector GetAimPoint() const;                          // where it aims from
+    const N5mVector& GetForward() const { return towerRest.z; } // of the tower at rest
+    const N5mMatrix& GetAimMatrix() const { return aim; } // directions into the barrel's frame: Z is ahead
+    N5mVector GetAimPoint() const;                        // where the barrel turns
 
     void SetTowerShown(bool shown) { towerShown = shown; } // not while somebody looks out of it
     void Pose();                                           // for the drawing of the model
@@ -35,6 +35,7 @@ private:
     float towerAngle = 0, barrelAngle = 0;
     bool towerShown = true;
 
-    N5mVector up{0, 1, 0}, forward{0, 0, 1}; // of the tower
-    N5mMatrix aim, barrelRest;
+    N5mMatrix towerRest; // from the tower into the ship
+    N5mVector pivot;     // of the barrel, in the tower
+    N5mMatrix aim;
 };

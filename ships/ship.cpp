@@ -51,6 +51,8 @@ void Ship::Update() {
     parts->gear.Update(time);
     parts->power.Update(time);
     parts->look.Update(time);
+    UpdateCannonNodes();
+    parts->flames.Update(time);
     parts->weapons.Update();
     parts->hullFire.Update(time);
     WeakenTurning(time);
@@ -66,9 +68,18 @@ void Ship::BindModel() {
         parts->damage.system.UnbindModel();
     boundModel = model;
     parts->look.BindModel(model);
+    parts->flames.BindModel(model);
     parts->weapons.BindToModel(model);
     if (model)
         parts->damage.system.BindModel();
+}
+
+void Ship::UpdateCannonNodes() {
+    if (!boundModel || parts->look.cannons.empty())
+        return;
+    parts->look.Pose();
+    parts->weapons.BindToModel(boundModel);
+    parts->look.Unpose();
 }
 
 void Ship::RefreshMass() {

@@ -54,8 +54,10 @@ public:
     void Decelerate();
     void Stop();                                      // at once
     void AddAngularVelocity(const N5mVector& change); // as strongly as it can still turn
-    float GetEngineEfficiency() const;                // 1; less for ships that burn
-    float GetAfterburnFraction() const;               // 0 to 1, how far it has come up
+    void
+    SetManeuverThrust(const N5mVector& turn); // shows flames for a turn: pitch down, yaw right, roll left
+    float GetEngineEfficiency() const;        // 1; less for ships that burn
+    float GetAfterburnFraction() const;       // 0 to 1, how far it has come up
     bool IsComputerControlled() const override;
     N5mVector GetLocalUp() const override;
     N5mVector GetUpVector() const override; // also near an asteroid's ground
@@ -114,7 +116,8 @@ public:
 
     // ---- Weapons
 
-    virtual void ReloadWeapons(); // from the record, after it has changed
+    virtual void ReloadWeapons();     // from the record, after it has changed
+    virtual void UpdateCannonNodes(); // lets weapons on cannons aim where these do
 
     // ---- Its life
 
@@ -131,6 +134,7 @@ public:
     void Render(DWORD flags, DrawExtra extra) override;
 
     void SetupFlightModel() override;
+    void OnOrbitalEngineIgnited() override;
     void OnCollidableChanged() override;
     bool OnCollision(const N5mVector& impactVelocity, const RayHit& hit) override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
@@ -157,6 +161,7 @@ private:
     friend class ShipAir;
 
     bool IsProtected() const { return exploded || godMode || fullGodMode; }
+    void BreakUp();
     void Break(); // without an explosion: it stops for good
 
     // ---- Steps of a frame

@@ -42,6 +42,9 @@ float Ship::GetAfterburnFraction() const {
     return maximum > 0 ? std::clamp(afterburnerLevel / maximum, 0.0f, 1.0f) : 0;
 }
 
+void Ship::SetManeuverThrust(const N5mVector& turn) { parts->flames.ShowTurning(turn); }
+void Ship::OnOrbitalEngineIgnited() { parts->flames.Ignite(); }
+
 void Ship::AccumulateAlert(float strength) { alert += strength * game.clock.frameTime; }
 
 // ---- Who flies

@@ -1,10 +1,13 @@
 #include "app/game_app.h"
+#include "effects/mega_explosion.h"
+#include "engine/render/node.h"
 #include "engine/script/print.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_events.h"
+#include "ships/ship_explosion.h"
 #include "ships/ship_parts.h"
 #include "world/ship.h"
 
@@ -101,6 +104,8 @@ bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
 
 // ---- The end
 
+static constexpr unsigned ExplosionOfShips = 1; // among those of the settings
+
 void Ship::RequestExplosion() {
     if (!exploded)
         Explode();
@@ -114,6 +119,8 @@ void Ship::Explode() {
                                GetDescription() ? GetDescription()->Name.CharPtr() : "", place.x, place.y,
                                place.z));
     exploded = true;
+    MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
+    BreakUp();
     SetPhysicsEnabled(false);
     if (!app.scenario)
         return;
@@ -121,6 +128,17 @@ void Ship::Explode() {
         app.scenario->OnPlayerShipDestroyed();
     else
         app.scenario->OnShipDestroyed(*this);
+}
+
+// The pieces take the model's place.
+void Ship::BreakUp() {
+    constexpr unsigned debrisDetail = 13; // its position among the details
+    N5tNode* const model = GetModelNode();
+    if (!model || app.GetDetailLevel(debrisDetail, 2) == 0)
+        return;
+    constexpr float speed = 40; // metres per second
+    game.AddTask(new ShipExplosion(*this, model->FindByName("oblomki_hull"), speed));
+    SetVisible(false);
 }
 
 void Ship::Break() {
@@ -132,6 +150,7 @@ void Ship::Repair() {
     if (!IsLoaded())
         return;
     exploded = false;
+    SetVisible(true);
     if (dmShip* record = GetShipRecord()) {
         record->NeedSave = 1;
         record->Burning = false;

@@ -3,18 +3,20 @@
 
 // Far ships are drawn as they stand in the model, without moving its parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
-    if (!IsLoaded())
+    if (!IsLoaded() || !IsVisible())
         return;
     BindModel();
     constexpr double far = 900; // metres from the player
     const DynamicShip* const player = FindPlayerDynamicShip();
     const bool isFar = player && (GetPosition() - player->GetPosition()).Length() > far;
-    if (boundModel && isFar && IsVisible())
+    if (boundModel && isFar)
         GetActiveModel()->Draw(flags, extra);
     else if (boundModel)
         RenderPosed(flags, extra);
-    if (!(flags & DrawWithCallback))
-        parts->weapons.DrawAll(flags, extra);
+    if (flags & DrawWithCallback)
+        return;
+    parts->flames.Render();
+    parts->weapons.DrawAll(flags, extra);
 }
 
 void Ship::RenderPosed(DWORD flags, DrawExtra extra) {

@@ -75,8 +75,10 @@ void Ship::InitFromPrototype(StaticObject::Prototype* prototype) {
     const Prototype* type = GetType();
     const dmShip* record = GetShipRecord();
     parts->systems.Load(record, type ? type->ports.size() : 0);
-    if (type)
+    if (type) {
         parts->look.Load(*type);
+        parts->flames.Load(*type);
+    }
     parts->hullFire.present = type && type->hullBurns && !IsPlayer();
     parts->damage.system.applyEffects = !parts->hullFire.present;
     if (record && record->Burning && !IsPlayer())

@@ -5,6 +5,7 @@
 #include "ships/hull_fire.h"
 #include "ships/landing_gear.h"
 #include "ships/ship_air.h"
+#include "ships/ship_flames.h"
 #include "ships/ship_look.h"
 #include "ships/ship_power.h"
 
@@ -17,6 +18,7 @@ struct Ship::Parts {
         , air(ship)
         , gear(ship)
         , look(ship)
+        , flames(ship)
         , weapons(ship)
         , pilot(ship) {
         weapons.energySource = &power.energy;
@@ -29,6 +31,7 @@ struct Ship::Parts {
     ShipAir air;
     LandingGear gear;
     ShipLook look;
+    ShipFlames flames;
     Weapons weapons;
     AIShip pilot;
 };

@@ -2,6 +2,8 @@
 
 #include "engine/core/ini_cache.h"
 
+#include <algorithm>
+#include <iterator>
 #include <numbers>
 
 namespace {
@@ -15,7 +17,13 @@ bool HasText(N5String& text, const N5String& file, const char* section, const st
 } // namespace
 
 Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
-    : DynamicShip::Prototype(file) {
+    : DynamicShip::Prototype(file)
+    , orbitalFire(std::string(file), "PhotonFire", "")
+    , planetaryFire(std::string(file), "PlanetaryFire", "")
+    , boosterFire(std::string(file), "PlanetaryFire", "") {
+    IniGetN5String(traceTexture, file, "InversionTrace", "Texture");
+    IniGetN5String(flatTraceTexture, file, "FlatInversionTrace", "Texture");
+    ReadManoeuvreFires();
     IniGetFloat(boosterRefillRate, file, "Ship", "BoosterRefillRate");
     IniGetFloat(boosterUseRate, file, "Ship", "BoosterUseRate");
     IniGetFloat(energyFillRate, file, "Ship", "EnergyFillRate");
@@ -25,6 +33,22 @@ Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
     ReadLegs();
     ReadCannons();
     ReadDamage(settings);
+}
+
+void Ship::Prototype::ReadManoeuvreFires() {
+    constexpr const char* channels[] = {
+        "FwdPlanetary", "FwdOrbital", "RevPlanetary", "RevOrbital", "PitchUp", "PitchDown", "RollLeft",
+        "RollRight",    "YawLeft",    "YawRight",     "Up",         "Down",    "Left",      "Right"};
+    static_assert(std::size(channels) == EngineChannelCount);
+    N5String name;
+    for (int number = 1; HasText(name, file, "AuxFires", "Type" + std::to_string(number)); ++number) {
+        const auto channel = std::ranges::find_if(
+            channels, [&](const char* known) { return name.CompareCString(known) == 0; });
+        if (channel == std::end(channels))
+            return;
+        manoeuvreFires.push_back({static_cast<int>(channel - channels),
+                                  {std::string(file), "AuxFire" + std::to_string(number), ""}});
+    }
 }
 
 void Ship::Prototype::ReadLights() {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/engine_fire.h"
 #include "objects/flight/ship_prototype.h"
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
@@ -58,6 +59,16 @@ public:
     float boosterUseRate = 0.05f;
     float energyFillRate = 0.01f; // a second
 
+    PhotonFire::Prototype orbitalFire;
+    PlanetaryFire::Prototype planetaryFire;
+    Booster::Prototype boosterFire;
+    struct ManoeuvreFire {
+        int channel;
+        PlanetaryFire::Prototype flame;
+    };
+    std::vector<ManoeuvreFire> manoeuvreFires;
+    N5String traceTexture, flatTraceTexture; // of the light behind the engines
+
     std::vector<Light> lights;
     std::vector<Animation> animations;
     std::vector<WeaponPort> ports;
@@ -70,6 +81,7 @@ public:
     bool hullBurns = true;      // flames over the whole hull, for ships that computers fly
 
 private:
+    void ReadManoeuvreFires();
     void ReadLights();
     void ReadAnimations();
     void ReadPorts();

@@ -8,6 +8,10 @@ namespace surfaces {
 
 inline const Surface hull{"COVERING", {"hull.tga", "plates_bumps.tga"}};
 inline const Surface paint{"COVERING", {"paint.tga", "plates_bumps.tga"}};
+inline const Surface steel{"COVERING", {"steel.tga", "plates_bumps.tga"}};
+inline const Surface teal{"COVERING", {"teal.tga", "plates_bumps.tga"}};
+inline const Surface sand{"COVERING", {"sand.tga", "plates_bumps.tga"}};
+inline const Surface umber{"COVERING", {"umber.tga", "plates_bumps.tga"}};
 inline const Surface machinery{"COVERING", {"machinery.tga", "small_plates_bumps.tga"}};
 inline const Surface inhabited{"COVERING", {"hull.tga", "plates_bumps.tga", "windows.tga"}};
 inline const Surface fire{"COVERING", {"black.tga", "", "fire.tga"}};
@@ -17,6 +21,9 @@ inline const Surface glass{"GLASS", {"glass.tga"}, 60};
 } // namespace surfaces
 
 ModelPart Kestrel();                // a light fighter, 18 metres long
+ModelPart Goshawk();                // a heavy fighter, 24 metres long
+ModelPart Pelican();                // a bomber, 35 metres wide, with a turret
+ModelPart Mule();                   // a freighter, 67 metres long
 ModelPart Station();                // a wheel with a dock ahead
 ModelPart Gate();                   // a ring to fly through
 ModelPart Asteroid();               // 100 metres across

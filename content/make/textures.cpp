@@ -53,6 +53,10 @@ void MakeTextures(const Path& game) {
     write("plates_bumps.tga", normals(PlateHeights(size, plates)));
     write("hull.tga", PaintPlates(size, plates, {0.62f, 0.64f, 0.67f, 0.45f}, 0.6f));
     write("paint.tga", PaintPlates(size, plates, {0.72f, 0.2f, 0.08f, 0.6f}, 0.5f));
+    write("steel.tga", PaintPlates(size, plates, {0.3f, 0.35f, 0.43f, 0.6f}, 0.6f));
+    write("teal.tga", PaintPlates(size, plates, {0.06f, 0.5f, 0.46f, 0.6f}, 0.5f));
+    write("sand.tga", PaintPlates(size, plates, {0.58f, 0.51f, 0.36f, 0.35f}, 0.7f));
+    write("umber.tga", PaintPlates(size, plates, {0.3f, 0.17f, 0.08f, 0.4f}, 0.6f));
     write("stripes.tga", PaintPlates(size, plates, {0.85f, 0.6f, 0.1f, 0.4f}, 0.9f));
     write("windows.tga", LitWindows(size, plates, 6));
     write("small_plates_bumps.tga", normals(PlateHeights(size, small)));

@@ -1,13 +1,9 @@
 #pragma once
 
+#include "engine/core/cross.h"
 #include "engine/core/quaternion.h"
 
 // Vectors of bodies: in their own frame and in the location's.
-
-inline N5mVector Cross(const N5mVector& a, const N5mVector& b) {
-    N5mVector product;
-    return a.Cross(product, b);
-}
 
 inline N5mVector WithLength(const N5mVector& direction, float length) {
     N5mVector unit;

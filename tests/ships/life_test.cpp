@@ -9,7 +9,9 @@
 #include "world/ship.h"
 #include "world/world.h"
 
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -59,8 +61,10 @@ protected:
 
 TEST_F(WorldFleet, LoadsWhileOthersFly) {
     Ship& ship = Add(dynamic_cast<dmShip&>(*world->FindObject("Guard")));
-    for (int frame = 0; !ship.IsLoaded() && frame < 1'000'000; ++frame)
+    for (int frame = 0; !ship.IsLoaded() && frame < 100'000; ++frame) {
         Tick();
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
     ASSERT_TRUE(ship.IsLoaded());
     ASSERT_EQ(ship.GetDamageNodeCount(), 7);
     ship.Instantiate();
@@ -85,10 +89,6 @@ TEST_F(WorldFleet, LoadsWhileOthersFly) {
     EXPECT_FALSE(hits({5, 20, 5}, {5, -20, 5})) << "beside the nose";
     EXPECT_FALSE(hits({0, 0, 0}, {0, 20, 0})) << "out of it";
 
-    DevBeginScene();
-    ship.RenderAt({0, 0, -40}, 0, {});
-    DevEndScene();
-    Read().SavePng("guard.png");
 }
 
 TEST_F(WorldFleet, BearsWhateverHappensAtOddMoments) {

@@ -1,3 +1,0 @@
-#include "ships/engine_traces.h"
-
-void RecreateAllShipTraces() {} // no ship leaves any yet

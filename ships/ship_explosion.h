@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "objects/flight/ship_prototype.h"
+#include "objects/physics/physical_object.h"
+
+#include <vector>
+
+class PhysicsSolver;
+
+// A piece of a model that flies on by itself, until the explosion that threw it is over.
+class ShipPart : public PhysicalObject, public Collidable {
+public:
+    // A group node, drawn around its own middle.
+    ShipPart(GameScene& game, N5tNode& node, float radius);
+
+    void LeaveSolver() override;
+    void UpdateSprings(float step) override; // gravity
+    bool IsMoving() const override { return true; }
+    float GetRadius() const override { return size; }
+
+    bool GetBounds(TVector<double>& centre, double& radius) const override;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+
+    void Draw(float scale); // where the player's ship is the middle of the scene
+
+private:
+    N5tNode& node;
+    const N5mVector middle; // of the node, in its own space
+    const float size;
+};
+
+// Breaks a ship, or a part of it, into the groups of its model. Small pieces fly faster, large ones turn
+// slowly.
+class ShipExplosion : public N5aTask {
+public:
+    // All below the root; the whole model when it is null. The pieces take over the velocity.
+    ShipExplosion(DynamicShip& ship, N5tNode* root, float speed);
+    ~ShipExplosion() override;
+
+    void Update() override;
+    void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
+
+    int GetPartCount() const { return static_cast<int>(parts.size()); }
+
+private:
+    static constexpr float Lifetime = 30; // seconds
+
+    void CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const;
+    void Throw(DynamicShip& ship, N5tNode& node, float share, float speed, bool atPlayer);
+
+    DynamicShip::Prototype* type; // keeps the model; held
+    std::vector<ShipPart*> parts; // tasks
+    float elapsed = 0;            // seconds
+};

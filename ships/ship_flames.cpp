@@ -1,0 +1,164 @@
+#include "ships/ship_flames.h"
+
+#include "app/game_app.h"
+#include "objects/physics/body_frame.h"
+#include "ships/engine_traces.h"
+#include "ships/ship_parts.h"
+
+#include <algorithm>
+
+namespace {
+
+// A ship without nozzles in its description has no flames.
+template <class Fire>
+std::unique_ptr<Fire> Make(const typename Fire::Prototype& type, bool distorts) {
+    if (type.fires.empty())
+        return nullptr;
+    auto fire = std::make_unique<Fire>();
+    fire->Init(type, distorts, nullptr);
+    fire->SetEnabled(true);
+    return fire;
+}
+
+} // namespace
+
+void ShipFlames::Load(const Ship::Prototype& newType) {
+    type = &newType;
+    const bool distorts = ship.IsPlayer();
+    orbital = Make<PhotonFire>(type->orbitalFire, distorts);
+    planetary = Make<PlanetaryFire>(type->planetaryFire, distorts);
+    booster = Make<Booster>(type->boosterFire, distorts);
+    manoeuvres.clear();
+    for (const auto& [channel, flame] : type->manoeuvreFires)
+        if (auto fire = Make<PlanetaryFire>(flame, distorts))
+            manoeuvres.push_back({channel, &flame, std::move(fire)});
+    MakeTrace();
+}
+
+void ShipFlames::BindModel(N5tNode* model) {
+    if (!type)
+        return;
+    if (orbital)
+        orbital->Rebind(type->orbitalFire, model);
+    if (planetary)
+        planetary->Rebind(type->planetaryFire, model);
+    if (booster)
+        booster->Rebind(type->boosterFire, model);
+    for (const Manoeuvre& flame : manoeuvres)
+        flame.fire->Rebind(*flame.type, model);
+}
+
+// ---- The trail
+
+void ShipFlames::MakeTrace() {
+    constexpr unsigned ofPlayer = 15, ofOthers = 17; // positions among the details
+    enum { None = 0, Ribbon = 1 };
+    trace.reset();
+    const unsigned kind = ship.app.GetDetailLevel(ship.IsPlayer() ? ofPlayer : ofOthers, 2);
+    if (!type || !orbital || kind == None)
+        return;
+    const bool isRibbon = kind == Ribbon || type->flatTraceTexture.IsEmpty();
+    const N5String& name = isRibbon ? type->traceTexture : type->flatTraceTexture;
+    if (name.IsEmpty())
+        return;
+    IDirect3DTexture9* const texture = LoadEffectTexture(name.CharPtr());
+    if (isRibbon)
+        trace = std::make_unique<InversionTrace>(texture);
+    else
+        trace = std::make_unique<FlatInversionTrace>(texture);
+}
+
+void RecreateAllShipTraces() {
+    for (DynamicShip* object : AllCollection<DynamicShip>::Array)
+        if (auto* ship = dynamic_cast<Ship*>(object); ship && ship->IsLoaded())
+            ship->GetParts().flames.MakeTrace();
+}
+
+// ---- Every frame
+
+float ShipFlames::GetPower() const {
+    return std::clamp(std::max({ship.GetOrbitalEngineState() - 1, ship.GetForwardFraction(),
+                                ship.photonThrust - 1, ship.planetaryThrust}),
+                      0.0f, 1.0f);
+}
+
+float ShipFlames::GetManoeuvrePower(int channel) const {
+    if (turning[channel] > 0.01f)
+        return 2;
+    float fraction = ship.GetEngine(channel).GetThrustFraction();
+    if (channel == RevPlanetary || channel == RevOrbital) // brakes, which have less to do at the end
+        fraction *= std::min(0.1f * ship.GetSpeed(), 1.0f);
+    return fraction > 0.001f ? 1 + fraction : 0;
+}
+
+void ShipFlames::Update(float time) {
+    if (orbital) {
+        orbital->SetIntensity(std::max({ship.GetOrbitalEngineState(), ship.photonThrust, 0.0f}));
+        orbital->Update(time);
+    }
+    if (planetary) {
+        const float power = std::max(ship.GetForwardFraction(), ship.planetaryThrust);
+        planetary->SetIntensity(power > 0.001f ? 1 + power : 0);
+        planetary->Update(time);
+    }
+    if (booster) {
+        booster->SetIntensity(ship.IsAfterburnerWorking() && ship.GetEngine(FwdOrbital).current < 0.001f);
+        booster->Update(time);
+    }
+    for (const Manoeuvre& flame : manoeuvres) {
+        flame.fire->SetIntensity(GetManoeuvrePower(flame.channel));
+        flame.fire->Update(time);
+    }
+    std::ranges::fill(turning, 0.0f);
+    if (!trace)
+        return;
+    const N5mVector nozzle = type->orbitalFire.fires[0].offset;
+    const bool burns = ship.GetParts().hullFire.GetIntensity() >= 0.1f;
+    trace->AddPoint(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {0, nozzle.y, nozzle.z})),
+                    burns ? 0 : GetPower());
+    trace->Update(time);
+}
+
+void ShipFlames::Ignite() {
+    if (orbital)
+        orbital->Ignite();
+}
+
+void ShipFlames::ShowTurning(const N5mVector& turn) {
+    const auto show = [this](float value, int positive, int negative) {
+        if (value != 0)
+            turning[value > 0 ? positive : negative] = std::min(5 * std::abs(value), 1.0f);
+    };
+    show(turn.x, PitchDown, PitchUp);
+    show(turn.y, YawRight, YawLeft);
+    show(turn.z, RollLeft, RollRight);
+}
+
+// ---- Drawing
+
+void ShipFlames::Render() {
+    const bool planetaryWorks = ship.IsSystemWorking(PlanetaryEngines);
+    if (planetary && planetaryWorks)
+        planetary->Render();
+    if (orbital && ship.IsSystemWorking(OrbitalEngines))
+        orbital->Render();
+    if (booster && planetaryWorks && ship.IsSystemWorking(FuelSystem))
+        booster->Render();
+    const bool showsAll = ship.IsThinAirOrSlow();
+    for (const Manoeuvre& flame : manoeuvres)
+        if (showsAll || flame.channel >= EngineUp)
+            flame.fire->Render();
+    if (!trace)
+        return;
+    N5mQuaternion back;
+    ship.GetOrientation().Inverse(back).ToMatrix(trace->frame);
+    trace->origin = ship.GetPosition();
+    trace->Render();
+}
+
+void ShipFlames::RenderDistortion() {
+    if (planetary && ship.IsSystemWorking(PlanetaryEngines))
+        planetary->RenderDistortion();
+    if (orbital && ship.IsSystemWorking(OrbitalEngines))
+        orbital->RenderDistortion();
+}

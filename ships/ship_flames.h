@@ -1,0 +1,44 @@
+#pragma once
+
+#include "effects/engine_fire.h"
+#include "effects/traces.h"
+#include "ships/ship_type.h"
+
+#include <memory>
+#include <vector>
+
+// What is seen of a ship's engines: flames at all nozzles and a trail of light.
+class ShipFlames {
+public:
+    explicit ShipFlames(Ship& ship)
+        : ship(ship) {}
+
+    void Load(const Ship::Prototype& type); // on the loader thread
+    void BindModel(N5tNode* model);         // null: there is none any more
+    void Update(float time);
+    void Render(); // with the ship's world matrix
+    void RenderDistortion();
+
+    void Ignite(); // the flash of an orbital engine that comes on
+    void ShowTurning(const N5mVector& turn);
+    void MakeTrace(); // anew, as the player's details want it
+
+private:
+    struct Manoeuvre {
+        int channel;
+        const PlanetaryFire::Prototype* type;
+        std::unique_ptr<PlanetaryFire> fire;
+    };
+
+    float GetPower() const; // of the forward engines, 0 to 1
+    float GetManoeuvrePower(int channel) const;
+
+    Ship& ship;
+    const Ship::Prototype* type = nullptr; // while it is loaded
+    std::unique_ptr<PhotonFire> orbital;
+    std::unique_ptr<PlanetaryFire> planetary;
+    std::unique_ptr<Booster> booster;
+    std::vector<Manoeuvre> manoeuvres;
+    float turning[EngineChannelCount] = {}; // what pilots ask for in this frame
+    std::unique_ptr<BaseInversionTrace> trace;
+};

@@ -1,0 +1,117 @@
+#include "effects/drawing.h"
+#include "engine/render/scene_lights.h"
+#include "objects/physics/physics_solver.h"
+#include "ships/cannon.h"
+#include "ships/ship_explosion.h"
+#include "ships/ship_parts.h"
+#include "tests/effects/stage.h"
+#include "world/ship.h"
+
+namespace {
+
+class SeenShips : public Stage {
+protected:
+    SeenShips()
+        : Stage(640, 480) {}
+
+    Ship& Add(const char* name) {
+        type = std::make_unique<dmShipInfo>();
+        type->Model = "Models/" + std::string(name) + "/" + name + ".ini";
+        record = std::make_unique<dmShip>();
+        record->typeRecord = type.get();
+        auto* added = new Ship(*game);
+        game->AddTask(added);
+        solver.AddPhysicalObject(added);
+        solver.AddCollidable(added);
+        added->SetSynchronous(true);
+        added->InitFromDescription(record.get());
+        added->SetPosition({0, 0, -60});
+        added->SetOrientation(N5mQuaternion::FromAngles(-0.35f, 0.9f, 0));
+        added->Instantiate();
+        return *added;
+    }
+
+    Picture Draw(Ship* shown) {
+        BeginPicture();
+        SetLightDirection(-0.5f, -0.8f, 0.6f, 0);
+        SetLightColor(1, 1, 1, 1, 0);
+        SetAmbientColor(0.15f, 0.15f, 0.2f, 1);
+        DevSetRenderState(StateCull, D3DCULL_CW);
+        if (shown)
+            shown->RenderAt({}, 0, {});
+        DrawTasks();
+        return EndPicture();
+    }
+
+    void Wait(float seconds) {
+        for (float time = 0; time < seconds; time += 0.05f) {
+            Step(0.05f);
+            solver.Step(0.05f);
+        }
+    }
+
+    std::unique_ptr<dmShipInfo> type;
+    std::unique_ptr<dmShip> record;
+    ArcadeSolver solver;
+};
+
+} // namespace
+
+TEST_F(SeenShips, FlyBreakUpAndLeaveNothing) {
+    for (const char* name : {"Kestrel", "Goshawk", "Pelican", "Mule"}) {
+        SCOPED_TRACE(name);
+        const Picture empty = Draw(nullptr);
+        Sheet sheet(4);
+        Ship& ship = Add(name);
+        ship.photonThrust = 2;
+        ship.SetManeuverThrust({0, 0.3f, 0});
+        Step(0.05f);
+        sheet.Add(Draw(&ship));
+        ship.photonThrust = 0;
+        ship.planetaryThrust = 1;
+        Step(0.05f);
+        sheet.Add(Draw(&ship));
+        ship.Explode();
+        const ShipExplosion* explosion = game->FindTask<ShipExplosion>();
+        ASSERT_TRUE(explosion);
+        EXPECT_GE(explosion->GetPartCount(), 4);
+        for (const float time : {0.3f, 1.2f, 1.5f, 3.0f}) {
+            Wait(time);
+            sheet.Add(Draw(&ship));
+        }
+        sheet.Save(std::string(name) + "_end.png"); // to be looked at
+        EXPECT_TRUE(game->FindTask<ShipPart>());
+        game->RemoveTask(&ship); // the pieces keep the model
+        Draw(nullptr);
+        Wait(30);
+        EXPECT_FALSE(game->FindTask<ShipPart>());
+        EXPECT_EQ(Draw(nullptr), empty);
+    }
+}
+
+TEST_F(SeenShips, TurnTheirCannonsWhereTheyAim) {
+    Ship& ship = Add("Pelican");
+    ship.SetPosition({});
+    ship.SetOrientation({});
+    Wait(0.05f);
+    Ship::Cannon* const cannon = ship.GetCannon(0);
+    ASSERT_TRUE(cannon);
+    EXPECT_FALSE(ship.GetCannon(1));
+    const N5mVector target{-40, 35, -60};
+    for (int i = 0; i < 300; ++i) {
+        N5mVector way = target - cannon->GetAimPoint();
+        NormalizeFloatVector(way, way).TransformDirection(way, cannon->GetAimMatrix());
+        cannon->TurnTower(0.1f * (way.z > 0 ? way.x : 1));
+        cannon->TurnBarrel(-0.1f * way.y);
+    }
+    N5tNode* const barrel = ship.GetModelNode()->FindByName("turret barrel");
+    ship.GetParts().look.Pose();
+    const N5mMatrix place = ComputeNodeWorldTransform(barrel);
+    ship.GetParts().look.Unpose();
+    N5mVector wanted;
+    NormalizeFloatVector(wanted, target - place.t);
+    EXPECT_LT((place.z - wanted).Length(), 0.02f);
+    EXPECT_LT((cannon->GetAimPoint() - place.t).Length(), 0.01f);
+    cannon->TurnBarrel(10);
+    EXPECT_EQ(cannon->GetBarrelAngle(), 0) << "not into the ship";
+}
