@@ -1,6 +1,7 @@
 #include "app/game_app.h"
 #include "engine/core/random.h"
 #include "engine/render/effect.h"
+#include "engine/render/model_cache.h"
 #include "engine/render/node.h"
 #include "objects/physics/physics_solver.h"
 #include "ships/ship_parts.h"
@@ -32,6 +33,7 @@ protected:
     void TearDown() override {
         game.DeleteAllTasks();
         world.reset();
+        ModelCache::Destroy();
         ReleaseAllEffects();
         Drawing::TearDown();
     }
@@ -88,7 +90,6 @@ TEST_F(WorldFleet, LoadsWhileOthersFly) {
     EXPECT_TRUE(hits({5, 20, -4}, {5, -20, -4})) << "a wing";
     EXPECT_FALSE(hits({5, 20, 5}, {5, -20, 5})) << "beside the nose";
     EXPECT_FALSE(hits({0, 0, 0}, {0, 20, 0})) << "out of it";
-
 }
 
 TEST_F(WorldFleet, BearsWhateverHappensAtOddMoments) {
