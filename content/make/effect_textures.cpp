@@ -237,6 +237,82 @@ std::string FireAges(float heat) {
     return TgaFile(64, 1, pixels);
 }
 
+// ---- What glows around ships and planets
+
+// Streaks that begin below, bright, and end at different heights.
+Picture Streaks() {
+    Noise ends(6, 91);
+    return Sprite(64, [&](float x, float y) {
+        const float v = (y + 1) / 2, end = 0.35f + 0.6f * ends(x, 0);
+        return Grey(Ramp(end, end * 0.3f, v) * (0.7f + 0.3f * ends(x, 0.5f)) * Ramp(1, 0.9f, v), 1);
+    });
+}
+
+Picture Plasma() {
+    Noise flow(3, 93), fine(8, 94);
+    return Sprite(128, [&](float x, float y) {
+        const float heat = 0.6f * flow(x, y * 0.5f) + 0.4f * fine(x, y);
+        return Along({{0, {0.35f, 0.06f, 0.02f}},
+                      {0.45f, {0.95f, 0.35f, 0.08f}},
+                      {0.75f, {1, 0.75f, 0.35f}},
+                      {1, {1, 1, 0.9f}}},
+                     heat);
+    });
+}
+
+// Lightning that spreads from the middle.
+Picture PowerField() {
+    Noise bolts(5, 95);
+    return Sprite(64, [&](float x, float y) {
+        const float r = std::hypot(x, y), angle = std::atan2(y, x) / 3.14159265f;
+        const float bolt = std::pow(1 - std::abs(2 * bolts(angle, r * 0.6f) - 1), 4.0f);
+        const float light = (0.8f * bolt + 0.35f * Bell(r, 0.35f)) * Ramp(1, 0.4f, r);
+        return Lit(Mix({0.25f, 0.45f, 1}, {0.9f, 0.95f, 1}, light), std::min(1.0f, light));
+    });
+}
+
+Picture AuroraRays() {
+    Noise rays(16, 97);
+    return Sprite(128, [&](float x, float y) { return Grey(0.25f + 0.75f * rays(x, y * 0.1f), 1); });
+}
+
+Picture AuroraColours() {
+    return Sprite(32, [](float, float y) {
+        const float v = (y + 1) / 2;
+        return Along({{0, {0, 0, 0}},
+                      {0.08f, {0.5f, 0.95f, 0.6f}},
+                      {0.35f, {0.12f, 0.7f, 0.4f}},
+                      {0.7f, {0.25f, 0.2f, 0.45f}},
+                      {1, {0, 0, 0}}},
+                     v);
+    });
+}
+
+// ---- Water
+
+// How it leans, as colours around the middle.
+Picture Waves() {
+    constexpr int size = 128;
+    Heights heights = Clouds(size, 6, 101);
+    for (float& height : heights.values)
+        height *= 40;
+    Picture normals = NormalsOf(heights);
+    return normals;
+}
+
+Picture MirroredSky() {
+    Noise clouds(4, 103);
+    return Sprite(64, [&](float x, float y) {
+        const float v = (y + 1) / 2, cloud = Ramp(0.55f, 0.95f, clouds(x, y)) * 0.5f;
+        return Mix(Mix({0.74f, 0.8f, 0.86f}, {0.22f, 0.4f, 0.68f}, std::sqrt(v)), {0.9f, 0.92f, 0.95f},
+                   cloud);
+    });
+}
+
+Picture SunGlitter() {
+    return Sprite(32, [](float x, float) { return Colour{1, 0.93f, 0.8f} * std::pow((x + 1) / 2, 8.0f); });
+}
+
 } // namespace
 
 void MakeEffectTextures(const Path& game) {
@@ -267,6 +343,17 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "trace.tga", TraceProfile());
     write(resources / "trace_point.tga", Halo({0.3f, 0.55f, 1}, 0.45f));
     write(resources / "rocket_trace.tga", SmokeRibbon());
+
+    const Path glows = game / "Models" / "AtmoFire";
+    write(glows / "aurorav.tga", Streaks());
+    write(glows / "flashes.tga", Plasma());
+    write(glows / "power_field.tga", PowerField());
+    write(resources / "aurora_rays.tga", AuroraRays());
+    write(resources / "aurora_colours.tga", AuroraColours());
+
+    write(resources / "water_waves.tga", Waves());
+    write(resources / "water_sky.tga", MirroredSky());
+    write(resources / "water_sun.tga", SunGlitter());
 
     write(resources / "iskra.tga", Spark());
     write(resources / "smoke.tga", SmokePuff(75, 0.22f));

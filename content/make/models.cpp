@@ -2,10 +2,32 @@
 
 #include "content/make/steps.h"
 
+#include <cmath>
+
+namespace {
+
+ModelPart Sheath(const N5mVector& radii) {
+    std::vector<Turning> profile;
+    for (int i = 0; i <= 14; ++i) {
+        const float angle = (static_cast<float>(i) / 14 - 0.5f) * 3.14159265f;
+        profile.push_back({std::sin(angle), std::cos(angle)});
+    }
+    const Shape ball = Lathe(profile, 24, 1).Placed(N5mMatrix().Scaling(radii.x, radii.y, radii.z));
+    return {"Sheath", {{{"DEFAULT", {}, 180}, ball}}, {}, {}, {}};
+}
+
+} // namespace
+
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
 void MakeModels(const Path& game) {
     for (const ModelPart& model :
          {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Gate(), Asteroid(), Container()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
+    // The burning air of an entry, and the field of races.
+    for (const auto& [ship, radii] : {std::pair{"Kestrel", N5mVector{10.0f, 3.4f, 10.5f}},
+                                      {"Goshawk", {10.5f, 4.1f, 13.7f}},
+                                      {"Pelican", {19.6f, 4.2f, 12.3f}},
+                                      {"Mule", {11.2f, 5.9f, 37.5f}}})
+        WriteBytes(game / "Models" / ship / "Sheath.n5t", WriteModel(Sheath(radii)));
 }

@@ -1,0 +1,56 @@
+// A curtain of polar light: rays that run along it, coloured from its hem upwards.
+float4x4 toScreen : WorldViewProjection;
+float4 Horizontal; // tiles, and how far they have run
+float VerticalTiles;
+texture HorizontalTexture; // the rays
+texture VerticalTexture;   // the colours
+
+sampler2D rays = sampler_state {
+    Texture = <HorizontalTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = None;
+    AddressU = Wrap;
+    AddressV = Wrap;
+};
+sampler2D colours = sampler_state {
+    Texture = <VerticalTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = None;
+    AddressU = Wrap;
+    AddressV = Clamp;
+};
+
+struct Point {
+    float4 place : POSITION;
+    float4 light : COLOR0;
+    float2 ray : TEXCOORD0;
+    float2 colour : TEXCOORD1;
+};
+
+Point Place(float4 place : POSITION, float4 light : COLOR0, float2 at : TEXCOORD0) {
+    Point result;
+    result.place = mul(place, toScreen);
+    result.light = light;
+    result.ray = float2(at.x * Horizontal.x, Horizontal.y);
+    result.colour = float2(at.x * VerticalTiles, at.y);
+    return result;
+}
+
+float4 Paint(float4 light : COLOR0, float2 ray : TEXCOORD0, float2 colour : TEXCOORD1) : COLOR {
+    return float4(tex2D(rays, ray).g * tex2D(colours, colour).rgb * light.a, 1);
+}
+
+technique Curtain {
+    pass {
+        VertexShader = compile vs_2_0 Place();
+        PixelShader = compile ps_2_0 Paint();
+        ZWriteEnable = false;
+        CullMode = None;
+        FogEnable = false;
+        AlphaBlendEnable = true;
+        SrcBlend = One;
+        DestBlend = One;
+    }
+}

@@ -1,0 +1,63 @@
+// A fire of points. Each has its place and its age; thick parts of its picture are younger than thin ones, so
+// fire turns to smoke from outside.
+float4x4 toScreen : WorldViewProjection;
+float4x4 projection : Projection;
+float4 Particles[90];
+float Size;          // 100 for each metre
+float PictureHeight; // pixels
+texture Texture;
+texture ColorTexture; // from birth to end; the colours are added, their alpha hides what is behind
+
+sampler2D form = sampler_state {
+    Texture = <Texture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = None;
+    AddressU = Clamp;
+    AddressV = Clamp;
+};
+sampler2D colours = sampler_state {
+    Texture = <ColorTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = None;
+    AddressU = Clamp;
+    AddressV = Clamp;
+};
+
+struct Point {
+    float4 place : POSITION;
+    float4 age : COLOR0;
+    float size : PSIZE;
+};
+
+Point Place(float2 number : TEXCOORD0) {
+    float4 particle = Particles[(int)number.x];
+    Point result;
+    result.place = mul(float4(particle.xyz, 1), toScreen);
+    float metres = Size / 100 * (0.6 + 0.9 * particle.w);
+    result.size = max(1, metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1));
+    result.age = particle.w;
+    return result;
+}
+
+float4 Paint(float4 age : COLOR0, float2 at : TEXCOORD0) : COLOR {
+    float thick = tex2D(form, at).g;
+    return tex2D(colours, float2(age.r + 0.2 * (1 - thick), 0.5)) * thick * 0.7;
+}
+
+technique Fire {
+    pass {
+        VertexShader = compile vs_2_0 Place();
+        PixelShader = compile ps_2_0 Paint();
+        PointSpriteEnable = true;
+        PointSize_Min = 1;
+        PointSize_Max = 256;
+        ZEnable = true;
+        ZWriteEnable = false;
+        FogEnable = false;
+        AlphaBlendEnable = true;
+        SrcBlend = One;
+        DestBlend = InvSrcAlpha;
+    }
+}

@@ -1,0 +1,125 @@
+#include "effects/aurora.h"
+
+#include "engine/application/application.h"
+#include "engine/core/ini_cache.h"
+
+#include <algorithm>
+#include <cmath>
+
+Aurora::Aurora()
+    : N5aTask("Aurora", 1, 0)
+    , effect(LoadEffect("Aurora")) {}
+
+void Aurora::Read(const std::string& file, const std::string& section, const std::string& prefix) {
+    const auto number = [&](const char* key, auto& value) {
+        if constexpr (std::is_same_v<std::decay_t<decltype(value)>, double>)
+            IniGetDouble(value, file, section, prefix + key);
+        else if constexpr (std::is_same_v<std::decay_t<decltype(value)>, int>)
+            IniGetInt(value, file, section, prefix + key);
+        else
+            IniGetFloat(value, file, section, prefix + key);
+    };
+    const auto texture = [&](const char* key) {
+        std::string name;
+        IniGetString(name, file, section, prefix + key);
+        return LoadFlameTexture(name.c_str());
+    };
+    number("latitude", position.x);
+    number("longitude", position.y);
+    number("altitude", position.z);
+    double x = 0, y = 0, z = 0;
+    number("OrientationX", x);
+    number("OrientationY", y);
+    number("OrientationZ", z);
+    orientation = N5mMatrix().RotationX(x) * N5mMatrix().RotationY(y) * N5mMatrix().RotationZ(z);
+    number("Scale", scale);
+    number("Width", width);
+    number("Height", height);
+    number("HorizontalTiles", horizontalTiles);
+    number("VerticalTiles", verticalTiles);
+    number("HorizontalSpeed", horizontalSpeed);
+    number("Divisions", divisions);
+    number("GlowOpacity", glowOpacity);
+    number("Form", form);
+    number("DeformSpeed", deformSpeed);
+    horizontalTexture = texture("HorizontalTexture");
+    verticalTexture = texture("VerticalTexture");
+
+    divisions = std::clamp(divisions, 0, 10000);
+    IDirect3DVertexBuffer9* buffer = nullptr;
+    if (divisions > 0)
+        DevCreateVertexBuffer(UINT(divisions + 1) * 2 * sizeof(Vertex),
+                              VertexPosition | VertexDiffuse | VertexTexture1, buffer, 1);
+    strip.reset(buffer);
+    Build();
+}
+
+// ---- The curtain
+
+namespace {
+
+float Wave(float p, float q) {
+    return 0.125f * (std::sin(10 * q + 10 * p) * std::sin(45 * p + 2) + std::sin(5 * p + 2.5f) +
+                     std::sin(30 * p + 10));
+}
+
+} // namespace
+
+N5mVector Aurora::Curve(float along, float up) const {
+    const float t = along + 1;
+    const float x = 2.5f * (std::sin(2 * t + form) * std::sin(t) + 0.1f * std::sin(10 * t)),
+                z = std::sin(3 * t + form) * std::sin(11 * t) + 0.5f * std::sin(4 * t);
+    if (up < 0.5f)
+        return {x, up - 0.5f - Wave(t, form + 1), z};
+    return N5mVector{x, up - 0.5f + Wave(t + 3, form), z} * 1.1f;
+}
+
+void Aurora::Build() {
+    void* memory = nullptr;
+    if (!strip || DevLockBuffer(strip.get(), memory) < 0)
+        return;
+    auto* vertex = static_cast<Vertex*>(memory);
+    for (int i = 0; i <= divisions; ++i) {
+        const float along = float(i) / float(divisions);
+        const float seen = std::clamp(5 * std::min(along, 1 - along), 0.0f, 1.0f); // it fades at its ends
+        const D3DCOLOR colour = DWORD(seen * 255) << 24;
+        *vertex++ = {Curve(along, height), colour, along, 1};
+        *vertex++ = {Curve(along, 0), colour, along, 0};
+    }
+    DevUnlockBuffer(strip.get());
+}
+
+void Aurora::Update() {
+    const float time = manager->clock.frameTime;
+    horizontalOffset += horizontalSpeed * time;
+    horizontalOffset -= std::floor(horizontalOffset);
+    if (deformSpeed != 0) {
+        form += deformSpeed * time;
+        Build();
+    }
+}
+
+void Aurora::Render(const TVector<double>& reference, bool withGlow) {
+    if (!strip || !effect)
+        return;
+    const WorldPlace place(ScalingMatrix(scale) * orientation *
+                           TranslationMatrix((position - reference).ToFloat()));
+    RenderGlowSource();
+    if (withGlow)
+        Glow::RenderGlowable(*this, glowOpacity);
+    DevApplyStagePreset(0);
+}
+
+void Aurora::RenderGlowSource() {
+    effect->SetTexture("HorizontalTexture", horizontalTexture);
+    effect->SetTexture("VerticalTexture", verticalTexture);
+    effect->SetVector("Horizontal", {float(horizontalTiles), horizontalOffset, 0, 0});
+    effect->SetFloat("VerticalTiles", float(verticalTiles));
+    DevSetVertexStream(strip.get(), sizeof(Vertex), VertexPosition | VertexDiffuse | VertexTexture1);
+    const unsigned passes = effect->Begin();
+    for (unsigned pass = 0; pass < passes; ++pass) {
+        effect->Pass(pass);
+        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, UINT(2 * divisions));
+    }
+    effect->End();
+}

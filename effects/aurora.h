@@ -1,0 +1,44 @@
+#pragma once
+
+#include "effects/drawing.h"
+#include "effects/glow.h"
+#include "engine/core/task.h"
+
+#include <string>
+
+// A curtain of polar light over a planet. Its owner adds it to the tasks and draws it.
+class Aurora : public N5aTask, public Glowable {
+public:
+    Aurora();
+
+    // From a section of the planet's description. Keys begin with the prefix.
+    void Read(const std::string& file, const std::string& section, const std::string& prefix);
+
+    void Update() override;
+    // With the world matrix set; places are given from the reference on.
+    using N5aTask::Render;
+    void Render(const TVector<double>& reference, bool withGlow);
+
+    float deformSpeed = 0; // how quickly the curtain changes its form
+
+private:
+    struct Vertex {
+        N5mVector position;
+        D3DCOLOR colour;
+        float u, v;
+    };
+    void Build();
+    N5mVector Curve(float along, float up) const;
+    void RenderGlowSource() override;
+
+    const EffectHolder effect;
+    const Glow glow;
+    VertexBufferHolder strip;
+    IDirect3DTexture9 *horizontalTexture = nullptr, *verticalTexture = nullptr;
+    TVector<double> position;
+    N5mMatrix orientation;
+    float scale = 1, width = 1, height = 1, form = 0;
+    int divisions = 0, horizontalTiles = 1, verticalTiles = 1;
+    float horizontalSpeed = 0.01f, horizontalOffset = 0;
+    float glowOpacity = 0.5f;
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "effects/drawing.h"
+
+#include <string>
+
+// The sea of a planet, seen from near its ground. It lies at the height 0 and reaches as far as the fog lets
+// one see. The landscape owns it and draws it once a frame, with its world matrix set.
+class WaterSurface {
+public:
+    // The folder of the planet ends in a separator; its planet.ini names the pictures and the colours.
+    explicit WaterSurface(const std::string& planetFolder);
+
+    void SetOpacity(float value) { opacity = value; }     // 0 to 1
+    void SetIntensity(float value) { intensity = value; } // of the light on it
+    void SetSunDirection(const N5mVector& light);         // in which the light travels
+
+    void Render(const N5mMatrix& view, const N5mMatrix& projection);
+
+    // How much of the sun glitters on the water: nothing 22.5 degrees below the horizon, all of it as high
+    // above.
+    float GetGlitter() const;
+
+private:
+    const EffectHolder effect;
+    IDirect3DTexture9 *reflectionTexture, *embmTexture, *sunTexture;
+    D3DXVECTOR4 shallow, deep; // colours, 0 to 1
+    float opacity = 1, intensity = 1;
+    N5mVector towardsSun{0, 0, 1};
+};

@@ -1,0 +1,107 @@
+#include "effects/fire_emitter.h"
+#include "effects/flame_particles.h"
+#include "tests/effects/stage.h"
+
+#include <fstream>
+
+namespace {
+
+class Fires : public Stage {
+protected:
+    Fires()
+        : Stage(320, 240) {}
+
+    // On the left before the dark sky, on the right before the planet.
+    template <class Fire>
+    Picture Draw(Fire& fire) {
+        BeginPicture();
+        for (const float x : {-28.0f, 28.0f}) {
+            const WorldPlace place(TranslationMatrix({x, 0, 0}));
+            fire.Render();
+        }
+        return EndPicture();
+    }
+};
+
+} // namespace
+
+TEST_F(Fires, HaveTonguesSparksAndSmoke) {
+    const Picture empty = EmptyPicture();
+    FlameParticles fire({0, -25, 0}, {0, 1, 0}, 2, 1.5f, 12, 55);
+    EXPECT_EQ(fire.CountTongues(), 40u);
+    const auto burn = [&](float seconds) {
+        for (float time = 0; time < seconds; time += 0.02f)
+            fire.Update(0.02f, {0.1f, 0, 0}, {}, {});
+    };
+    burn(2);
+    EXPECT_EQ(Draw(fire), empty) << "it isn't lit";
+    fire.intensity = 1;
+    Sheet sheet(4);
+    for (int i = 0; i < 4; ++i) {
+        burn(i == 3 ? 6 : 0.5f);
+        sheet.Add(Draw(fire));
+    }
+    sheet.Save("flame.png"); // to be looked at
+    const Seen middle = At(Draw(fire), -28, -22, 1);
+    EXPECT_GT(middle.r, 120);
+    EXPECT_GT(middle.r, middle.b + 40);
+    EXPECT_GT(fire.CountSparks(), 5u);
+    EXPECT_GT(fire.CountSmoke(), 20u);
+    burn(20);
+    EXPECT_LE(fire.CountSmoke(), FlameParticles::MostParticles);
+
+    fire.intensity = 0;
+    burn(0.5f);
+    EXPECT_GT(fire.CountSmoke(), 0u) << "the smoke stays for a while";
+    burn(4);
+    EXPECT_EQ(Draw(fire), empty);
+}
+
+TEST_F(Fires, BurnOnHulls) {
+    const Picture empty = EmptyPicture();
+    Sheet sheet(4);
+    for (const bool cruiser : {false, true}) {
+        FlameParams params = FlameParams::Read("none.ini", "", "", cruiser);
+        if (cruiser)
+            view = N5mMatrix().TranslationXYZ(0, -100, 600);
+        else
+            view = N5mMatrix().TranslationXYZ(0, 0, 25);
+        FireEmitter fire;
+        fire.Setup(params);
+        for (int i = 0; i < 4; ++i) {
+            for (int k = 0; k < 60; ++k) {
+                fire.SetDrift({cruiser ? 0.0f : float(i), 0, 0});
+                fire.Update(params.lifetime / 100);
+            }
+            BeginPicture();
+            for (const float x : {-0.28f, 0.28f}) {
+                const WorldPlace place(TranslationMatrix({x * view.t.z, cruiser ? 0 : -3.0f, 0}));
+                fire.Render();
+            }
+            sheet.Add(EndPicture());
+        }
+        EXPECT_NEAR(double(fire.CountParticles()), double(params.rate * params.lifetime), 2);
+        fire.SetEnabled(false);
+        for (int i = 0; i < 50; ++i)
+            fire.Update(params.lifetime / 40);
+        EXPECT_FALSE(fire.HasParticles());
+        EXPECT_EQ(Draw(fire), empty);
+    }
+    sheet.Save("hull_fires.png"); // to be looked at
+}
+
+TEST_F(Fires, AreAsLargeAsTheyMayBe) {
+    FireEmitter fire;
+    FlameParams params;
+    params.rate = 10000;
+    fire.Setup(params);
+    fire.Update(1);
+    EXPECT_EQ(fire.CountParticles(), FireEmitter::Most);
+
+    std::ofstream("flames.ini")
+        << "[Fire]\nLeftEmitorX=1\nLeftEmitorY=2\nLeftDirectionX=1\nLeftDirectionY=0\n"
+           "LeftDirectionZ=0\n";
+    const FlameParams read = FlameParams::Read("flames.ini", "Fire", "Left", false);
+    EXPECT_EQ(read.emitter, N5mVector()) << "one of its numbers is missing";
+    EXPECT_EQ(read.direction, (N5mVector{1, 0, 0}));
+}
