@@ -11,7 +11,7 @@ ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std
     , lifetime(lifetime) {}
 
 void ExplosionElement::Update() {
-    age += manager->clock.frameTime;
+    Advance(manager->clock.frameTime);
     if (IsOver())
         flags |= Deleting;
 }

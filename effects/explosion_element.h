@@ -17,6 +17,7 @@ public:
     };
 
     void Update() override;
+    void Advance(float time) { age += time; } // seconds
 
     // Metres, where the scene is drawn that it belongs to.
     virtual N5mVector GetPosition() const;

@@ -25,26 +25,21 @@ const MeshData& HalfRing() {
          }});
 }
 
-// The halo of all rings together: a blur for each would cost more than the explosions themselves.
-class RingGlow final : public N5aTask, public Glowable {
-public:
-    RingGlow()
-        : N5aTask("RingGlow", ExplosionRing::Front - 1, ~0u) {}
+std::vector<ExplosionRing*> drawn; // since the last halo
 
-    void Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) override {
-        if (!drawn.empty())
-            Glow::RenderGlowable(*this, GlowIntensity);
-        drawn.clear();
-    }
+struct DrawnRings final : Glowable {
     void RenderGlowSource() override {
         for (ExplosionRing* ring : drawn)
             ring->Draw();
     }
+};
 
-    static inline std::vector<ExplosionRing*> drawn; // in this pass
-
-private:
-    const Glow glow;
+// Comes behind all rings of a pass.
+class RingGlow final : public N5aTask {
+public:
+    RingGlow()
+        : N5aTask("RingGlow", ExplosionRing::Front - 1, ~0u) {}
+    void Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) override { ExplosionRing::ShowGlow(); }
 };
 
 DWORD Colour(float progress) {
@@ -65,7 +60,7 @@ ExplosionRing::ExplosionRing(const char* texture, const TVector<double>& positio
     , half(half)
     , axis(axis) {}
 
-ExplosionRing::~ExplosionRing() { std::erase(RingGlow::drawn, this); }
+ExplosionRing::~ExplosionRing() { std::erase(drawn, this); }
 
 void ExplosionRing::OnAdded() {
     if (!manager->FindTask<RingGlow>())
@@ -80,7 +75,7 @@ void ExplosionRing::Render(const N5mMatrix& newView, const N5mMatrix&, std::uint
     if (age <= Delay * lifetime || IsOver())
         return;
     Draw();
-    RingGlow::drawn.push_back(this);
+    drawn.push_back(this);
 }
 
 // Y points to the camera in front, away from it behind.
@@ -104,4 +99,11 @@ void ExplosionRing::Draw() {
     effect->SetDword("color", Colour(age / lifetime));
     DrawWithEffect(effect.get(), HalfRing());
     DevApplyStagePreset(0);
+}
+
+void ExplosionRing::ShowGlow() {
+    DrawnRings rings;
+    if (!drawn.empty())
+        Glow::RenderGlowable(rings, GlowIntensity);
+    drawn.clear();
 }

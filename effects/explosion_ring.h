@@ -18,6 +18,8 @@ public:
     void OnAdded() override;
 
     void Draw(); // as its last Render
+    // The halo of all rings drawn since the last call: one blur costs as much as many explosions.
+    static void ShowGlow();
 
 private:
     N5mMatrix GetOrientation() const;
@@ -28,4 +30,5 @@ private:
     Half half;
     N5mVector axis;
     N5mMatrix view;
+    const Glow glow;
 };

@@ -173,7 +173,7 @@ void MegaExplosion::StartSound(const Description& description) {
     const auto listener = EffectScene::FindViewer();
     if (file.empty() || localSpace || !listener || listener->ToScene(position).Length() >= SoundReach)
         return;
-    sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_3D});
+    sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_3D | SOUND_POOLED});
     N5sSound3D place(*sound);
     place.SetMinDistance(1000, N5sSound3D::Deferred);
     place.SetMaxDistance(SoundReach, N5sSound3D::Deferred);

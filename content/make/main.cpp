@@ -28,7 +28,10 @@ int main(int count, char** words) {
             MakeMenuLayout(content, game);
         },
         [&] { MakeMenuSounds(game); },
-        [&] { MakeEffectTextures(game); },
+        [&] {
+            MakeEffectTextures(game);
+            MakeExplosionSounds(game);
+        },
         [&] { MakeSky(game); },
         [&] { MakePlanets(game); },
     };

@@ -18,6 +18,7 @@ void MakeEffects(const Path& content, const Path& game);
 void MakeTextures(const Path& game);
 void MakeAsteroidTextures(const Path& game);
 void MakeEffectTextures(const Path& game);
+void MakeExplosionSounds(const Path& game);
 void MakeModels(const Path& game);
 void MakeSky(const Path& game);
 void MakePlanets(const Path& game);

@@ -85,6 +85,30 @@ TEST_F(Engines, BurnAsHardAsTheyWork) {
     EXPECT_FALSE(photon.Ignite());
 }
 
+// Red and green say how far the picture behind moves, blue is its light.
+TEST_F(Engines, BendTheAirBehindThem) {
+    const auto fire = Make<PhotonFire>();
+    const auto draw = [&](float intensity) {
+        fire->SetIntensity(intensity);
+        fire->Update(0.05f);
+        BeginPicture(0x0000FF, 0x0000FF);
+        const WorldPlace place(N5mMatrix().RotationY(1.5707963f));
+        fire->RenderDistortion();
+        return EndPicture();
+    };
+    Sheet sheet(3);
+    const Picture still = draw(0), warm = draw(0.6f), hot = draw(2);
+    for (const Picture& picture : {still, warm, hot})
+        sheet.Add(picture);
+    sheet.Save("hot_air.png"); // to be looked at
+    EXPECT_EQ(still, EmptyDistortion());
+    for (const auto& [picture, x] : {std::pair{&warm, 0.0f}, {&hot, -15.0f}}) {
+        const Seen air = At(*picture, x, 0, 2);
+        EXPECT_GT(air.r + air.g, 20) << x;
+        EXPECT_EQ(air.b, 255) << x;
+    }
+}
+
 TEST_F(Engines, LeaveTrailsWithoutGaps) {
     InversionTrace light(LoadEffectTexture("Resources\\trace.tga"));
     RocketTrace smoke(LoadEffectTexture("Resources\\rocket_trace.tga"));

@@ -4,6 +4,7 @@
 #include "effects/explosion_smoke.h"
 #include "effects/mega_explosion.h"
 #include "effects/near_far_split.h"
+#include "effects/prepare_effects.h"
 #include "tests/effects/stage.h"
 
 #include <fstream>
@@ -81,6 +82,18 @@ TEST_F(Explosions, ComeAsTheirScenarioSays) {
     EXPECT_FALSE(game->FindTask<ExplosionElement>());
 }
 
+TEST_F(Explosions, BendThePictureBehindThem) {
+    game->AddTask(new MegaExplosionEmbmPart("Resources\\Explosions\\wave.tga", {0, 0, 0}, 40, 1, 2));
+    Wait(0.1f);
+    BeginPicture(0x0000FF, 0x0000FF);
+    DrawTasks(ExplosionElement::DistortionMask);
+    const Picture wave = EndPicture();
+    wave.SavePng("wave.png"); // to be looked at
+    const Seen front = At(wave, 13, 0, 4);
+    EXPECT_GT(front.r + front.g, 20);
+    EXPECT_EQ(front.b, 255);
+}
+
 // Each part is in one of the two halves of a location, never in both.
 TEST_F(Explosions, AreDrawnNearOrFar) {
     auto* part = new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {-28, 0, 0}, 60, 10);
@@ -123,4 +136,18 @@ TEST(ExplosionSounds, AreWeakerAndAsideFarAway) {
         EXPECT_NEAR(heard.volume, each.volume, 1e-4) << each.from.x;
         EXPECT_NEAR(heard.pan, each.pan, 1e-4) << each.from.x;
     }
+}
+
+// The first explosion of a fight reads no file.
+TEST_F(Explosions, AreReadyBeforeTheyAreNeeded) {
+    DevBeginScene();
+    PrepareEffects(*game);
+    DevEndScene();
+    std::filesystem::remove("Resources");
+    for (const unsigned kind : {0, 1, 2, 3, 4, 5})
+        MegaExplosion::Start(*game, {-28, 0, 0}, 12, {}, kind);
+    std::filesystem::rename("FX", "NoFX");
+    Wait(0.1f);
+    EXPECT_GT(At(Draw(), -28, 0).Sum(), 600);
+    std::filesystem::rename("NoFX", "FX");
 }

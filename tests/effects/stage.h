@@ -24,7 +24,7 @@ protected:
     void SetUp() override {
         Drawing::SetUp();
         UseGameEffects();
-        for (const char* name : {"Resources", "Models"})
+        for (const char* name : {"Resources", "Models", "Sound"})
             if (!std::filesystem::exists(name))
                 std::filesystem::create_directory_symlink(std::string(GAME_FOLDER "/") + name, name);
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
@@ -70,6 +70,10 @@ protected:
     Picture EndPicture() {
         DevEndScene();
         return Read();
+    }
+    Picture EmptyDistortion() {
+        BeginPicture(0x0000FF, 0x0000FF);
+        return EndPicture();
     }
     Picture EmptyPicture() {
         BeginPicture();

@@ -1,6 +1,7 @@
 // The hot stream behind a nozzle, for the screen effect's distortion: red and green say how far the picture
-// moves. The vertices' colours weaken it with the distance.
+// moves. The vertices' colours weaken it with the distance, and it has no edge.
 float4x4 toScreen : WorldViewProjection;
+float4x4 toEye : WorldView;
 float Time;
 float Intensity;
 texture Texture;
@@ -20,8 +21,11 @@ struct Corner {
     float2 at : TEXCOORD0;
 };
 
-Corner Place(Corner corner) {
+Corner Place(Corner corner, float3 normal : NORMAL) {
+    float3 upright = normalize(mul(float4(normal, 0), toEye).xyz);
+    float facing = dot(upright, normalize(mul(corner.place, toEye).xyz));
     corner.place = mul(corner.place, toScreen);
+    corner.strength *= facing * facing;
     corner.at.y -= Time * 24;
     return corner;
 }
