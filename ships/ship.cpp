@@ -40,8 +40,10 @@ void Ship::Update() {
     RefreshMass();
     ChooseShotTests();
     CalmDown(time);
-    if (exploded || flags & Deleting)
+    if (exploded || flags & Deleting) {
+        parts->sounds.Stop();
         return SetPhysicsEnabled(false);
+    }
     if (!IsPlayer())
         RotateWithLocation();
     LeavePhysicsToComputer();
@@ -53,6 +55,7 @@ void Ship::Update() {
     parts->look.Update(time);
     UpdateCannonNodes();
     parts->flames.Update(time);
+    parts->sounds.Update();
     parts->weapons.Update();
     parts->hullFire.Update(time);
     WeakenTurning(time);

@@ -132,6 +132,8 @@ public:
     std::string GetDebugText(std::string text) const override;
 
     void Render(DWORD flags, DrawExtra extra) override;
+    // A point of light in the location, for this frame. Weaker from afar.
+    void AddFlash(const TVector<double>& place, float strength, int effect);
 
     void SetupFlightModel() override;
     void OnOrbitalEngineIgnited() override;

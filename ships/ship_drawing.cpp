@@ -1,5 +1,8 @@
+#include "app/game_app.h"
+#include "effects/effect_scene.h"
 #include "engine/render/node.h"
 #include "ships/ship_parts.h"
+#include "universe/sky.h"
 
 // Far ships are drawn as they stand in the model, without moving its parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
@@ -16,6 +19,7 @@ void Ship::Render(DWORD flags, DrawExtra extra) {
     if (flags & DrawWithCallback)
         return;
     parts->flames.Render();
+    parts->look.ShowLights();
     parts->weapons.DrawAll(flags, extra);
 }
 
@@ -29,4 +33,15 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
     damage.UpdateNodePositions();
     parts->look.Unpose();
     damage.EndRender();
+}
+
+void Ship::AddFlash(const TVector<double>& place, float strength, int effect) {
+    const auto viewer = EffectScene::FindViewer();
+    if (!app.flares || !viewer)
+        return;
+    constexpr float lossPerMetre = 0.0005f;
+    const N5mVector seen = viewer->ToScene(place);
+    strength -= lossPerMetre * seen.Length();
+    if (strength > 0)
+        app.flares->AddFlare({seen, strength, effect});
 }

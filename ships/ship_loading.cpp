@@ -78,6 +78,7 @@ void Ship::InitFromPrototype(StaticObject::Prototype* prototype) {
     if (type) {
         parts->look.Load(*type);
         parts->flames.Load(*type);
+        parts->sounds.Load(type->engineSound);
     }
     parts->hullFire.present = type && type->hullBurns && !IsPlayer();
     parts->damage.system.applyEffects = !parts->hullFire.present;

@@ -3,6 +3,7 @@
 #include "app/game_app.h"
 #include "engine/core/random.h"
 #include "engine/render/node.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship_parts.h"
 
 #include <algorithm>
@@ -89,6 +90,19 @@ void ShipLook::SetLightWorking(int index, bool works) {
 void ShipLook::ShowShieldHit(const N5mVector& point) {
     shieldGlow = 1;
     N5mVector::Normalize(shieldHitDirection, -point);
+}
+
+void ShipLook::ShowLights() {
+    constexpr int redLamp = 1;
+    for (const Light& light : lights) {
+        if (!light.lit || !light.works)
+            continue;
+        N5mVector place = light.place.position;
+        if (light.node)
+            place.TransformPointSelf(ComputeNodeWorldTransform(light.node));
+        ship.AddFlash(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), place)),
+                      light.place.intensity, redLamp);
+    }
 }
 
 // ---- The parts of the model. They are put back in the opposite order.

@@ -15,6 +15,7 @@ public:
     void BindModel(N5tNode* model);         // null: there is none any more
     void Update(float time);
 
+    void ShowLights(); // their flashes, after the model
     void Pose();
     void Unpose();
 
@@ -27,7 +28,7 @@ public:
 private:
     struct Light {
         Ship::Prototype::Light place;
-        const N5tNode* node = nullptr;
+        N5tNode* node = nullptr;
         bool works = true;
         bool lit = false;
         float timer = 0;

@@ -8,6 +8,7 @@
 #include "ships/ship_flames.h"
 #include "ships/ship_look.h"
 #include "ships/ship_power.h"
+#include "ships/ship_sounds.h"
 
 // What a ship is made of. They go in the opposite order: the pilot's tasks stop weapons and engines.
 struct Ship::Parts {
@@ -19,6 +20,7 @@ struct Ship::Parts {
         , gear(ship)
         , look(ship)
         , flames(ship)
+        , sounds(ship)
         , weapons(ship)
         , pilot(ship) {
         weapons.energySource = &power.energy;
@@ -32,6 +34,7 @@ struct Ship::Parts {
     LandingGear gear;
     ShipLook look;
     ShipFlames flames;
+    ShipSounds sounds;
     Weapons weapons;
     AIShip pilot;
 };

@@ -27,6 +27,7 @@ Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
     IniGetFloat(boosterRefillRate, file, "Ship", "BoosterRefillRate");
     IniGetFloat(boosterUseRate, file, "Ship", "BoosterUseRate");
     IniGetFloat(energyFillRate, file, "Ship", "EnergyFillRate");
+    ReadSounds();
     ReadLights();
     ReadAnimations();
     ReadPorts();
@@ -49,6 +50,18 @@ void Ship::Prototype::ReadManoeuvreFires() {
         manoeuvreFires.push_back({static_cast<int>(channel - channels),
                                   {std::string(file), "AuxFire" + std::to_string(number), ""}});
     }
+}
+
+void Ship::Prototype::ReadSounds() {
+    const auto read = [this](N5String& name, const char* key) {
+        N5String own;
+        if (HasText(own, file, "Ship", key))
+            name = own;
+    };
+    read(engineSound, "Sound");
+    read(verticalSound, "VerticalSound");
+    read(orbitalSound, "OrbitalSound");
+    read(manoeuvreSound, "ManeurSound");
 }
 
 void Ship::Prototype::ReadLights() {

@@ -69,6 +69,11 @@ public:
     std::vector<ManoeuvreFire> manoeuvreFires;
     N5String traceTexture, flatTraceTexture; // of the light behind the engines
 
+    N5String engineSound = "sound\\FX\\Vantrel\\PlanetaryEngine2.ogg";
+    N5String verticalSound = "sound\\FX\\Vantrel\\maneuverEngineUp_Down.ogg";
+    N5String orbitalSound = "sound\\FX\\Vantrel\\OrbitalEngine.ogg";
+    N5String manoeuvreSound = "sound\\FX\\Vantrel\\ManeurEngine.ogg";
+
     std::vector<Light> lights;
     std::vector<Animation> animations;
     std::vector<WeaponPort> ports;
@@ -82,6 +87,7 @@ public:
 
 private:
     void ReadManoeuvreFires();
+    void ReadSounds();
     void ReadLights();
     void ReadAnimations();
     void ReadPorts();

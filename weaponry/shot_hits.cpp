@@ -1,4 +1,6 @@
+#include "effects/sparks.h"
 #include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 #include "objects/physics/collidable.h"
 #include "weaponry/weapons.h"
 
@@ -18,8 +20,7 @@ bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<doub
     return Collidable::RayCastAll(start, end, hit, skipped, kinds);
 }
 
-void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& /*shotOrigin*/,
-                       float damage) {
+void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& shotOrigin, float damage) {
     if (remote)
         return;
     if (weapon.kind != Weapon::Secondary)
@@ -27,6 +28,11 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
     const Collidable::WeaponHit told{&owner, hit.collidable, &weapon, hit.point, damage};
     if (auto* self = dynamic_cast<Collidable*>(&owner))
         self->OnHit(told);
-    if (hit.collidable)
-        hit.collidable->OnHit(told);
+    if (!hit.collidable)
+        return;
+    const auto* struck = dynamic_cast<const StaticObject*>(hit.collidable);
+    if (owner.GetDescription() && !(struck && struck->IsShieldOn()))
+        owner.game.AddTask(new Sparks(hit.point, hit.normal, Normalized((shotOrigin - hit.point).ToFloat()),
+                                      hit.surfaceVelocity));
+    hit.collidable->OnHit(told);
 }

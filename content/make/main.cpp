@@ -32,6 +32,7 @@ int main(int count, char** words) {
             MakeEffectTextures(game);
             MakeExplosionSounds(game);
         },
+        [&] { MakeShipSounds(game); },
         [&] { MakeSky(game); },
         [&] { MakePlanets(game); },
     };

@@ -24,6 +24,7 @@ void MakeSky(const Path& game);
 void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
+void MakeShipSounds(const Path& game);
 void MakeMenuLayout(const Path& content, const Path& game); // after the pictures, whose sizes it takes
 
 // Helpers that the steps share.

@@ -1,0 +1,51 @@
+// Streaks that fly from a place: each turns its breadth towards the camera.
+float4x4 toEye : WorldView;
+float4x4 toScreen : Projection;
+float4 Starts[20]; // with the width
+float4 Ways[20];   // from end to end
+float Brightness;
+texture SparkTexture;
+
+sampler2D spark = sampler_state {
+    Texture = <SparkTexture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = None;
+    AddressU = Clamp;
+    AddressV = Clamp;
+};
+
+struct Corner {
+    float4 place : POSITION;
+    float2 at : TEXCOORD0;
+};
+
+Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
+    int streak = (int)corner.z;
+    float3 eye = mul(float4(Starts[streak].xyz + Ways[streak].xyz * corner.y, 1), toEye).xyz;
+    float3 along = mul(float4(Ways[streak].xyz, 0), toEye).xyz;
+    eye += normalize(cross(along, eye)) * corner.x * Starts[streak].w;
+
+    Corner seen;
+    seen.place = mul(float4(eye, 1), toScreen);
+    seen.at = at;
+    return seen;
+}
+
+float4 Paint(float2 at : TEXCOORD0) : COLOR {
+    return tex2D(spark, at) * float4(1, 0.8, 0.5, 1) * Brightness;
+}
+
+technique Streaks {
+    pass {
+        VertexShader = compile vs_2_0 Place();
+        PixelShader = compile ps_2_0 Paint();
+        ZEnable = true;
+        ZWriteEnable = false;
+        CullMode = None;
+        FogEnable = false;
+        AlphaBlendEnable = true;
+        SrcBlend = One;
+        DestBlend = One;
+    }
+}
