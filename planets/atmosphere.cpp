@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr double Thinning = 0.0035; // the height in which the air gets thinner by a factor of e
+constexpr double Thinning = Atmosphere::Thinning;
 constexpr double Top = 1 + 8 * Thinning;
 constexpr int Levels = 20, Segments = 72;
 
@@ -96,10 +96,6 @@ Atmosphere::Atmosphere(const std::string& folder, double radius)
     , vertices(MakeVertices())
     , indices(MakeIndices())
     , picture(LoadPlanetTexture(folder, "AtmTex0", false)) {}
-
-float Atmosphere::GetCover(double height, double radius) {
-    return static_cast<float>(std::exp(-std::max(height, 0.0) / (radius * Thinning)));
-}
 
 void Atmosphere::Draw(const BodyView& view) const {
     if (!picture || !shaders || !view.showsAir)

@@ -18,8 +18,8 @@ public:
 
     void Draw(const BodyView& view) const;
 
-    // How much of the stars the air hides from 0 to 1, straight up from a height over the ground.
-    static float GetCover(double height, double radius);
+    // The height in which the air gets thinner by a factor of e, in radii.
+    static constexpr double Thinning = 0.0035;
 
 private:
     double radius;

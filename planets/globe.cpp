@@ -21,6 +21,8 @@ constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSA
                                         {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
 constexpr UINT VertexCount = (Rings + 1) * (Segments + 1) * 2, TriangleCount = Rings * Segments * 4;
+constexpr int FarStep = 4;    // from far away every fourth corner is enough
+constexpr double FarAway = 9; // radii
 
 VertexBufferHolder MakeVertices() {
     std::vector<Vertex> vertices;
@@ -38,15 +40,15 @@ VertexBufferHolder MakeVertices() {
     return MakeVertexBuffer(vertices);
 }
 
-IndexBufferHolder MakeIndices() {
+IndexBufferHolder MakeIndices(int step) {
     constexpr int row = Segments + 1;
     std::vector<std::uint16_t> indices;
     for (int half = 0; half < 2; ++half)
-        for (int ring = 0; ring < Rings; ++ring)
-            for (int segment = 0; segment < Segments; ++segment) {
+        for (int ring = 0; ring < Rings; ring += step)
+            for (int segment = 0; segment < Segments; segment += step) {
                 const int first = (half * (Rings + 1) + ring) * row + segment;
                 for (const int corner : {0, 1, row, 1, row + 1, row})
-                    indices.push_back(static_cast<std::uint16_t>(first + corner));
+                    indices.push_back(static_cast<std::uint16_t>(first + corner * step));
             }
     return MakeIndexBuffer(indices);
 }
@@ -69,7 +71,8 @@ Globe::Globe(const std::string& folder, const char* vertexShader, const char* pi
     , folder(folder)
     , shaders(ShaderPair::FromFiles(vertexShader, pixelShader, Layout))
     , vertices(MakeVertices())
-    , indices(MakeIndices()) {}
+    , indices(MakeIndices(1))
+    , farIndices(MakeIndices(FarStep)) {}
 
 void Globe::AddTexture(const char* key, Kind kind) {
     textures.push_back({LoadPlanetTexture(folder, key, kind != Table), kind});
@@ -106,8 +109,10 @@ void Globe::Draw(const BodyView& view) const {
     }
     shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
-    DevSetIndexBuffer(indices.get());
-    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, VertexCount, 0, TriangleCount);
+    const bool far = height > FarAway;
+    DevSetIndexBuffer(far ? farIndices.get() : indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, VertexCount, 0,
+                   far ? TriangleCount / FarStep / FarStep : TriangleCount);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < textures.size(); ++stage)

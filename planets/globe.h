@@ -18,6 +18,7 @@ public:
     enum Kind { Map, Tile, Table }; // goes on round the globe, on all sides, not at all
     void AddTexture(const char* key, Kind kind);
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
+    void SetConstant(std::size_t index, const D3DXVECTOR4& value) { constants[index] = value; }
     // How often the second texture is repeated on half the globe.
     void SetRepeats(float count) { repeats = count; }
 
@@ -29,7 +30,7 @@ private:
     const std::string folder;
     ShaderPair shaders;
     VertexBufferHolder vertices;
-    IndexBufferHolder indices;
+    IndexBufferHolder indices, farIndices;
     struct Texture {
         TextureHolder picture;
         Kind kind;

@@ -10,7 +10,18 @@ struct Edge {
 };
 constexpr Edge EdgeAt(float value, float sharpness) { return {sharpness, 0.5f - value * sharpness}; }
 
+constexpr std::size_t CloudIndex = 2; // of their constant
+D3DXVECTOR4 CloudConstant(float part) {
+    constexpr float grain = 0.42f;
+    constexpr Edge edge = EdgeAt(0.56f, 2.3f);
+    return {grain, edge.sharpness, edge.offset, part};
+}
+
 } // namespace
+
+void SetPaintedClouds(Globe& landGlobe, double part) {
+    landGlobe.SetConstant(CloudIndex, CloudConstant(static_cast<float>(part)));
+}
 
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Planet.psh", radius);
@@ -20,12 +31,12 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     globe->AddTexture("AtmTex1", Globe::Table);
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast and the edges of clouds to and fro; its middle changes nothing.
-    constexpr float coastGrain = 0.30f, cloudGrain = 0.42f;
-    const Edge coast = EdgeAt(0.5f, 14), clouds = EdgeAt(0.56f, 2.3f);
+    constexpr float coastGrain = 0.30f;
+    const Edge coast = EdgeAt(0.5f, 14);
     const float glint = ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f;
-    globe->SetConstants({{0.012f, 0.045f, 0.095f, glint},
+    globe->SetConstants({{0.018f, 0.060f, 0.118f, glint},
                          {coastGrain, coast.sharpness, coast.offset, 0},
-                         {cloudGrain, clouds.sharpness, clouds.offset, 0},
+                         CloudConstant(1),
                          {1.25f, 0.06f, 0, 0}});
     return globe;
 }

@@ -7,6 +7,7 @@
 // The kinds of globes. The folder's "planet.ini" says what they look like.
 
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius); // with sea, clouds and air
+void SetPaintedClouds(Globe& landGlobe, double part); // how much of them is seen, from 0 to 1
 // The ring, if it has one, lies between these radii and throws a shadow.
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
                                     double ringOuter);

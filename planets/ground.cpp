@@ -8,11 +8,14 @@ PlanetGround::PlanetGround(const std::string& folder, double radius)
     , radius(radius) {}
 
 double PlanetGround::GetAltitude(const TVector<double>& position) const {
-    constexpr double coast = 10; // metres that the drawn ground lies lower than the map says
-    const double above = position.Length() - radius;
-    SphericalAngles place = DirectionToSpherical(position);
-    place.azimuth += turn;
-    return above - std::max(map.HeightAt(place) - coast, 0.0);
+    return position.Length() - radius - std::max(map.HeightAt(GroundMap::PlaceOf(ToGround(position))), 0.0);
+}
+
+TVector<double> PlanetGround::ToGround(const TVector<double>& position) const {
+    if (turn == 0)
+        return position;
+    const double cosine = std::cos(turn), sine = std::sin(turn);
+    return {position.x * cosine - position.z * sine, position.y, position.x * sine + position.z * cosine};
 }
 
 bool PlanetGround::GetBounds(TVector<double>& centre, double& boundingRadius) const {

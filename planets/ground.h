@@ -14,6 +14,7 @@ public:
     double GetAltitude(const TVector<double>& position) const; // above ground or water
     // The ground turns under whoever asks, by so many radians about the Y axis.
     void SetTurn(double angle) { turn = angle; }
+    const GroundMap& GetMap() const { return map; }
 
     bool GetBounds(TVector<double>& centre, double& boundingRadius) const override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
@@ -21,6 +22,7 @@ public:
     CollisionKinds GetCollisionKind() const override { return CollidesAsGround; }
 
 private:
+    TVector<double> ToGround(const TVector<double>& position) const;
     N5mVector GetNormal(const TVector<double>& position) const;
 
     GroundMap map;

@@ -10,11 +10,18 @@
 
 namespace {
 
-constexpr double GrainOnHalf = 128; // repeats of the fine picture
-constexpr double GrainHeight = 0.125;
+// The coasts' bumps are those of the globe's pixel shader.
+constexpr double CoastRepeats = 32, CoastBumps = 0.30, MapSlope = 4;
+constexpr double HalfRound = 18850000; // metres, of a planet as large as most
 
-// 0 below a half, 1 above it, with a short slope.
-float Step(double value) { return static_cast<float>(std::clamp((value - 0.49) * 50, 0.0, 1.0)); }
+// Ridges of mountains, then what one sees when standing there.
+struct Octave {
+    double repeats, height; // the latter as a part of the amplitude
+    bool ridged;
+};
+constexpr Octave octaves[] = {{211, 0.10, true}, {1747, 0.006, false}};
+
+double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 
 } // namespace
 
@@ -23,71 +30,89 @@ GroundMap::GroundMap(const std::string& folder) {
         return ReadProfileString(folder + "planet.ini", "COMMON", key, other);
     };
     amplitude = std::atof(read("amplitude", "10000").c_str());
-    waterLevel = std::atof(read("waterl", "5000").c_str());
     if (amplitude <= 0)
         amplitude = 10000;
 
-    const auto load = [](const std::string& path, std::initializer_list<std::pair<int, Channel*>> channels) {
+    const auto load = [](const std::string& path, auto value) {
         TextureImage image;
+        Picture picture;
         if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
             image.width != image.height)
-            return;
-        const std::size_t count = std::size_t(image.width) * image.height;
-        for (const auto& [byte, channel] : channels) {
-            channel->size = static_cast<int>(image.width);
-            channel->values.resize(count);
-            for (std::size_t i = 0; i < count; ++i)
-                channel->values[i] = image.pixels[i * 4 + static_cast<std::size_t>(byte)];
-        }
+            return picture;
+        picture.size = static_cast<int>(image.width);
+        picture.values.resize(std::size_t(image.width) * image.height);
+        for (std::size_t i = 0; i < picture.values.size(); ++i)
+            picture.values[i] = value(&image.pixels[i * 4]);
+        return picture;
     };
-    load(folder + "GlobalInfoMap.tga", {{2, &heights}, {1, &rises}, {0, &cover}});
-    load(read("NoiseTex", ""), {{3, &grain}});
+    // The red is the height, the alpha has its finer half.
+    map = load(folder + "GlobalInfoMap.tga",
+               [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; });
+    bumps.push_back(load(read("NoiseTex", ""), [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
+    while (bumps.back().size > 8)
+        bumps.push_back(bumps.back().Halved());
 
-    const double water = waterLevel / amplitude;
-    for (std::size_t i = 0; i < heights.values.size(); ++i)
-        highest = std::max(highest, amplitude * (heights.values[i] / 255.0 + GrainHeight) *
-                                        std::clamp(rises.values[i] / 255.0 - water, -1.0, 1.0));
+    const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
+    const double most = std::max(MapSlope * (top - 0.5) + CoastBumps / 2, 0.0);
+    highest = amplitude * (0.05 * most + 0.5 * most * most + 0.09);
 }
 
-std::uint8_t GroundMap::Channel::At(int row, int column) const {
-    const int inside = (column % size + size) % size; // the other half goes on with the same
-    return values[static_cast<std::size_t>(std::clamp(row, 0, size - 1) * size + inside)];
+GroundMap::Picture GroundMap::Picture::Halved() const {
+    Picture half;
+    half.size = size / 2;
+    for (int y = 0; y < size; y += 2)
+        for (int x = 0; x < size; x += 2)
+            half.values.push_back((At(x, y) + At(x + 1, y) + At(x, y + 1) + At(x + 1, y + 1)) / 4);
+    return half;
 }
 
-double GroundMap::Channel::Sample(double v, double u) const {
-    if (size == 0)
+double GroundMap::Picture::Sample(double u, double v) const {
+    const double x = u * size - 0.5, y = v * size - 0.5;
+    const double column = std::floor(x), row = std::floor(y);
+    const auto weights = [](double t, double(&out)[4]) {
+        const double s = 1 - t;
+        out[0] = s * s * s / 6;
+        out[1] = (4 - 6 * t * t + 3 * t * t * t) / 6;
+        out[2] = (4 - 6 * s * s + 3 * s * s * s) / 6;
+        out[3] = t * t * t / 6;
+    };
+    double across[4], down[4], sum = 0;
+    weights(x - column, across);
+    weights(y - row, down);
+    for (int j = 0; j < 4; ++j)
+        for (int i = 0; i < 4; ++i)
+            sum += down[j] * across[i] * At(static_cast<int>(column) + i - 1, static_cast<int>(row) + j - 1);
+    return sum;
+}
+
+GroundMap::Place GroundMap::PlaceOf(const TVector<double>& direction) {
+    const double length = direction.Length();
+    if (length == 0)
+        return {0, 0};
+    const double half = std::atan2(direction.z, direction.x) / std::numbers::pi;
+    return {half - std::floor(half),
+            0.5 + std::asin(std::clamp(direction.y / length, -1.0, 1.0)) / std::numbers::pi};
+}
+
+double GroundMap::Bump(const Place& place, double repeats, double finest) const {
+    const double finer = finest * repeats * bumps[0].size / HalfRound;
+    const auto level = static_cast<std::size_t>(std::log2(std::max(finer, 1.0)));
+    return bumps[std::min(level, bumps.size() - 1)].Sample(place.u * repeats, place.v * repeats);
+}
+
+double GroundMap::HeightAt(const Place& place, double finest) const {
+    if (map.size == 0 || bumps[0].size == 0)
         return 0;
-    const double y = v * size - 0.5, x = u * size - 0.5;
-    const int row = static_cast<int>(std::floor(y)), column = static_cast<int>(std::floor(x));
-    const double down = y - row, right = x - column;
-    return std::lerp(std::lerp(At(row, column), At(row, column + 1), right),
-                     std::lerp(At(row + 1, column), At(row + 1, column + 1), right), down) /
-           255;
-}
-
-GroundMap::MapPlace GroundMap::ToMap(const SphericalAngles& place) {
-    const double half = place.azimuth / std::numbers::pi;
-    return {1 - std::clamp(place.polar / std::numbers::pi, 0.0, 1.0), half - std::floor(half)};
-}
-
-float GroundMap::SampleDetail(const MapPlace& place) const {
-    return static_cast<float>(
-        grain.Sample(std::fmod(place.v * GrainOnHalf, 1), std::fmod(place.u * GrainOnHalf, 1)));
-}
-
-float GroundMap::DetailAt(const SphericalAngles& place) const { return SampleDetail(ToMap(place)); }
-
-double GroundMap::HeightAt(const SphericalAngles& place) const {
-    if (heights.size == 0)
-        return 0;
-    const MapPlace at = ToMap(place);
-    const double height = heights.Sample(at.v, at.u), rise = rises.Sample(at.v, at.u),
-                 water = waterLevel / amplitude;
-    const double land = std::clamp(32 * (height - water), 0.0, 1.0);
-    return amplitude * (height + GrainHeight * SampleDetail(at) * land) * std::clamp(rise - water, -1.0, 1.0);
-}
-
-float GroundMap::CoverAt(const SphericalAngles& place) const {
-    const MapPlace at = ToMap(place);
-    return Step(cover.Sample(at.v, at.u));
+    const double land = MapSlope * (map.Sample(place.u, std::clamp(place.v, 0.004, 0.996)) - 0.5) +
+                        CoastBumps * (Bump(place, CoastRepeats, finest) - 0.5);
+    if (land <= 0)
+        return std::max(land, -1.0) * amplitude * 0.2;
+    // Flat at the coast, and steeper the higher it is.
+    double height = 0.05 * land + 0.5 * land * land;
+    const double rough = std::min(land * 3, 1.0);
+    for (const Octave& octave : octaves) {
+        const double value = Bump(place, octave.repeats, finest);
+        height += rough * octave.height * (octave.ridged ? Ridge(value) : 2 * value - 1);
+    }
+    return amplitude * std::max(height, 0.02 * land);
 }

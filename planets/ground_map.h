@@ -1,36 +1,47 @@
 #pragma once
 
-#include "planets/spherical.h"
+#include "engine/core/vector.h"
+#include "platform/types.h"
 
 #include <cstdint>
 #include <string>
 #include <vector>
 
-// How high the ground of a planet is, everywhere, from the pictures in its folder.
+// How high the ground of a planet is, everywhere, from the pictures in its folder: a map of half the globe,
+// which the other half repeats, and a picture of bumps that is repeated finer and finer. The picture from
+// space draws its coasts with the same two, so they stay where they are when the camera comes down.
 class GroundMap {
 public:
     explicit GroundMap(const std::string& folder);
 
-    double HeightAt(const SphericalAngles& place) const; // metres above the sea; below 0 under it
-    float CoverAt(const SphericalAngles& place) const;   // what grows there: 0 or 1, and in between on edges
-    float DetailAt(const SphericalAngles& place) const;  // 0 to 1, from one metre to the next
+    struct Place {
+        double u, v; // 0 to 1: once round half the globe, and from the south pole to the north
+    };
+    static Place PlaceOf(const TVector<double>& direction);
+
+    // Metres above the sea, below 0 under it. What is finer than a distance in metres is smoothed.
+    double HeightAt(const Place& place, double finest = 0) const;
     double GetHighest() const { return highest; }
 
 private:
-    struct Channel {
+    struct Picture {
         int size = 0;
-        std::vector<std::uint8_t> values; // the first row is the south pole
+        std::vector<float> values; // the first row is the lowest
 
-        std::uint8_t At(int row, int column) const;
-        double Sample(double v, double u) const; // 0 to 1
+        float At(int x, int y) const {
+            const auto wrap = [this](int i) { return static_cast<std::size_t>((i % size + size) % size); };
+            return values[wrap(y) * static_cast<std::size_t>(size) + wrap(x)];
+        }
+        double Sample(double u, double v) const; // smooth, without creases
+        Picture Halved() const;
     };
-    struct MapPlace { // v from the south pole to the north, u along half the globe: 0 to 1
-        double v, u;
-    };
-    static MapPlace ToMap(const SphericalAngles& place);
-    float SampleDetail(const MapPlace& place) const;
 
-    double amplitude, waterLevel; // metres
-    Channel heights, rises, cover, grain;
+    // The bumps of a layer that is repeated so often, from 0 to 1. The nearest level to the wanted fineness
+    // is taken.
+    double Bump(const Place& place, double repeats, double finest) const;
+
+    double amplitude; // metres
+    Picture map;
+    std::vector<Picture> bumps; // each half as large as the one before
     double highest = 0;
 };

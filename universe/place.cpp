@@ -67,12 +67,14 @@ void Place::DrawSunAndFlares(bool sunShown) {
 }
 
 void Place::Render(const View& view) {
-    viewPlanes = {description.kind == LocationKind::Asteroid ? 1.0 : 10.0, 200000};
-    if (SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
+    const bool grounded = StandsOnGround();
+    viewPlanes =
+        grounded ? bodyPlanes : ClipPlanes{description.kind == LocationKind::Asteroid ? 1.0 : 10.0, 200000};
+    if (grounded || SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
         flightPlanes = viewPlanes;
-    // What was drawn until now has depths of its own.
     DrawSunAndFlares(view.sunShown);
-    DevClear(ClearDepth, 0);
+    if (!grounded) // what was drawn until now has depths of its own
+        DevClear(ClearDepth, 0);
     N5mMatrix projection;
     N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, viewPlanes.nearPlane,
                               viewPlanes.farPlane);

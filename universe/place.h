@@ -19,6 +19,9 @@ public:
     virtual void DrawBody(const BodyView& /*view*/) {}
     virtual void DrawAround(const BodyView& /*view*/) {} // air, rings and whatever else the sky shows through
     virtual double OuterRadius() const { return Radius(); } // with everything round it, in kilometres
+    // Its body is so near that objects and ships must share their depths with it.
+    virtual bool StandsOnGround() const { return false; }
+    void SetBodyPlanes(const ClipPlanes& planes) { bodyPlanes = planes; } // of the bodies, in metres
 
     dmLocation* GetDescription() const override { return &description; }
     ArtificialObjectList* GetObjects() override { return &objects; }
@@ -44,6 +47,6 @@ private:
     void DrawObjects(const View& view, const N5mMatrix& projection);
 
     ArtificialObjectList objects;
-    ClipPlanes flightPlanes, viewPlanes;
+    ClipPlanes flightPlanes, viewPlanes, bodyPlanes;
     bool sunInRender = true;
 };

@@ -4,6 +4,7 @@
 #include "app/scene_light.h"
 #include "engine/render/device.h"
 #include "objects/physics/physics_solver.h"
+#include "planets/spherical.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -76,7 +77,9 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , globe(MakeLandGlobe(folder, planet.Radius))
     , air(folder, planet.Radius)
-    , ground(folder, planet.GetRadius()) {
+    , ground(folder, planet.GetRadius())
+    , landscape(folder, ground.GetMap(), planet.Radius)
+    , clouds(folder, planet.Radius) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
 }
 
@@ -89,7 +92,8 @@ void TarnWorld::Activate() {
 
 void TarnWorld::Deactivate() {
     ground.LeaveCollisions();
-    active = false;
+    landscape.Release();
+    active = low = false;
 }
 
 void TarnWorld::DrawBody(const BodyView& view) {
@@ -97,10 +101,26 @@ void TarnWorld::DrawBody(const BodyView& view) {
         spin = std::remainder(spin + RotationRate({}) * game.clock.frameTime, 2 * std::numbers::pi);
         ground.SetTurn(spin);
     }
-    globe->Draw(Turned(view, spin));
+    constexpr double landHeight = 60, releaseHeight = 100; // kilometres
+    const BodyView turned = Turned(view, spin);
+    const double height = GetHeight(view.camera * 1000);
+    low = active && height < landHeight;
+    if (low) {
+        landscape.Follow(turned.camera);
+        landscape.Draw(turned);
+    } else {
+        SetPaintedClouds(*globe, clouds ? 1 - CloudLayer::GetPart(height) : 1);
+        globe->Draw(turned);
+        if (height > releaseHeight)
+            landscape.Release();
+    }
 }
 
-void TarnWorld::DrawAround(const BodyView& view) { air.Draw(Turned(view, spin)); }
+void TarnWorld::DrawAround(const BodyView& view) {
+    const BodyView turned = Turned(view, spin);
+    air.Draw(turned);
+    clouds.Draw(turned);
+}
 
 float TarnWorld::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)

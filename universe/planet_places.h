@@ -1,8 +1,10 @@
 #pragma once
 
 #include "planets/atmosphere.h"
+#include "planets/cloud_layer.h"
 #include "planets/globe_kinds.h"
 #include "planets/ground.h"
+#include "planets/landscape.h"
 #include "planets/rings.h"
 #include "planets/star_disc.h"
 #include "universe/place.h"
@@ -53,13 +55,16 @@ public:
     float SpaceFactor(const TVector<double>& position) const override;
     float RotationRate(const TVector<double>& position) const override;
     int DetailLevel(const TVector<double>& position) const override;
+    bool StandsOnGround() const override { return low; }
 
 private:
     std::unique_ptr<Globe> globe;
     Atmosphere air;
     PlanetGround ground;
+    Landscape landscape;
+    CloudLayer clouds;
     double spin = 0; // radians by which it has turned while the player was far above it
-    bool active = false;
+    bool active = false, low = false;
 };
 
 // One of gas, perhaps with rings.

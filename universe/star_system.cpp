@@ -247,7 +247,9 @@ private:
                                             : a.index == current && b.index != current;
         });
         // All of them share their depths, so that they cover each other and the sun.
-        const double nearPlane = std::clamp(bodies.front().distance * 0.4, 0.02, 1000.0);
+        const double above = Current()->SurfaceDistance(view.camera * 1000, nullptr) * 0.001;
+        const double nearPlane = std::clamp(std::min(bodies.front().distance, above) * 0.4, 0.0005, 1000.0);
+        Current()->SetBodyPlanes({nearPlane * 1000, FarPlane * 1000});
         N5mMatrix projection;
         N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, nearPlane, FarPlane);
         for (Seen& body : bodies) {

@@ -89,11 +89,14 @@ Land TernaAt(const Spot& spot) {
     const N5mVector bent =
         spot.place * 1.1f + N5mVector{Noise(spot.place * 1.9f), Noise(spot.place * 2.2f), 0} * 0.35f;
     const float rough = Roughness(bent + N5mVector{2.3f, 0.4f, 7.7f}, 8);
-    const float height = 0.485f + 0.30f * rough;
+    // The landing site lies between a coast and mountains.
+    const N5mVector site = spot.place - N5mVector{-0.92f, 0.42f, 0.34f};
+    const float height = std::lerp(0.475f + 0.30f * rough, 0.570f + 0.07f * rough + 0.45f * site.y,
+                                   std::exp(-site.LengthSquared() * 30));
     const float above = std::max(height - 0.5f, 0.0f), cold = std::abs(spot.latitude) + above * 1.5f;
     const float wet = Roughness(spot.place * 1.6f + N5mVector{0, 5, 0}, 5) * 0.5f + 0.5f -
                       0.9f * std::exp(-std::pow((std::abs(spot.latitude) - 0.42f) * 5, 2.0f));
-    const Colour forest{0.075f, 0.16f, 0.055f}, steppe{0.30f, 0.29f, 0.13f}, desert{0.56f, 0.42f, 0.25f},
+    const Colour forest{0.10f, 0.185f, 0.07f}, steppe{0.33f, 0.33f, 0.16f}, desert{0.56f, 0.42f, 0.25f},
         rock{0.34f, 0.29f, 0.25f}, tundra{0.27f, 0.27f, 0.21f}, ice{0.88f, 0.92f, 0.96f};
     Colour colour = Mix(desert, steppe, Ramp(-0.1f, 0.25f, wet));
     colour = Mix(colour, forest, Ramp(0.2f, 0.5f, wet));
@@ -128,6 +131,20 @@ Picture Grain() {
     return picture;
 }
 
+// What one stands on: tufts and stones, as shades round the middle.
+Picture Soil() {
+    constexpr int size = 512;
+    Picture picture(size);
+    Heights patches = Clouds(size, 24, 65), tufts = Clouds(size, 90, 66), tint = Clouds(size, 30, 67);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float shade = 0.5f + 0.55f * (patches.At(x, y) - 0.5f) + 0.75f * (tufts.At(x, y) - 0.5f),
+                        warm = 0.18f * (tint.At(x, y) - 0.5f);
+            picture.At(x, y) = {shade + warm, shade, shade - warm, 1};
+        }
+    return picture;
+}
+
 void MakeTerna(const Path& folder) {
     constexpr int size = 1024;
     Picture globe(size), info(size / 2);
@@ -136,16 +153,17 @@ void MakeTerna(const Path& folder) {
             const Land land = TernaAt(SpotOf(size, x, y));
             globe.At(x, y) = WithAlpha(land.colour, 0.5f + (land.height - 0.5f) * 4);
             if (x % 2 == 0 && y % 2 == 0) {
-                const float above = land.height - 0.5f;
-                // Red the height, green how the ground rises from the sea, blue where forests may stand.
-                info.At(x / 2, y / 2) = {land.height, 0.5f + above * 1.2f,
-                                         land.colour.g > land.colour.r ? 1.0f : 0.0f, 1};
+                // Red the height, with its finer half in the alpha; green where forests may stand.
+                const float steps = std::clamp(land.height, 0.0f, 1.0f) * 255;
+                info.At(x / 2, y / 2) = {std::floor(steps) / 255, land.colour.g > land.colour.r ? 1.0f : 0.0f,
+                                         0, (steps - std::floor(steps)) * 256 / 255};
             }
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));
     WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));
     WriteBytes(folder / "clouds00.tga", TgaFile(Map(512, TernaClouds)));
     WriteBytes(folder / "grain.tga", TgaFile(Grain()));
+    WriteBytes(folder / "ground.tga", TgaFile(Soil()));
     const Air air{{0.05f, 0.11f, 0.24f}, {0.62f, 0.78f, 1}, {1, 0.5f, 0.24f}};
     WriteBytes(folder / "air.tga", TgaFile(AirOverGround(air)));
     WriteBytes(folder / "rim.tga", TgaFile(AirBesideGround(air)));

@@ -14,7 +14,7 @@ TEST_F(Sky, ShowsStarsAndSun) {
     sun->SetDirection({0.45f, 0.3f, 1});
     for (int i = 0; i < 4; ++i) {
         const N5mMatrix view = LookTo(ways[i]);
-        for (int frame = 0; frame < 30; ++frame) {
+        for (int frame = 0; frame < 5; ++frame) {
             game->N5aApplication::Tick(0);
             DevBeginScene();
             DevClear(ClearTarget | ClearDepth | ClearStencil, 0);

@@ -21,6 +21,7 @@ protected:
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
         game.emplace();
         game->clock.fixedStepMode = true;
+        game->clock.fixedStep = 0.3f; // eyes get used to the light quickly
     }
     void TearDown() override {
         game.reset();
@@ -28,9 +29,9 @@ protected:
         Drawing::TearDown();
     }
 
-    static N5mMatrix LookTo(const N5mVector& direction) {
+    static N5mMatrix LookTo(const N5mVector& direction, const N5mVector& up = {0, 1, 0}) {
         N5mMatrix view;
-        return N5mMatrix::LookAt(view, {}, direction, {0, 1, 0});
+        return N5mMatrix::LookAt(view, {}, direction, up);
     }
     static N5mMatrix Lens(double nearPlane, double farPlane, double degrees = 60) {
         N5mMatrix projection;

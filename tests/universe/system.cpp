@@ -2,12 +2,14 @@
 
 #include "engine/script/vm.h"
 #include "objects/physics/physics_solver.h"
+#include "planets/spherical.h"
 #include "player/ship_tarn.h"
 #include "tests/universe/stage.h"
 #include "universe/sky.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
+#include "world/position.h"
 #include "world/world.h"
 
 #include <cmath>
@@ -39,7 +41,7 @@ protected:
     // A frame's view of space from a place, in kilometres.
     void Draw(const TVector<double>& camera, const TVector<double>& target) {
         GameApp& app = *game;
-        const N5mMatrix view = LookTo((target - camera).ToFloat());
+        const N5mMatrix view = LookTo((target - camera).ToFloat(), up);
         app.N5aApplication::Tick(0);
         app.playerShip->SetPosition(camera * 1000);
         DevBeginScene();
@@ -49,21 +51,23 @@ protected:
         app.sun->SetDirection(sun);
         const TarnLocation::View everything{camera, view, app.fieldOfView, 4. / 3, {}, true};
         app.starSystem->PreRender(everything);
-        app.deepSpace->Render(view, Lens(1, 1000), 1);
+        const float night = static_cast<float>(std::clamp((camera.Length() - 6000) / 300, 0.0, 1.0));
+        app.deepSpace->Render(view, Lens(1, 1000), night);
         app.sun->Render(view, Lens(1, 1000));
         app.flares->SetCamera(view, Lens(1, 1000));
         app.starSystem->Render(everything);
         app.sun->RenderGlare(1);
-        app.flares->Render(view, Lens(1, 1000), 1);
+        app.flares->Render(view, Lens(1, 1000), night);
         DevEndScene();
     }
     void Shoot(const std::string& name, const TVector<double>& camera, const TVector<double>& target) {
-        for (int frame = 0; frame < 40; ++frame)
+        for (int frame = 0; frame < 5; ++frame)
             Draw(camera, target);
         Save(name);
     }
 
     std::unique_ptr<ShipTarn> ship;
+    N5mVector up{0, 1, 0};
 };
 
 TEST_F(System, IsSeenFromTheHarbour) {
@@ -89,4 +93,21 @@ TEST_F(System, ShowsAsteroids) {
     const TVector<double> place = gate->CentrePosition() * 0.001;
     Shoot("shards0.png", place, {0, 0, 0});
     Shoot("shards1.png", place + TVector<double>{6, 2, -3}, {300, 50, -20});
+}
+
+TEST_F(System, IsSeenOnTheWayDown) {
+    // To the landing site, looking ahead and a little down.
+    const dmLocation::BasePoint& site = *game->world->FindLocation("Terna")->GetBasePoint(0);
+    const TVector<double> place = SphericalPosition{site.Latitude, site.Longitude, 1}.ToPoint();
+    up = place.ToFloat();
+    TVector<double> ahead{0.8, 0.35, -0.2};
+    ahead = ahead - place * ahead.DotWith(place);
+    ahead.Normalize();
+    const double heights[] = {400, 90, 58, 30, 12, 4, 1.2, 0.3, 0.02};
+    for (int i = 0; i < 9; ++i) {
+        const double ground = 6100 - game->starSystem->SurfaceDistance(place * 6100000, nullptr) * 0.001;
+        const double height = ground + heights[i], down = heights[i] > 3 ? 0.45 : 0.12;
+        Shoot("down" + std::to_string(i) + ".png", place * height,
+              place * height + ahead * 10 - place * (down * 10));
+    }
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "planets/body_view.h"
+
+// What "vsh\land.vsh" needs: it places what lies on a planet or above it, and works out the air in between.
+
+struct LandVertex {
+    N5mVector position; // metres from an origin
+    N5mVector normal;   // in the planet's axes
+    float u, v;         // on the map
+    float x, y;         // on the ground, in metres
+    float height;       // above the sea
+};
+extern const D3DVERTEXELEMENT9 LandVertexLayout[];
+
+struct LandShading {
+    TVector<double> origin; // of the positions, metres from the planet's centre
+    double radius;          // metres
+    float repeats;          // of the second picture on the map
+    float tileLength;       // of the third one, metres
+    float slopes;           // how much they are shaded, 0 to 1
+};
+void SetLandConstants(const BodyView& view, const LandShading& shading);

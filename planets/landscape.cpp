@@ -1,0 +1,266 @@
+#include "planets/landscape.h"
+
+#include "engine/render/state_scope.h"
+#include "planets/globe.h"
+#include "planets/land_shader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr int Cells = 64, Points = Cells + 1; // along a side of a grid
+constexpr double FinestCell = 8;              // metres
+constexpr int GridCount = 14;
+constexpr int Blend = 12;                 // cells at the edge in which a grid becomes like the next one
+constexpr double FarthestAnchor = 150000; // metres: then the lattice is laid anew
+
+int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
+
+} // namespace
+
+struct Landscape::Grid {
+    double cell = 0;  // metres
+    int x = 0, y = 0; // its middle, in cells; always even, so that its corners are corners of the next one
+    bool built = false;
+    VertexBufferHolder vertices;
+    IndexBufferHolder indices;
+    UINT triangles = 0;
+};
+
+Landscape::Landscape(const std::string& folder, const GroundMap& map, double radius)
+    : map(map)
+    , radius(radius * 1000)
+    , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land.psh", LandVertexLayout)) {
+    const char* keys[] = {"GlobalTex", "NoiseTex", "GroundTex", "AtmTex0"};
+    for (std::size_t i = 0; i < textures.size(); ++i)
+        textures[i] = LoadPlanetTexture(folder, keys[i], i != 3);
+    for (int i = 0; i < GridCount; ++i) {
+        grids.push_back(std::make_unique<Grid>());
+        grids.back()->cell = FinestCell * (1 << i);
+    }
+}
+
+Landscape::~Landscape() = default;
+
+void Landscape::Release() {
+    anchored = false;
+    for (const auto& grid : grids) {
+        grid->built = false;
+        grid->vertices.reset();
+        grid->indices.reset();
+    }
+    first = end = 0;
+}
+
+// ---- The lattice: its lines leave the anchor straight, along the globe
+
+void Landscape::Anchor(const TVector<double>& camera) {
+    TVector<double>::GetNormalized(up, camera);
+    const TVector<double> north = std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
+    north.Cross(right, up);
+    right.Normalize();
+    up.Cross(ahead, right);
+    origin = up * radius;
+    anchorU = GroundMap::PlaceOf(up).u;
+    anchored = true;
+    for (const auto& grid : grids)
+        grid->built = false;
+}
+
+Landscape::Spot Landscape::SpotAt(double x, double y, double finest) const {
+    const double distance = std::hypot(x, y), angle = distance / radius;
+    const double aside = distance > 0 ? std::sin(angle) / distance : 0;
+    Spot spot;
+    spot.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
+    spot.height = map.HeightAt(GroundMap::PlaceOf(spot.up), finest);
+    spot.position = (spot.up * (radius + std::max(spot.height, 0.0)) - origin).ToFloat();
+    return spot;
+}
+
+void Landscape::ChooseGrids(double height) {
+    // From high up nobody sees small cells, and the horizon is farther away.
+    const double smallest = std::max(height / 90, FinestCell);
+    const double horizon = std::sqrt(2 * radius * std::max(height, 0.0)) * 1.05 + 40000;
+    std::size_t newFirst = 0;
+    while (newFirst + 5 < grids.size() && grids[newFirst + 1]->cell <= smallest)
+        ++newFirst;
+    std::size_t newEnd = newFirst + 1;
+    while (newEnd < grids.size() && grids[newEnd - 1]->cell * (Cells / 2 - 2) < horizon)
+        ++newEnd;
+    if (newFirst == first && newEnd == end)
+        return;
+    for (std::size_t i = 0; i < grids.size(); ++i)
+        if (i < newFirst || i >= newEnd)
+            grids[i]->built = false;
+    first = newFirst;
+    end = newEnd;
+}
+
+void Landscape::Follow(const TVector<double>& cameraKilometres) {
+    const TVector<double> camera = cameraKilometres * 1000;
+    const double height = camera.Length() - radius;
+    TVector<double> towards;
+    TVector<double>::GetNormalized(towards, camera);
+    const double away = std::acos(std::clamp(towards.DotWith(up), -1.0, 1.0)) * radius;
+    const bool anew = !anchored || away > FarthestAnchor;
+    if (anew)
+        Anchor(camera);
+    const std::size_t before[] = {first, end};
+    ChooseGrids(height);
+
+    // The camera on the lattice.
+    const double across = towards.DotWith(right), along = towards.DotWith(ahead),
+                 aside = std::hypot(across, along);
+    const double stretch = aside > 0 ? std::asin(std::min(aside, 1.0)) / aside * radius : 0;
+    const double x = across * stretch, y = along * stretch;
+    int budget = anew ? GridCount : 2;
+    bool changed = before[0] != first || before[1] != end;
+    // The coarsest first: a finer one must lie inside of it.
+    for (std::size_t i = end; i-- > first && budget > 0;) {
+        Grid& grid = *grids[i];
+        const int column = RoundToEven(x / grid.cell), row = RoundToEven(y / grid.cell);
+        if (grid.built && std::abs(column - grid.x) < 4 && std::abs(row - grid.y) < 4)
+            continue;
+        Build(grid, column, row);
+        changed = true;
+        --budget;
+    }
+    if (changed)
+        Connect();
+}
+
+void Landscape::Build(Grid& grid, int middleX, int middleY) {
+    grid.x = middleX;
+    grid.y = middleY;
+    constexpr int row = Points + 2; // one more on each side, for the slopes
+    std::vector<Spot> spots(static_cast<std::size_t>(row * row));
+    const auto at = [&](int x, int y) -> Spot& {
+        return spots[static_cast<std::size_t>((y + 1) * row + x + 1)];
+    };
+    const auto place = [&](int x, int y, double finest) {
+        return SpotAt((middleX - Cells / 2 + x) * grid.cell, (middleY - Cells / 2 + y) * grid.cell, finest);
+    };
+    for (int y = -1; y <= Points; ++y)
+        for (int x = -1; x <= Points; ++x)
+            at(x, y) = place(x, y, x < 0 || y < 0 || x > Cells || y > Cells ? grid.cell * 2 : grid.cell);
+
+    // Towards its edge the grid takes the heights of the next one, which knows every second point.
+    const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
+    const auto lift = [&](Spot& spot, double height) {
+        spot.height = height;
+        spot.position = (spot.up * (radius + std::max(height, 0.0)) - origin).ToFloat();
+    };
+    for (int y = 0; y <= Cells; y += 2)
+        for (int x = 0; x <= Cells; x += 2)
+            if (const int inside = edge(x, y); inside < Blend) {
+                Spot& spot = at(x, y);
+                const double coarse = map.HeightAt(GroundMap::PlaceOf(spot.up), grid.cell * 2);
+                lift(spot, std::lerp(coarse, spot.height, static_cast<double>(inside) / Blend));
+            }
+    for (int y = 0; y <= Cells; ++y)
+        for (int x = 0; x <= Cells; ++x) {
+            const int inside = edge(x, y);
+            if (inside >= Blend || (x % 2 == 0 && y % 2 == 0))
+                continue;
+            const Spot &a = at(x - x % 2, y - y % 2), &b = at(x + x % 2, y + y % 2);
+            Spot& spot = at(x, y);
+            lift(spot,
+                 std::lerp((a.height + b.height) / 2, spot.height, static_cast<double>(inside) / Blend));
+            if (inside == 0) // on the other grid's straight edge
+                spot.position = (a.position + b.position) * 0.5f;
+        }
+
+    std::vector<LandVertex> vertices;
+    vertices.reserve(static_cast<std::size_t>(Points * Points));
+    for (int y = 0; y <= Cells; ++y)
+        for (int x = 0; x <= Cells; ++x) {
+            const Spot& spot = at(x, y);
+            N5mVector normal;
+            (at(x, y + 1).position - at(x, y - 1).position)
+                .Cross(normal, at(x + 1, y).position - at(x - 1, y).position);
+            NormalizeFloatVector(normal, normal);
+            if (Widen(normal).DotWith(spot.up) < 0)
+                normal = -normal;
+            const GroundMap::Place on = GroundMap::PlaceOf(spot.up);
+            const double u = on.u - std::round(on.u - anchorU); // without a jump where the map begins anew
+            vertices.push_back({spot.position, normal, static_cast<float>(u), static_cast<float>(on.v),
+                                static_cast<float>((middleX - Cells / 2 + x) * grid.cell),
+                                static_cast<float>((middleY - Cells / 2 + y) * grid.cell),
+                                static_cast<float>(spot.height)});
+        }
+    if (!grid.vertices) {
+        grid.vertices = MakeVertexBuffer(vertices);
+    } else {
+        void* data = nullptr;
+        DevLockBuffer(grid.vertices.get(), data);
+        std::memcpy(data, vertices.data(), vertices.size() * sizeof(LandVertex));
+        DevUnlockBuffer(grid.vertices.get());
+    }
+    grid.built = true;
+}
+
+void Landscape::Connect() {
+    const Grid* finer = nullptr;
+    for (std::size_t i = first; i < end; ++i) {
+        Grid& grid = *grids[i];
+        if (!grid.built)
+            continue;
+        // The finer one's corner, in cells of this one.
+        const int left = finer ? (finer->x - Cells / 2) / 2 - (grid.x - Cells / 2) : 0,
+                  low = finer ? (finer->y - Cells / 2) / 2 - (grid.y - Cells / 2) : 0;
+        std::vector<std::uint16_t> indices;
+        for (int y = 0; y < Cells; ++y)
+            for (int x = 0; x < Cells; ++x) {
+                const bool covered =
+                    finer && x >= left && x < left + Cells / 2 && y >= low && y < low + Cells / 2;
+                if (covered)
+                    continue;
+                for (const int corner : {0, 1, Points + 1, 0, Points + 1, Points})
+                    indices.push_back(static_cast<std::uint16_t>(y * Points + x + corner));
+            }
+        grid.triangles = static_cast<UINT>(indices.size() / 3);
+        grid.indices = MakeIndexBuffer(indices);
+        finer = &grid;
+    }
+}
+
+void Landscape::Draw(const BodyView& view) const {
+    if (!shaders || !anchored)
+        return;
+    constexpr float repeats = 32, tileLength = 240; // metres
+    const double height = view.camera.Length() * 1000 - radius;
+    const float slopes =
+        static_cast<float>(std::clamp((60000 - height) / 30000, 0.0, 1.0)); // unseen from space
+    SetLandConstants(view, {origin, radius, repeats, tileLength, slopes});
+
+    const float brightness[4] = {1 + 0.9f * slopes, 0, 0, 0};
+    DevSetPixelShaderConstants(3, brightness, 1);
+    StateScope states;
+    states.SetDepth(StateScope::DepthWritten);
+    states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    for (DWORD stage = 0; stage < textures.size(); ++stage) {
+        if (stage == 3)
+            states.Clamp(stage);
+        else
+            states.Wrap(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, stage == 3 ? D3DTEXF_NONE : D3DTEXF_POINT);
+        DevSetTexture(textures[stage].get(), stage);
+    }
+    shaders.Bind();
+    for (std::size_t i = first; i < end; ++i) {
+        const Grid& grid = *grids[i];
+        if (!grid.built || !grid.indices)
+            continue;
+        DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
+        DevSetIndexBuffer(grid.indices.get());
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, Points * Points, 0, grid.triangles);
+    }
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    for (DWORD stage = 0; stage < textures.size(); ++stage)
+        DevSetTexture(nullptr, stage);
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+#include "planets/ground_map.h"
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+// The ground of a planet from near by: grids round the camera, each twice as coarse as the one inside it, up
+// to the horizon. They follow the camera a few at a time. All of them stand on one lattice, so hills don't
+// move while they do.
+class Landscape {
+public:
+    // Kilometres.
+    Landscape(const std::string& folder, const GroundMap& map, double radius);
+    ~Landscape();
+
+    // For a camera in the planet's axes. After the first time, which builds all of it, at most two grids are
+    // built anew.
+    void Follow(const TVector<double>& camera);
+    void Release(); // until it is followed again
+
+    // The painted clouds of the globe are not on it.
+    void Draw(const BodyView& view) const;
+
+private:
+    struct Grid;
+
+    void Anchor(const TVector<double>& camera);
+    void ChooseGrids(double height);
+    void Build(Grid& grid, int x, int y);
+    void Connect(); // leaves out of each grid what the next finer one covers
+
+    struct Spot {
+        N5mVector position;
+        double height;
+        TVector<double> up;
+    };
+    Spot SpotAt(double x, double y, double finest) const;
+
+    const GroundMap& map;
+    const double radius; // metres
+    ShaderPair shaders;
+    std::array<TextureHolder, 4> textures;
+    std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
+    std::size_t first = 0, end = 0;           // in use
+
+    // Where the lattice touches the globe.
+    bool anchored = false;
+    TVector<double> origin, right, ahead, up;
+    double anchorU = 0;
+};
