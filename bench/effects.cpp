@@ -3,9 +3,12 @@
 // thread alone, and that of all threads together. Run it in the game's folder.
 
 #include "effects/engine_fire.h"
+#include "effects/flame_particles.h"
 #include "effects/mega_explosion.h"
 #include "effects/near_far_split.h"
+#include "effects/screen_effect.h"
 #include "effects/traces.h"
+#include "effects/water_surface.h"
 #include "engine/application/application.h"
 #include "engine/render/model_cache.h"
 #include "engine/render/texture_loading.h"
@@ -22,7 +25,8 @@ namespace {
 constexpr UINT width = 1024, height = 768;
 constexpr float frameTime = 1 / 60.0f;
 constexpr int frames = 90;
-constexpr int warming = 70; // software renderers take memory for each of their pictures when they first need it
+constexpr int warming =
+    70; // software renderers take memory for each of their pictures when they first need it
 
 double Milliseconds(clockid_t clock) {
     timespec time;
@@ -34,7 +38,8 @@ double Milliseconds(clockid_t clock) {
 void Finish() {
     IDirect3DSurface9 *target = nullptr, *copy = nullptr;
     DevGetDevice()->GetRenderTarget(0, &target);
-    DevGetDevice()->CreateOffscreenPlainSurface(width, height, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, &copy, nullptr);
+    DevGetDevice()->CreateOffscreenPlainSurface(width, height, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, &copy,
+                                                nullptr);
     DevGetDevice()->GetRenderTargetData(target, copy);
     copy->Release();
     target->Release();
@@ -83,7 +88,8 @@ void Tell(const char* what, const std::function<void()>& draw) {
 
 // Over the whole picture, 150 to 450 metres away.
 N5mVector Place(int number) {
-    return {float(number * 37 % 41 - 20) * 6, float(number * 53 % 31 - 15) * 6, 150 + float(number * 71 % 31) * 10};
+    return {float(number * 37 % 41 - 20) * 6, float(number * 53 % 31 - 15) * 6,
+            150 + float(number * 71 % 31) * 10};
 }
 
 class Fight {
@@ -139,6 +145,39 @@ private:
     int frame = 0, next = 0;
 };
 
+int frameOfFight = 200;
+
+void DrawPicture() {
+    const auto effect = MakeScreenEffect("tarn.ini");
+    effect->strength = 0.75f;
+    Tell("the picture, blended", [&] {
+        effect->begin();
+        effect->end(1, false);
+    });
+    Tell("the picture, bent", [&] {
+        effect->begin();
+        effect->ClearCapture(ScreenEffect::NoDistortion);
+        effect->end(1, true);
+    });
+    Tell("bloom", [&] { effect->DrawBlur(ScreenEffect::Bloom); });
+}
+
+void DrawOthers() {
+    FlameParticles flame({0, -20, 100}, {0, 1, 0}, 5, 3, 25, 30);
+    flame.intensity = 1;
+    for (int i = 0; i < 300; ++i)
+        flame.Update(frameTime, {}, {}, {});
+    Tell("a burning hull, 100 metres away", [&] { flame.Render(); });
+    WaterSurface water("");
+    N5mMatrix eye, projection;
+    N5mMatrix::LookAt(eye, {0, 0, 50}, {0, 1, 49.8f}, {0, 0, 1});
+    N5mMatrix::PerspectiveFov(projection, 1, 4. / 3, 1, 60000);
+    Tell("the sea, over two thirds of the picture", [&] {
+        DevSetTransform(TransformView, eye);
+        water.Render(eye, projection);
+    });
+}
+
 } // namespace
 
 int main() {
@@ -152,8 +191,8 @@ int main() {
     {
         Fight fight;
         nothing = Measure([] {});
-        std::printf("an empty picture: %.2f, %.2f, %.2f ms; the others without it\n", nothing.thread, nothing.all,
-                    nothing.wall);
+        std::printf("an empty picture: %.2f, %.2f, %.2f ms; the others without it\n", nothing.thread,
+                    nothing.all, nothing.wall);
         Tell("40 ships' engines", [&] { fight.DrawFires(); });
         Tell("40 trails", [&] { fight.DrawTrails(); });
         for (const unsigned kind : {2u, 1u}) {
@@ -164,12 +203,14 @@ int main() {
             fight.Clear();
         }
         for (int i = 0; i < 200; ++i)
-            fight.StepExplosions(2, 20);
-        Tell("all of it (missiles)", [&] {
+            fight.StepExplosions(i % 240 < 60 ? 1 : 2, 20);
+        Tell("all of it, five of the explosions of ships", [&] {
             fight.DrawFires();
             fight.DrawTrails();
-            fight.StepExplosions(2, 20);
+            fight.StepExplosions(frameOfFight++ % 240 < 60 ? 1 : 2, 20);
         });
+        DrawPicture();
+        DrawOthers();
     }
     ModelCache::Destroy();
     ReleaseAllEffects();

@@ -143,7 +143,7 @@ void FlameParticles::MoveSmoke(float frameTime) {
     if (intensity <= 0 || !look.smoke)
         return;
     const N5mVector bent = BentDirection();
-    for (unsigned i = Emit(smokeClock, frameTime, 50, intensity); i > 0 && smoke.size() < MostParticles;
+    for (unsigned i = Emit(smokeClock, frameTime, 20, intensity); i > 0 && smoke.size() < MostParticles;
          --i) {
         const N5mVector chance = SignedRandomVector();
         N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 40.0f));

@@ -114,7 +114,6 @@ private:
                                                                     "mov r0.rgb, t1\n"
                                                                     "+ mov r0.a, t0.a\n");
     const Held<IDirect3DPixelShader9> bloomPixels = MakePixelShader("ps_1_1\n"
-                                                                    "tex t0\n"
                                                                     "tex t1\n"
                                                                     "mul r0, t1, c0.a\n");
     DepthPass depthPass;
@@ -182,6 +181,7 @@ void PictureEffect::Lay(IDirect3DTexture9& picture, float amount, bool distorted
     effect->SetTexture("screen", &picture);
     effect->SetVector("HalfTexel", {0.5f / float(size.width), 0.5f / float(size.height), 0, 0});
     effect->SetFloat("Opacity", std::clamp(amount, 0.0f, 1.0f));
+    effect->SetInt("Blends", amount < 1);
     if (distorted) {
         effect->SetTexture("embm", &pictures.Own(Distortion));
         effect->SetVector("Bending", {bending.bem00, bending.bem01, bending.bem10, bending.bem11});

@@ -2,7 +2,7 @@
 float4x4 toScreen : WorldViewProjection;
 float4x4 projection : Projection;
 float4 Particles[200];
-float SparkleSize;   // 4000 for each metre
+float SparkleSize;   // 5000 for each metre
 float PictureHeight; // pixels
 texture SparkleTexture;
 
@@ -25,9 +25,9 @@ Point Place(float2 number : TEXCOORD0) {
     float4 particle = Particles[(int)number.x];
     Point result;
     result.place = mul(float4(particle.xyz, 1), toScreen);
-    float metres = SparkleSize / 4000 * (0.35 + 0.65 * particle.w);
+    float metres = SparkleSize / 5000 * (0.35 + 0.65 * particle.w);
     result.size = max(1, metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1));
-    result.density = 0.45 * (1 - particle.w) * saturate(particle.w * 8);
+    result.density = 0.7 * (1 - particle.w) * saturate(particle.w * 8);
     return result;
 }
 

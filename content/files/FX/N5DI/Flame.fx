@@ -51,7 +51,7 @@ Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0, float2 number : TE
 
     Corner result;
     float3 place = Position[tongue].xyz + Direction.xyz * (corner.y * scale.y * flicker) +
-                   orientation[0].xyz * (corner.x * scale.x * 0.4 + sway * corner.y);
+                   orientation[0].xyz * (corner.x * scale.x * 0.3 + sway * corner.y);
     result.place = mul(float4(place, 1), toScreen);
     result.light = scale.w;
     result.at = at;

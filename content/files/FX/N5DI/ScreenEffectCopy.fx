@@ -1,6 +1,7 @@
 // A picture over another one, as dense as the opacity says.
 float2 HalfTexel;
 float Opacity = 1;
+int Blends = 1; // 0: it covers the other one
 texture screen;
 
 sampler2D picture = sampler_state {
@@ -35,7 +36,7 @@ technique Copy {
         CullMode = None;
         FogEnable = false;
         AlphaTestEnable = false;
-        AlphaBlendEnable = true;
+        AlphaBlendEnable = <Blends>;
         SrcBlend = SrcAlpha;
         DestBlend = InvSrcAlpha;
     }

@@ -2,6 +2,7 @@
 // it is.
 float2 HalfTexel;
 float Opacity = 1;
+int Blends = 1; // 0: it covers the other one
 float4 Bending = { 1, 0, 0, 1 }; // what red moves, what green moves
 float4 Light = { 1, 0, 0, 0 };   // times this, and this more
 float4x4 embmTransform;          // of the coordinates of "embm"
@@ -18,8 +19,8 @@ sampler2D picture = sampler_state {
 };
 sampler2D bend = sampler_state {
     Texture = <embm>;
-    MinFilter = Linear;
-    MagFilter = Linear;
+    MinFilter = Point;
+    MagFilter = Point;
     MipFilter = None;
     AddressU = Clamp;
     AddressV = Clamp;
@@ -54,7 +55,7 @@ technique Bent {
         CullMode = None;
         FogEnable = false;
         AlphaTestEnable = false;
-        AlphaBlendEnable = true;
+        AlphaBlendEnable = <Blends>;
         SrcBlend = SrcAlpha;
         DestBlend = InvSrcAlpha;
     }
