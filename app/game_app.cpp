@@ -95,6 +95,7 @@ GameApp::GameApp() {
     settingsPath = Settings;
     RegisterScriptLibraries();
     actionBindings = std::make_unique<ActionBindings>();
+    actionBindings->SetActionCallback(OnAction, this);
     soundPool = std::make_unique<SoundBuffersPoolManager>();
 }
 

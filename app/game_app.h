@@ -72,6 +72,8 @@ public:
 
     // The input system's handler; the context is the game object.
     static int OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* game);
+    // What a key is bound to; see actions.cpp.
+    static void OnAction(int action, std::uint32_t flags, float value, int extra, void* game);
     N5wSystem* SelectActiveGuiSystem(); // the GUI that gets the input now; null when the ship gets it
 
     // Draw the ships for one pass of a location's or a planet's renderer. Passes 1 to 3 share them out; with
@@ -118,7 +120,11 @@ public:
 
     void StartWorld();
     void ReturnToMainMenu();
-    void ChangeLocation();
+    void ChangeLocation(); // through the pending gate, or to where the player's record has been moved
+    void EnterLocation();  // makes the place and the player's ship
+    void CreatePlayerShip();
+    void RecreatePlayerShip(); // from its record, which has become another ship's
+    void WaitForModels();      // until no object is being loaded
     // Name and comment may be null.
     void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
     bool CanSave() const;
@@ -128,6 +134,7 @@ public:
     void SetPause(bool on);
     bool IsPaused() const { return paused; }
     void ReleaseHeldActions(); // and the triggers of the player's weapons
+    bool showsHudHelp = false; // while its key is held
     void SetMousePosition(float x, float y);
     void SimulateLeftClick();
     void SimulateRightClick();
@@ -299,6 +306,7 @@ private:
     void ReadSettings();
     void OpenFirstMenu();
     void DeleteGame();
+    void UpdatePlayerLocationIndex();
     void SettleObjects();
 
     bool paused = false;

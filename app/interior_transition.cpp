@@ -40,12 +40,6 @@ std::vector<dmLocationObject*> FindTemporaryShips(const dmWorld& world) {
     return found;
 }
 
-void WaitForModels() {
-    const N5cVM::LetOthersIn loaders;
-    WaitForObjectLoads();
-    WaitForObjectInstantiations();
-}
-
 // Ships that should stand on something and don't are in flight.
 void LetShipsFly() {
     for (StaticObject* object : AllCollection<StaticObject>::Array) {

@@ -6,7 +6,6 @@
 #include "engine/sound/sound_system.h"
 #include "objects/object_loading.h"
 #include "platform/window.h"
-#include "player/ship_tarn.h"
 
 namespace {
 
@@ -24,8 +23,6 @@ void GoToBackground(GameApp& game, const Window& window) {
     if (window.IsFullscreen())
         SuspendObjectThreads(true);
     game.ReleaseHeldActions();
-    if (game.playerShip)
-        game.playerShip->SetAfterburner(false);
     N5sSystem::Get()->SetSoundEnabled(false);
 }
 

@@ -5,7 +5,9 @@
 #include <memory>
 
 class dmLocationObject;
+class GameApp;
 class N5wSystem;
+class ShipTarn;
 
 // The windows of the cockpit, some of which stop the flight while they are open.
 class HudMenu {
@@ -33,8 +35,19 @@ public:
 
     enum Pass { Arrows = 0, Squares = 1, Steering = 2 };
     virtual void Draw(Pass pass) = 0;
+    virtual void DrawSight(const ShipTarn& /*ship*/) {} // with what the ship has left
 
     // What is drawn in between gets an outline later.
     virtual void BeginStencilMark() = 0;
     virtual void EndStencilMark() = 0;
+
+    // ---- How much is shown
+
+    virtual void Reset() {} // for a new game
+    virtual void NextHudMode() {}
+    virtual void PrevHudMode() {}
+    virtual void ToggleSilhouettes() {}
+    virtual void ToggleHeightRenderType() {}
 };
+
+std::unique_ptr<HUD> MakeHud(GameApp& game);

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "engine/core/matrix.h"
+#include "engine/core/text.h"
 #include "engine/render/node.h"
 
 class dmLocationObject;
 class Ship;
 class SilhouetteMarker;
 class SilhouettePoints;
+class Storage;
 
 struct ShipView {
     TVector<double> eye;    // distances are measured from here
@@ -20,6 +22,10 @@ public:
     virtual ~Scenario() = default;
 
     virtual void Update() = 0;
+
+    virtual void OnWorldChange() {} // the player has come into another location, or into the first one
+    virtual void WriteSave(Storage& /*storage*/) {}
+    virtual N5String GetMissionTitle() const { return {}; } // "Mission 3 (The Storm)"
 
     virtual void ShiftOrigin(const TVector<double>& offset) = 0; // the location's objects move by it
     virtual void RemoveObject(dmLocationObject& record, bool destroyed) = 0;

@@ -1,53 +1,132 @@
 #pragma once
 
+#include "player/seat_sounds.h"
+#include "player/sight.h"
+#include "player/triggers.h"
+#include "player/views.h"
 #include "ships/ship.h"
 
-// The player's ship with its cockpit, its cameras and its sight. It flies like any other ship; what is only
-// the player's it answers as one who sees and steers nothing.
+class Storage;
+
+// The player's ship: a ship like any other, and a seat in it. What the seat has to do in a frame is a list of
+// steps in ship_tarn.cpp over its parts: the views, the sight, the triggers and the sounds.
+//
+// Whoever serves the player's keys calls the parts: ship.triggers.Hold(Weapon::Primary, true).
 class ShipTarn : public Ship {
 public:
-    using Ship::Ship;
+    explicit ShipTarn(GameApp& game);
+    ~ShipTarn() override;
 
     bool IsPlayer() const override { return true; }
+    bool IsEnemy(const StaticObject& other) const; // of those whom the display shows
 
     bool destroyed = false;
     bool takesInput = true; // all of it, so that the cockpit's windows get none
 
     virtual void ClearDockingState() {}
 
-    // ---- Views
+    // ---- Where the player looks from
 
+    enum Observer { FromShip = 0, FromTower = 1, FromExternTower = 2 };
     enum ViewMode { CockpitView = 0, OutsideView = 1 };
-    int observerType = 0; // 0 the ship, 1 one of its towers, 2 a tower on a deposit
+    int observerType = FromShip;
     int viewMode = OutsideView;
-    int behaviour = 4; // of the outside view, 0 to 5
+    int behaviour = Views::Chase; // of the outside view, 0 to 5
+    int manualSwitchViewMode = 1; // 0: films and scripts have the view
+    int currentTowerIndex = -1;
 
     bool IsCockpitView() const { return viewMode == CockpitView; }
-    virtual void SetViewMode(int mode) { viewMode = mode; }
-    virtual void SetBehaviour(int newBehaviour) { behaviour = newBehaviour; }
-    virtual bool UsesMouseSteering() const { return false; }
-    virtual bool IsZooming() const { return false; }
+    void SetViewMode(int mode) { views.Enter(mode); }
+    void SetBehaviour(int newBehaviour) { behaviour = newBehaviour; }
+    bool IsZooming() const { return false; }
 
-    virtual N5mMatrix GetViewMatrix() const { return {}; }    // from the space around the ship into the eye
-    virtual N5mMatrix GetCockpitMatrix() const { return {}; } // of the eye in the cockpit
-    virtual N5mMatrix GetProjectionMatrix() const { return {}; } // for what is near the ship
-    virtual float GetOutsideZoom() const { return 0; }           // radians to add to the field of view
-    virtual float GetFilmFieldOfView() const { return -1; }      // radians while a film view runs, else -1
-    virtual void ShakeFromExplosion(const TVector<double>& /*position*/, float /*radius*/) {}
+    N5mMatrix GetViewMatrix() const { return views.GetViewMatrix(); } // from the ship's frame into the eye
+    N5mMatrix GetCockpitMatrix() const { return views.GetCockpitMatrix(); } // of the eye in the cockpit
+    N5mMatrix GetProjectionMatrix() const { return views.GetProjectionMatrix(); }
+    virtual float GetOutsideZoom() const { return views.GetZoom(); } // radians to add to the field of view
+    float GetFilmFieldOfView() const { return views.ShowsFilm() ? views.film.fov : -1; } // else -1
+    void ShakeFromExplosion(const TVector<double>& position, float radius) {
+        views.ShakeFromExplosion(position, radius);
+    }
+    const N5mVector& GetCockpitPlace() const { return cockpitPlace; } // of the eyes
+
+    // Its towers. The view from one is like that along its barrel.
+    bool EnterNextTower(); // false without a tower that works
+    void LeaveTower();
+    Cannon* GetMannedCannon() const;
 
     // ---- Input
 
-    virtual void CenterCursor() {}
-    virtual void SetPointerPosition(float /*x*/, float /*y*/) {} // steers, per cent of the screen
-    virtual N5mVector GetCursorPosition() const { return {50, 50, 0}; }
-    virtual void StopWeapons() {}
+    void MoveMouse(const N5mVector& by); // X, Y and the wheel
+    void ToggleAutoMouseMode();          // between steering and pointing
+    virtual bool UsesMouseSteering() const { return mouseSteers || views.IsOrbit(); }
+    void CenterCursor();
+    virtual void SetPointerPosition(float x, float y) { sight.cursor = {x, y, 0}; } // per cent of the screen
+    virtual N5mVector GetCursorPosition() const { return sight.cursor; }
+    void KeepCursor() { keptCursor = sight.cursor; } // while the mouse turns the eye
+    void RestoreCursor() { sight.cursor = keptCursor; }
+    virtual void StopWeapons() { triggers.LetGo(); }
+    bool MayFire() const;
+    float joystickYaw = 0, joystickPitch = 0, joystickRoll = 0; // -1 to 1
 
     // ---- Drawing
 
-    virtual void RenderCockpit(const N5mMatrix& /*matrix*/) {}
-    virtual void RenderDistortion() {}  // into the screen effect
-    virtual void DrawAtmosphereFire(const N5mMatrix& /*matrix*/) {}
-    virtual void RenderOverlay() {}
-    virtual void DrawTowerHud() {}
+    virtual void RenderCockpit(const N5mMatrix& matrix);
+    void RenderDistortion() {} // into the screen effect
+    void DrawAtmosphereFire(const N5mMatrix& /*matrix*/) {}
+    virtual void RenderOverlay();
+    void DrawTowerHud();
     virtual void DrawPager() {}
+
+    // ---- Its life
+
+    void Update() override;
+    void UpdateSprings(float step) override;
+    void ReloadWeapons() override;
+    void Repair() override;
+    void Explode() override { OnDestroyed(); }
+    void PlaceOnGround() override;
+
+    // In a saved game: what the player looks from and at.
+    void SaveView(Storage& storage) const;
+    void LoadSelection();
+
+    bool IsAlarmed() const { return alarmTime > 0; }
+
+    Views views;
+    Sight sight;
+    Triggers triggers;
+    SeatSounds sounds;
+
+    // ---- What is heard of the ship
+
+    void OnHit(const WeaponHit& hit) override;
+    bool OnCollision(const N5mVector& impactVelocity, const RayHit& hit) override;
+    void OnWeaponEmptied(Weapon& weapon) override { triggers.OnEmptied(weapon); }
+    void OnWeaponEmpty(Weapon&) override { sounds.Play(SeatSounds::WeaponEmpty); }
+    void OnDisabledWeaponFire(Weapon&) override { sounds.Play(SeatSounds::DamagedWeapon); }
+    void OnPowerSystemCharge() override { sounds.Play(SeatSounds::EnergyEmpty); }
+    void OnAttackedBy(StaticObject&) override { alarmTime = AlarmLength; }
+    void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
+    void OnShieldHit() override;
+    void OnAttached() override;
+    void ShowSystemDamage(int system, bool on) override;
+
+protected:
+    void OnDestroyed() override;
+
+private:
+    static constexpr float AlarmLength = 5; // seconds
+
+    // ---- Steps of a frame
+    void TakeSeat(); // as soon as the ship is loaded
+    void Steer();
+    void MoveGear();
+    void DieNearPoles();
+
+    bool seated = false;
+    bool mouseSteers = true;
+    N5mVector cockpitPlace;
+    N5mVector keptCursor{50, 50, 0};
+    float alarmTime = 0;
 };

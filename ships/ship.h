@@ -46,6 +46,7 @@ public:
 
     // For the files of this folder.
     Parts& GetParts() { return *parts; }
+    const Parts& GetParts() const { return *parts; }
     const Prototype* GetType() const; // null when its file could not be read
 
     // ---- Flight. The engines themselves are DynamicShip's.

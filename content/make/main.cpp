@@ -31,8 +31,12 @@ int main(int count, char** words) {
         [&] {
             MakeEffectTextures(game);
             MakeExplosionSounds(game);
+            MakeHudPictures(game);
         },
-        [&] { MakeShipSounds(game); },
+        [&] {
+            MakeShipSounds(game);
+            MakeSeatSounds(game);
+        },
         [&] { MakeSky(game); },
         [&] { MakePlanets(game); },
     };

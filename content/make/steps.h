@@ -20,6 +20,8 @@ void MakeAsteroidTextures(const Path& game);
 void MakeEffectTextures(const Path& game);
 void MakeExplosionSounds(const Path& game);
 void MakeModels(const Path& game);
+void MakeHudPictures(const Path& game);
+void MakeSeatSounds(const Path& game);
 void MakeSky(const Path& game);
 void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);

@@ -72,6 +72,7 @@ TEST_F(RunningGame, LooksAsFarAsTheHeightAllows) {
 }
 
 TEST_F(RunningGame, KnowsWhereTheEyeIs) {
+    ship->viewMode = ShipTarn::CockpitView;
     ship->SetPosition({1000, 2000, 3000});
     ship->SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, Pi / 2)); // its nose points along +X
     ship->zoom = 0.25f;

@@ -14,9 +14,9 @@ TEST_F(RunningGame, RestsWhileItsWindowIsBehind) {
         int keys; // that arrive when one is pressed
     } cases[] = {
         {1, {}, 1},
-        {0, {"weapons stop", "afterburner off"}, 0},
+        {0, {"afterburner off", "weapons stop"}, 0},
         {1, {}, 1},
-        {1 | 1 << 16, {"weapons stop", "afterburner off"}, 0},
+        {1 | 1 << 16, {"afterburner off", "weapons stop"}, 0},
     };
     for (const auto& now : cases) {
         log.clear();

@@ -1,0 +1,48 @@
+#include "app/game_app.h"
+#include "app/net/session.h"
+#include "engine/gui/console.h"
+#include "engine/script/print.h"
+#include "engine/script/vm.h"
+#include "mainmenu/menu.h"
+#include "mission/scenario_music.h"
+#include "objects/object_loading.h"
+
+// From a running game back to the menu. Nothing of the game is left but the HUD and the font.
+
+void GameApp::ReturnToMainMenu() {
+    requests.returnToMenu = false;
+    if (!inGame)
+        return;
+    WaitForModels();
+    if (console)
+        console->Deactivate();
+    SetPrintConsole(PrintMode::Nowhere);
+    playerObjectName = "PlayerShip";
+    sessionMode = NoSession;
+
+    playerShip = nullptr;
+    innerObject = nullptr;
+    followedObject = nullptr;
+    DeleteAllTasks();
+    if (!menu) {
+        session.reset();
+        netManager.reset();
+    }
+    DeleteGame();
+    vm->Clear();
+    RegisterScriptLibraries();
+    inGame = false;
+
+    if (!requests.quit && !menu && !requests.startWorld) {
+        menu = MakeMenu(*this, MenuMain);
+        SelectActiveGuiSystem();
+    }
+    if (menu && music)
+        music->StartTrack("Menu", 3);
+}
+
+void GameApp::WaitForModels() {
+    const N5cVM::LetOthersIn loaders;
+    WaitForObjectLoads();
+    WaitForObjectInstantiations();
+}

@@ -1,0 +1,201 @@
+#include "app/game_app.h"
+#include "app/loading_screen.h"
+#include "app/save_picture.h"
+#include "app/screen_shot_maker.h"
+#include "engine/render/device.h"
+#include "engine/script/compiler.h"
+#include "engine/script/native.h"
+#include "engine/script/parser.h"
+#include "engine/script/storage.h"
+#include "engine/sound/sound_system.h"
+#include "interiors/interior.h"
+#include "mission/scenario.h"
+#include "objects/static_object.h"
+#include "platform/files.h"
+#include "platform/log.h"
+#include "player/ship_tarn.h"
+#include "world/location.h"
+#include "world/location_system.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <ctime>
+
+// A saved game is a compiled script that runs after the world's: the game's state, then what the list of
+// saved games shows, then a picture. It is written beside the old one, which is replaced when all has gone
+// well.
+
+namespace {
+
+std::tm GetLocalTime() {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    localtime_r(&now, &local);
+    return local;
+}
+
+// "Mission 3 (The Storm)": a short name and one in brackets.
+struct MissionTitle {
+    explicit MissionTitle(std::string_view title)
+        : shortName(title.substr(0, title.find('('))) {
+        for (const char letter : title.substr(std::min(shortName.size() + 1, title.size())))
+            if (letter != ')')
+                name += letter;
+    }
+    std::string GetTag() const {
+        constexpr std::string_view word = "Mission";
+        return shortName.find(word) != std::string::npos && shortName.size() > word.size()
+                   ? "M" + shortName.substr(word.size())
+                   : "";
+    }
+    std::string shortName, name;
+};
+
+std::string MakeFileName(const std::string& tag, const std::tm& time) {
+    std::string name = N5String::Format("%s_%02d%02d%02d_%02d%02d%02d", tag.c_str(), time.tm_year % 100,
+                                        time.tm_mon + 1, time.tm_mday, time.tm_hour, time.tm_min, time.tm_sec)
+                           .CharPtr();
+    std::ranges::replace(name, ',', '_');
+    std::ranges::replace(name, ':', '-');
+    std::erase(name, ' ');
+    return name;
+}
+
+std::string DescribeTime(const std::tm& time) {
+    constexpr const char* days[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
+    constexpr const char* months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
+                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
+    return N5String::Format("%s, %d %s %d, %d:%02d:%02d", days[time.tm_wday], time.tm_mday,
+                            months[time.tm_mon], time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec)
+        .CharPtr();
+}
+
+std::string WriteState(GameApp& game) {
+    Storage storage;
+    if (game.playerShip)
+        game.playerShip->SaveView(storage);
+    // What the ship's record says of its place is the running game's again afterwards.
+    dmLocationObject* const record = game.world->FindObject(game.playerObjectName);
+    const std::array place = {record->Latitude, record->Longitude, record->Altitude};
+    game.world->Save(storage);
+    if (game.scenario)
+        game.scenario->WriteSave(storage);
+    record->Latitude = place[0];
+    record->Longitude = place[1];
+    record->Altitude = place[2];
+    return storage.Text();
+}
+
+std::string WriteHeader(GameApp& game, bool automatic, bool quick, const char* comment,
+                        const MissionTitle& title, const std::tm& time) {
+    const dmLocationObject* record = game.world->FindObject(game.playerObjectName);
+    const dmLocation* location = record->location;
+    const auto* place = dynamic_cast<const StaticObject*>(game.GetCurrentInterior());
+    const dmLocationObject* base = place ? place->GetDescription() : nullptr;
+    const std::string description =
+        (comment ? std::string(comment) + ", " : "") + title.shortName + ", " + DescribeTime(time);
+    const std::pair<const char*, std::string> values[] = {
+        {"IsAutoSave", automatic ? "1" : "0"},
+        {"IsQuickSave", quick ? "1" : "0"},
+        {"SaveDescription", description},
+        {"SaveSystem", std::string(location->system->Text)},
+        {"SavePlanet", std::string(location->Text)},
+        {"SaveBase", base && base->typeRecord ? std::string(base->typeRecord->Description) : ""},
+        {"SaveUserComment", ""},
+        {"SaveIgnoreInMenu", game.pendingSave.ignoreInMenu ? "1" : "0"},
+        {"SaveMissionName", title.name},
+    };
+    std::string header;
+    for (const auto& [name, value] : values)
+        header += (header.empty() ? "" : "\t\t\t\t\t\t\t\t\t") + std::string("var ") + name + "='" +
+                  std::string(EscapeScriptText(value)) + "';";
+    return header;
+}
+
+void CapturePicture(GameApp& game) {
+    const std::lock_guard lock(game.loadingLock);
+    game.capturingSavePicture = true;
+    game.screenShotMaker->Capture([&] { game.Render(); });
+    game.capturingSavePicture = false;
+}
+
+// Three words, then the rows as they lie in textures.
+std::string ReadPicture(IDirect3DTexture9* picture) {
+    constexpr std::uint32_t header[] = {0, SavePictureSize, SavePictureSize};
+    constexpr std::size_t row = SavePictureSize * 4;
+    std::string bytes(sizeof header + row * SavePictureSize, '\0');
+    std::memcpy(bytes.data(), header, sizeof header);
+    void* bits = nullptr;
+    UINT pitch = 0;
+    if (DevLockTexture(picture, 0, bits, pitch) != 0)
+        return bytes;
+    for (std::size_t y = 0; y < SavePictureSize; ++y) {
+        char* const target = &bytes[sizeof header + y * row];
+        std::memcpy(target, static_cast<const char*>(bits) + y * pitch, row);
+        for (std::size_t x = 3; x < row; x += 4)
+            target[x] = '\xFF';
+    }
+    DevUnlockTexture(picture, 0);
+    return bytes;
+}
+
+// All three blocks, first beside the old file; false when something could not be written.
+bool WriteFile(const std::string& target, const std::string& state, const std::string& header,
+               const std::string& picture) {
+    const std::string file = target + ".new";
+    struct Remove {
+        ~Remove() { DeleteFile(file); }
+        const std::string& file;
+    } remove{file};
+    constexpr unsigned append = CompileWithDebugLines | CompileAppending;
+    N5cBlobMap blobs;
+    const std::string room = "var ScreenShot=__alloc_blob('screen'," + std::to_string(picture.size()) + ");";
+    if (!CompileScriptToFile(state, file, CompileWithDebugLines) ||
+        !CompileScriptToFile(header, file, append) || !CompileScriptToFile(room, file, append, &blobs))
+        return false;
+    std::optional<std::string> bytes = ReadWholeFile(file);
+    const std::size_t position = blobs.PositionAt(0);
+    if (!bytes || position + picture.size() > bytes->size())
+        return false;
+    std::ranges::copy(picture, bytes->begin() + static_cast<std::ptrdiff_t>(position));
+    return WriteWholeFile(target, *bytes);
+}
+
+// Who can't save hears it.
+void PlayRefusal() {
+    if (!N5sSystem::Get())
+        return;
+    auto* sound = new N5sSoundBuffer({"Sound\\CannotSave.ogg", SOUND_EFFECTS, SOUND_EVENTS});
+    sound->AddListener(new N5sDestroyBuffer);
+    sound->Play();
+}
+
+} // namespace
+
+void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat) {
+    if (session || !world || !world->FindObject(playerObjectName))
+        return;
+    if (!CanSave())
+        return PlayRefusal();
+
+    CapturePicture(*this);
+    const std::tm time = GetLocalTime();
+    const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());
+    const std::string base = GetProfileFolder() + (name ? name : MakeFileName(title.GetTag(), time));
+    if (!name)
+        DevSaveScreenshot((base + ".bmp").c_str());
+
+    bool written = false;
+    try {
+        written = WriteFile(base + ".n5c", WriteState(*this),
+                            WriteHeader(*this, automatic, quick, comment, title, time),
+                            ReadPicture(screenShotMaker->GetPicture()));
+    } catch (const N5cParser::Exception& error) {
+        Log("%s.n5c: line %i: %s", base.c_str(), error.line + 1, error.message.c_str());
+    }
+    pendingSave.ignoreInMenu = false;
+    if (!written)
+        PlayRefusal();
+}

@@ -1,0 +1,133 @@
+#include "content/make/steps.h"
+#include "content/make/synth.h"
+
+#include <algorithm>
+#include <cmath>
+
+// What a pilot hears of his ship: engines that never end, and short signs that something has happened.
+
+namespace {
+
+struct Recipe {
+    const char* name;
+    float length; // seconds; 0: until the last tone is over
+    float peak;
+    std::vector<Tone> tones;
+    float hall = 0;
+};
+
+// A hum of whole periods with gusts over it: nobody hears where it begins again.
+struct Engine {
+    const char* name;
+    float pitch, air; // hertz
+    float loudness;   // of the air
+    float peak;
+};
+constexpr Engine engines[] = {
+    {"Vantrel/OrbitalEngine", 55, 420, 1.3f, 0.5f},
+    {"Vantrel/PlanetaryEngine2", 74, 640, 1.8f, 0.45f},
+    {"Vantrel/maneuverEngineUp_Down", 96, 900, 2, 0.22f},
+    {"Vantrel/ManeurEngine", 110, 1300, 2.4f, 0.16f},
+    {"Vantrel/booster", 41, 300, 2.2f, 0.6f},
+    {"Environment/Atmofire", 33, 520, 3, 0.5f},
+};
+
+Sound MakeEngine(const Engine& engine) {
+    constexpr float length = 2;
+    Sound sound(length, true);
+    std::vector<float> hum(static_cast<std::size_t>(length * SampleRate));
+    for (const auto& [harmonic, strength] :
+         {std::pair{1.0f, 1.0f}, {1.5f, 0.4f}, {2.0f, 0.5f}, {3.0f, 0.22f}})
+        for (std::size_t i = 0; i < hum.size(); ++i)
+            hum[i] += strength * std::sin(6.2831853f * std::fmod(std::round(engine.pitch * harmonic) *
+                                                                     static_cast<float>(i) / SampleRate,
+                                                                 1.0f));
+    sound.Add(0, 0, hum);
+    for (int i = 0; i < 8; ++i)
+        sound.Add({0.25f * static_cast<float>(i), 0.9f, engine.air, engine.air * 1.2f, engine.loudness,
+                   Wave::Noise, 0.4f, i % 2 == 0 ? -0.5f : 0.5f});
+    sound.SetPeak(engine.peak);
+    return sound;
+}
+
+const std::vector<Recipe> warnings = {
+    // they go on until all is well
+    {"Vantrel/FuelEmpty",
+     1.2f,
+     0.2f,
+     {{0, 0.12f, 520, 520, 1, Wave::Bell}, {0.2f, 0.12f, 415, 415, 1, Wave::Bell}}},
+    {"Vantrel/WeAttacked2", 0.7f, 0.22f, {{0, 0.16f, 880, 880, 1}, {0.2f, 0.16f, 660, 660, 1}}},
+};
+
+const std::vector<Recipe> signs = {
+    {"Vantrel/EnergyEmpty", 0, 0.25f, {{0, 0.3f, 620, 180, 1}, {0, 0.25f, 900, 300, 0.4f, Wave::Noise}}},
+    {"Vantrel/WeaponEmpty", 0, 0.25f, {{0, 0.03f, 2400, 1500, 1, Wave::Noise}, {0.06f, 0.05f, 300, 180, 1}}},
+    {"Vantrel/AutopilotFail",
+     0,
+     0.25f,
+     {{0, 0.15f, 440, 440, 1, Wave::Bell}, {0.16f, 0.4f, 311, 311, 1, Wave::Bell}}},
+    {"Vantrel/TransformVantrel",
+     0,
+     0.3f,
+     {{0, 1.4f, 90, 150, 0.7f, Wave::Sine, 0.3f},
+      {0, 1.3f, 700, 1100, 0.5f, Wave::Noise, 0.4f},
+      {1.35f, 0.12f, 120, 60, 1.2f}}},
+    {"Weapons/DamagedWeapon", 0, 0.28f, {{0, 0.18f, 1800, 700, 1, Wave::Noise}, {0, 0.1f, 240, 120, 0.8f}}},
+    {"Explosions/ChangeGeomery",
+     0,
+     0.45f,
+     {{0, 0.7f, 500, 80, 1.4f, Wave::Noise}, {0, 0.5f, 90, 35, 1}},
+     0.3f},
+    {"Environment/Landing",
+     0,
+     0.45f,
+     {{0, 0.45f, 75, 38, 1.2f}, {0, 0.3f, 260, 90, 0.8f, Wave::Noise}},
+     0.2f},
+    {"Environment/Landing2",
+     0,
+     0.45f,
+     {{0, 0.5f, 110, 55, 1}, {0.02f, 0.9f, 392, 390, 0.25f, Wave::Bell}},
+     0.4f},
+    {"Environment/CollisionObjects2",
+     0,
+     0.5f,
+     {{0, 0.4f, 320, 60, 1.5f, Wave::Noise}, {0, 0.5f, 85, 30, 1.2f}},
+     0.25f},
+    {"Environment/ShieldDamaged",
+     0,
+     0.35f,
+     {{0, 0.5f, 1300, 420, 0.8f, Wave::Bell}, {0, 0.3f, 2600, 900, 0.6f, Wave::Noise}},
+     0.3f},
+    {"Environment/ShieldDamaged2",
+     0,
+     0.35f,
+     {{0, 0.5f, 1050, 350, 0.8f, Wave::Bell}, {0, 0.3f, 2200, 700, 0.6f, Wave::Noise}},
+     0.3f},
+};
+
+Sound MakeSound(const Recipe& recipe) {
+    float length = recipe.length;
+    for (const Tone& tone : recipe.tones)
+        if (recipe.length <= 0)
+            length = std::max(length, tone.start + tone.length + recipe.hall);
+    Sound sound(length, recipe.length > 0);
+    for (const Tone& tone : recipe.tones)
+        sound.Add(tone);
+    if (recipe.hall > 0)
+        sound.Hall(recipe.hall);
+    sound.SetPeak(recipe.peak);
+    return sound;
+}
+
+} // namespace
+
+void MakeSeatSounds(const Path& game) {
+    const auto write = [&](const char* name, const Sound& sound) {
+        WriteBytes(game / "Sound" / "FX" / (std::string(name) + ".ogg"), sound.OggFile(0.3f));
+    };
+    for (const Engine& engine : engines)
+        write(engine.name, MakeEngine(engine));
+    for (const auto* recipes : {&warnings, &signs})
+        for (const Recipe& recipe : *recipes)
+            write(recipe.name, MakeSound(recipe));
+}

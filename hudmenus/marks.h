@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/core/text.h"
+
+#include <vector>
+
+class StaticObject;
+struct dmEquipmentInfo;
+
+// The marks of the objects around the player: a frame for what is seen, an arrow at the border for what
+// isn't. Marks of the same sort that lie close together become one.
+
+struct Mark {
+    const StaticObject* object = nullptr; // null for a mere point
+    const dmEquipmentInfo* type = nullptr;
+    int side = 0;          // as dmLocationObject::Hostility
+    bool marked = false;   // it stands out: selected by the player or by a script
+    bool selected = false; // by the player
+    bool checkPoint = false;
+    bool attacks = false; // the player, in the visible half of the warning's blinking
+    float x = 0, y = 0;   // parts of the screen
+    int count = 1;
+
+    bool StandsAlone() const { return marked || attacks; }
+};
+
+struct Square : Mark {
+    float width = 0, height = 0; // parts of the screen's width
+    float distanceSum = 0;       // metres, of all that it stands for
+    bool showsType = true;
+
+    float GetDistance() const { return distanceSum / static_cast<float>(count); }
+};
+
+struct Arrow : Mark {
+    float depth = 0;
+    float distance = 0; // metres, of the nearest
+};
+
+void AddSquare(std::vector<Square>& squares, const Square& added);
+void AddArrow(std::vector<Arrow>& arrows, const Arrow& added);
+
+// Words of the language for lengths and numbers.
+struct UnitTexts {
+    UnitTexts();
+    N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces;
+};
+N5String FormatDistance(float metres, const UnitTexts& units);
+float HudDisplayScale(float value); // what a far distance or a high speed is shown as
+
+std::uint8_t HudAlphaForDistance(float metres);

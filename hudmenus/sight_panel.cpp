@@ -1,0 +1,180 @@
+#include "hudmenus/sight_panel.h"
+
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
+#include "engine/gui/font.h"
+#include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
+#include "hudmenus/marks.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
+#include "world/weapon_info.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors\\Cur_Sight",
+                                        "Hud\\Cursors\\Cur_Fired",  "Hud\\Cursors\\mouseSight",
+                                        "HudElements\\bar",         "HudElements\\bar_frame"};
+
+constexpr DWORD TextColour = DevMakeColor(0, 255, 255, 220), DimColour = DevMakeColor(0, 200, 210, 150),
+                AlarmColour = DevMakeColor(255, 70, 40, 255);
+
+// All else is well when it is full.
+DWORD GetBarColour(float value) {
+    const auto part = [](float colour) { return static_cast<DWORD>(std::clamp(colour, 0.0f, 1.0f) * 255); };
+    return DevMakeColor(part(2 - 2 * value), part(2 * value), value > 0.5f ? 40 : 0, 200);
+}
+
+// The keys that a flight needs first.
+constexpr int HelpActions[] = {Action::Engine_Fwd,
+                               Action::Engine_Rev,
+                               Action::Booster,
+                               Action::RollLeft,
+                               Action::RollRight,
+                               Action::PrimaryFire,
+                               Action::SecondaryFire,
+                               Action::NextWeapon,
+                               Action::SelectEnemy,
+                               Action::SelectByMouse,
+                               Action::AutopilotFlyToObject,
+                               Action::AutoLanding,
+                               Action::Shassi,
+                               Action::UseShield,
+                               Action::NextViewMode,
+                               Action::AutoMouseMode,
+                               Action::NextHudMode,
+                               Action::QuickSave,
+                               Action::MainMenu};
+
+const char* GetInputName(const ActionBindings& bindings, int action) {
+    if (const int key = bindings.FindKeyForAction(action); key >= 0)
+        return bindings.GetKeyName(key);
+    int negative = 0;
+    const int mouse = bindings.FindMouseEventForAction(action, &negative);
+    return mouse >= 0 ? bindings.GetMouseEventName(mouse, negative) : nullptr;
+}
+
+} // namespace
+
+SightPanel::SightPanel(GameApp& game)
+    : game(game)
+    , quads("Hud") {
+    const DeviceScope scope("Hud");
+    for (std::size_t i = 0; i < PictureCount; ++i)
+        pictures[i] = LoadTextureFile(("Resources\\" + std::string(PictureFiles[i]) + ".tga").c_str());
+}
+
+SightPanel::~SightPanel() {
+    for (IDirect3DTexture9*& picture : pictures)
+        DevReleaseTexture(picture);
+}
+
+void SightPanel::Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft) {
+    if (game.font)
+        game.font->DrawText(toTheLeft ? x - game.font->GetTextWidth(text) : x, y, colour, text);
+}
+
+void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units) {
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    DrawCursors(ship);
+
+    const ShipPower& power = ship.GetParts().power;
+    const float hull = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f), fuel = ship.GetFuel(),
+                booster = ship.GetBoosterCharge(),
+                energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
+    constexpr Side left{0.32f, false}, right{0.68f, true};
+    constexpr float upper = 0.41f, lower = 0.51f;
+    const auto percent = [](float value) { return static_cast<int>(value * 100 + 0.5f); };
+
+    if (game.font)
+        game.font->BeginBatch();
+    DrawBar(left, upper, hull, "hud_sight_hull", percent(hull));
+    DrawBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
+    DrawBar(left, lower, booster, "hud_sight_booster", percent(booster));
+    DrawBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
+    DrawFlight(ship, units);
+    if (game.showsHudHelp)
+        DrawHelp();
+    if (game.font) {
+        DevApplyStagePreset(0);
+        game.font->FlushBatch();
+    }
+    DevSetDepthTest(1);
+}
+
+void SightPanel::DrawCursors(const ShipTarn& ship) {
+    constexpr float sightSize = 0.03f, mouseSize = 0.03f;
+    const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.sight.cursor * 0.01f;
+    quads.Add({sight.x, sight.y, sightSize, sightSize});
+    quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
+    if (game.primaryInput != 1 && ship.UsesMouseSteering()) {
+        quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
+        quads.Draw(pictures[MouseSight]);
+    }
+}
+
+void SightPanel::DrawBar(const Side& side, float top, float value, const char* name, int shown) {
+    constexpr float width = 0.008f, height = 0.08f; // parts of the screen
+    const float length = height * value;
+    quads.Add(
+        {side.x, top + height / 2, width, height / ScreenQuads::Aspect, 0, DevMakeColor(255, 255, 255, 200)});
+    quads.Draw(pictures[BarFrame]);
+    quads.Add(
+        {side.x, top + height - length / 2, width, length / ScreenQuads::Aspect, 0, GetBarColour(value)});
+    quads.Draw(pictures[Bar]);
+    const float textX = side.x + (side.rightward ? width * 1.5f : -width * 1.5f);
+    const float line = game.font ? game.font->GetHeight() : 0;
+    Write(textX, top + height / 2 - line, Localise(name), DimColour, !side.rightward);
+    Write(textX, top + height / 2, std::to_string(shown), value < 0.25f ? AlarmColour : TextColour,
+          !side.rightward);
+}
+
+void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
+    const float line = game.font ? game.font->GetHeight() : 0;
+    const auto speed = static_cast<int>(ship.GetSpeed());
+    const std::string speedText =
+        speed < 10000 ? std::to_string(speed) + " " + std::string(units.metresPerSecond)
+                      : std::to_string(speed / 1000) + " " + std::string(units.kilometresPerSecond);
+    Write(0.49f, 0.93f, Localise("hud_speed"), DimColour, true);
+    Write(0.50f, 0.93f, speedText, TextColour);
+    if (ship.nearSurface) {
+        Write(0.49f, 0.93f + line, Localise("hud_altitude"), DimColour, true);
+        Write(0.50f, 0.93f + line, FormatDistance(ship.altitude, units), TextColour);
+    }
+    const Weapons& weapons = ship.GetParts().weapons;
+    float y = 0.93f;
+    for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})
+        for (int i = 0; i < weapons.Count(); ++i)
+            if (weapons[i].kind == kind && weapons[i].IsActivated()) {
+                DrawWeapon(weapons[i], y);
+                y += line;
+                break;
+            }
+}
+
+void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
+    const dmWeaponInfo* type = weapon.GetInfo();
+    std::string text(type ? type->Name.View() : std::string_view());
+    if (weapon.UsesAmmo())
+        text += "  " + std::to_string(weapon.GetAmmo());
+    const bool ready = weapon.IsEnabled() && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
+    Write(0.97f, y, text, ready ? TextColour : AlarmColour, true);
+}
+
+void SightPanel::DrawHelp() {
+    const float line = game.font ? game.font->GetHeight() : 0;
+    float y = 0.06f;
+    for (const int action : HelpActions) {
+        const char *input = GetInputName(*game.actionBindings, action),
+                   *title = game.actionBindings->GetActionTitle(action);
+        if (!input || !title)
+            continue;
+        Write(0.15f, y, input, TextColour, true);
+        Write(0.16f, y, title, DimColour);
+        y += line * 1.2f;
+    }
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hudmenus/screen_quads.h"
+
+#include <array>
+
+class GameApp;
+class ShipTarn;
+class Weapon;
+struct UnitTexts;
+
+// What the pilot has before his eyes: the sight, and round it what the ship has left.
+class SightPanel {
+public:
+    explicit SightPanel(GameApp& game);
+    ~SightPanel();
+    SightPanel(const SightPanel&) = delete;
+    SightPanel& operator=(const SightPanel&) = delete;
+
+    void Draw(const ShipTarn& ship, const UnitTexts& units);
+
+private:
+    enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Bar, BarFrame, PictureCount };
+    struct Side {
+        float x;        // of the bar's middle, parts of the screen
+        bool rightward; // its texts stand on the right
+    };
+
+    void DrawCursors(const ShipTarn& ship);
+    void DrawBar(const Side& side, float top, float value, const char* name, int shown);
+    void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
+    void DrawWeapon(const Weapon& weapon, float y);
+    void DrawHelp(); // the keys, as they are bound
+    void Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft = false);
+
+    GameApp& game;
+    ScreenQuads quads;
+    std::array<IDirect3DTexture9*, PictureCount> pictures{};
+};

@@ -1,0 +1,74 @@
+#include "player/seat_sounds.h"
+
+#include "app/game_app.h"
+#include "engine/sound/sound_system.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+
+void SeatSounds::Load() {
+    if (!N5sSystem::Get())
+        return;
+    struct Row {
+        const char* file;
+        int category, flags;
+    };
+    static constexpr Row rows[] = {
+#define SOUND(name, file, category, flags) {file, category, flags},
+        SEAT_SOUNDS(SOUND)
+#undef SOUND
+    };
+    for (std::size_t i = 0; i < Count; ++i)
+        sounds[i] = std::make_unique<N5sSoundBuffer>(SoundParameters{
+            "Sound/FX/" + std::string(rows[i].file) + ".ogg", rows[i].category, rows[i].flags});
+}
+
+void SeatSounds::Play(Sound sound) {
+    N5sSoundBuffer* buffer = sounds[sound].get();
+    if (!buffer || buffer->IsPlaying())
+        return;
+    buffer->Rewind();
+    buffer->Play();
+}
+
+void SeatSounds::SetLevel(Sound sound, float level) {
+    N5sSoundBuffer* buffer = sounds[sound].get();
+    if (!buffer)
+        return;
+    if (level > 0.00001f) {
+        buffer->SetVolume(std::min(level, 1.0f));
+        buffer->Play(true);
+    } else if (buffer->IsPlaying()) {
+        buffer->Stop();
+    }
+}
+
+void SeatSounds::Silence() {
+    for (const auto& sound : sounds)
+        if (sound && sound->IsPlaying())
+            sound->Stop();
+}
+
+void SeatSounds::UpdateEngines() {
+    float orbital = 0, planetary = 0, upDown = 0, manoeuvre = 0;
+    for (int channel = 0; channel < EngineChannelCount; ++channel) {
+        float& level = channel == EngineUp || channel == EngineDown ? upDown
+                       : channel >= PitchUp && channel <= YawRight  ? manoeuvre
+                       : IsOrbitalEngineChannel(channel)            ? orbital
+                                                                    : planetary;
+        level = std::max(level, ship.GetEngine(channel).GetThrustFraction());
+    }
+    SetLevel(OrbitalEngine, orbital);
+    SetLevel(PlanetaryEngine, planetary);
+    SetLevel(ManoeuvreUpDown, upDown);
+    SetLevel(Manoeuvre, manoeuvre);
+    SetLevel(Booster, ship.GetAfterburnFraction());
+}
+
+void SeatSounds::Update() {
+    UpdateEngines();
+    SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmoFire(), 1.0f));
+    const float fuel = ship.GetFuel();
+    SetLevel(FuelEmpty, fuel > 0.00001f && fuel < 0.05f ? 1 : 0);
+    SetLevel(Alarm, ship.HasGuidedMissiles() || ship.IsAlarmed() ? 1 : 0);
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/sound/sound_buffer.h"
+
+#include <array>
+#include <memory>
+
+class ShipTarn;
+
+// What is heard in the player's seat: engines, air and warnings.
+class SeatSounds {
+public:
+    explicit SeatSounds(ShipTarn& ship)
+        : ship(ship) {}
+
+    void Load(); // nothing without a sound system
+    void Update();
+    void Silence();
+
+    // id, file, category, flags
+#define SEAT_SOUNDS(SOUND)                                                                                   \
+    SOUND(PlanetaryEngine, "Vantrel/PlanetaryEngine2", SOUND_ENGINES, SOUND_WHOLE)                           \
+    SOUND(OrbitalEngine, "Vantrel/OrbitalEngine", SOUND_ENGINES, 0)                                          \
+    SOUND(ManoeuvreUpDown, "Vantrel/maneuverEngineUp_Down", SOUND_ENGINES, 0)                                \
+    SOUND(Manoeuvre, "Vantrel/ManeurEngine", SOUND_ENGINES, 0)                                               \
+    SOUND(Booster, "Vantrel/booster", SOUND_ENGINES, 0)                                                      \
+    SOUND(AtmosphereFire, "Environment/Atmofire", SOUND_EFFECTS, 0)                                          \
+    SOUND(FuelEmpty, "Vantrel/FuelEmpty", SOUND_EFFECTS, 0)                                                  \
+    SOUND(Alarm, "Vantrel/WeAttacked2", SOUND_EFFECTS, 0)                                                    \
+    SOUND(EnergyEmpty, "Vantrel/EnergyEmpty", SOUND_EFFECTS, 0)                                              \
+    SOUND(WeaponEmpty, "Vantrel/WeaponEmpty", SOUND_EFFECTS, 0)                                              \
+    SOUND(DamagedWeapon, "Weapons/DamagedWeapon", SOUND_EFFECTS, 0)                                          \
+    SOUND(SystemDamage, "Explosions/ChangeGeomery", SOUND_EFFECTS, SOUND_WHOLE)                              \
+    SOUND(Gear, "Vantrel/TransformVantrel", SOUND_EFFECTS, 0)                                                \
+    SOUND(Landing, "Environment/Landing", SOUND_EFFECTS, 0)                                                  \
+    SOUND(LandingAtPort, "Environment/Landing2", SOUND_EFFECTS, 0)                                           \
+    SOUND(Collision, "Environment/CollisionObjects2", SOUND_EFFECTS, 0)                                      \
+    SOUND(ShieldHit, "Environment/ShieldDamaged", SOUND_EFFECTS, 0)                                          \
+    SOUND(ShieldHit2, "Environment/ShieldDamaged2", SOUND_EFFECTS, 0)                                        \
+    SOUND(AutopilotFail, "Vantrel/AutopilotFail", SOUND_EFFECTS, 0)
+
+    enum Sound {
+#define SOUND(name, file, category, flags) name,
+        SEAT_SOUNDS(SOUND)
+#undef SOUND
+            Count
+    };
+    void Play(Sound sound); // from its beginning
+
+private:
+    void SetLevel(Sound sound, float level); // loops while it is above 0
+    void UpdateEngines();
+
+    ShipTarn& ship;
+    std::array<std::unique_ptr<N5sSoundBuffer>, Count> sounds;
+};

@@ -1,0 +1,143 @@
+#include "player/sight.h"
+
+#include "app/game_app.h"
+#include "app/input/mouse_settings.h"
+#include "objects/physics/body_frame.h"
+#include "player/ship_tarn.h"
+#include "weaponry/weapons.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float Farthest = 15000; // metres: without anything ahead
+constexpr float SightRadius = 5, WideSightRadius = 12.5f, OldSightRadius = 2; // per cent of the screen
+constexpr float MostLead = 50;
+
+} // namespace
+
+bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed, N5mVector& place) {
+    const double speed = std::max(shotSpeed, 0.000001f);
+    const double a = speed * speed - velocity.LengthSquared(), b = velocity.DotWith(way),
+                 c = way.LengthSquared();
+    double time;
+    if (std::abs(a) < 0.000001) { // as fast as the shot: it must come closer by itself
+        if (b >= 0)
+            return false;
+        time = -c / (2 * b);
+    } else {
+        const double root = b * b + a * c;
+        if (root < 0)
+            return false;
+        time = (b + std::sqrt(root)) / a;
+    }
+    if (!(time >= 0))
+        return false;
+    place = way + velocity * static_cast<float>(time);
+    return true;
+}
+
+// ---- The cursor
+
+void Sight::Move(const N5mVector& by) {
+    cursor += by;
+    cursor.x = std::clamp(cursor.x, 0.0f, 99.0f);
+    cursor.y = std::clamp(cursor.y, 0.0f, 99.0f);
+    if (mouseSettings.hudMode != 0)
+        return;
+    const N5mVector lead = cursor - N5mVector{50, 50, 0};
+    if (lead.Length() > MostLead)
+        cursor = N5mVector{50, 50, 0} + WithLength(lead, MostLead);
+}
+
+float ShapeSteering(float input, float power, float strength) {
+    const float zone = mouseSettings.safeZone * 0.5f;
+    const float part = std::max(std::abs(input) - zone, 0.0f) / (MostLead - zone);
+    return std::copysign(std::pow(part, power) * strength, input);
+}
+
+N5mVector Sight::GetSteering() const {
+    const auto shape = [](float lead) {
+        return ShapeSteering(lead, mouseSettings.powerCoeff, mouseSettings.rotatePower);
+    };
+    return {shape(cursor.x - 50), shape(cursor.y - 50), 0};
+}
+
+N5mVector Sight::GetScreenPlace() const {
+    if (mouseSettings.hudMode != 0)
+        return {50, 50, 0};
+    constexpr float part = 0.2f;
+    return {50 + (cursor.x - 50) * part, 50 + (cursor.y - 50) * part * 4 / 3, 0};
+}
+
+// ---- The aim
+
+const Weapon* Sight::FindAimingWeapon() const {
+    const Weapons& weapons = ship.GetWeapons();
+    const bool inTower = ship.observerType == ShipTarn::FromTower;
+    for (int i = 0; i < weapons.Count(); ++i) {
+        const Weapon& weapon = weapons[i];
+        if (inTower ? weapon.kind == Weapon::Special && weapon.specialIndex == ship.currentTowerIndex
+                    : weapon.kind != Weapon::Special && weapon.IsActivated())
+            return &weapon;
+    }
+    return nullptr;
+}
+
+void Sight::Aim(float time) {
+    hitTime = std::max(hitTime - time, 0.0f);
+    onTarget = false;
+    const ScreenView view{ship.GetViewMatrix(), ship.GetProjectionMatrix()};
+    AimAhead(view);
+    target = farTarget;
+    if (const Weapon* weapon = FindAimingWeapon())
+        AimAtEnemy(view, *weapon);
+}
+
+void Sight::AimAhead(const ScreenView& view) {
+    const N5mVector place = GetScreenPlace();
+    const bool joystick = ship.app.primaryInput == 1;
+    const N5mVector ray = joystick ? N5mVector{0, 0, 1} : view.GetRay(place.x * 0.01f, place.y * 0.01f);
+    const TVector<double> from = ship.GetPosition(),
+                          to = from + Widen(ToWorld(ship.GetOrientation(), ray) * Farthest);
+    RayHit hit;
+    const bool met = Collidable::RayCastAll(from, to, hit, &ship, AllCollisionKinds);
+    farTarget = ShotTarget(met ? hit.point : to);
+    const Weapon* weapon = FindAimingWeapon();
+    onTarget = met && weapon && (hit.point - from).Length() < weapon->GetRange();
+}
+
+void Sight::AimAtEnemy(const ScreenView& view, const Weapon& weapon) {
+    const TVector<double> from = ship.GetPosition();
+    const float radius = mouseSettings.hudMode != 0 ? SightRadius : OldSightRadius;
+    StaticObject* const before = held;
+    StaticObject* best = nullptr;
+    N5mVector aim;
+    float nearest = 0;
+    for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i) {
+        DynamicShip& other = *AllCollection<DynamicShip>::Array[i];
+        if (!ship.IsEnemy(other) || !other.IsInScene())
+            continue;
+        const N5mVector way = (other.GetPosition() - from).ToFloat();
+        N5mVector lead = way; // of beams, which meet at once
+        if (way.Length() > weapon.GetRange() ||
+            (weapon.GetShotSpeed() > 0 &&
+             !PredictHit(way, other.GetVelocity() - ship.GetVelocity(), weapon.GetShotSpeed(), lead)))
+            continue;
+        const ScreenView::Place place = view.Project(ToBody(ship.GetOrientation(), lead));
+        if (place.depth <= 0)
+            continue;
+        const float away = std::hypot(place.x * 100 - cursor.x, (place.y * 100 - cursor.y) * 0.75f);
+        if (away < (&other == before ? WideSightRadius : radius) && (!best || away < nearest)) {
+            best = &other;
+            aim = lead;
+            nearest = away;
+        }
+    }
+    held = best;
+    if (!best)
+        return;
+    target = ShotTarget(from + Widen(aim));
+    onTarget = true;
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "player/screen_view.h"
+#include "weaponry/shot_target.h"
+
+class Collidable;
+class ShipTarn;
+class Weapon;
+
+// What the player aims at. The mouse moves a cursor, by which the ship turns; the weapons aim ahead, or where
+// an enemy that is near the cursor will be when the shots arrive.
+class Sight {
+public:
+    explicit Sight(ShipTarn& ship)
+        : ship(ship) {}
+
+    // ---- The cursor: per cent of the screen, 50 and 50 is straight on
+
+    void Move(const N5mVector& by);
+    void Centre() { cursor = {50, 50, 0}; }
+    N5mVector cursor{50, 50, 0};
+    N5mVector GetSteering() const; // by how much it turns the ship: yaw and pitch
+
+    // ---- The aim, worked out once a frame
+
+    void Aim(float time);
+    const ShotTarget& GetTarget() const { return target; }       // of the primary weapons
+    const ShotTarget& GetFarTarget() const { return farTarget; } // what lies straight ahead
+    N5mVector GetScreenPlace() const;                            // of the sight, per cent
+
+    enum State { Plain, OnTarget, Hit };
+    State GetState() const { return hitTime > 0 ? Hit : onTarget ? OnTarget : Plain; }
+    void ShowHit() { hitTime = 0.5f; } // a shot has met something
+
+private:
+    const Weapon* FindAimingWeapon() const;
+    void AimAhead(const ScreenView& view);
+    void AimAtEnemy(const ScreenView& view, const Weapon& weapon);
+
+    ShipTarn& ship;
+    ShotTarget target, farTarget;
+    StaticObjectPointer held; // the enemy that the sight held in the last frame
+    bool onTarget = false;
+    float hitTime = 0; // seconds
+};
+
+// What an input from -50 to 50 makes of steering, beside the zone in the middle that does nothing.
+float ShapeSteering(float input, float power, float strength);
+
+// Where something will be when a shot meets it: from the gunner, who moves too. False when no shot can.
+bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed, N5mVector& place);

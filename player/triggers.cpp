@@ -1,0 +1,227 @@
+#include "player/triggers.h"
+
+#include "player/ship_tarn.h"
+#include "player/sight.h"
+#include "weaponry/weapons.h"
+#include "world/selection.h"
+
+#include <vector>
+
+namespace {
+
+bool IsChoice(const Weapon& weapon, Weapon::Kind kind) {
+    const dmWeaponInfo* type = weapon.GetInfo();
+    return weapon.kind == kind && !(type && type->HudIgnore);
+}
+
+// The next one that the test accepts, round the list; -1 when there is none but the one to start at.
+template <class Test>
+int FindNext(int count, int start, int step, Test test) {
+    for (int i = 1; i < count; ++i)
+        if (const int at = ((start + i * step) % count + count) % count; test(at))
+            return at;
+    return -1;
+}
+
+} // namespace
+
+// ---- Choosing
+
+bool Triggers::CanChoose() const {
+    return ship.GetWeapons().Count() > 0 && ship.observerType != ShipTarn::FromTower;
+}
+
+void Triggers::ChoosePrimary(int step) {
+    if (!CanChoose())
+        return;
+    Weapons& weapons = ship.GetWeapons();
+    std::vector<Weapon*> ports;
+    std::vector<Weapon*> chosen;
+    for (int i = 0; i < weapons.Count(); ++i) {
+        Weapon& weapon = weapons[i];
+        if (weapon.port < 0)
+            continue;
+        ports.resize(std::max(ports.size(), static_cast<std::size_t>(weapon.port) + 1));
+        ports[static_cast<std::size_t>(weapon.port)] = &weapon;
+        if (weapon.kind == Weapon::Primary && weapon.IsActivated())
+            chosen.push_back(&weapon);
+    }
+    if (chosen.empty())
+        return;
+
+    const int count = static_cast<int>(ports.size());
+    const int from = step > 0 ? chosen.back()->port : chosen.front()->port;
+    const int next = FindNext(count, from, step, [&](int port) {
+        const Weapon* weapon = ports[static_cast<std::size_t>(port)];
+        return weapon && IsChoice(*weapon, Weapon::Primary);
+    });
+    if (next < 0)
+        return;
+    for (Weapon* weapon : chosen)
+        weapon->SetActivated(false);
+    ports[static_cast<std::size_t>(next)]->SetActivated(true);
+    const int neighbour = next + step;
+    if (neighbour >= 0 && neighbour < count && ports[static_cast<std::size_t>(neighbour)])
+        ports[static_cast<std::size_t>(neighbour)]->SetActivated(true);
+}
+
+void Triggers::ChooseSecondary(int step) {
+    if (!CanChoose())
+        return;
+    Weapons& weapons = ship.GetWeapons();
+    const int count = weapons.Count();
+    const auto isChosen = [&](int i) {
+        return weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated();
+    };
+    int chosen = 0;
+    while (chosen < count && !isChosen(chosen))
+        ++chosen;
+    if (chosen == count)
+        return;
+    const int next =
+        FindNext(count, chosen, step, [&](int i) { return IsChoice(weapons[i], Weapon::Secondary); });
+    if (next < 0)
+        return;
+    weapons[chosen].SetActivated(false);
+    weapons[next].SetActivated(true);
+}
+
+// One or two primary weapons and one secondary one may stay as they are.
+void Triggers::ChooseAtStart() {
+    Weapons& weapons = ship.GetWeapons();
+    const auto count = [&](Weapon::Kind kind) {
+        int active = 0;
+        for (int i = 0; i < weapons.Count(); ++i)
+            active += weapons[i].kind == kind && weapons[i].IsActivated();
+        return active;
+    };
+    const int primaries = count(Weapon::Primary);
+    const bool keepsPrimary = primaries == 1 || primaries == 2,
+               keepsSecondary = count(Weapon::Secondary) == 1;
+    for (int i = 0; i < weapons.Count(); ++i) {
+        Weapon& weapon = weapons[i];
+        if (weapon.kind == Weapon::Special)
+            weapon.SetActivated(true);
+        else if (weapon.kind == Weapon::Primary ? !keepsPrimary : !keepsSecondary)
+            weapon.SetActivated(false);
+    }
+    bool needsPrimary = !keepsPrimary, needsSecondary = !keepsSecondary;
+    for (int i = 0; i < weapons.Count(); ++i) {
+        if (weapons[i].kind == Weapon::Primary && std::exchange(needsPrimary, false)) {
+            weapons[i].SetActivated(true);
+            if (i + 1 < weapons.Count())
+                weapons[i + 1].SetActivated(true);
+        }
+        if (weapons[i].kind == Weapon::Secondary && std::exchange(needsSecondary, false))
+            weapons[i].SetActivated(true);
+    }
+}
+
+// ---- Keys
+
+// An empty launcher passes the trigger on.
+void Triggers::Hold(Weapon::Kind kind, bool held) {
+    (kind == Weapon::Primary ? primary : secondary) = held;
+    if (!secondary || kind != Weapon::Secondary)
+        return;
+    const Weapons& weapons = ship.GetWeapons();
+    for (int i = 0; i < weapons.Count(); ++i) {
+        const Weapon& weapon = weapons[i];
+        if (weapon.kind == Weapon::Secondary && weapon.IsActivated() && weapon.UsesAmmo() &&
+            weapon.GetAmmo() == 0)
+            return ChooseSecondary(1);
+    }
+}
+
+void Triggers::LetGo() {
+    primary = secondary = false;
+    allLasers = allKinetics = allEnergy = false;
+    ship.GetWeapons().StopAll();
+}
+
+void Triggers::FireCounterMissile() {
+    Weapons& weapons = ship.GetWeapons();
+    for (int i = 0; i < weapons.Count(); ++i) {
+        Weapon& weapon = weapons[i];
+        if (!weapon.GetInfo() || weapon.GetInfo()->SubType != "CounterMissiles")
+            continue;
+        weapon.SetActivated(true);
+        weapon.Fire({});
+        weapon.StopFiring();
+        return weapon.SetActivated(false);
+    }
+}
+
+void Triggers::OnEmptied(const Weapon& weapon) {
+    if (weapon.kind == Weapon::Primary)
+        primaryRanDry = true;
+    if (weapon.kind == Weapon::Secondary) {
+        secondary = false;
+        secondaryRanDry = true;
+    }
+}
+
+// ---- A frame
+
+void Triggers::Change() {
+    if (std::exchange(primaryRanDry, false)) {
+        ship.GetWeapons().StopKind(Weapon::Primary);
+        ChoosePrimary(1);
+    }
+    if (std::exchange(secondaryRanDry, false)) {
+        ship.GetWeapons().StopKind(Weapon::Secondary);
+        ChooseSecondary(1);
+    }
+}
+
+// Those that shields hold off are lasers when they hit at once, else energy weapons; all others are kinetic.
+bool Triggers::MayFireUnchosen(const Weapon& weapon) const {
+    const dmWeaponInfo* type = weapon.GetInfo();
+    if (!type || !IsChoice(weapon, Weapon::Primary))
+        return false;
+    constexpr float none = 0.00001f;
+    if (type->ShieldDamageFactor <= none)
+        return allKinetics;
+    return type->Speed < none ? allLasers : allEnergy;
+}
+
+// Missiles fly to what is selected, everything else goes straight ahead.
+ShotTarget Triggers::GetSecondaryTarget(const Sight& sight) const {
+    const dmLocationObject* selected = GetSelectedWorldObject();
+    for (std::uint32_t i = 0; selected && i < AllCollection<StaticObject>::Array.Count(); ++i)
+        if (StaticObject* object = AllCollection<StaticObject>::Array[i];
+            object->GetDescription() == selected)
+            return ShotTarget(object);
+    return sight.GetFarTarget();
+}
+
+void Triggers::Fire(const Sight& sight) {
+    Weapons& weapons = ship.GetWeapons();
+    const bool allowed = ship.MayFire();
+    if (ship.observerType == ShipTarn::FromTower) {
+        if (allowed && IsHeld())
+            weapons.Fire(sight.GetTarget(), Weapon::Special, ship.currentTowerIndex);
+        else
+            weapons.StopKind(Weapon::Special);
+        return;
+    }
+
+    // A weapon is told to stop only when no key holds it: some would begin anew.
+    const bool all = weapons.fireAllPrimary;
+    for (int i = 0; i < weapons.Count(); ++i) {
+        Weapon& weapon = weapons[i];
+        if (weapon.kind != Weapon::Primary)
+            continue;
+        const bool unchosen = MayFireUnchosen(weapon);
+        weapons.fireAllPrimary = all || unchosen;
+        if (allowed && (unchosen || primary))
+            weapon.Fire(sight.GetTarget());
+        else
+            weapon.StopFiring();
+    }
+    weapons.fireAllPrimary = all;
+    if (secondary && allowed)
+        weapons.Fire(GetSecondaryTarget(sight), Weapon::Secondary);
+    else
+        weapons.StopKind(Weapon::Secondary);
+}

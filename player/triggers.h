@@ -1,0 +1,46 @@
+#pragma once
+
+#include "weaponry/weapon.h"
+
+class ShipTarn;
+class Sight;
+
+// The player's hands on the weapons: which are chosen and which fire.
+class Triggers {
+public:
+    explicit Triggers(ShipTarn& ship)
+        : ship(ship) {}
+
+    // ---- Keys
+
+    void Hold(Weapon::Kind kind, bool held); // primary or secondary
+    void LetGo();
+    bool IsHeld() const { return primary || secondary; }
+
+    // One class of primary weapons fires, chosen or not.
+    bool allLasers = false, allKinetics = false, allEnergy = false;
+
+    // Primary weapons are chosen in pairs of neighbouring ports, secondary ones one by one.
+    void ChoosePrimary(int step); // 1 or -1
+    void ChooseSecondary(int step);
+    void ChooseAtStart(); // after the weapons were loaded
+    void FireCounterMissile();
+
+    // ---- Weapons that run dry
+
+    void OnEmptied(const Weapon& weapon);
+
+    // ---- Steps of a frame
+
+    void Change(); // what has run dry
+    void Fire(const Sight& sight);
+
+private:
+    bool CanChoose() const;
+    bool MayFireUnchosen(const Weapon& weapon) const;
+    ShotTarget GetSecondaryTarget(const Sight& sight) const;
+
+    ShipTarn& ship;
+    bool primary = false, secondary = false;
+    bool primaryRanDry = false, secondaryRanDry = false;
+};

@@ -1,0 +1,348 @@
+#include "player/views.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/core/random.h"
+#include "engine/script/vm.h"
+#include "objects/physics/body_frame.h"
+#include "player/on_board_computer.h"
+#include "player/ship_tarn.h"
+#include "ships/cannon.h"
+#include "weaponry/weapons.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr float HalfTurn = std::numbers::pi_v<float>;
+constexpr float HeadYawLimit = HalfTurn / 2, HeadPitchLimit = HalfTurn / 6;
+constexpr float FarPlane = 6000;
+constexpr float FieldOfView = 60 * HalfTurn / 180, MonitorFieldOfView = 40 * HalfTurn / 180;
+
+// As the ship files have meant their degrees from the beginning.
+float FromDegrees(float degrees) { return degrees * 0.017444445f; }
+
+N5mMatrix AboutX(float angle) { return N5mMatrix().RotationX(angle); }
+N5mMatrix AboutY(float angle) { return N5mMatrix().RotationY(angle); }
+N5mMatrix AboutZ(float angle) { return N5mMatrix().RotationZ(angle); }
+N5mMatrix Move(const N5mVector& by) { return N5mMatrix().Translation(by); }
+
+N5mMatrix Inverse(const N5mMatrix& matrix) {
+    N5mMatrix inverse;
+    return N5mMatrix::Inverse(inverse, matrix);
+}
+
+// What is left after a time of something that shrinks to `part` in each hundredth of a second.
+float Remaining(float part, float time) { return std::pow(part, 100 * time); }
+
+N5mVector RandomDirection() {
+    const auto random = [] { return 2 * RandomFraction() - 1; };
+    N5mVector direction;
+    do
+        direction = {random(), random(), random()};
+    while (direction.LengthSquared() < 0.001f);
+    return N5mVector::Normalize(direction, direction);
+}
+
+} // namespace
+
+void Views::Load(std::string_view shipFile) {
+    const auto read = [&](const char* key, float value) {
+        IniGetFloat(value, shipFile, "Camera", key);
+        return value;
+    };
+    const float radius = read("Radius", 45.3f);
+    float angle = 0.111f;
+    if (IniGetFloat(angle, shipFile, "Camera", "PositionAngle"))
+        angle = FromDegrees(angle);
+    outside.baseDistance = distance = std::cos(angle) * radius;
+    outside.height = std::sqrt(std::max(radius * radius - distance * distance, 0.0f));
+    outside.spaceAngle = FromDegrees(read("SpaceAngleRotCam", 0));
+    outside.landAngle = FromDegrees(read("LandAngleRotCam", 0));
+    if (float land = 0; IniGetFloat(land, shipFile, "Camera", "LandAngleRotPos"))
+        outside.landAnglePosition = land - 0.111f;
+    outside.startHeight = read("CameraStartHeight", outside.startHeight);
+    outside.endHeight = read("CameraEndHeight", outside.endHeight);
+    outside.deviation = read("DeviationCoeff", outside.deviation);
+    outside.slaking = read("SlakingCoeff", outside.slaking);
+}
+
+bool Views::IsOrbit() const {
+    return ship.observerType == ShipTarn::FromShip && ship.viewMode == ShipTarn::OutsideView &&
+           (ship.behaviour == HorizonOrbit || ship.behaviour == ShipOrbit);
+}
+
+bool Views::IsLookingAhead() const {
+    constexpr float tolerance = 0.05f;
+    return !ship.IsCockpitView() || (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance);
+}
+
+// ---- Steps of a frame
+
+void Views::Look(float time) {
+    if (observePitch != 0 || observeYaw != 0)
+        observeCentre = false;
+    if (IsOrbit()) {
+        orbitPitch = observeCentre ? 0 : WrapAngle(orbitPitch + static_cast<float>(observePitch) * time);
+        orbitYaw = observeCentre ? 0 : WrapAngle(orbitYaw + static_cast<float>(observeYaw) * time);
+    } else if (ship.observerType == ShipTarn::FromShip && ship.IsCockpitView()) {
+        constexpr float speed = 2.5f;
+        headYaw =
+            std::clamp(headYaw - static_cast<float>(observeYaw) * speed * time, -HeadYawLimit, HeadYawLimit);
+        headPitch = std::clamp(headPitch + static_cast<float>(observePitch) * speed * time, -HeadPitchLimit,
+                               HeadPitchLimit);
+        if (observeCentre) {
+            const float left = std::pow(0.05f, time);
+            headYaw *= left;
+            headPitch *= left;
+        }
+    }
+}
+
+// The orbits trail behind a fast ship.
+N5mVector Views::GetTrail() const {
+    const float speed = ship.GetSpeed();
+    return IsOrbit() && speed > 0 ? ship.GetVelocity() * (7 * std::log(1 + 0.005f * speed) / speed)
+                                  : N5mVector();
+}
+
+void Views::Settle(float time) {
+    shake = std::min(shake * std::pow(0.9f, time * 66.66667f), 5.0f);
+    PlaceOutside();
+    sway += ship.GetAngularVelocity() * (outside.deviation * time);
+    sway *= Remaining(outside.slaking, time);
+
+    float steered = 0;
+    if (GetGlobalPhysicsMode() == PhysicsMode::Simulator) {
+        steered = -ship.GetSteeringInput().x / 3;
+        const bool left = ship.GetEngine(YawLeft).on, right = ship.GetEngine(YawRight).on;
+        if (left || right)
+            steered = (right ? 1 / 3.f : 0) - (left ? 1 / 3.f : 0);
+    }
+    const float kept = Remaining(0.99f, time);
+    rollSway = kept * rollSway + (1 - kept) * steered;
+
+    const float old = Remaining(0.9f, time);
+    offset = old * offset + (1 - old) * wanted;
+}
+
+void Views::FollowSpeed(float time) {
+    const float ahead = std::abs(ToBody(ship.GetOrientation(), ship.GetVelocity()).z);
+    const float kept = ship.app.newStarSystem || time <= 0 ? 0 : std::pow(0.6f, 0.01f / time);
+    zoom = kept * zoom + (1 - kept) * std::log(1 + ahead * 0.0025f) * 0.2f;
+}
+
+// ---- Matrices
+
+float Views::GetZoom() const {
+    return ship.observerType == ShipTarn::FromShip && ship.viewMode == ShipTarn::OutsideView &&
+                   ship.behaviour == Chase
+               ? zoom
+               : 0;
+}
+
+N5mMatrix Views::GetProjectionMatrix() const {
+    if (filmActive)
+        return film.GetProjectionMatrix();
+    const bool monitor = ship.app.multiplayerType == GameApp::MultiMonitor;
+    const bool outsideView = ship.viewMode == ShipTarn::OutsideView && !wreckCamera;
+    N5mMatrix projection;
+    return N5mMatrix::PerspectiveFov(
+        projection, monitor ? MonitorFieldOfView : FieldOfView + (outsideView ? GetZoom() : 0), 4. / 3,
+        outsideView ? 1 : 0.3, FarPlane);
+}
+
+// High above the ground the camera stands otherwise than near it.
+float Views::MixByHeight(float inSpace, float onLand) const {
+    const float range = outside.startHeight - outside.endHeight;
+    const float part = range > 0 ? (ship.altitude - outside.endHeight) / range : 1;
+    return onLand + (inSpace - onLand) * std::clamp(part, 0.0f, 1.0f);
+}
+
+N5mMatrix Views::GetOutsideMatrix(const N5mVector& trail) const {
+    const N5mMatrix orbit = AboutY(orbitYaw) * AboutX(-orbitPitch);
+    switch (ship.behaviour) {
+    case HorizonOrbit: {
+        N5mMatrix orientation;
+        return ship.GetOrientation().ToMatrix(orientation) * Move(trail) *
+               Inverse(GetHorizonFrame(ship.GetPosition())) * orbit;
+    }
+    case Fixed:
+        return {};
+    case Sway:
+        return Move({0, -5, 0}) * AboutX(sway.x) * AboutY(sway.y);
+    case Chase: {
+        const float roll = rollSway + ship.GetBank(), lift = sway.x > 0 ? 2 * sway.x : sway.x;
+        return Move({0, lift * 50 - outside.height, 0}) * AboutX(sway.x) * AboutY(sway.y) * AboutZ(roll) *
+               Move({(sway.x * 5 + 1) * roll * 5, 0, 0}) *
+               AboutX(-MixByHeight(outside.spaceAnglePosition, outside.landAnglePosition));
+    }
+    default:
+        return Move(ToBody(ship.GetOrientation(), trail)) * orbit;
+    }
+}
+
+N5mMatrix Views::GetOutsideView() const {
+    const float pitch = ship.behaviour == Chase ? MixByHeight(outside.spaceAngle, outside.landAngle) : 0;
+    const N5mVector shaken = shake > 0 ? RandomDirection() * shake : N5mVector();
+    return Move(shaken - offset) * GetOutsideMatrix({}) * AboutX(-pitch);
+}
+
+N5mMatrix Views::GetCockpitMatrix() const {
+    return AboutY(headYaw) * AboutX(headPitch) * Move(-ship.GetCockpitPlace());
+}
+
+N5mMatrix Views::GetViewMatrix() const {
+    if (filmActive) {
+        const TVector<double> place = ship.GetPosition();
+        const auto toShip = [&](const TVector<double>& vector) {
+            return ToBody(ship.GetOrientation(), vector.ToFloat());
+        };
+        N5mMatrix view;
+        return N5mMatrix::LookAt(view, toShip(film.position - place),
+                                 toShip(film.position + film.direction - place), toShip(film.up));
+    }
+    if (const Ship::Cannon* cannon = ship.GetMannedCannon())
+        return cannon->GetAimMatrix();
+    if (wreckCamera)
+        return wreckCamera->GetViewMatrix();
+    return ship.IsCockpitView() ? GetCockpitMatrix() : GetOutsideView();
+}
+
+// ---- The outside camera's place
+
+float Views::GetDistance() const {
+    return ship.behaviour == Chase ? GetZoom() * 20 + outside.baseDistance : distance;
+}
+
+// Where the eye is to be, but on this side of walls and ground.
+N5mVector Views::FindFreePlace() const {
+    const N5mQuaternion& orientation = ship.GetOrientation();
+    const TVector<double> place = ship.GetPosition();
+    const auto look = [&](const N5mVector& towards, N5mVector& met) {
+        RayHit hit;
+        if (!Collidable::RayCastAll(place, place + Widen(ToWorld(orientation, towards)), hit, &ship,
+                                    AllCollisionKinds))
+            return false;
+        met = ToBody(orientation, (hit.point - place).ToFloat());
+        return true;
+    };
+
+    const N5mVector free = Inverse(GetOutsideMatrix(GetTrail()) * Move({0, 0, GetDistance()})).t;
+    N5mVector met;
+    if (!look(free, met))
+        return free;
+    // Something is in the way: stay level with the ship.
+    N5mVector level;
+    N5mVector::Normalize(level, {met.x, 0, met.z});
+    level *= ship.behaviour == Chase ? outside.baseDistance : distance;
+    return look(level, met) ? met : level;
+}
+
+void Views::PlaceOutside() {
+    if (ship.observerType == ShipTarn::FromShip && ship.viewMode == ShipTarn::OutsideView)
+        wanted = FindFreePlace();
+}
+
+void Views::Reset() {
+    PlaceOutside();
+    offset = wanted;
+}
+
+// ---- Changes
+
+void Views::Enter(int mode) {
+    ship.viewMode = mode;
+    if (mode == ShipTarn::OutsideView)
+        Reset();
+}
+
+void Views::TellScripts(const char* from, const char* to) const {
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("ShipViewChanged");
+    event.Member("from").Set(from);
+    event.Member("to").Set(to);
+    ship.app.vm->PostEvent(event);
+}
+
+void Views::Next() {
+    if (!ship.manualSwitchViewMode)
+        return;
+    if (ship.observerType != ShipTarn::FromShip) {
+        ship.LeaveTower();
+        TellScripts("Tower", "Ship");
+        return;
+    }
+    if (ship.IsCockpitView()) {
+        ship.behaviour = Chase;
+        Enter(ShipTarn::OutsideView);
+    } else if (ship.behaviour == Chase) {
+        ship.behaviour = HorizonOrbit;
+        Enter(ShipTarn::OutsideView);
+        ship.KeepCursor();
+    } else if (ship.behaviour == HorizonOrbit) {
+        ship.behaviour = ShipOrbit;
+        Enter(ShipTarn::OutsideView);
+    } else if (ship.behaviour == ShipOrbit) {
+        ship.RestoreCursor();
+        Enter(ShipTarn::CockpitView);
+    }
+}
+
+bool Views::NextTower() {
+    const bool alreadyThere = ship.observerType == ShipTarn::FromTower;
+    if (!ship.EnterNextTower())
+        return false;
+    if (!alreadyThere) {
+        ship.app.ReleaseHeldActions();
+        TellScripts("Ship", "Tower");
+    }
+    return true;
+}
+
+void Views::Turn(const N5mVector& by) {
+    if (wreckCamera)
+        return wreckCamera->Rotate(by * 0.05f);
+    const float radius = ship.GetRadius();
+    orbitYaw = WrapAngle(orbitYaw + 0.1f * by.x);
+    orbitPitch = WrapAngle(orbitPitch + 0.1f * by.y);
+    const float nearest = radius > 0 ? radius : 1, farthest = radius > 0 ? 10 * radius : 1000;
+    distance = std::clamp(distance + 0.1f * by.z, nearest, farthest);
+}
+
+void Views::ShakeFromExplosion(const TVector<double>& position, float radius) {
+    const double reach = 3. * radius, away = (ship.GetPosition() - position).Length();
+    if (away < reach)
+        shake += static_cast<float>((1 - away / reach) * 10);
+}
+
+void Views::LoseShip() {
+    wreckCamera = std::make_unique<WreckCamera>(ship);
+    wreckCamera->Rotate({0, 0.5f, 0});
+}
+
+// ---- Films
+
+void Views::BeginFilm() {
+    if (std::exchange(filmActive, true))
+        return;
+    if (ship.app.onBoardComputer)
+        ship.app.onBoardComputer->SetMuted(true);
+    modeBeforeFilm = ship.viewMode;
+    behaviourBeforeFilm = ship.behaviour;
+    ship.app.ReleaseHeldActions();
+    ship.app.ShowLetterbox();
+    Enter(ShipTarn::OutsideView);
+}
+
+void Views::EndFilm() {
+    if (!std::exchange(filmActive, false))
+        return;
+    ship.behaviour = behaviourBeforeFilm;
+    Enter(modeBeforeFilm);
+    ship.app.HideLetterbox();
+    if (ship.app.onBoardComputer)
+        ship.app.onBoardComputer->SetMuted(false);
+}
