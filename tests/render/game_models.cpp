@@ -81,8 +81,8 @@ TEST_F(GameModels, CanBeSeenAndHitFromAllSides) {
     int count = 0;
     for (const auto& folder : std::filesystem::directory_iterator(GAME_FOLDER "/Models")) {
         const std::string name = folder.path().filename();
-        if (name == "Textures")
-            continue;
+        if (!std::filesystem::exists(folder.path() / (name + ".n5t")))
+            continue; // textures that others use
         SCOPED_TRACE(name);
         N5tScene scene((folder.path() / (name + ".n5t")).c_str(), 0);
         ASSERT_TRUE(scene.firstRoot);
