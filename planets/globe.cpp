@@ -61,8 +61,8 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
                                       : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
 }
 
-float ReadPlanetNumber(const std::string& folder, const char* key, float other) {
-    const std::string text = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+float ReadPlanetNumber(const std::string& folder, const char* key, float other, const char* section) {
+    const std::string text = ReadProfileString(folder + "planet.ini", section, key, "");
     return text.empty() ? other : static_cast<float>(std::atof(text.c_str()));
 }
 

@@ -42,4 +42,5 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
-float ReadPlanetNumber(const std::string& folder, const char* key, float other);
+float ReadPlanetNumber(const std::string& folder, const char* key, float other,
+                       const char* section = "COMMON");

@@ -4,7 +4,7 @@
 #include <cmath>
 
 PlanetGround::PlanetGround(const std::string& folder, double radius)
-    : map(folder)
+    : map(folder, radius)
     , radius(radius) {}
 
 double PlanetGround::GetAltitude(const TVector<double>& position) const {

@@ -12,7 +12,6 @@ namespace {
 
 // The coasts' bumps are those of the globe's pixel shader.
 constexpr double CoastRepeats = 32, CoastBumps = 0.30, MapSlope = 4;
-constexpr double HalfRound = 18850000; // metres, of a planet as large as most
 
 // Ridges of mountains, then what one sees when standing there.
 struct Octave {
@@ -25,13 +24,15 @@ double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 
 } // namespace
 
-GroundMap::GroundMap(const std::string& folder) {
+GroundMap::GroundMap(const std::string& folder, double radius)
+    : halfRound(std::numbers::pi * radius) {
     const auto read = [&](const char* key, const char* other) {
         return ReadProfileString(folder + "planet.ini", "COMMON", key, other);
     };
     amplitude = std::atof(read("amplitude", "10000").c_str());
     if (amplitude <= 0)
         amplitude = 10000;
+    dry = std::atof(read("waterl", "5000").c_str()) <= 0;
 
     const auto load = [](const std::string& path, auto value) {
         TextureImage image;
@@ -54,7 +55,7 @@ GroundMap::GroundMap(const std::string& folder) {
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
     const double most = std::max(MapSlope * (top - 0.5) + CoastBumps / 2, 0.0);
-    highest = amplitude * (0.05 * most + 0.5 * most * most + 0.09);
+    highest = amplitude * (dry ? top + 0.1 : 0.05 * most + 0.5 * most * most + 0.09);
 }
 
 GroundMap::Picture GroundMap::Picture::Halved() const {
@@ -95,7 +96,7 @@ GroundMap::Place GroundMap::PlaceOf(const TVector<double>& direction) {
 }
 
 double GroundMap::Bump(const Place& place, double repeats, double finest) const {
-    const double finer = finest * repeats * bumps[0].size / HalfRound;
+    const double finer = finest * repeats * bumps[0].size / halfRound;
     const auto level = static_cast<std::size_t>(std::log2(std::max(finer, 1.0)));
     return bumps[std::min(level, bumps.size() - 1)].Sample(place.u * repeats, place.v * repeats);
 }
@@ -103,16 +104,21 @@ double GroundMap::Bump(const Place& place, double repeats, double finest) const 
 double GroundMap::HeightAt(const Place& place, double finest) const {
     if (map.size == 0 || bumps[0].size == 0)
         return 0;
-    const double land = MapSlope * (map.Sample(place.u, std::clamp(place.v, 0.004, 0.996)) - 0.5) +
-                        CoastBumps * (Bump(place, CoastRepeats, finest) - 0.5);
-    if (land <= 0)
-        return std::max(land, -1.0) * amplitude * 0.2;
-    // Flat at the coast, and steeper the higher it is.
-    double height = 0.05 * land + 0.5 * land * land;
-    const double rough = std::min(land * 3, 1.0);
+    const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
+    double height = level, rough = 0.4;
+    if (!dry) {
+        const double squeezed = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
+        const double land = MapSlope * (level - 0.5) +
+                            CoastBumps * squeezed * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
+        if (land <= 0)
+            return std::max(land, -1.0) * amplitude * 0.2;
+        // Flat at the coast, and steeper the higher it is.
+        height = 0.05 * land + 0.5 * land * land;
+        rough = std::min(land * 3, 1.0);
+    }
     for (const Octave& octave : octaves) {
         const double value = Bump(place, octave.repeats, finest);
         height += rough * octave.height * (octave.ridged ? Ridge(value) : 2 * value - 1);
     }
-    return amplitude * std::max(height, 0.02 * land);
+    return amplitude * std::max(height, 0.0005);
 }

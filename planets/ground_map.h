@@ -12,7 +12,7 @@
 // space draws its coasts with the same two, so they stay where they are when the camera comes down.
 class GroundMap {
 public:
-    explicit GroundMap(const std::string& folder);
+    GroundMap(const std::string& folder, double radius); // metres
 
     struct Place {
         double u, v; // 0 to 1: once round half the globe, and from the south pole to the north
@@ -40,7 +40,9 @@ private:
     // is taken.
     double Bump(const Place& place, double repeats, double finest) const;
 
-    double amplitude; // metres
+    const double halfRound; // metres, along the equator
+    double amplitude;       // metres
+    bool dry = false;       // no sea: all of the map is land
     Picture map;
     std::vector<Picture> bumps; // each half as large as the one before
     double highest = 0;

@@ -23,7 +23,7 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
                           away.ToFloat()};
     SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
 
-    constexpr double log2e = 1.4426950409, airDepth = 0.11;
+    constexpr double log2e = 1.4426950409;
     const double height = std::max(view.camera.Length() * 1000 - shading.radius, 0.0);
     const double thinning = shading.radius * Atmosphere::Thinning;
     const auto f = [](double value) { return static_cast<float>(value); };
@@ -33,7 +33,7 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
     const float constants[5][4] = {
         {eye.x, eye.y, eye.z, f(std::exp(-height / thinning))},
         {sun.x, sun.y, sun.z, up.DotWith(sun)},
-        {f(-log2e / thinning), f(-airDepth * log2e / thinning / 6), f(1 / shading.radius), 0.5f},
+        {f(-log2e / thinning), f(-shading.airDepth * log2e / thinning / 6), f(1 / shading.radius), 0.5f},
         {shading.repeats, 1 / shading.tileLength, 0, shading.slopes},
         {up.x, up.y, up.z, 0}};
     DevSetVertexShaderConstants(4, constants[0], 5);

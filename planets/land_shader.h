@@ -20,5 +20,6 @@ struct LandShading {
     float repeats;          // of the second picture on the map
     float tileLength;       // of the third one, metres
     float slopes;           // how much they are shaded, 0 to 1
+    float airDepth = 0.11f; // of all the air, straight up
 };
 void SetLandConstants(const BodyView& view, const LandShading& shading);

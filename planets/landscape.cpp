@@ -29,11 +29,13 @@ struct Landscape::Grid {
     UINT triangles = 0;
 };
 
-Landscape::Landscape(const std::string& folder, const GroundMap& map, double radius)
-    : map(map)
+Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius)
+    : kind(kind)
+    , map(map)
     , radius(radius * 1000)
-    , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land.psh", LandVertexLayout)) {
-    const char* keys[] = {"GlobalTex", "NoiseTex", "GroundTex", "AtmTex0"};
+    , shaders(ShaderPair::FromFiles("vsh\\land.vsh", kind == Rock ? "psh\\mountains.psh" : "psh\\land.psh",
+                                    LandVertexLayout)) {
+    const char* keys[] = {kind == Rock ? "GlobalTex0" : "GlobalTex", "NoiseTex", "GroundTex", "AtmTex0"};
     for (std::size_t i = 0; i < textures.size(); ++i)
         textures[i] = LoadPlanetTexture(folder, keys[i], i != 3);
     for (int i = 0; i < GridCount; ++i) {
@@ -231,11 +233,13 @@ void Landscape::Draw(const BodyView& view) const {
         return;
     constexpr float repeats = 32, tileLength = 240; // metres
     const double height = view.camera.Length() * 1000 - radius;
-    const float slopes =
-        static_cast<float>(std::clamp((60000 - height) / 30000, 0.0, 1.0)); // unseen from space
-    SetLandConstants(view, {origin, radius, repeats, tileLength, slopes});
+    // From space nobody sees the slopes of a planet; those of a moon look steeper than they are.
+    const double slopes =
+        kind == Rock ? std::clamp(height / 5000, 1.0, 8.0) : std::clamp((60000 - height) / 30000, 0.0, 1.0);
+    SetLandConstants(
+        view, {origin, radius, repeats, tileLength, static_cast<float>(slopes), kind == Rock ? 0 : 0.11f});
 
-    const float brightness[4] = {1 + 0.9f * slopes, 0, 0, 0};
+    const float brightness[4] = {1 + 0.9f * static_cast<float>(slopes), 0, 0, 0};
     DevSetPixelShaderConstants(3, brightness, 1);
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);

@@ -16,8 +16,8 @@
 // move while they do.
 class Landscape {
 public:
-    // Kilometres.
-    Landscape(const std::string& folder, const GroundMap& map, double radius);
+    enum Kind { Earth, Rock }; // with sea and air, or bare
+    Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
     ~Landscape();
 
     // For a camera in the planet's axes. After the first time, which builds all of it, at most two grids are
@@ -43,6 +43,7 @@ private:
     };
     Spot SpotAt(double x, double y, double finest) const;
 
+    const Kind kind;
     const GroundMap& map;
     const double radius; // metres
     ShaderPair shaders;

@@ -55,6 +55,18 @@ void CollidableAsteroid::OnHit(const WeaponHit& hit) {
     game.vm->PostEvent(event);
 }
 
+void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& projection) {
+    CGAsteroids::View seen;
+    seen.camera = view.camera * 1000;
+    seen.toEye = view.matrix;
+    seen.toEye.t = {};
+    seen.projection = projection;
+    NormalizeFloatVector(seen.towardsSun, TowardsSun(game));
+    seen.sun = CurrentSceneLights().colours[0];
+    seen.ambient = CurrentSceneLights().ambient;
+    field.Render(seen, game.clock.gameTime);
+}
+
 // ---- The place
 
 TarnAsteroid::TarnAsteroid(GameApp& game, dmAsteroid& description)
@@ -105,13 +117,5 @@ bool TarnAsteroid::TraceAsteroid(int index, const TVector<double>& start, const 
 }
 
 void TarnAsteroid::DrawGround(const View& view, const N5mMatrix& projection) {
-    CGAsteroids::View seen;
-    seen.camera = view.camera * 1000;
-    seen.toEye = view.matrix;
-    seen.toEye.t = {};
-    seen.projection = projection;
-    NormalizeFloatVector(seen.towardsSun, TowardsSun(game));
-    seen.sun = CurrentSceneLights().colours[0];
-    seen.ambient = CurrentSceneLights().ambient;
-    asteroids.field.Render(seen, game.clock.gameTime);
+    asteroids.Draw(view, projection);
 }

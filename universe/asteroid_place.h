@@ -17,6 +17,8 @@ public:
     CollisionKinds GetCollisionKind() const override { return CollidesAsAsteroids; }
     void OnHit(const WeaponHit& hit) override; // one weapon destroys them
 
+    void Draw(const TarnLocation::View& view, const N5mMatrix& projection);
+
     CGAsteroids field;
 
 private:

@@ -2,7 +2,9 @@
 
 #include "app/game_app.h"
 #include "app/scene_light.h"
+#include "effects/aurora.h"
 #include "engine/render/device.h"
+#include "engine/render/state_scope.h"
 #include "objects/physics/physics_solver.h"
 #include "planets/spherical.h"
 #include "player/ship_tarn.h"
@@ -52,6 +54,27 @@ N5mVector TarnPlanet::Gravity(const TVector<double>& position) const {
     return (position * (-part * pull.strength / length)).ToFloat();
 }
 
+void TarnPlanet::Activate() {
+    if (CGAsteroids::IsFree isFree = GetBelt())
+        belt = std::make_unique<CollidableAsteroid>(game, folder + "asteroid.cfg", std::move(isFree));
+    if (belt && game.physicsSolver)
+        game.physicsSolver->AddCollidable(belt.get());
+}
+
+void TarnPlanet::Deactivate() { belt.reset(); }
+
+CGAsteroids::IsFree TarnPlanet::GetBelt() const {
+    if (planet.HasAsteroidsFromHeight <= 0)
+        return nullptr;
+    const double lowest = (planet.Radius + planet.HasAsteroidsFromHeight) * 1000.0;
+    return [lowest](const TVector<double>& place, double) { return place.Length() >= lowest; };
+}
+
+void TarnPlanet::DrawGround(const View& view, const N5mMatrix& projection) {
+    if (belt)
+        belt->Draw(view, projection);
+}
+
 // It comes from below, from the lit side.
 bool TarnPlanet::GetSkyLight(Light& light) const {
     if (!game.playerShip)
@@ -78,12 +101,18 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     , globe(MakeLandGlobe(folder, planet.Radius))
     , air(folder, planet.Radius)
     , ground(folder, planet.GetRadius())
-    , landscape(folder, ground.GetMap(), planet.Radius)
+    , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
     , clouds(folder, planet.Radius) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
 }
 
 void TarnWorld::Activate() {
+    TarnPlanet::Activate();
+    if (ReadPlanetNumber(folder, "present", 0, "AURORA") != 0 && !game.FindTask<Aurora>()) {
+        auto* aurora = new Aurora;
+        aurora->Read(folder + "planet.ini", "AURORA", "");
+        game.AddTask(aurora);
+    }
     if (game.physicsSolver)
         game.physicsSolver->AddCollidable(&ground);
     spin = 0;
@@ -91,6 +120,8 @@ void TarnWorld::Activate() {
 }
 
 void TarnWorld::Deactivate() {
+    TarnPlanet::Deactivate();
+    game.RemoveTask(game.FindTask<Aurora>());
     ground.LeaveCollisions();
     landscape.Release();
     active = low = false;
@@ -120,6 +151,21 @@ void TarnWorld::DrawAround(const BodyView& view) {
     const BodyView turned = Turned(view, spin);
     air.Draw(turned);
     clouds.Draw(turned);
+    if (active)
+        DrawAurora(turned);
+}
+
+void TarnWorld::DrawAurora(const BodyView& view) const {
+    Aurora* aurora = game.FindTask<Aurora>();
+    if (!aurora)
+        return;
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, view.toEye);
+    DevSetTransform(TransformProjection, view.projection, 1);
+    aurora->Render(view.camera, false);
 }
 
 float TarnWorld::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
@@ -173,6 +219,19 @@ TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
 
 void TarnGig::DrawBody(const BodyView& view) { globe->Draw(Turned(view, planet.AngleRotationAroundAxis)); }
 
+// The rocks of the ring lie a little above and below its plane, and leave its gaps free.
+CGAsteroids::IsFree TarnGig::GetBelt() const {
+    if (!rings)
+        return nullptr;
+    const double inner = 1200.0 * planet.Radius, outer = 2900.0 * planet.Radius;
+    return [inner, outer](const TVector<double>& place, double) {
+        constexpr double thickness = 12000; // metres
+        const double at = (std::hypot(place.x, place.z) - inner) / (outer - inner);
+        const bool inGap = (at > 0.687 && at < 0.753) || (at > 0.962 && at < 0.992);
+        return std::abs(place.y) < thickness && at > 0 && at < 1 && !inGap;
+    };
+}
+
 void TarnGig::DrawAround(const BodyView& view) {
     air.Draw(view);
     rings.Draw(view);
@@ -188,18 +247,37 @@ N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
 TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , globe(MakeRockGlobe(folder, planet.Radius))
-    , ground(folder, planet.GetRadius()) {
+    , ground(folder, planet.GetRadius())
+    , landscape(Landscape::Rock, folder, ground.GetMap(), planet.Radius) {
     pull = {3, 0, 30};
 }
 
 void TarnSmall::Activate() {
+    TarnPlanet::Activate();
     if (game.physicsSolver)
         game.physicsSolver->AddCollidable(&ground);
+    active = true;
 }
 
-void TarnSmall::Deactivate() { ground.LeaveCollisions(); }
+void TarnSmall::Deactivate() {
+    TarnPlanet::Deactivate();
+    ground.LeaveCollisions();
+    landscape.Release();
+    active = low = false;
+}
 
-void TarnSmall::DrawBody(const BodyView& view) { globe->Draw(view); }
+void TarnSmall::DrawBody(const BodyView& view) {
+    const double height = GetHeight(view.camera * 1000), landHeight = planet.Radius * 0.06;
+    low = active && height < landHeight;
+    if (low) {
+        landscape.Follow(view.camera);
+        landscape.Draw(view);
+        return;
+    }
+    globe->Draw(view);
+    if (height > 2 * landHeight)
+        landscape.Release();
+}
 
 float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)

@@ -7,7 +7,7 @@
 #include "planets/landscape.h"
 #include "planets/rings.h"
 #include "planets/star_disc.h"
-#include "universe/place.h"
+#include "universe/asteroid_place.h"
 #include "world/location.h"
 
 // The bodies of a star system as places to be in.
@@ -22,7 +22,14 @@ public:
     bool GetSkyLight(Light& light) const override;
     DWORD AmbientColor(const TVector<double>& position) const override;
 
+    void Activate() override;
+    void Deactivate() override;
+
 protected:
+    // Asteroids round the planet: where they may be. Null when there are none.
+    virtual CGAsteroids::IsFree GetBelt() const;
+    void DrawGround(const View& view, const N5mMatrix& projection) override;
+
     // Towards the centre: all of it up to a height, nothing from another one on. Kilometres.
     struct Pull {
         float strength = 0; // metres per second^2
@@ -36,6 +43,7 @@ protected:
 
 private:
     const float reach; // of the light that it throws back, in radii
+    std::unique_ptr<CollidableAsteroid> belt;
 };
 
 // One to land on.
@@ -58,6 +66,8 @@ public:
     bool StandsOnGround() const override { return low; }
 
 private:
+    void DrawAurora(const BodyView& view) const;
+
     std::unique_ptr<Globe> globe;
     Atmosphere air;
     PlanetGround ground;
@@ -79,6 +89,8 @@ public:
     N5mVector AtmosphereDensity(const TVector<double>& position) const override;
 
 private:
+    CGAsteroids::IsFree GetBelt() const override;
+
     PlanetRings rings;
     std::unique_ptr<Globe> globe;
     Atmosphere air;
@@ -93,10 +105,13 @@ public:
     void Deactivate() override;
     void DrawBody(const BodyView& view) override;
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+    bool StandsOnGround() const override { return low; }
 
 private:
     std::unique_ptr<Globe> globe;
     PlanetGround ground;
+    Landscape landscape;
+    bool active = false, low = false;
 };
 
 // A star, which may burst.

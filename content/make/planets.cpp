@@ -145,6 +145,12 @@ Picture Soil() {
     return picture;
 }
 
+// Red the height, with its finer half in the alpha; green where forests may stand.
+Colour HeightColour(float height, float forest) {
+    const float steps = std::clamp(height, 0.0f, 1.0f) * 255;
+    return {std::floor(steps) / 255, forest, 0, (steps - std::floor(steps)) * 256 / 255};
+}
+
 void MakeTerna(const Path& folder) {
     constexpr int size = 1024;
     Picture globe(size), info(size / 2);
@@ -153,10 +159,8 @@ void MakeTerna(const Path& folder) {
             const Land land = TernaAt(SpotOf(size, x, y));
             globe.At(x, y) = WithAlpha(land.colour, 0.5f + (land.height - 0.5f) * 4);
             if (x % 2 == 0 && y % 2 == 0) {
-                // Red the height, with its finer half in the alpha; green where forests may stand.
-                const float steps = std::clamp(land.height, 0.0f, 1.0f) * 255;
-                info.At(x / 2, y / 2) = {std::floor(steps) / 255, land.colour.g > land.colour.r ? 1.0f : 0.0f,
-                                         0, (steps - std::floor(steps)) * 256 / 255};
+                info.At(x / 2, y / 2) =
+                    HeightColour(land.height, land.colour.g > land.colour.r ? 1.0f : 0.0f);
             }
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));
@@ -277,6 +281,13 @@ void MakePebble(const Path& folder) {
             globe.At(x, y).a = 0.62f - 0.24f * seas + 0.1f * Roughness(spot.place * 5, 5);
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));
+    const auto [low, high] =
+        std::minmax_element(craters.heights.values.begin(), craters.heights.values.end());
+    Picture info(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            info.At(x, y) = HeightColour((craters.heights.At(x, y) - *low) / (*high - *low), 0);
+    WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));
 }
 
 // ---- Ember, a star from near by

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/game_app.h"
+#include "engine/render/effect.h"
 #include "engine/render/texture_loading.h"
 #include "tests/support/drawing.h"
 
@@ -18,6 +19,7 @@ protected:
         start = std::filesystem::current_path();
         Drawing::SetUp();
         std::filesystem::current_path(GAME_FOLDER);
+        SetEffectFolder("FX\\N5DI\\");
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
         game.emplace();
         game->clock.fixedStepMode = true;

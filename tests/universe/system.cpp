@@ -1,74 +1,7 @@
-#include "universe/location.h"
+#include "tests/universe/system_stage.h"
 
-#include "engine/script/vm.h"
-#include "objects/physics/physics_solver.h"
-#include "planets/spherical.h"
-#include "player/ship_tarn.h"
-#include "tests/universe/stage.h"
-#include "universe/sky.h"
-#include "world/location.h"
-#include "world/location_object.h"
-#include "world/location_system.h"
-#include "world/position.h"
-#include "world/world.h"
-
-#include <cmath>
-
-// The game's own star system, as the player sees it.
-class System : public Stage {
-protected:
-    void SetUp() override {
-        Stage::SetUp();
-        game->fieldOfView = 1.0472;
-        game->world = std::make_unique<dmWorld>(*game->vm);
-        game->world->Load("World.n5c");
-        game->physicsSolver = std::make_unique<ArcadeSolver>();
-        game->deepSpace = MakeDeepSpace();
-        game->deepSpace->LoadTextures();
-        game->sun = MakeSun();
-        game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
-        game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba"));
-        ship = std::make_unique<ShipTarn>(*game);
-        game->playerShip = ship.get();
-    }
-    void TearDown() override {
-        game->playerShip = nullptr;
-        ship.reset();
-        game->starSystem.reset();
-        Stage::TearDown();
-    }
-
-    // A frame's view of space from a place, in kilometres.
-    void Draw(const TVector<double>& camera, const TVector<double>& target) {
-        GameApp& app = *game;
-        const N5mMatrix view = LookTo((target - camera).ToFloat(), up);
-        app.N5aApplication::Tick(0);
-        app.playerShip->SetPosition(camera * 1000);
-        DevBeginScene();
-        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
-        app.UpdateSunFlare();
-        N5mVector sun = -app.sunDirection;
-        app.sun->SetDirection(sun);
-        const TarnLocation::View everything{camera, view, app.fieldOfView, 4. / 3, {}, true};
-        app.starSystem->PreRender(everything);
-        const float night = static_cast<float>(std::clamp((camera.Length() - 6000) / 300, 0.0, 1.0));
-        app.deepSpace->Render(view, Lens(1, 1000), night);
-        app.sun->Render(view, Lens(1, 1000));
-        app.flares->SetCamera(view, Lens(1, 1000));
-        app.starSystem->Render(everything);
-        app.sun->RenderGlare(1);
-        app.flares->Render(view, Lens(1, 1000), night);
-        DevEndScene();
-    }
-    void Shoot(const std::string& name, const TVector<double>& camera, const TVector<double>& target) {
-        for (int frame = 0; frame < 5; ++frame)
-            Draw(camera, target);
-        Save(name);
-    }
-
-    std::unique_ptr<ShipTarn> ship;
-    N5mVector up{0, 1, 0};
-};
+// What the player sees of it.
+class System : public SystemStage {};
 
 TEST_F(System, IsSeenFromTheHarbour) {
     const dmLocationObject* harbour = game->world->FindObject("Harbour");
@@ -110,4 +43,33 @@ TEST_F(System, IsSeenOnTheWayDown) {
         Shoot("down" + std::to_string(i) + ".png", place * height,
               place * height + ahead * 10 - place * (down * 10));
     }
+}
+
+TEST_F(System, ShowsItsMoonAndItsRing) {
+    // From where the player's record stands.
+    const auto moveTo = [&](const char* name) {
+        dmLocation &terna = *game->world->FindLocation("Terna"), &other = *game->world->FindLocation(name);
+        game->starSystem.reset();
+        dmLocation& from = terna.FindObject("Guard") ? terna : *game->world->FindLocation("Pebble");
+        other.AddObject(from.RemoveObject(from.FindObject("Guard")));
+        game->playerObjectName = "Guard";
+        game->starSystem = MakeStarSystem(*game, *terna.system);
+    };
+    Shoot("aurora.png", {-900, 6500, -1700}, {300, 6050, 300});
+    moveTo("Pebble");
+    TVector<double> place = SphericalToDirection({1.2, 5.9});
+    up = place.ToFloat();
+    TVector<double> ahead = SphericalToDirection({1.25, 6.8});
+    ahead = ahead - place * ahead.DotWith(place);
+    const double heights[] = {200, 48, 15, 2, 0.1};
+    for (int i = 0; i < 5; ++i) {
+        const double height =
+            1000 - game->starSystem->SurfaceDistance(place * 1000000, nullptr) * 0.001 + heights[i];
+        Shoot("moon" + std::to_string(i) + ".png", place * height,
+              place * (height - heights[i] * 0.4 - 50) + ahead * 500);
+    }
+    moveTo("Magnus");
+    up = {0, 1, 0};
+    Shoot("ring0.png", {70000, 11, 30000}, {0, 300, 90000});
+    Shoot("ring1.png", {70000, 3000, 30000}, {0, -9000, 60000});
 }

@@ -1,0 +1,95 @@
+#include "stations/approach_lights.h"
+#include "tests/universe/stage.h"
+#include "universe/light_groups.h"
+
+#include <fstream>
+
+// Points of light, and what hides them.
+
+class Lights : public Stage {
+protected:
+    // What the sun, the stars and a lamp 500 metres ahead add to a black picture.
+    Picture Shine(bool covered) {
+        const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
+        for (int frame = 0; frame < 12; ++frame) {
+            game->N5aApplication::Tick(0);
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            game->sun->Render(view, lens);
+            game->flares->SetCamera(view, lens);
+            game->flares->ShowGroup(group, true);
+            game->flares->SetGroupMatrix(group, view, lens);
+            if (covered) {
+                DevSetTexture(nullptr, 0);
+                DrawRectangle(0, 0, 1024, 768, 0xFF000000);
+            }
+            game->sun->UpdateOcclusion();
+            game->flares->Accumulate();
+            game->sun->RenderGlare(1);
+            game->flares->Render(view, lens, 1);
+            DevEndScene();
+        }
+        return Read();
+    }
+    FlareManager::LightGroup* group = nullptr;
+};
+
+TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
+    game->sun = MakeSun();
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    game->sun->SetDirection({0.3f, 0, 1});
+    group = game->flares->CreateLightGroup(1, true);
+    game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+
+    const auto bright = [](const Picture& picture, int x, int y) { return picture.At(x, y) & 0xFF; };
+    const Picture open = Shine(false);
+    EXPECT_GT(bright(open, 777, 384), 200u) << "the sun";
+    EXPECT_GT(bright(open, 777, 340), 20u) << "its glow";
+    EXPECT_GT(bright(open, 335, 384), 100u) << "the lamp";
+    const Picture covered = Shine(true);
+    int lit = 0;
+    for (int y = 0; y < 768; ++y)
+        for (int x = 0; x < 1024; ++x)
+            lit += (covered.At(x, y) & 0xFFFFFF) != 0;
+    EXPECT_EQ(lit, 0);
+}
+
+TEST_F(Lights, KeepTheirHandlesWhenOthersGoOut) {
+    FlareManager::LightGroup lamps;
+    FlareManager::LightHandle* handles[5];
+    for (int i = 0; i < 5; ++i)
+        handles[i] = lamps.Add({{static_cast<float>(i), 0, 0}, 1, 0}, true);
+    EXPECT_TRUE(lamps.Enable(*handles[1], false));
+    EXPECT_FALSE(lamps.Enable(*handles[1], false));
+    EXPECT_TRUE(lamps.Enable(*handles[4], false));
+    EXPECT_FALSE(lamps.Enable(*handles[1], true));
+    EXPECT_EQ(lamps.active, 4u);
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_EQ(lamps.Points()[handles[i]->index][0], static_cast<float>(i));
+        EXPECT_EQ(handles[i]->index < lamps.active, i != 4) << i;
+    }
+}
+
+TEST_F(Lights, RunAlongTheirRow) {
+    std::ofstream("lights_test.ini")
+        << "[Lines]\nLine0Count=30\nLine0Speed=4\nLine0EndX=0\nLine0EndY=0\nLine0EndZ=290\n"
+           "Line0StartX=0\nLine0StartY=0\nLine0StartZ=0\nLine1Count=3\nLine1Speed=-2\nLine1Offset=-7\n";
+    const auto lit = [](const ApproachLights& row, int count) {
+        std::string text;
+        for (int i = 0; i < count; ++i)
+            text += row.IsLit(i) ? '*' : '.';
+        return text;
+    };
+    ApproachLights row(*game, "lights_test.ini", "Lines", "Line0", 31);
+    EXPECT_EQ(lit(row, 30), ".*.........*.........*........");
+    row.Advance(0.6f);
+    row.Advance(0.2f);
+    EXPECT_EQ(lit(row, 30), "....*.........*.........*.....");
+    ApproachLights still(*game, "lights_test.ini", "Lines", "Line1", 0),
+        none(*game, "lights_test.ini", "Lines", "Line2", 9);
+    const std::string before = lit(still, 3);
+    still.Advance(100);
+    EXPECT_EQ(lit(still, 3), before) << "a speed below 0 stands still";
+    none.Advance(1);
+    std::filesystem::remove("lights_test.ini");
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "engine/script/vm.h"
+#include "objects/physics/physics_solver.h"
+#include "planets/spherical.h"
+#include "player/ship_tarn.h"
+#include "tests/universe/stage.h"
+#include "universe/location.h"
+#include "universe/sky.h"
+#include "world/location.h"
+#include "world/location_object.h"
+#include "world/location_system.h"
+#include "world/position.h"
+#include "world/world.h"
+
+#include <cmath>
+
+// The game's own star system, as the player sees it.
+class SystemStage : public Stage {
+protected:
+    void SetUp() override {
+        Stage::SetUp();
+        game->fieldOfView = 1.0472;
+        game->world = std::make_unique<dmWorld>(*game->vm);
+        game->world->Load("World.n5c");
+        game->physicsSolver = std::make_unique<ArcadeSolver>();
+        game->deepSpace = MakeDeepSpace();
+        game->deepSpace->LoadTextures();
+        game->sun = MakeSun();
+        game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+        game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba"));
+        ship = std::make_unique<ShipTarn>(*game);
+        game->playerShip = ship.get();
+    }
+    void TearDown() override {
+        game->playerShip = nullptr;
+        ship.reset();
+        game->starSystem.reset();
+        Stage::TearDown();
+    }
+
+    // A frame's view of space from a place, in kilometres.
+    void Draw(const TVector<double>& camera, const TVector<double>& target) {
+        GameApp& app = *game;
+        const N5mMatrix view = LookTo((target - camera).ToFloat(), up);
+        app.N5aApplication::Tick(0);
+        app.playerShip->SetPosition(camera * 1000);
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        app.UpdateSunFlare();
+        N5mVector sun = -app.sunDirection;
+        app.sun->SetDirection(sun);
+        const TarnLocation::View everything{camera, view, app.fieldOfView, 4. / 3, {}, true};
+        app.starSystem->PreRender(everything);
+        const float night = static_cast<float>(std::clamp((camera.Length() - 6000) / 300, 0.0, 1.0));
+        app.deepSpace->Render(view, Lens(1, 1000), night);
+        app.sun->Render(view, Lens(1, 1000));
+        app.flares->SetCamera(view, Lens(1, 1000));
+        app.starSystem->Render(everything);
+        app.sun->RenderGlare(1);
+        app.flares->Render(view, Lens(1, 1000), night);
+        DevEndScene();
+    }
+    void Shoot(const std::string& name, const TVector<double>& camera, const TVector<double>& target) {
+        for (int frame = 0; frame < 5; ++frame)
+            Draw(camera, target);
+        Save(name);
+    }
+
+    std::unique_ptr<ShipTarn> ship;
+    N5mVector up{0, 1, 0};
+};
