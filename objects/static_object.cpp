@@ -143,8 +143,10 @@ void StaticObject::SetStealth(bool on) {
 
 void StaticObject::SetEvading(bool on) {
     evading = on;
-    for (std::uint32_t i = 0; on && i < guidedMissiles.Count(); ++i)
-        guidedMissiles[i]->OnTargetEvaded(*this);
+    const TArray<GuidedMissile*> told = guidedMissiles; // they leave the list as they turn away
+    for (GuidedMissile* missile : told)
+        if (on)
+            missile->OnTargetEvaded(*this);
 }
 
 void StaticObject::AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate) {
@@ -164,6 +166,7 @@ void StaticObject::RemoveGuidedMissile(GuidedMissile& missile) {
 }
 
 void StaticObject::NotifyGuidedMissiles(StaticObject* decoy, float probability) {
-    for (std::uint32_t i = 0; i < guidedMissiles.Count(); ++i)
-        guidedMissiles[i]->OnTargetDecoyed(*this, decoy, probability);
+    const TArray<GuidedMissile*> told = guidedMissiles; // they leave the list as they turn away
+    for (GuidedMissile* missile : told)
+        missile->OnTargetDecoyed(*this, decoy, probability);
 }

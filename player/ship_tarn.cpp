@@ -194,10 +194,13 @@ void ShipTarn::LeaveTower() {
 // ---- Drawing
 
 void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
-    if (destroyed || !IsVisible() || (observerType == FromShip && IsCockpitView() && !views.ShowsWreck()))
+    if (destroyed || !IsVisible())
         return;
     DevPushWorldMatrix(matrix, 1);
-    Render(0, {});
+    if (observerType == FromShip && IsCockpitView())
+        GetWeapons().DrawAll(0, {}); // the pilot sees what he fires, not his hull
+    else
+        Render(0, {});
     DevPopWorldMatrix();
 }
 

@@ -1,11 +1,33 @@
 #include "weaponry/weapon_kinds.h"
 
+#include "weaponry/laser.h"
+#include "weaponry/rockets.h"
+#include "weaponry/shots.h"
+
 #include <vector>
 
 namespace {
 
+template <class Kind>
+std::unique_ptr<Weapon> Create() {
+    return std::make_unique<Kind>();
+}
+
 std::vector<WeaponKind>& Kinds() {
-    static std::vector<WeaponKind> kinds;
+    static std::vector<WeaponKind> kinds = {
+        {"Laser", Create<Laser>},
+        {"StarDevourerWeapon", Create<StarDevourerWeapon>},
+        {"AntiPhoton", Create<AntiPhoton>},
+        {"Maser", Create<Maser>},
+        {"MainCalliber", Create<MainCalliber>},
+        {"MachineGun", Create<MachineGun>},
+        {"Rockets", Create<RocketLauncher>},
+        {"GuidedRockets", Create<GuidedRocketLauncher>},
+        {"Torpedo", Create<Torpedo>},
+        {"Bombs", Create<Bombs>},
+        {"CassetteBombs", Create<CassetteBombs>},
+        {"CounterMissiles", Create<CounterMissiles>},
+    };
     return kinds;
 }
 

@@ -195,6 +195,24 @@ Picture SmokeRibbon() {
     });
 }
 
+// ---- Shots. Along them from left to right, the head on the right.
+
+Picture Beam(const Colour& colour) {
+    return Sprite(32, [&](float, float y) {
+        const float light = (0.7f * Bell(y, 0.14f) + 0.4f * Bell(y, 0.45f)) * Ramp(1, 0.7f, std::abs(y));
+        return Lit(Mix(colour, {1, 1, 1}, Bell(y, 0.12f)), std::min(1.0f, light));
+    });
+}
+
+Picture Bolt(const Colour& colour) {
+    return Sprite(64, [&](float x, float y) {
+        const float along = (x + 1) / 2, body = std::pow(along, 1.5f) * Ramp(1, 0.93f, along);
+        const float light =
+            body * (0.8f * Bell(y, 0.16f) + 0.4f * Bell(y, 0.42f)) * Ramp(1, 0.7f, std::abs(y));
+        return Lit(Mix(colour, {1, 1, 1}, Bell(y, 0.13f) * along), std::min(1.0f, light));
+    });
+}
+
 // ---- Fires
 
 Picture SmokePuff(std::uint32_t seed, float light) {
@@ -340,6 +358,10 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "booster_tex.bmp", Stream(54, {0.3f, 0.12f, 0.7f}, {0.75f, 0.55f, 1}));
     write(resources / "booster_fire.tga", Stream(55, {0.5f, 0.5f, 0.5f}, {1, 1, 1}));
     write(resources / "booster_alpha.tga", FlameShape(0.45f, 0.45f));
+    write(resources / "Weapons" / "beam.tga", Beam({1, 0.25f, 0.15f}));
+    write(resources / "Weapons" / "bolt.tga", Bolt({0.25f, 1, 0.45f}));
+    write(resources / "Weapons" / "muzzle.tga", Halo({1, 0.6f, 0.35f}, 0.1f, 0.3f));
+    write(resources / "Weapons" / "green_muzzle.tga", Halo({0.4f, 1, 0.55f}, 0.1f, 0.3f));
     write(resources / "trace.tga", TraceProfile());
     write(resources / "trace_point.tga", Halo({0.3f, 0.55f, 1}, 0.45f));
     write(resources / "rocket_trace.tga", SmokeRibbon());

@@ -21,7 +21,7 @@ ModelPart Sheath(const N5mVector& radii) {
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
 void MakeModels(const Path& game) {
     for (const ModelPart& model :
-         {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Gate(), Asteroid(), Container()})
+         {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Gate(), Asteroid(), Container(), Missile()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
     // The burning air of an entry, and the field of races.

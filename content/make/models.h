@@ -29,3 +29,4 @@ ModelPart Gate();                   // a ring to fly through
 ModelPart Asteroid();               // 100 metres across
 std::vector<ModelPart> Asteroids(); // of all sizes
 ModelPart Container();              // 12 metres long
+ModelPart Missile();                // 3 metres long

@@ -120,3 +120,13 @@ ModelPart Container() {
             {},
             {}};
 }
+
+// A missile: a body that was turned on a lathe, with four fins.
+ModelPart Missile() {
+    Shape fins;
+    for (const double angle : {45.0, 135.0, 225.0, 315.0})
+        fins.Add(Box(0.45f, 0.03f, 0.4f, 1).Moved(0.34f, 0, -1).Turned('z', angle));
+    const Shape body =
+        Lathe({{-1.3f, 0.08f}, {-1.3f, 0.16f}, {0.8f, 0.16f}, {1.15f, 0.1f}, {1.35f, 0.02f}}, 12, 1);
+    return {"Missile", {}, {{"body", {{hull, body}, {machinery, fins}}, {}, body, {}}}, {}, {}};
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "engine/render/effect.h"
+
+#include <vector>
+
+// Light with a picture, in the frame of whoever is drawn: lines that turn towards the camera, and spots that
+// face it. All that was added goes in one call.
+class LightQuads {
+public:
+    LightQuads(); // in a scene
+
+    void AddLine(const N5mVector& from, const N5mVector& to, float width, float strength);
+    void AddSpot(const N5mVector& place, float size, float strength);
+    void Draw(IDirect3DTexture9* texture);
+
+private:
+    struct Vertex {
+        N5mVector place;
+        D3DCOLOR colour;
+        float u, v;
+    };
+    void AddQuad(const N5mVector& corner, const N5mVector& across, const N5mVector& along, float strength);
+
+    N5mVector eye;
+    std::vector<Vertex> vertices;
+};

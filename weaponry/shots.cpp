@@ -1,0 +1,181 @@
+#include "weaponry/shots.h"
+
+#include "effects/drawing.h"
+#include "effects/mega_explosion.h"
+#include "engine/core/random.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/physical_object.h"
+#include "ships/ship.h"
+#include "weaponry/light_quads.h"
+#include "weaponry/splash.h"
+#include "weaponry/weapons.h"
+
+#include <algorithm>
+
+void Maser::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
+    Weapon::Load(slot, type, withSound);
+    pack.Load(type);
+    range = type.MaxLength;
+    speed = type.Speed;
+    shotScale = type.ShotScale;
+    picture = LoadEffectTexture(type.Model.CharPtr());
+    flash = LoadEffectTexture(type.TextureName.CharPtr());
+    if (!picture)
+        picture = flash;
+    if (withSound)
+        sounds.Load(GetOwner(), type.Sound, 10);
+}
+
+TVector<double> Maser::GetMuzzle() const {
+    return GetOwner().GetPosition() + Widen(ToWorld(GetOwner().GetOrientation(), GetMount().origin));
+}
+
+// ---- Firing
+
+bool Maser::Fire(const ShotTarget& target) {
+    if (!Weapon::Fire(target))
+        return false;
+    aim = target;
+    trigger = true;
+    return true;
+}
+
+bool Maser::StopFiring() {
+    if (trigger)
+        SetState(Idle);
+    return std::exchange(trigger, false);
+}
+
+void Maser::FireRemote(const ShotTarget& target) {
+    aim = target;
+    AddShot();
+}
+
+void Maser::Shoot() {
+    if (shots.size() >= MostShots)
+        return;
+    if (!HasEnergy(1)) {
+        GetOwner().OnPowerSystemCharge();
+        return SetStateFor(Empty, 0.6f);
+    }
+    if (!TakeAmmo()) {
+        GetOwner().OnWeaponEmpty(*this);
+        return SetStateFor(Empty, 0.6f);
+    }
+    pack.TakeShot();
+    SetState(Firing);
+    SetStateFor(JustFired, 0.6f);
+    DrainEnergy(1);
+    NotifyFired();
+    AddShot();
+    if (UsesAmmo() && GetAmmo() == 0)
+        GetOwner().OnWeaponEmptied(*this);
+}
+
+void Maser::AddShot() {
+    if (shots.size() >= MostShots)
+        return;
+    const TVector<double> muzzle = GetMuzzle();
+    const N5mVector way = (aim.ResolvePoint() - muzzle).ToFloat();
+    Shot shot;
+    shot.place = shot.lookedAt = muzzle;
+    shot.direction = way.LengthSquared() > 0 ? WithLength(way, 1)
+                                             : ToWorld(GetOwner().GetOrientation(), GetMount().direction);
+    // Those of the player go with his ship, so that they fly where he aims.
+    if (const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner()); ship && ship->IsPlayer())
+        shot.drift = ship->GetVelocity();
+    shot.phase = RandomNumber() % 5;
+    shots.push_back(shot);
+    flashTime = GetFlashTime();
+    sounds.Play(muzzle);
+}
+
+// ---- On their way
+
+bool Maser::LookForHit(Shot& shot) {
+    RayHit hit;
+    auto* self = dynamic_cast<Collidable*>(&GetOwner());
+    if (!GetWeapons().TestShotCollision(shot.lookedAt, shot.place, hit, self, GetTarget(),
+                                        AllCollisionKinds)) {
+        shot.lookedAt = shot.place;
+        return false;
+    }
+    GetWeapons().ApplyHit(*this, hit, shot.lookedAt, 1);
+    OnShotHit(shot, hit);
+    return true;
+}
+
+// It leaves the gun slowly enough to be seen.
+bool Maser::Move(Shot& shot, float time) {
+    const float step = time * speed * std::min(0.1f * shot.travelled + 0.1f, 1.0f);
+    shot.travelled += step;
+    shot.place += Widen(shot.direction * step + shot.drift * time);
+    const bool looks = LooksAlways() ||
+                       GetOwner().game.clock.ticks % 5 == static_cast<std::uint32_t>(shot.phase) ||
+                       shot.travelled > range;
+    return !(looks && LookForHit(shot)) && shot.travelled <= range;
+}
+
+void Maser::Update() {
+    Weapon::Update();
+    const float time = GetFrameTime();
+    pack.Update(time);
+    flashTime = std::max(flashTime - time, 0.0f);
+    if (!trigger)
+        pack.Rest();
+    else if (pack.IsReady())
+        Shoot();
+    // A hit may end the weapon's owner, but not before the frame's end.
+    for (std::size_t i = 0; i < shots.size();) {
+        if (Move(shots[i], time)) {
+            ++i;
+            continue;
+        }
+        shots[i] = shots.back();
+        shots.pop_back();
+    }
+}
+
+void Maser::Draw(DWORD, DrawExtra) {
+    if (shots.empty() && flashTime <= 0)
+        return;
+    const N5mQuaternion& orientation = GetOwner().GetOrientation();
+    LightQuads light;
+    for (const Shot& shot : shots) {
+        const N5mVector head = ToBody(orientation, (shot.place - GetOwner().GetPosition()).ToFloat());
+        const float length = std::min(shotScale.x, shot.travelled);
+        light.AddLine(head - ToBody(orientation, shot.direction) * length, head, shotScale.y, 1);
+    }
+    light.Draw(picture);
+    if (flashTime <= 0)
+        return;
+    light.AddSpot(GetMount().origin, GetFlashSize(), flashTime / GetFlashTime());
+    light.Draw(flash);
+    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()))
+        ship->AddFlash(GetMuzzle(), 1, 4);
+}
+
+// ---- The others
+
+void MainCalliber::OnShotHit(const Shot& shot, const RayHit& hit) {
+    const dmWeaponInfo* type = GetInfo();
+    const float time = std::max(GetFrameTime(), 0.001f);
+    if (type)
+        MegaExplosion::Start(GetOwner().game, hit.point,
+                             std::max(type->AreaDamageMinRadius, type->AreaDamageMaxRadius),
+                             (hit.point - shot.place).ToFloat() * (1 / time), 2);
+    SplashDamage(*this, hit.point, hit.collidable);
+}
+
+void MachineGun::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
+    Maser::Load(slot, type, withSound);
+    pack.Load(type, 1);
+}
+
+bool MachineGun::TakeAmmo() {
+    if (GetAmmo() <= 0)
+        return false;
+    SetAmmo(GetAmmo() - 1);
+    return true;
+}

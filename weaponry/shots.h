@@ -1,0 +1,85 @@
+#pragma once
+
+#include "weaponry/pack.h"
+#include "weaponry/shot_sounds.h"
+#include "weaponry/weapon.h"
+
+#include <vector>
+
+struct RayHit;
+
+// A gun whose shots can be seen on their way. They are no objects of the world: the gun moves them, and looks
+// in some frames what they have met since the last look.
+class Maser : public Weapon {
+public:
+    enum State { Idle, Firing, JustFired, Empty = 4 };
+
+    void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
+    bool Fire(const ShotTarget& target) override;
+    bool StopFiring() override;
+    void Update() override;
+    void Draw(DWORD flags, DrawExtra extra) override;
+    void FireRemote(const ShotTarget& target) override;
+
+    float GetRange() const override { return range; }
+    float GetShotSpeed() const override { return speed; }
+    float GetReloadTime() const override { return pack.GetReloadTime(); }
+    float GetReadiness() const override { return pack.GetReadiness(); }
+
+protected:
+    struct Shot {
+        TVector<double> place, lookedAt; // metres from the location's centre
+        N5mVector direction;
+        N5mVector drift; // the gun's own motion
+        float travelled = 0;
+        int phase = 0;
+    };
+
+    virtual bool TakeAmmo() { return true; } // false without any
+    virtual void OnShotHit(const Shot& /*shot*/, const RayHit& /*hit*/) {}
+    virtual bool LooksAlways() const { return false; }
+    virtual float GetFlashTime() const { return 0.1f; }
+    virtual float GetFlashSize() const { return 5; }
+
+    Pack pack;
+
+private:
+    void Shoot();
+    void AddShot();
+    bool Move(Shot& shot, float time); // false when its way has ended
+    bool LookForHit(Shot& shot);
+    TVector<double> GetMuzzle() const;
+
+    static constexpr std::size_t MostShots = 50;
+    std::vector<Shot> shots;
+    ShotSounds sounds;
+    IDirect3DTexture9 *picture = nullptr, *flash = nullptr; // of the texture cache
+    ShotTarget aim;
+    N5mVector shotScale{70, 5, 5};
+    float range = 1000, speed = 600;
+    float flashTime = 0; // what is left of it
+    bool trigger = false;
+};
+
+// Its shots explode.
+class MainCalliber final : public Maser {
+    void OnShotHit(const Shot& shot, const RayHit& hit) override;
+    bool LooksAlways() const override { return true; }
+    float GetFlashTime() const override { return 1; }
+    float GetFlashSize() const override { return 100; }
+};
+
+// It needs no energy but cartridges.
+class MachineGun final : public Maser {
+public:
+    void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
+    bool UsesAmmo() const override { return true; }
+    int GetAmmo() const override { return GetSlot() ? GetSlot()->MissilesLeft : 0; }
+    void SetAmmo(int count) override {
+        if (GetSlot())
+            GetSlot()->MissilesLeft = count;
+    }
+
+private:
+    bool TakeAmmo() override;
+};

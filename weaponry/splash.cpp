@@ -1,0 +1,28 @@
+#include "weaponry/splash.h"
+
+#include "objects/physics/collidable.h"
+#include "objects/static_object.h"
+#include "weaponry/weapons.h"
+
+void SplashDamage(Weapon& weapon, const TVector<double>& centre, const Collidable* spared) {
+    const dmWeaponInfo* type = weapon.GetInfo();
+    if (!type || type->AreaDamageMaxRadius <= 0)
+        return;
+    const float inner = type->AreaDamageMinRadius, outer = type->AreaDamageMaxRadius;
+    // Whatever is hit may explode and go meanwhile.
+    const TArray<Collidable*> near = Collidable::CollidableArray;
+    for (Collidable* collidable : near) {
+        if (Collidable::CollidableArray.IndexOf(collidable) < 0 || collidable == spared)
+            continue;
+        const auto* object = dynamic_cast<const StaticObject*>(collidable);
+        const double away = object ? (object->GetPosition() - centre).Length() : outer;
+        if (away >= outer)
+            continue;
+        RayHit hit;
+        hit.collidable = collidable;
+        hit.point = object->GetPosition();
+        const bool whole = outer <= inner || away < inner;
+        weapon.GetWeapons().ApplyHit(weapon, hit, centre,
+                                     whole ? 1 : 1 - (static_cast<float>(away) - inner) / (outer - inner));
+    }
+}
