@@ -1,7 +1,6 @@
 #include "app/first_flight.h"
 
 #include "app/game_app.h"
-#include "effects/mega_explosion.h"
 #include "engine/script/vm.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object.h"
@@ -44,15 +43,6 @@ public:
             return true;
         });
     }
-
-    void OnShipDestroyed(Ship& ship) override {
-        constexpr unsigned kind = 1; // of the explosions of ships
-        ship.BreakUp();
-        ship.SetVisible(false);
-        MegaExplosion::Start(game, ship.GetPosition(), std::max(2 * ship.GetRadius(), 20.0f),
-                             ship.GetVelocity(), kind);
-    }
-    void OnPlayerShipDestroyed() override { OnShipDestroyed(*game.playerShip); }
 
     void ShiftOrigin(const TVector<double>&) override {}
     void RemoveObject(dmLocationObject& record, bool) override {
