@@ -33,8 +33,8 @@ public:
     virtual bool IsAsteroidField() const = 0; // the place where the player is
     virtual bool IsInAir(const TVector<double>& position) const = 0;
 
-    // The smoke over land, which many share. Places are those of the scene; the colour's top byte is how long
-    // it stays.
+    // The smoke over land, which many share. Places are in the world; the colour's top byte is how long it
+    // stays.
     virtual void HoldSmoke() = 0;
     virtual void ReleaseSmoke() = 0;
     virtual void AddSmoke(const N5mVector& place, DWORD colour, float size) = 0;

@@ -5,18 +5,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 // ---- The sprites
 
 ExplosionSmoke::ExplosionSmoke(IDirect3DTexture9* texture)
     : N5aTask("TSmoke", 12, 1)
-    , texture(texture) {
-    IDirect3DVertexBuffer9* buffer = nullptr;
-    DevCreateVertexBuffer(BatchSize * 6 * sizeof(Vertex), VertexPosition | VertexDiffuse | VertexTexture1,
-                          buffer, 1);
-    vertices.reset(buffer);
-}
+    , texture(texture) {}
 
 void ExplosionSmoke::Update() {
     const float time = manager->clock.frameTime;
@@ -29,45 +23,16 @@ void ExplosionSmoke::Update() {
 }
 
 void ExplosionSmoke::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
-    if (sprites.empty() || !vertices)
-        return;
-    N5mMatrix cameraRotation;
-    N5mMatrix::Inverse(cameraRotation, view).t = {};
-    IDirect3DDevice9& device = *DevGetDevice();
-    DevApplyStagePreset(0);
-    device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
-    device.SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_ADD);
-    DevSetRenderState(StateLighting, 0);
-    DevSetTexture(texture, 0);
-    for (std::size_t i = 0; i < sprites.size(); i += BatchSize)
-        DrawBatch(&sprites[i], std::min(BatchSize, sprites.size() - i), cameraRotation);
-    DevSetRenderState(StateLighting, 1);
-    device.SetRenderState(D3DRS_ZWRITEENABLE, 1);
-    DevApplyStagePreset(0);
-}
-
-void ExplosionSmoke::DrawBatch(const Sprite* first, std::size_t count,
-                               const N5mMatrix& cameraRotation) const {
     const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
-    void* memory = nullptr;
-    if (DevLockBuffer(vertices.get(), memory, 0, UINT(count * 6 * sizeof(Vertex))) < 0)
-        return;
-    auto* vertex = static_cast<Vertex*>(memory);
-    for (const Sprite& sprite : std::span(first, count)) {
-        const N5mVector middle = viewer.ToScene(sprite.position);
-        const float height = std::sqrt(sprite.size), width = height + 0.5f;
+    std::vector<SpriteBatch::Sprite> drawn;
+    drawn.reserve(sprites.size());
+    for (const Sprite& sprite : sprites) {
+        const float height = std::sqrt(sprite.size);
         const auto light = DWORD(std::clamp(sprite.brightness, 0.0f, 1.0f) * 255);
-        const D3DCOLOR colour = D3DCOLOR_ARGB(DWORD(sprite.alpha * 255), light, light, light);
-        for (const int corner : {0, 1, 2, 2, 1, 3}) {
-            const float u = float(corner % 2), v = float(corner / 2);
-            *vertex++ = {middle + cameraRotation.x * ((u - 0.5f) * width) +
-                             cameraRotation.y * ((v - 0.5f) * height),
-                         colour, u, v};
-        }
+        drawn.push_back({viewer.ToScene(sprite.position), height + 0.5f, height,
+                         D3DCOLOR_ARGB(DWORD(sprite.alpha * 255), light, light, light)});
     }
-    DevUnlockBuffer(vertices.get());
-    DevDrawVertexBuffer(vertices.get(), sizeof(Vertex), VertexPosition | VertexDiffuse | VertexTexture1,
-                        D3DPT_TRIANGLELIST, 0, UINT(count * 2));
+    batch.Draw(drawn, texture, view);
 }
 
 // ---- The pieces

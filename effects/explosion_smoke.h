@@ -1,6 +1,6 @@
 #pragma once
 
-#include "effects/drawing.h"
+#include "effects/sprite_batch.h"
 #include "engine/core/task.h"
 
 #include <vector>
@@ -9,8 +9,6 @@
 // first; it stays as long as the task list.
 class ExplosionSmoke : public N5aTask {
 public:
-    static constexpr std::size_t BatchSize = 3000; // sprites in one draw
-
     struct Sprite {
         TVector<double> position;
         float size;
@@ -27,16 +25,9 @@ public:
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
 private:
-    struct Vertex {
-        N5mVector position;
-        D3DCOLOR colour;
-        float u, v;
-    };
-    void DrawBatch(const Sprite* first, std::size_t count, const N5mMatrix& cameraRotation) const;
-
     IDirect3DTexture9* const texture;
     std::vector<Sprite> sprites;
-    VertexBufferHolder vertices;
+    SpriteBatch batch;
 };
 
 // A piece that flies out of an explosion for three seconds and is seen by its smoke alone.

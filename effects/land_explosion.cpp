@@ -10,13 +10,13 @@ constexpr double SmokeLasts = 30; // seconds
 
 } // namespace
 
-LandExplosion::LandExplosion(const N5mVector& position, bool inAtmosphere)
+LandExplosion::LandExplosion(const TVector<double>& position, bool inAtmosphere)
     : N5aTask("LandExplosion", 1, 1)
     , position(position)
     , inAtmosphere(inAtmosphere) {}
 
 LandExplosion::~LandExplosion() {
-    if (holdsSmoke)
+    if (holdsSmoke && EffectScene::Get())
         EffectScene::Get()->ReleaseSmoke();
 }
 
@@ -38,7 +38,9 @@ void LandExplosion::Update() {
         return;
     if (holdsSmoke) {
         const DWORD grey = DWORD(puffs * 255 / 10);
-        EffectScene::Get()->AddSmoke(position + N5mVector{0, float(10 * puffs + 50), 0},
+        TVector<double> up;
+        TVector<double>::GetNormalized(up, position);
+        EffectScene::Get()->AddSmoke((position + up * (10.0 * puffs + 50)).ToFloat(),
                                      grey | grey << 8 | grey << 16 | 0xFF000000, 90);
     }
     ++puffs;

@@ -6,15 +6,15 @@
 // A column of smoke that rises where something exploded in a planet's air.
 class LandExplosion : public N5aTask {
 public:
-    // Metres, where the scene is drawn.
-    LandExplosion(const N5mVector& position, bool inAtmosphere);
+    // Metres, from the centre of the planet.
+    LandExplosion(const TVector<double>& position, bool inAtmosphere);
     ~LandExplosion() override;
 
     void OnAdded() override;
     void Update() override;
 
 private:
-    const N5mVector position;
+    const TVector<double> position;
     const bool inAtmosphere;
     bool holdsSmoke = false;
     double startTime = 0; // of the game

@@ -150,8 +150,8 @@ void MegaExplosion::ShowRing(const Description& description) {
 }
 
 void MegaExplosion::ShowSmokeOverLand() {
-    if (const auto viewer = EffectScene::FindViewer())
-        game.AddTask(new LandExplosion(viewer->ToScene(position), EffectScene::Get()->IsInAir(position)));
+    const EffectScene* scene = EffectScene::Get();
+    game.AddTask(new LandExplosion(position, scene && scene->IsInAir(position)));
 }
 
 // The centre goes on with the explosion, a sixth of its size at most each time.

@@ -38,12 +38,13 @@ public:
     void HoldSmoke() override { smoke = AcquireMovingSmoke(game); }
     void ReleaseSmoke() override { ReleaseMovingSmoke(); }
     void AddSmoke(const N5mVector& place, DWORD colour, float size) override {
-        smoke->AddParticle(place, colour, size);
+        if (Smoke* const shared = smoke.Get())
+            shared->AddParticle(place, colour, size);
     }
 
 private:
     GameScene& game;
-    Smoke* smoke = nullptr; // while somebody holds it
+    WeakReference<Smoke> smoke;
 };
 
 } // namespace

@@ -5,25 +5,26 @@
 #include "objects/game_scene.h"
 #include "stations/smoke.h"
 
-#include <memory>
-
 namespace {
 
-std::unique_ptr<Smoke> smoke;
+WeakReference<Smoke> smoke; // one of the tasks
 int users = 0;
 
 } // namespace
 
 Smoke* AcquireMovingSmoke(GameScene& game) {
-    if (users++ == 0) {
+    ++users;
+    if (!smoke.Get()) {
         std::string texture;
         IniGetString(texture, game.settingsPath, "MovingSmoke", "Texture");
-        smoke = std::make_unique<Smoke>(game, LoadEffectTexture(texture.c_str()));
+        auto* made = new Smoke(game, LoadEffectTexture(texture.c_str()));
+        smoke = made;
+        game.AddTask(made);
     }
-    return smoke.get();
+    return smoke.Get();
 }
 
 void ReleaseMovingSmoke() {
-    if (users > 0 && --users == 0)
-        smoke.reset();
+    if (users > 0 && --users == 0 && smoke.Get())
+        smoke->manager->RemoveTask(smoke.Get());
 }

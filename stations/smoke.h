@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/sprite_batch.h"
 #include "engine/core/task.h"
 #include "engine/core/vector.h"
 #include "platform/types.h"
@@ -9,7 +10,7 @@
 class GameScene;
 struct IDirect3DTexture9;
 
-// Smoke that many things puff into.
+// Smoke that many things puff into. Places are metres from the location's centre.
 class Smoke : public N5aTask {
 public:
     struct Particle {
@@ -29,9 +30,11 @@ public:
     const std::vector<Particle>& Particles() const { return particles; }
 
     void Update() override;
+    void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
 private:
     GameScene& game;
     IDirect3DTexture9* const texture; // belongs to the texture cache
     std::vector<Particle> particles;
+    SpriteBatch batch;
 };

@@ -2,10 +2,13 @@
 #include "effects/explosion_ring.h"
 #include "effects/explosion_scenario.h"
 #include "effects/explosion_smoke.h"
+#include "effects/land_explosion.h"
 #include "effects/mega_explosion.h"
 #include "effects/near_far_split.h"
 #include "effects/prepare_effects.h"
+#include "stations/smoke.h"
 #include "tests/effects/stage.h"
+#include "universe/location.h"
 
 #include <fstream>
 
@@ -92,6 +95,39 @@ TEST_F(Explosions, BendThePictureBehindThem) {
     const Seen front = At(wave, 13, 0, 4);
     EXPECT_GT(front.r + front.g, 20);
     EXPECT_EQ(front.b, 255);
+}
+
+namespace {
+
+struct Air : TarnLocation {
+    float Radius() const override { return 1; }
+    float SurfaceDistance(const TVector<double>&, Collidable**) override { return 0; }
+    N5mVector AtmosphereDensity(const TVector<double>&) const override { return {0, 0, density}; }
+    float density = 1;
+};
+
+} // namespace
+
+// A column above the place, seen from the side.
+TEST_F(Explosions, RaiseSmokeOverLandWithAir) {
+    const TVector<double> place{0, 6e6, 0};
+    ship->SetPosition(place + TVector<double>{0, 100, 0});
+    view = N5mMatrix().TranslationXYZ(0, 0, 400);
+    auto air = std::make_unique<Air>();
+    Air& around = *air;
+    game->starSystem = std::move(air);
+    Picture pictures[2];
+    for (const float density : {0.0f, 1.0f}) {
+        around.density = density;
+        MegaExplosion::Start(*game, place, 25, {}, 3);
+        Wait(1.2f);
+        pictures[density > 0] = Draw();
+        Wait(40);
+    }
+    pictures[1].SavePng("smoke_column.png"); // to be looked at
+    EXPECT_GT(At(pictures[1], -20, 20, 5).Sum(), At(pictures[0], -20, 20, 5).Sum() + 100);
+    EXPECT_FALSE(game->FindTask<LandExplosion>());
+    EXPECT_FALSE(game->FindTask<Smoke>());
 }
 
 // Each part is in one of the two halves of a location, never in both.

@@ -1,0 +1,52 @@
+#include "effects/sprite_batch.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr DWORD Format = VertexPosition | VertexDiffuse | VertexTexture1;
+
+} // namespace
+
+void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view) {
+    if (sprites.empty())
+        return;
+    if (!vertices) {
+        IDirect3DVertexBuffer9* buffer = nullptr;
+        DevCreateVertexBuffer(Most * 6 * sizeof(Vertex), Format, buffer, 1);
+        vertices.reset(buffer);
+    }
+    N5mMatrix cameraRotation;
+    N5mMatrix::Inverse(cameraRotation, view).t = {};
+    IDirect3DDevice9& device = *DevGetDevice();
+    DevApplyStagePreset(0);
+    device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
+    device.SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_ADD);
+    DevSetRenderState(StateLighting, 0);
+    DevSetTexture(texture, 0);
+    for (std::size_t i = 0; i < sprites.size(); i += Most)
+        DrawSome(sprites.subspan(i, std::min(Most, sprites.size() - i)), cameraRotation);
+    DevSetRenderState(StateLighting, 1);
+    device.SetRenderState(D3DRS_ZWRITEENABLE, 1);
+    DevApplyStagePreset(0);
+}
+
+void SpriteBatch::DrawSome(std::span<const Sprite> sprites, const N5mMatrix& cameraRotation) {
+    void* memory = nullptr;
+    if (DevLockBuffer(vertices.get(), memory, 0, UINT(sprites.size() * 6 * sizeof(Vertex))) < 0)
+        return;
+    auto* vertex = static_cast<Vertex*>(memory);
+    for (const Sprite& sprite : sprites) {
+        const float c = std::cos(sprite.angle), s = std::sin(sprite.angle);
+        const N5mVector across = (cameraRotation.x * c + cameraRotation.y * s) * sprite.width,
+                        up = (cameraRotation.y * c - cameraRotation.x * s) * sprite.height;
+        for (const int corner : {0, 1, 2, 2, 1, 3}) {
+            const float u = float(corner % 2), v = float(corner / 2);
+            *vertex++ = {sprite.place + across * (u - 0.5f) + up * (v - 0.5f), sprite.colour, u, v};
+        }
+    }
+    DevUnlockBuffer(vertices.get());
+    DevDrawVertexBuffer(vertices.get(), sizeof(Vertex), Format, D3DPT_TRIANGLELIST, 0,
+                        UINT(sprites.size() * 2));
+}

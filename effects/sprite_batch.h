@@ -1,0 +1,30 @@
+#pragma once
+
+#include "effects/drawing.h"
+
+#include <span>
+
+// Draws many pictures that face the camera at once: puffs of smoke, each with its own size and colour.
+class SpriteBatch {
+public:
+    static constexpr std::size_t Most = 3000; // in one draw
+
+    struct Sprite {
+        N5mVector place; // where the scene is drawn, as sizes in metres
+        float width, height;
+        D3DCOLOR colour; // added to the texture's; the alpha is a part of the texture's
+        float angle = 0; // radians
+    };
+
+    void Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view);
+
+private:
+    struct Vertex {
+        N5mVector position;
+        D3DCOLOR colour;
+        float u, v;
+    };
+    void DrawSome(std::span<const Sprite> sprites, const N5mMatrix& cameraRotation);
+
+    VertexBufferHolder vertices;
+};
