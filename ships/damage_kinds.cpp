@@ -1,8 +1,13 @@
 #include "ships/damage_kinds.h"
 
+#include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
+#include "engine/render/node.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship_events.h"
+#include "ships/ship_explosion.h"
 #include "ships/ship_parts.h"
 #include "stations/damage_effects.h"
 
@@ -12,6 +17,10 @@ std::span<const DamageSystem::EffectKind> ShipDamageKinds() {
         {"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
         {"bump", DamageSystem::Create<SwitchBumpTexture>},
         {"switch", DamageSystem::Create<SwitchModel>},
+        {"part", DamageSystem::Create<ExplodePart>},
+        {"sparcles", DamageSystem::Create<DamageParticles>},
+        {"smoke", DamageSystem::Create<DamageParticles>},
+        {"fire", DamageSystem::Create<DamageFire>},
         {"light", DamageSystem::Create<DamageLight>},
         {"energy", system},
         {"fuel", system},
@@ -59,6 +68,24 @@ void DamageShipSystem::SwitchOn(const N5mVector&) {
 }
 
 void DamageShipSystem::SwitchOff() { GetShip(*this).GetParts().systems.SetDamaged(system, false); }
+
+// ---- Parts
+
+void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
+    Ship& ship = GetShip(*this);
+    N5tNode* const part = GetModelNode();
+    if (!ship.IsLoaded() || !part)
+        return;
+    constexpr float speed = 30; // metres per second
+    const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), hitPoint));
+    MegaExplosion::Start(ship.game, place, 2 * node->radius, ship.GetVelocity());
+    ship.game.AddTask(new ShipExplosion(ship, part, speed));
+}
+
+void ExplodePart::Show(bool on) const {
+    if (N5tNode* part = GetModelNode())
+        part->enabled = on;
+}
 
 // ---- Lights
 

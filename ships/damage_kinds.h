@@ -24,6 +24,17 @@ private:
     int system = -1;
 };
 
+// The node's part of the model breaks off.
+class ExplodePart : public DamageSystem::Effect {
+public:
+    void SwitchOn(const N5mVector& hitPoint) override;
+    void BeginRender() override { Show(false); }
+    void EndRender() override { Show(true); }
+
+private:
+    void Show(bool on) const;
+};
+
 // A light goes dark; the key's value says which, counted from 0.
 class DamageLight : public DamageSystem::Effect {
 public:

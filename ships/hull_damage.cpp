@@ -109,7 +109,7 @@ void HullDamage::Hit(int node, const N5mVector& point, float damage, float energ
         energy *= 0.85f;
     if (ship.IsShieldOn() && energyShare > 0) {
         if (energy > Nothing) {
-            ship.GetParts().look.ShowShieldHit(point);
+            ship.GetParts().glow.ShowShieldHit(point);
             ship.OnShieldHit();
         }
         energy = 0;

@@ -55,12 +55,14 @@ void Ship::Update() {
     parts->look.Update(time);
     UpdateCannonNodes();
     parts->flames.Update(time);
+    parts->glow.Update(time);
     parts->sounds.Update();
     parts->weapons.Update();
     parts->hullFire.Update(time);
     WeakenTurning(time);
     parts->pilot.Update();
     parts->damage.system.Update(time);
+    parts->fires.Update(time);
 }
 
 void Ship::BindModel() {

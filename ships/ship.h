@@ -92,6 +92,11 @@ public:
     float GetSystemEnergyDamage(int system) const; // 0 to 1, of what carries the system
     float GetSystemArmourDamage(int system) const;
 
+    void ShowSystemDamage(int node, bool on) override;
+    void OnNodeFireStarted(int node);
+    bool HasBurningFire() const;
+    virtual void PutOutFires();
+
     bool IsExploded() const { return exploded; }
     void Explode() override;
     void RequestExplosion(); // once

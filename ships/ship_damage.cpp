@@ -136,8 +136,10 @@ void Ship::BreakUp() {
     N5tNode* const model = GetModelNode();
     if (!model || app.GetDetailLevel(debrisDetail, 2) == 0)
         return;
-    constexpr float speed = 40; // metres per second
+    constexpr float speed = 40;         // metres per second
+    parts->damage.system.BeginRender(); // hides what it has lost
     game.AddTask(new ShipExplosion(*this, model->FindByName("oblomki_hull"), speed));
+    parts->damage.system.EndRender();
     SetVisible(false);
 }
 

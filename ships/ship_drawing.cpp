@@ -19,6 +19,9 @@ void Ship::Render(DWORD flags, DrawExtra extra) {
     if (flags & DrawWithCallback)
         return;
     parts->flames.Render();
+    parts->hullFire.Render();
+    parts->fires.Render();
+    parts->glow.Render();
     parts->look.ShowLights();
     parts->weapons.DrawAll(flags, extra);
 }

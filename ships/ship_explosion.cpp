@@ -71,6 +71,7 @@ ShipExplosion::ShipExplosion(DynamicShip& ship, N5tNode* root, float speed)
         root = ship.GetModelNode();
     if (!type || !root)
         return;
+    held = true;
     type->AddRef();
     type->AddSceneUser();
     std::vector<N5tNode*> groups;
@@ -82,9 +83,10 @@ ShipExplosion::ShipExplosion(DynamicShip& ship, N5tNode* root, float speed)
 }
 
 ShipExplosion::~ShipExplosion() {
-    for (ShipPart* part : parts)
-        part->game.RemoveTask(part);
-    if (!parts.empty() || type) {
+    for (const auto& reference : parts)
+        if (ShipPart* part = reference.Get())
+            part->game.RemoveTask(part);
+    if (held) {
         type->RemoveSceneUser();
         type->Release();
     }
@@ -92,6 +94,8 @@ ShipExplosion::~ShipExplosion() {
 
 // The lowest groups.
 void ShipExplosion::CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const {
+    if (!node.enabled) // it has been lost already
+        return;
     const std::size_t before = found.size();
     for (N5tNode* child = node.firstChild; child; child = child->next)
         CollectParts(*child, found);
@@ -136,7 +140,8 @@ void ShipExplosion::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
     constexpr float vanishing = 2; // seconds
     const float scale = std::clamp((Lifetime - elapsed) / vanishing, 0.01f, 1.0f);
     DevSetRenderState(StateCull, D3DCULL_NONE); // broken open
-    for (ShipPart* part : parts)
-        part->Draw(scale);
+    for (const auto& reference : parts)
+        if (ShipPart* part = reference.Get())
+            part->Draw(scale);
     DevSetRenderState(StateCull, D3DCULL_CW);
 }

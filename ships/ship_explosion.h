@@ -50,7 +50,8 @@ private:
     void CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const;
     void Throw(DynamicShip& ship, N5tNode& node, float share, float speed, bool atPlayer);
 
-    DynamicShip::Prototype* type; // keeps the model; held
-    std::vector<ShipPart*> parts; // tasks
-    float elapsed = 0;            // seconds
+    DynamicShip::Prototype* const type;         // keeps the model ...
+    bool held = false;                          // ... as long as there are pieces of it
+    std::vector<WeakReference<ShipPart>> parts; // tasks, too
+    float elapsed = 0;                          // seconds
 };

@@ -72,20 +72,24 @@ void Ship::AfterSave(dmLocationObject& saved) { saved.OnGround = 0; }
 
 void Ship::InitFromPrototype(StaticObject::Prototype* prototype) {
     ComputerizedShip::InitFromPrototype(prototype);
+    boundModel = nullptr; // for new parts
     const Prototype* type = GetType();
     const dmShip* record = GetShipRecord();
     parts->systems.Load(record, type ? type->ports.size() : 0);
     if (type) {
         parts->look.Load(*type);
         parts->flames.Load(*type);
+        parts->glow.Load(*type);
+        parts->hullFire.Load(*type);
         parts->sounds.Load(type->engineSound);
     }
-    parts->hullFire.present = type && type->hullBurns && !IsPlayer();
-    parts->damage.system.applyEffects = !parts->hullFire.present;
+    parts->damage.system.applyEffects = !parts->hullFire.IsPresent();
     if (record && record->Burning && !IsPlayer())
         parts->hullFire.Ignite();
     ReloadWeapons();
     parts->damage.Load();
+    if (IsPlayer() && !(record && record->Burning))
+        PutOutFires();
 }
 
 void Ship::ReloadWeapons() {
@@ -98,6 +102,7 @@ void Ship::ReloadWeapons() {
 }
 
 void Ship::RemoveFromScene() {
+    WaitForLoad();
     ComputerizedShip::RemoveFromScene();
     BindModel();
     parts->damage.system.UnbindModel(); // gives its textures back

@@ -63,7 +63,6 @@ void ShipLook::BindModel(N5tNode* model) {
 
 void ShipLook::Update(float time) {
     animations.Update();
-    shieldGlow = std::max(shieldGlow - 0.4f * time, 0.0f);
     for (RotationFan& fan : fans)
         fan.Advance(time);
     constexpr float dark = 1.2f, bright = 0.06f; // seconds
@@ -85,11 +84,6 @@ void ShipLook::PlayGear(bool down) {
 void ShipLook::SetLightWorking(int index, bool works) {
     if (index >= 0 && index < static_cast<int>(lights.size()))
         lights[static_cast<std::size_t>(index)].works = works;
-}
-
-void ShipLook::ShowShieldHit(const N5mVector& point) {
-    shieldGlow = 1;
-    N5mVector::Normalize(shieldHitDirection, -point);
 }
 
 void ShipLook::ShowLights() {

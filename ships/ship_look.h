@@ -21,7 +21,6 @@ public:
 
     void PlayGear(bool down); // the animation "Transform", of types that have one
     void SetLightWorking(int index, bool works);
-    void ShowShieldHit(const N5mVector& point);
 
     std::vector<Ship::Cannon> cannons;
 
@@ -45,6 +44,4 @@ private:
     TArray<RotationFan> fans;
     std::vector<Leg> legs;
     std::vector<Light> lights;
-    float shieldGlow = 0; // 1 after a hit
-    N5mVector shieldHitDirection;
 };

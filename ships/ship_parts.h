@@ -5,7 +5,9 @@
 #include "ships/hull_fire.h"
 #include "ships/landing_gear.h"
 #include "ships/ship_air.h"
+#include "ships/ship_fires.h"
 #include "ships/ship_flames.h"
+#include "ships/ship_glow.h"
 #include "ships/ship_look.h"
 #include "ships/ship_power.h"
 #include "ships/ship_sounds.h"
@@ -15,11 +17,14 @@ struct Ship::Parts {
     explicit Parts(Ship& ship)
         : systems(ship)
         , power(ship)
+        , fires(ship)
         , damage(ship)
+        , hullFire(ship)
         , air(ship)
         , gear(ship)
         , look(ship)
         , flames(ship)
+        , glow(ship)
         , sounds(ship)
         , weapons(ship)
         , pilot(ship) {
@@ -28,12 +33,14 @@ struct Ship::Parts {
 
     ShipSystems systems;
     ShipPower power;
+    ShipFires fires; // of the damage
     HullDamage damage;
     HullFire hullFire;
     ShipAir air;
     LandingGear gear;
     ShipLook look;
     ShipFlames flames;
+    ShipGlow glow;
     ShipSounds sounds;
     Weapons weapons;
     AIShip pilot;

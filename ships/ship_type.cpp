@@ -20,7 +20,9 @@ Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
     : DynamicShip::Prototype(file)
     , orbitalFire(std::string(file), "PhotonFire", "")
     , planetaryFire(std::string(file), "PlanetaryFire", "")
-    , boosterFire(std::string(file), "PlanetaryFire", "") {
+    , boosterFire(std::string(file), "PlanetaryFire", "")
+    , airGlow(std::string(file), "AtmosphereFire", "", std::string(folder))
+    , shieldGlow(std::string(file), "PullEffect", "", std::string(folder)) {
     IniGetN5String(traceTexture, file, "InversionTrace", "Texture");
     IniGetN5String(flatTraceTexture, file, "FlatInversionTrace", "Texture");
     ReadManoeuvreFires();
@@ -172,6 +174,14 @@ void Ship::Prototype::ReadDamage(const std::string& settings) {
         armour.push_back(most);
     }
     IniGetFloat(hull, file, "Damage", "Hull");
+    bool hullBurns = true;
     IniGetBool(hullBurns, file, "Damage", "CompositeFire");
+    IniGetVector(hullFire.position, file, "CompositeFire", "Position");
+    IniGetFloat(hullFire.radius1, file, "CompositeFire", "Radius1");
+    IniGetFloat(hullFire.radius2, file, "CompositeFire", "Radius2");
+    IniGetFloat(hullFire.length, file, "CompositeFire", "Length");
+    IniGetInt(hullFire.count, file, "CompositeFire", "Count");
+    if (!hullBurns)
+        hullFire.count = 0;
     IniGetFloat(damageFactor, settings, "ShipDamage", "DamageFactor");
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "effects/engine_fire.h"
+#include "effects/sheath.h"
 #include "objects/flight/ship_prototype.h"
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
@@ -83,7 +84,16 @@ public:
     std::vector<Armour> armour; // by damage node
     float hull = 1;             // what the hull takes until the ship explodes
     float damageFactor = 1;     // for the player's display
-    bool hullBurns = true;      // flames over the whole hull, for ships that computers fly
+
+    // Flames over the whole hull, for ships that computers fly. Those without show their damage in its
+    // places.
+    struct HullFlames {
+        N5mVector position{0, -1, -4};
+        float radius1 = 5, radius2 = 3;
+        float length = 25;
+        int count = 30;
+    } hullFire;
+    Sheath::Prototype airGlow, shieldGlow;
 
 private:
     void ReadManoeuvreFires();

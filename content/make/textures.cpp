@@ -40,6 +40,18 @@ Picture SolarCells() {
     return picture;
 }
 
+// The colours of smoke from its birth to its end. Their alpha hides what is behind.
+Picture SmokeAges() {
+    Picture picture(32);
+    for (int y = 0; y < 32; ++y)
+        for (int x = 0; x < 32; ++x) {
+            const float age = static_cast<float>(x) / 31, alpha = 0.95f * (1 - age) * (1 - 0.5f * age);
+            const float light = (0.16f + 0.16f * age) * alpha;
+            picture.At(x, y) = {light, light, light, alpha};
+        }
+    return picture;
+}
+
 } // namespace
 
 void MakeTextures(const Path& game) {
@@ -65,5 +77,6 @@ void MakeTextures(const Path& game) {
     write("glass.tga", Plain({0.02f, 0.035f, 0.05f, 0.75f}));
     write("solar_cells.tga", SolarCells());
     write("fire.tga", Fire());
+    WriteBytes(game / "Resources" / "smoke_ages.tga", TgaFile(SmokeAges()));
     write("lamps.tga", Plain({0.55f, 0.85f, 1}));
 }

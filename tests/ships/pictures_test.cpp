@@ -1,4 +1,5 @@
 #include "effects/drawing.h"
+#include "engine/render/node.h"
 #include "engine/render/scene_lights.h"
 #include "objects/physics/physics_solver.h"
 #include "ships/cannon.h"
@@ -114,4 +115,42 @@ TEST_F(SeenShips, TurnTheirCannonsWhereTheyAim) {
     EXPECT_LT((cannon->GetAimPoint() - place.t).Length(), 0.01f);
     cannon->TurnBarrel(10);
     EXPECT_EQ(cannon->GetBarrelAngle(), 0) << "not into the ship";
+}
+
+TEST_F(SeenShips, ShowWhatHappensToThem) {
+    const struct {
+        const char* name;
+        const char* what;
+        std::function<void(Ship&)> happens;
+    } cases[] = {
+        {"Kestrel", "shield",
+         [](Ship& ship) {
+             ship.GetParts().glow.ShowShieldHit({0, 1, 3});
+         }},
+        {"Kestrel", "air", [](Ship& ship) { ship.SetAtmoFire(1); }},
+        {"Kestrel", "hull fire", [](Ship& ship) { ship.GetParts().hullFire.fake = 1; }},
+        {"Kestrel", "lost wing", [](Ship& ship) { ship.SetNodeArmourDamage(2, 61); }},
+        {"Pelican", "smoke", [](Ship& ship) { ship.SetNodeArmourDamage(4, 50); }},
+        {"Pelican", "fire", [](Ship& ship) { ship.SetNodeArmourDamage(5, 140); }},
+        {"Mule", "burning bridge", [](Ship& ship) { ship.SetNodeArmourDamage(0, 240); }},
+    };
+    Sheet sheet(4);
+    for (const auto& [name, what, happens] : cases) {
+        SCOPED_TRACE(what);
+        Ship& ship = Add(name);
+        ship.SetPosition({0, 0, ship.GetRadius() * 2.2 - 100});
+        Wait(0.05f);
+        const Picture before = Draw(&ship);
+        happens(ship);
+        Wait(what == std::string("shield") ? 0.2f : 3.5f);
+        ship.SetPosition({0, 0, ship.GetRadius() * 2.2 - 100});
+        const Picture after = Draw(&ship);
+        EXPECT_NE(after, before);
+        sheet.Add(after);
+        game->RemoveTask(&ship);
+        while (game->FindTask<ShipPart>())
+            Wait(10);
+        Wait(10);
+    }
+    sheet.Save("damage.png"); // to be looked at
 }

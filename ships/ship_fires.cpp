@@ -1,0 +1,128 @@
+#include "ships/ship_fires.h"
+
+#include "engine/core/ini_cache.h"
+#include "objects/physics/body_frame.h"
+#include "ships/damage_kinds.h"
+#include "ships/ship_parts.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+// ---- All of a ship
+
+std::shared_ptr<FireEmitter> ShipFires::Add(const FlameParams& look) {
+    const auto emitter = std::make_shared<FireEmitter>();
+    emitter->Setup(look);
+    emitters.push_back(emitter);
+    return emitter;
+}
+
+void ShipFires::Update(float time) {
+    const N5mVector air = ToBody(ship.GetOrientation(), -ship.GetVelocity());
+    for (const auto& emitter : emitters) {
+        emitter->SetDrift(air);
+        emitter->Update(time);
+    }
+    std::erase_if(emitters,
+                  [](const auto& emitter) { return !emitter->IsEnabled() && !emitter->HasParticles(); });
+}
+
+void ShipFires::Render() {
+    for (const auto& emitter : emitters)
+        emitter->Render();
+}
+
+// ---- Smoke and sparks
+
+void DamageParticles::Read(const N5String& file, const N5String& section, const N5String& key) {
+    const bool isSmoke = key.View().find("smoke") != std::string_view::npos;
+    look.lifetime = isSmoke ? 3 : 0.6f;
+    look.speed = isSmoke ? 7 : 18;
+    look.rate = 30;
+    look.size = isSmoke ? 420 : 40;
+    look.texture = isSmoke ? "Resources\\smoke.tga" : "Resources\\iskra.tga";
+    look.colorTexture = isSmoke ? "Resources\\smoke_ages.tga" : "Resources\\flame_ship_color.tga";
+    float radius = 0.5f;
+    look.direction = {0, 0, -1};
+    IniGetVector(look.emitter, file, section, key + "Emitor");
+    IniGetVector(look.direction, file, section, key + "Direction");
+    IniGetFloat(look.lifetime, file, section, key + "Falloff");
+    IniGetFloat(look.rate, file, section, key + "Rate");
+    IniGetFloat(look.speed, file, section, key + "Speed");
+    IniGetFloat(radius, file, section, key + "Radius");
+    std::string texture;
+    if (IniGetString(texture, file, section, key + "Texture") && !texture.empty())
+        look.texture = texture;
+    look.scale = {radius, radius, 1};
+}
+
+void DamageParticles::SwitchOn(const N5mVector&) {
+    if (!emitter && shown)
+        emitter = static_cast<Ship&>(GetOwnerObject()).GetParts().fires.Add(look);
+}
+
+void DamageParticles::SwitchOff() {
+    if (emitter)
+        emitter->SetEnabled(false);
+    emitter.reset();
+}
+
+void DamageParticles::SetShown(bool on) {
+    shown = on;
+    if (!on)
+        SwitchOff();
+}
+
+// ---- Fire
+
+void DamageFire::Read(const N5String& file, const N5String& section, const N5String& key) {
+    look = FlameParams::Read(std::string(file), std::string(section), std::string(key), false);
+}
+
+void DamageFire::SwitchOn(const N5mVector& hitPoint) {
+    const bool wasOn = emitter != nullptr;
+    DamageParticles::SwitchOn(hitPoint);
+    if (!wasOn && emitter)
+        static_cast<Ship&>(GetOwnerObject()).OnNodeFireStarted(node->GetIndex());
+}
+
+void DamageFire::PutOut() {
+    if (emitter)
+        emitter->SetEnabled(false);
+}
+
+// ---- The ship's own words
+
+void Ship::OnNodeFireStarted(int node) {
+    if (!IsLoaded())
+        return;
+    parts->damage.system.GetNode(node).ForEach<DamageShipSystem>([this](const DamageShipSystem& carried) {
+        if (carried.GetSystem() == FuelSystem)
+            OnFireInFuelLine();
+        else if (carried.GetSystem() == LifeSystem)
+            OnFireInCabin();
+        else if (carried.GetSystem() >= OrbitalEngines && carried.GetSystem() <= LastNamedSystem)
+            OnFireInEngines();
+    });
+}
+
+bool Ship::HasBurningFire() const {
+    bool burns = false;
+    for (int i = 0; IsLoaded() && i < parts->damage.system.GetNodeCount(); ++i)
+        parts->damage.system.GetNode(i).ForEach<DamageFire>(
+            [&](const DamageFire& fire) { burns |= fire.IsBurning(); });
+    return burns;
+}
+
+void Ship::PutOutFires() {
+    if (dmShip* record = IsPlayer() ? GetShipRecord() : nullptr)
+        record->Burning = false;
+    for (int i = 0; i < parts->damage.system.GetNodeCount(); ++i)
+        parts->damage.system.GetNode(i).ForEach<DamageFire>([](DamageFire& fire) { fire.PutOut(); });
+}
+
+void Ship::ShowSystemDamage(int node, bool on) {
+    if (node >= 0 && node < parts->damage.system.GetNodeCount())
+        parts->damage.system.GetNode(node).ForEach<DamageParticles>(
+            [&](DamageParticles& effect) { effect.SetShown(!on && IsPlayer()); });
+}
