@@ -113,9 +113,11 @@ private:
                                                                     "tex t1\n"
                                                                     "mov r0.rgb, t1\n"
                                                                     "+ mov r0.a, t0.a\n");
+    // Squared: bright parts bloom, the others keep their darkness.
     const Held<IDirect3DPixelShader9> bloomPixels = MakePixelShader("ps_1_1\n"
                                                                     "tex t1\n"
-                                                                    "mul r0, t1, c0.a\n");
+                                                                    "mul r0, t1, t1\n"
+                                                                    "mul r0, r0, c0.a\n");
     DepthPass depthPass;
     PictureTargets pictures{OwnCount, 0}, small{0, 2, Reduction};
     Held<IDirect3DSurface9> target; // while a capture is open

@@ -151,7 +151,7 @@ TEST_F(PictureEffects, GiveBrightThingsAHalo) {
     const Picture bloom = EndPicture();
     bloom.SavePng("bloom.png");
     EXPECT_EQ(bloom.At(80, 60), 0xFFFFFFu);
-    EXPECT_GT(bloom.At(94, 60) & 255, 20u);
+    EXPECT_GT(bloom.At(94, 60) & 255, 5u);
     EXPECT_LT(bloom.At(130, 60) & 255, 5u);
 }
 

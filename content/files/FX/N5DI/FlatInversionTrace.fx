@@ -3,7 +3,7 @@
 float4x4 toScreen : WorldViewProjection;
 float4x4 projection : Projection;
 float4 Particles[200];
-float SparkleSize;   // 100 for each metre
+float SparkleSize;   // 180 for each metre
 float PictureHeight; // pixels
 texture BillboardTexture;
 
@@ -25,13 +25,14 @@ struct Point {
 Point Place(float2 number : TEXCOORD0) {
     float4 particle = Particles[(int)number.x];
     float power = floor(particle.w) / 256;
-    float metres = SparkleSize / 100 * (0.5 + 0.5 * power);
+    float metres = SparkleSize / 180 * (0.5 + 0.5 * power);
 
     Point result;
     result.place = mul(float4(particle.xyz, 1), toScreen);
     float size = metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1);
     result.size = max(size, 1);
-    result.light = 0.5 * power * min(size, 1);
+    // Whoever flies through it isn't dazzled.
+    result.light = 0.5 * power * min(size, 1) * saturate(result.place.w / 100 - 0.4);
     return result;
 }
 

@@ -1,5 +1,6 @@
 // What flies leaves a ribbon that turns towards the camera. Neighbours share the direction where they meet, so
-// it doesn't break at a turn; far away it is never thinner than a pixel, only dimmer.
+// it doesn't break at a turn; far away it is never thinner than a pixel, only dimmer. Whoever looks along it isn't
+// dazzled, nor whoever flies through it.
 float4x4 toScreen : WorldViewProjection;
 float4x4 projection : Projection;
 float4x4 fromEye : WorldViewInverse;
@@ -46,7 +47,10 @@ Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0, float2 number : TE
 
     Corner result;
     result.place = mul(float4(middle + side * corner.y * max(width, pixel), 1), toScreen);
-    result.light = power * min(1, width / pixel);
+    float3 fromCamera = middle - fromEye[3].xyz;
+    float distance = length(fromCamera);
+    float along = dot(normalize(way), fromCamera / max(distance, 0.001));
+    result.light = power * min(1, width / pixel) * sqrt(saturate(1 - along * along)) * saturate(distance / 80 - 0.3);
     result.at = at;
     return result;
 }

@@ -47,7 +47,7 @@ Corner Place(float4 place : POSITION, float2 at : TEXCOORD0, float2 number : TEX
 
     Corner corner;
     corner.place = mul(inModel, toScreen);
-    corner.light = saturate(Intensity) * saturate(Transparency) * facing * facing;
+    corner.light = saturate(Intensity) * saturate(Transparency) * abs(facing) * (0.4 + 0.4 * abs(facing));
     corner.at = at;
     corner.stream = float2(at.x, at.y - Time * 24);
     return corner;
