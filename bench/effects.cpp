@@ -6,6 +6,7 @@
 #include "effects/flame_particles.h"
 #include "effects/mega_explosion.h"
 #include "effects/near_far_split.h"
+#include "effects/prepare_effects.h"
 #include "effects/screen_effect.h"
 #include "effects/traces.h"
 #include "effects/water_surface.h"
@@ -114,6 +115,13 @@ public:
         }
     }
 
+    void Prepare() {
+        const double start = Milliseconds(CLOCK_PROCESS_CPUTIME_ID);
+        DevBeginScene();
+        PrepareEffects(application);
+        DevEndScene();
+        std::printf("making everything ready: %.0f ms\n", Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - start);
+    }
     void StepExplosions(unsigned kind, int count) {
         if (frame++ % 60 == 0)
             for (int i = 0; i < count / 4; ++i) // they last four seconds
@@ -190,6 +198,7 @@ int main() {
     SetEffectFolder("FX\\N5DI\\");
     {
         Fight fight;
+        fight.Prepare();
         nothing = Measure([] {});
         std::printf("an empty picture: %.2f, %.2f, %.2f ms; the others without it\n", nothing.thread,
                     nothing.all, nothing.wall);
