@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "effects/space_dust.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
@@ -23,6 +24,8 @@ void GameApp::CreatePlayerShip() {
     auto* const ship = new ShipTarn(*this);
     playerShip = ship;
     AddTask(ship);
+    if (!FindTask<SpaceDust>())
+        AddTask(new SpaceDust);
     ApplyDifficulty();
     ship->SetSynchronous(true); // there is no game without it
     ship->InitFromDescription(world->FindObject(playerObjectName));

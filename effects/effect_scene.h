@@ -20,6 +20,7 @@ public:
         TVector<double> position; // metres
         N5mMatrix turn;           // from the world's directions to his
         N5mVector velocity;       // metres per second, in the world
+        bool looksOut = false;    // through the windows of his ship
 
         N5mVector ToScene(const TVector<double>& place) const {
             N5mVector out;

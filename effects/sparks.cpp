@@ -11,26 +11,11 @@ constexpr float Duration = 0.45f;             // seconds
 constexpr float Speed = 40;                   // metres per second
 constexpr float Width = 0.6f, Length = 0.07f; // metres; seconds of its way
 
-// Corners of all streaks: across, along, and the number.
-const MeshData& Streaks(unsigned count) {
-    return GetSharedMesh(
-        {"Sparks", VertexPosition | VertexTexture1, 20, D3DPT_TRIANGLELIST, 2 * count, 1, [] {
-             std::vector<float> vertices;
-             for (int streak = 0; streak < 20; ++streak)
-                 for (const auto& [x, y] : {std::pair{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}})
-                     vertices.insert(vertices.end(),
-                                     {float(x) - 0.5f, float(y), float(streak), float(x), float(y)});
-             return vertices;
-         }});
-}
-
 } // namespace
 
 Sparks::Sparks(const TVector<double>& position, const N5mVector& normal, const N5mVector& toShooter,
                const N5mVector& velocity)
     : N5aTask("Sparks", 0, 1)
-    , effect(LoadEffect("Sparks"))
-    , texture(LoadEffectTexture("Resources\\iskra.tga"))
     , position(position)
     , velocity(velocity) {
     TVector<double> down;
@@ -49,22 +34,13 @@ void Sparks::Update() {
 }
 
 void Sparks::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
-    if (!effect)
-        return;
     const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
     N5mMatrix place = viewer.turn;
     place.t = viewer.ToScene(position);
     const WorldPlace placed(place);
-    D3DXVECTOR4 starts[Count], ways[Count];
-    for (unsigned i = 0; i < Count; ++i) {
-        const N5mVector at = streaks[i] * age + fall * (age * age / 2),
-                        way = (streaks[i] + fall * age) * Length;
-        starts[i] = {at.x, at.y, at.z, Width};
-        ways[i] = {way.x, way.y, way.z, 0};
-    }
-    effect->SetVectorArray("Starts", starts, Count);
-    effect->SetVectorArray("Ways", ways, Count);
-    effect->SetFloat("Brightness", std::sqrt(std::max(1 - age / Duration, 0.0f)));
-    effect->SetTexture("SparkTexture", texture);
-    DrawWithEffect(effect.get(), Streaks(Count));
+    const float brightness = std::sqrt(std::max(1 - age / Duration, 0.0f));
+    std::vector<Streak> seen;
+    for (const N5mVector& way : streaks)
+        seen.push_back({way * age + fall * (age * age / 2), (way + fall * age) * Length, Width, brightness});
+    pen.Draw(seen, {1, 0.8f, 0.5f, 1});
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "effects/drawing.h"
+#include "effects/streaks.h"
 #include "engine/core/task.h"
 
 #include <array>
@@ -19,8 +19,7 @@ public:
 private:
     static constexpr unsigned Count = 20;
 
-    const EffectHolder effect;
-    IDirect3DTexture9* const texture;
+    const StreakPen pen;
     TVector<double> position;
     const N5mVector velocity;
     N5mVector fall;                       // metres per second, per second

@@ -40,7 +40,7 @@ void DamageParticles::Read(const N5String& file, const N5String& section, const 
     look.speed = isSmoke ? 7 : 18;
     look.rate = 30;
     look.size = isSmoke ? 420 : 40;
-    look.texture = isSmoke ? "Resources\\smoke.tga" : "Resources\\iskra.tga";
+    look.texture = isSmoke ? "Resources\\flame_ship.tga" : "Resources\\iskra.tga";
     look.colorTexture = isSmoke ? "Resources\\smoke_ages.tga" : "Resources\\flame_ship_color.tga";
     float radius = 0.5f;
     look.direction = {0, 0, -1};

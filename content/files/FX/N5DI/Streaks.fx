@@ -1,13 +1,13 @@
-// Streaks that fly from a place: each turns its breadth towards the camera.
+// Short lines of light. Each turns its breadth towards the camera.
 float4x4 toEye : WorldView;
 float4x4 toScreen : Projection;
 float4 Starts[20]; // with the width
-float4 Ways[20];   // from end to end
-float Brightness;
-texture SparkTexture;
+float4 Ways[20];   // from end to end, with the brightness
+float4 Colour;
+texture StreakTexture;
 
-sampler2D spark = sampler_state {
-    Texture = <SparkTexture>;
+sampler2D picture = sampler_state {
+    Texture = <StreakTexture>;
     MinFilter = Linear;
     MagFilter = Linear;
     MipFilter = None;
@@ -17,7 +17,7 @@ sampler2D spark = sampler_state {
 
 struct Corner {
     float4 place : POSITION;
-    float2 at : TEXCOORD0;
+    float3 at : TEXCOORD0; // with the brightness
 };
 
 Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
@@ -28,12 +28,12 @@ Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
 
     Corner seen;
     seen.place = mul(float4(eye, 1), toScreen);
-    seen.at = at;
+    seen.at = float3(at, Ways[streak].w);
     return seen;
 }
 
-float4 Paint(float2 at : TEXCOORD0) : COLOR {
-    return tex2D(spark, at) * float4(1, 0.8, 0.5, 1) * Brightness;
+float4 Paint(float3 at : TEXCOORD0) : COLOR {
+    return tex2D(picture, at.xy) * Colour * at.z;
 }
 
 technique Streaks {

@@ -1,0 +1,38 @@
+#include "effects/space_dust.h"
+#include "tests/effects/stage.h"
+
+namespace {
+
+struct Dust : Stage {
+    Picture Draw() {
+        BeginPicture();
+        DrawTasks();
+        return EndPicture();
+    }
+};
+
+} // namespace
+
+TEST_F(Dust, ShowsHowFastAPilotFlies) {
+    view = {};
+    const Picture empty = EmptyPicture();
+    game->AddTask(new SpaceDust);
+    ship->viewMode = ShipTarn::CockpitView;
+    Sheet sheet(4);
+    const auto look = [&](float speed) {
+        ship->SetVelocity({0, 0, speed});
+        for (int i = 0; i < 30; ++i) {
+            Step(0.02f);
+            ship->SetPosition(ship->GetPosition() + TVector<double>{0, 0, speed * 0.02});
+        }
+        const Picture picture = Draw();
+        sheet.Add(picture);
+        return picture;
+    };
+    EXPECT_EQ(look(0), empty);
+    for (const float speed : {60.0f, 240.0f, 8000.0f})
+        EXPECT_NE(look(speed), empty) << speed;
+    sheet.Save("dust.png");
+    ship->viewMode = ShipTarn::OutsideView;
+    EXPECT_EQ(look(200), empty);
+}
