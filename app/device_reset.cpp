@@ -8,6 +8,7 @@
 #include "engine/render/scene_lights.h"
 #include "objects/object_loading.h"
 #include "platform/window.h"
+#include "ships/ship_emblems.h"
 #include "universe/location.h"
 
 namespace {
@@ -29,6 +30,7 @@ void RestoreAfterReset(GameApp& game) {
     if (game.starSystem)
         game.starSystem->RestoreDeviceObjects();
     game.requests.environmentMap = true; // its faces are lost
+    UpdateAllShipEmblems();
 }
 
 void FitWindow(Window& window, const D3DPRESENT_PARAMETERS& picture) {

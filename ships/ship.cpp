@@ -53,6 +53,7 @@ void Ship::Update() {
     parts->gear.Update(time);
     parts->power.Update(time);
     parts->look.Update(time);
+    parts->emblems.Update();
     UpdateCannonNodes();
     parts->flames.Update(time);
     parts->glow.Update(time);
@@ -73,6 +74,7 @@ void Ship::BindModel() {
         parts->damage.system.UnbindModel();
     boundModel = model;
     parts->look.BindModel(model);
+    parts->emblems.BindModel(model);
     parts->flames.BindModel(model);
     parts->weapons.BindToModel(model);
     if (model)

@@ -31,7 +31,9 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
     damage.BeginRender();
     parts->look.Pose();
     parts->weapons.BindToModel(boundModel);
+    parts->emblems.Prepare();
     ComputerizedShip::Render(flags, extra);
+    parts->emblems.Restore();
     parts->weapons.DrawModels();
     damage.UpdateNodePositions();
     parts->look.Unpose();

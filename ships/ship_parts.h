@@ -5,6 +5,7 @@
 #include "ships/hull_fire.h"
 #include "ships/landing_gear.h"
 #include "ships/ship_air.h"
+#include "ships/ship_emblems.h"
 #include "ships/ship_fires.h"
 #include "ships/ship_flames.h"
 #include "ships/ship_glow.h"
@@ -23,6 +24,7 @@ struct Ship::Parts {
         , air(ship)
         , gear(ship)
         , look(ship)
+        , emblems(ship)
         , flames(ship)
         , glow(ship)
         , sounds(ship)
@@ -39,6 +41,7 @@ struct Ship::Parts {
     ShipAir air;
     LandingGear gear;
     ShipLook look;
+    ShipEmblems emblems;
     ShipFlames flames;
     ShipGlow glow;
     ShipSounds sounds;

@@ -132,6 +132,14 @@ ModelPart Gear(const char* name, float x, float z) {
     return {name, {{machinery, leg}}, {}, {}, {{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {x, -1.2f, z}}};
 }
 
+// Lies on a wing between two places across; pictures look ahead.
+ModelPart EmblemPlane(const char* name, float left, float leftY, float right, float rightY, float back,
+                      float length) {
+    const Corner a{{left, leftY, back}, 0, 0}, b{{right, rightY, back}, 1, 0},
+        c{{right, rightY, back + length}, 1, 1}, d{{left, leftY, back + length}, 0, 1};
+    return {name, {{emblem, {{{a, b, c}, {a, c, d}}}}}, {}, {}, {}};
+}
+
 } // namespace
 
 ModelPart Kestrel() {
@@ -140,7 +148,9 @@ ModelPart Kestrel() {
             {},
             {Mirrored(wing, "left wing"), wing, Mirrored(engine, "left engine"), engine,
              Mirrored(fan, "left RotationFan"), fan, Gear("front gear", 0, 4.6f),
-             Gear("left gear", -1.9f, -3.4f), Gear("right gear", 1.9f, -3.4f), Hull()},
+             Gear("left gear", -1.9f, -3.4f), Gear("right gear", 1.9f, -3.4f), Hull(),
+             EmblemPlane("InSignPlane_0_1", -6.2f, -0.13f, -4.2f, 0.03f, -5, 2),
+             EmblemPlane("NumberPlane_0_1", 4.0f, 0.05f, 6.4f, -0.15f, -4.6f, 1.3f)},
             {},
             {}};
 }

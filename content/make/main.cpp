@@ -31,6 +31,7 @@ int main(int count, char** words) {
         [&] {
             MakeEffectTextures(game);
             MakeExplosionSounds(game);
+            MakeEmblems(game);
             MakeHudPictures(game);
         },
         [&] {

@@ -16,6 +16,7 @@ inline const Surface machinery{"COVERING", {"machinery.tga", "small_plates_bumps
 inline const Surface inhabited{"COVERING", {"hull.tga", "plates_bumps.tga", "windows.tga"}};
 inline const Surface fire{"COVERING", {"black.tga", "", "fire.tga"}};
 inline const Surface lamps{"COVERING", {"black.tga", "", "lamps.tga"}};
+inline const Surface emblem{"COVERING_BUMPTTR", {"no_emblem.tga"}};
 inline const Surface glass{"GLASS", {"glass.tga"}, 60};
 
 } // namespace surfaces

@@ -19,6 +19,7 @@ void MakeTextures(const Path& game);
 void MakeAsteroidTextures(const Path& game);
 void MakeEffectTextures(const Path& game);
 void MakeExplosionSounds(const Path& game);
+void MakeEmblems(const Path& game);
 void MakeModels(const Path& game);
 void MakeHudPictures(const Path& game);
 void MakeSeatSounds(const Path& game);

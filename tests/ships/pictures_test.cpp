@@ -154,3 +154,32 @@ TEST_F(SeenShips, ShowWhatHappensToThem) {
     }
     sheet.Save("damage.png"); // to be looked at
 }
+
+TEST_F(SeenShips, WearWhatTheirRecordSays) {
+    Ship& ship = Add("Kestrel");
+    ship.SetPosition({0, 0, -75});
+    ship.SetOrientation(N5mQuaternion::FromAngles(-1.2f, 0, 0)); // seen from above
+    Wait(0.05f);
+    ship.SetPosition({0, 0, -75});
+    const Picture bare = Draw(&ship);
+    const auto put = [&](dmShipInfo::EmblemGroup group, std::initializer_list<const char*> files) {
+        dmShipEmblem& emblem = record->Emblems[record->Emblems.Add({})];
+        for (const char* file : files) {
+            auto picture = std::make_shared<dmShipInfo::Emblem>();
+            picture->File = file;
+            picture->group = group;
+            emblem.emblems.Add(picture);
+        }
+        ship.GetParts().emblems.PutOn();
+        return Draw(&ship);
+    };
+    const Picture guard = put(dmShipInfo::Ensigns, {"Resources/Emblems/guard.tga"}),
+                  numbered = put(dmShipInfo::Numbers,
+                                 {"Resources/Emblems/seven.tga", "Resources/Emblems/seven.tga"});
+    numbered.SavePng("emblems.png"); // to be looked at
+    EXPECT_NE(guard, bare);
+    EXPECT_NE(numbered, guard);
+    UpdateAllShipEmblems();
+    EXPECT_EQ(Draw(&ship), numbered);
+    game->RemoveTask(&ship);
+}

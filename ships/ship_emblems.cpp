@@ -1,0 +1,71 @@
+#include "ships/ship_emblems.h"
+
+#include "app/game_app.h"
+#include "ships/ship_parts.h"
+#include "world/ship.h"
+
+#include <mutex>
+
+void ShipEmblems::BindModel(N5tNode* model) {
+    emblems.reset();
+    ResourceCache* const textures = ship.GetModelStore();
+    if (!model || !textures)
+        return;
+    emblems.emplace(*textures);
+    emblems->BuildNodes(*model);
+    arePending = true;
+}
+
+void ShipEmblems::Update() {
+    if (arePending)
+        PutOn();
+}
+
+void ShipEmblems::PutOn() {
+    arePending = false;
+    const dmShip* const record = ship.GetShipRecord();
+    if (!record || !emblems)
+        return;
+    for (std::uint32_t i = 0; i < record->Emblems.Count(); ++i)
+        PutOn(record->Emblems[i]);
+}
+
+// Several pictures in one place are composed, a number of its digits for instance.
+void ShipEmblems::PutOn(const dmShipEmblem& emblem) {
+    std::vector<std::string> files, bumps;
+    std::vector<float> widths;
+    Emblems::Row row = Emblems::InSigns;
+    for (std::uint32_t i = 0; i < emblem.emblems.Count(); ++i)
+        if (const dmShipInfo::EmblemHandle& picture = emblem.emblems[i]) {
+            if (files.empty())
+                row = Emblems::Row(picture->group);
+            files.emplace_back(picture->File.View());
+            bumps.emplace_back(picture->Bump.View());
+            widths.push_back(picture->Width);
+        }
+    if (files.empty())
+        return;
+    const auto place = static_cast<unsigned>(emblem.Place);
+    if (files.size() == 1)
+        return emblems->SetEmblem(row, place, emblem.Number, files[0], bumps[0]);
+    const std::lock_guard lock(ship.app.loadingLock);
+    DevBeginScene();
+    emblems->BuildEmblem(row, place, files, bumps, widths);
+    DevEndScene();
+}
+
+void ShipEmblems::Prepare() {
+    if (emblems)
+        emblems->PrepareNodes(ship.IsPlayer());
+}
+
+void ShipEmblems::Restore() {
+    if (emblems)
+        emblems->RestoreNodes(ship.IsPlayer());
+}
+
+void UpdateAllShipEmblems() {
+    for (DynamicShip* object : AllCollection<DynamicShip>::Array)
+        if (auto* ship = dynamic_cast<Ship*>(object); ship && ship->IsLoaded())
+            ship->GetParts().emblems.PutOn();
+}
