@@ -11,9 +11,13 @@ public:
     // The folder of the planet ends in a separator; its planet.ini names the pictures and the colours.
     explicit WaterSurface(const std::string& planetFolder);
 
+    static constexpr double WavesRepeat = 800; // metres
+
     void SetOpacity(float value) { opacity = value; }     // 0 to 1
     void SetIntensity(float value) { intensity = value; } // of the light on it
     void SetSunDirection(const N5mVector& light);         // in which the light travels
+    // Metres at which it has faded away. Without, it ends where the fog hides it.
+    void SetReach(float metres) { reach = metres; }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection);
 
@@ -25,6 +29,6 @@ private:
     const EffectHolder effect;
     IDirect3DTexture9 *reflectionTexture, *embmTexture, *sunTexture;
     D3DXVECTOR4 shallow, deep; // colours, 0 to 1
-    float opacity = 1, intensity = 1;
+    float opacity = 1, intensity = 1, reach = 0;
     N5mVector towardsSun{0, 0, 1};
 };

@@ -102,6 +102,7 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     , air(folder, planet.Radius)
     , ground(folder, planet.GetRadius())
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
+    , sea(folder, planet.Radius)
     , clouds(folder, planet.Radius) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
 }
@@ -139,6 +140,7 @@ void TarnWorld::DrawBody(const BodyView& view) {
     if (low) {
         landscape.Follow(turned.camera);
         landscape.Draw(turned);
+        sea.Draw(turned);
     } else {
         SetPaintedClouds(*globe, clouds ? 1 - CloudLayer::GetPart(height) : 1);
         globe->Draw(turned);

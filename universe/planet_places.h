@@ -6,6 +6,7 @@
 #include "planets/ground.h"
 #include "planets/landscape.h"
 #include "planets/rings.h"
+#include "planets/sea.h"
 #include "planets/star_disc.h"
 #include "universe/asteroid_place.h"
 #include "world/location.h"
@@ -72,6 +73,7 @@ private:
     Atmosphere air;
     PlanetGround ground;
     Landscape landscape;
+    Sea sea;
     CloudLayer clouds;
     double spin = 0; // radians by which it has turned while the player was far above it
     bool active = false, low = false;

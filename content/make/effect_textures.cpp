@@ -322,7 +322,7 @@ Picture MirroredSky() {
     Noise clouds(4, 103);
     return Sprite(64, [&](float x, float y) {
         const float v = (y + 1) / 2, cloud = Ramp(0.55f, 0.95f, clouds(x, y)) * 0.5f;
-        return Mix(Mix({0.74f, 0.8f, 0.86f}, {0.22f, 0.4f, 0.68f}, std::sqrt(v)), {0.9f, 0.92f, 0.95f},
+        return Mix(Mix({0.34f, 0.56f, 0.8f}, {0.1f, 0.24f, 0.55f}, std::sqrt(v)), {0.72f, 0.8f, 0.9f},
                    cloud);
     });
 }

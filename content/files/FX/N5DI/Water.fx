@@ -4,6 +4,7 @@ float4x4 toScreen : WorldViewProjection;
 float4 ViewPosition;
 float4 Ahead, Across, Up; // the camera's view, to the edges of the picture
 float Farthest;           // metres
+float Fade;               // 1: it is gone there
 float Time;               // seconds
 float4 Color0;            // shallow
 float4 Color1;            // deep
@@ -59,7 +60,7 @@ Point Place(float2 at : TEXCOORD0) {
     result.place = mul(float4(ViewPosition.xyz + way, 1), toScreen);
     result.way = way;
     float2 on = ViewPosition.xy + way.xy;
-    result.waves = float4(on * 0.021 + Time * float2(0.031, 0.017), on * 0.0067 - Time * float2(0.006, 0.011));
+    result.waves = float4(on * 0.02 + Time * float2(0.031, 0.017), on * 0.00625 - Time * float2(0.006, 0.011));
     return result;
 }
 
@@ -75,7 +76,8 @@ float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1) : COLOR {
     float3 water = lerp(Color1.rgb, Color0.rgb, saturate(0.5 + 2 * lean.y));
     float towards = dot(normalize(back), SunDirection.xyz);
     float3 glitter = tex2D(sun, float2(saturate(towards * 6 - 5), 0.5)).rgb * fSunIntencity;
-    return float4(lerp(water, reflected, mirrored) * fIntencity + glitter, fOpacity);
+    float there = fOpacity * lerp(1, saturate(2 - 2 * distance / Farthest), Fade);
+    return float4(lerp(water, reflected, mirrored) * fIntencity + glitter, there);
 }
 
 technique Sea {

@@ -1,0 +1,62 @@
+#include "planets/sea.h"
+
+#include "engine/render/state_scope.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+constexpr double SeenTo = 2500; // metres of height
+constexpr float Reach = 9000;   // metres, where the waves are lost in the distance
+constexpr double Lifted = 0.3;  // metres over the ground's own water
+
+} // namespace
+
+Sea::Sea(const std::string& folder, double radius)
+    : folder(folder)
+    , radius(radius) {}
+
+// The waves stay where they are while the camera moves over them.
+void Sea::FollowCamera(const BodyView& view) {
+    TVector<double>::GetNormalized(up, view.camera);
+    const TVector<double> axis = std::abs(up.y) < 0.9 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
+    axis.Cross(across, up).Normalize();
+    up.Cross(ahead, across);
+    const TVector<double> way = (view.camera - std::exchange(camera, view.camera)) * 1000;
+    x = std::remainder(x + way.DotWith(across), WaterSurface::WavesRepeat);
+    y = std::remainder(y + way.DotWith(ahead), WaterSurface::WavesRepeat);
+}
+
+void Sea::Draw(const BodyView& view) {
+    const double height = (view.camera.Length() - radius) * 1000 - Lifted;
+    if (height <= 0 || height > SeenTo)
+        return;
+    if (!water)
+        water = std::make_unique<WaterSurface>(folder);
+    FollowCamera(view);
+    const auto toEye = [&](const TVector<double>& direction) {
+        TVector<double> seen;
+        return direction.TransformPoint(seen, view.toEye).ToFloat() * 0.001f;
+    };
+    N5mMatrix eye{toEye(across), toEye(ahead), toEye(up), {}};
+    eye.t =
+        -(eye.x * static_cast<float>(x) + eye.y * static_cast<float>(y) + eye.z * static_cast<float>(height));
+
+    const float sunHeight = static_cast<float>(up.DotWith(Widen(view.towardsSun)));
+    const float light = 0.3f * view.sun.r + 0.59f * view.sun.g + 0.11f * view.sun.b;
+    water->SetReach(Reach);
+    water->SetOpacity(static_cast<float>(std::clamp(2 - 2 * height / SeenTo, 0.0, 1.0)));
+    water->SetIntensity(light * std::clamp(0.08f + 1.5f * sunHeight, 0.04f, 1.0f));
+    const N5mVector towardsSun{static_cast<float>(across.DotWith(Widen(view.towardsSun))),
+                               static_cast<float>(ahead.DotWith(Widen(view.towardsSun))), sunHeight};
+    water->SetSunDirection(-towardsSun);
+
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, eye);
+    DevSetTransform(TransformProjection, view.projection, 1);
+    water->Render(eye, view.projection);
+}

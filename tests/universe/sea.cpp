@@ -1,0 +1,53 @@
+#include "tests/universe/system_stage.h"
+
+#include <set>
+
+namespace {
+
+class SeaStage : public SystemStage {
+protected:
+    // Where the sun shines on water.
+    TVector<double> FindSea() {
+        TarnLocation& place = *game->starSystem;
+        const double radius = place.Radius() * 1000.0;
+        for (int i = 0; i < 400; ++i) {
+            const double latitude = (i * 37 % 90 - 45) * 0.0174, longitude = i * 0.35;
+            const TVector<double> up{std::cos(latitude) * std::sin(longitude), std::sin(latitude),
+                                     std::cos(latitude) * std::cos(longitude)};
+            const double sunHeight = Widen(-game->sunDirection).DotWith(up);
+            Collidable* on = nullptr;
+            if (sunHeight > 0.3 && sunHeight < 0.8 &&
+                std::abs(place.SurfaceDistance(up * (radius + 1000), &on) - 1000) < 0.5)
+                return up;
+        }
+        ADD_FAILURE() << "no sea";
+        return {0, 1, 0};
+    }
+
+    // How many colours the lower half of the picture has.
+    std::size_t CountColours(const Picture& picture) const {
+        std::set<D3DCOLOR> colours;
+        for (UINT y = Height / 2 + 20; y < Height; ++y)
+            for (UINT x = 0; x < Width; ++x)
+                colours.insert(picture.At(x, y));
+        return colours.size();
+    }
+};
+
+} // namespace
+
+TEST_F(SeaStage, HasWavesNearBy) {
+    Draw({0, 0, 6100}, {0, 0, 0});
+    const TVector<double> sea = FindSea();
+    const double radius = game->starSystem->Radius();
+    TVector<double> north;
+    sea.Cross(north, {0, 1, 0});
+    up = sea.ToFloat();
+    std::size_t colours[2];
+    for (const double height : {0.03, 8.0}) {
+        const TVector<double> camera = sea * (radius + height);
+        Shoot(height < 1 ? "sea_low.png" : "sea_high.png", camera, camera + north - sea * 0.15);
+        colours[height > 1] = CountColours(Read());
+    }
+    EXPECT_GT(colours[0], 4 * colours[1]);
+}
