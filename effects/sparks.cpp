@@ -3,6 +3,7 @@
 #include "effects/effect_scene.h"
 #include "engine/application/application.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {

@@ -47,7 +47,7 @@ void Ship::Update() {
     if (!IsPlayer())
         RotateWithLocation();
     LeavePhysicsToComputer();
-    StayOnGround();
+    LandAsSaved();
     LimitEngines(time);
     parts->air.Update(time);
     parts->gear.Update(time);

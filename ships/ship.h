@@ -177,7 +177,7 @@ private:
     void ChooseShotTests();
     void CalmDown(float time);
     void LeavePhysicsToComputer();
-    void StayOnGround();
+    void LandAsSaved();
     void LimitEngines(float time);
     void WeakenTurning(float time);
     void BindModel();
@@ -186,6 +186,7 @@ private:
     void FlyAsChosen();
     void ScaleInertia(float factor);
     bool StandsOnPlanet() const;
+    void SetRecordOnGround(bool on);
     void TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const;
     void RenderPosed(DWORD flags, DrawExtra extra);
 

@@ -60,11 +60,11 @@ bool Ship::StandsOnPlanet() const {
     return !object || (building && building->IsOnGround());
 }
 
-void Ship::StayOnGround() {
-    if (IsPlayer() || !StandsOnPlanet())
+void Ship::LandAsSaved() {
+    if (IsPlayer() || !GetDescription() || !GetDescription()->OnGround)
         return;
-    GetDescription()->OnGround = 1;
     PlaceOnGround();
+    SetRecordOnGround(false);
 }
 
 void Ship::PlaceOnGround() {

@@ -59,14 +59,22 @@ void Ship::SaveState(dmLocationObject& saved) {
     ComputerizedShip::SaveState(saved);
     if (&saved != GetDescription())
         return;
-    saved.OnGround = StandsOnPlanet();
-    if (saved.OnGround)
-        saved.Altitude = GetDimensions().y / 2;
+    SetRecordOnGround(StandsOnPlanet());
     if (IsLoaded())
         parts->pilot.SaveTasks();
 }
 
-void Ship::AfterSave(dmLocationObject& saved) { saved.OnGround = 0; }
+void Ship::AfterSave(dmLocationObject& saved) {
+    if (&saved == GetDescription())
+        SetRecordOnGround(false);
+}
+
+// Only saved games say that a ship stands: then its altitude counts from the ground.
+void Ship::SetRecordOnGround(bool on) {
+    dmLocationObject& record = *GetDescription();
+    record.OnGround = on;
+    record.Altitude = on ? GetDimensions().y / 2 : GetDistanceFromCentre();
+}
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.
 

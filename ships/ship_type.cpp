@@ -181,7 +181,7 @@ void Ship::Prototype::ReadDamage(const std::string& settings) {
     IniGetFloat(hullFire.radius2, file, "CompositeFire", "Radius2");
     IniGetFloat(hullFire.length, file, "CompositeFire", "Length");
     IniGetInt(hullFire.count, file, "CompositeFire", "Count");
-    if (!hullBurns)
+    if (!hullBurns || armour.empty())
         hullFire.count = 0;
     IniGetFloat(damageFactor, settings, "ShipDamage", "DamageFactor");
 }

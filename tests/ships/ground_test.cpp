@@ -1,0 +1,108 @@
+#include "tests/ships/fleet.h"
+#include "universe/location.h"
+
+namespace {
+
+struct Plain : Collidable {
+    bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
+        return false;
+    }
+};
+
+struct Planet : TarnLocation {
+    explicit Planet(dmLocation& record)
+        : record(record) {}
+    dmLocation* GetDescription() const override { return &record; }
+    float Radius() const override { return 6000; }
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
+        if (surface)
+            *surface = &ground;
+        return static_cast<float>(position.Length() - 6'000'000);
+    }
+    N5mVector AtmosphereDensity(const TVector<double>&) const override { return {density, density, density}; }
+
+    dmLocation& record;
+    Plain ground;
+    float density = 0;
+};
+
+class OverPlanet : public Fleet {
+protected:
+    OverPlanet() {
+        place.Radius = 6000;
+        auto made = std::make_unique<Planet>(place);
+        planet = made.get();
+        game.starSystem = std::move(made);
+    }
+    ~OverPlanet() override {
+        game.DeleteAllTasks();
+        game.starSystem.reset();
+    }
+
+    Planet* planet;
+    dmShipInfo& type = AddType("lander", "[Ship]\nDimentionsX=4\nDimentionsY=3\nDimentionsZ=8\n"
+                                         "Point0X=0\nPoint0Y=-2\nPoint0Z=0\n");
+};
+
+} // namespace
+
+TEST_F(OverPlanet, StandsWhereItWasSavedAndIsSavedWhereItStands) {
+    dmShip& record = AddRecord(type);
+    record.OnGround = 1;
+    record.Altitude = 1;
+    Ship& ship = AddShip(record);
+    Fly(Frame);
+    EXPECT_EQ(ship.GetCollidable(), &planet->ground);
+    EXPECT_NEAR(ship.GetDistanceFromCentre(), 6'000'002.5, 0.6);
+    EXPECT_EQ(ship.GetGearPosition(), 0);
+    EXPECT_EQ(TakeEvents(), "ShipLanded ");
+
+    const auto save = [&] {
+        ship.SaveToDescription();
+        ship.SaveState(record);
+        const double distance = record.CentreDistance();
+        ship.AfterSave(record);
+        EXPECT_NEAR(record.CentreDistance(), ship.GetDistanceFromCentre(), 0.01);
+        return distance;
+    };
+    EXPECT_NEAR(save(), 6'000'001.5, 0.1) << "on its feet";
+    ship.SetCollidable(nullptr);
+    EXPECT_EQ(TakeEvents(), "ShipTakeOff ");
+    ship.SetPosition({0, 6'004'000, 0});
+    EXPECT_NEAR(save(), 6'004'000, 0.01);
+}
+
+TEST_F(OverPlanet, HeatsUpInItsAir) {
+    struct Warned : Ship {
+        using Ship::Ship;
+        void OnAtmosphereEntered() override { heard += "air "; }
+        void OnDenseAtmosphereEntered() override { heard += "dense "; }
+        void OnOverheating() override { heard += "hot "; }
+        void OnOverheatDanger() override { heard += "danger "; }
+        std::string heard;
+    };
+    Warned& ship = AddShip<Warned>(AddRecord(type));
+    Fly(Frame);
+    planet->density = 0.2f;
+    Fly(1);
+    EXPECT_EQ(ship.heard, "air ");
+    planet->density = 0.9f;
+    for (const auto& [speed, heard] :
+         {std::pair{300.0f, "dense "}, {1500.0f, "hot "}, {1800.0f, "danger "}}) {
+        ship.heard.clear();
+        ship.SetVelocity({speed, 0, 0});
+        ship.Update();
+        EXPECT_EQ(ship.heard, heard) << speed << " " << ship.GetAtmosphereHeat();
+    }
+    planet->density = 0;
+    Fly(3);
+    EXPECT_LT(ship.GetAtmosphereHeat(), 0.1f);
+    ship.SetAtmoFire(2.5f);
+    Fly(Frame);
+    EXPECT_EQ(ship.GetAtmosphereHeat(), 1);
+
+    planet->density = 1.3f; // crushes it
+    Fly(Frame);
+    EXPECT_TRUE(ship.IsExploded());
+    EXPECT_FALSE(ship.IsPhysicsEnabled());
+}
