@@ -1,13 +1,14 @@
 // The script machine beside Lua 5.4: the same programs, in milliseconds. Without the program lua5.4 there is nothing
 // to compare with, and Lua's column stays empty.
 
-#include "engine/script/native.h"
+#include "engine/script/compiler.h"
+#include "engine/script/stdlib.h"
 #include "engine/script/vm.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <functional>
 #include <string>
 
@@ -40,19 +41,49 @@ const Program Programs[] = {
      "function walk(step) local x = 0; while true do x = x + step; coroutine.yield() end end "
      "all = {}; for i = 1, 10000 do all[i] = coroutine.create(walk); coroutine.resume(all[i], i) end",
      20},
+    {"locals in nested blocks",
+     "function run() { var sum = 0; for (var i = 0; i < 1000000; i = i + 1)"
+     "{ var a = i + 1; { var b = a * 2; { var c = b - a; sum = sum + c; } } } return sum; } run();",
+     "function run() local sum = 0; local i = 0; while i < 1000000 do "
+     "local a = i + 1; do local b = a * 2; do local c = b - a; sum = sum + c end end i = i + 1 end return sum end run()",
+     0},
+    {"calls with two arguments",
+     "function add(a, b) { return a + b; } s = 0; for (i = 0; i < 1000000; i = i + 1) { s = add(s, i); }",
+     "function add(a, b) return a + b end s = 0; i = 0; while i < 1000000 do s = add(s, i); i = i + 1 end", 0},
+    {"array writes and reads",
+     "t = {}; for (i = 0; i < 1000000; i = i + 1) { t[i] = i; } s = 0;"
+     "for (i = 0; i < 1000000; i = i + 1) { s = s + t[i]; }",
+     "t = {}; i = 0; while i < 1000000 do t[i] = i; i = i + 1 end s = 0; i = 0;"
+     "while i < 1000000 do s = s + t[i]; i = i + 1 end",
+     0},
+    {"foreach",
+     "t = {}; for (i = 0; i < 1000; i = i + 1) { t[i] = i; } s = 0;"
+     "for (n = 0; n < 1000; n = n + 1) { foreach (t as k => v) { s = s + v; } }",
+     "t = {}; i = 0; while i < 1000 do t[i] = i; i = i + 1 end s = 0; n = 0;"
+     "while n < 1000 do for k, v in pairs(t) do s = s + v end n = n + 1 end",
+     0},
+    {"methods and natives",
+     "ship = { 'fuel' => 0, 'burn' => func (n) { fuel = fuel + n; return fuel; } };"
+     "for (i = 0; i < 500000; i = i + 1) { ship.burn(1); x = abs(i); }",
+     "ship = { fuel = 0 }; function ship:burn(n) self.fuel = self.fuel + n; return self.fuel end i = 0; abs = math.abs;"
+     "while i < 500000 do ship:burn(1); x = abs(i); i = i + 1 end",
+     0},
 };
 
+// Of the processor, as os.clock of Lua gives it.
 double Milliseconds(const std::function<void()>& run) {
-    const auto start = std::chrono::steady_clock::now();
+    const std::clock_t start = std::clock();
     run();
-    return std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count();
+    return static_cast<double>(std::clock() - start) * 1000 / CLOCKS_PER_SEC;
 }
 
 double RunOurs(const Program& program) {
     N5cVM vm;
+    RegisterStdlib(vm);
+    const double compiling = Milliseconds([&] { CompileScript(program.script); });
     const double script = Milliseconds([&] { vm.RunString(program.script); });
     if (program.updates == 0)
-        return script;
+        return script - compiling;
     return Milliseconds([&] {
         for (int i = 0; i < program.updates; ++i)
             vm.Update();
@@ -91,6 +122,6 @@ int main() {
         if (lua < 0)
             std::printf("%-32s %8.1fms %10s\n", program.name, ours, "-");
         else
-            std::printf("%-32s %8.1fms %8.1fms %7.1fx\n", program.name, ours, lua, ours / lua);
+            std::printf("%-32s %8.1fms %8.1fms %7.2fx\n", program.name, ours, lua, ours / lua);
     }
 }

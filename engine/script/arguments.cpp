@@ -11,6 +11,8 @@ void ScriptArguments::Expect(std::uint32_t least, std::uint32_t most) const {
 }
 
 double ScriptArguments::Number(std::uint32_t index) const {
+    if (const ScriptValue value = list.ValueAt(index); value.IsNumber())
+        return value.Number();
     double number = 0;
     if (const ScriptResult result = (*this)[index].ToNumber(number); result != ScriptResult::Success)
         throw N5cException(result);

@@ -1,73 +1,90 @@
+#include "engine/script/names.h"
 #include "engine/script/run_guard.h"
 #include "engine/script/steps.h"
 #include "engine/script/vm.h"
 
-namespace {
-
 using Kind = N5cResource::Kind;
 
-// The arguments of a call, one after the other. A single value needs no list.
-class Arguments {
+// The arguments of a call, one after the other: from the stack, where the first lies on top, or from a list.
+class ScriptArgumentWalk {
 public:
-    explicit Arguments(N5cResource& value) {
-        if (value.GetKind() == Kind::List) {
-            cell = static_cast<N5cList*>(&value);
-        } else if (value.GetKind() == Kind::Other || value.GetKind() == Kind::Reference) {
-            value.ToList(list); // may have a list of its own
-            cell = list.As<N5cList>();
-        } else {
-            only = &value;
-        }
-    }
+    ScriptArgumentWalk(const ScriptValue* first, std::uint32_t count, bool endsInNil)
+        : first(first)
+        , count(count)
+        , endsInNil(endsInNil) {}
+    explicit ScriptArgumentWalk(const N5cList& list)
+        : cell(&list) {}
 
-    // Null when there is none left.
-    N5cResource* Next() {
+    // Nothing when there is none left.
+    ScriptValue Next() {
+        if (count > 0) {
+            --count;
+            return *first--;
+        }
         if (!cell)
-            return std::exchange(only, nullptr);
-        N5cResource* value = cell->Head();
+            return ScriptValue::Nothing();
+        const ScriptValue value = cell->First();
         cell = cell->Tail();
         return value;
     }
 
-    N5cHandle Rest() {
-        if (only)
-            return N5cHandle::New<N5cList>(only, nullptr);
-        return cell ? N5cHandle(cell, true) : N5cHandle::New<N5cList>();
+    N5cHandle Rest() const {
+        if (cell)
+            return N5cHandle(const_cast<N5cList*>(cell), true);
+        N5cHandle list = endsInNil || count == 0 ? N5cHandle::New<N5cList>() : N5cHandle();
+        for (std::uint32_t i = count; i-- > 0;) {
+            const ScriptValue value = *(first - i);
+            value.Hold();
+            list = N5cHandle::New<N5cList>(value, std::move(list));
+        }
+        return list;
     }
 
 private:
-    N5cHandle list;
-    N5cList* cell = nullptr;
-    N5cResource* only = nullptr;
+    const ScriptValue* first = nullptr;
+    std::uint32_t count = 0;
+    bool endsInNil = false; // as a list that was written in the script
+    const N5cList* cell = nullptr;
 };
 
-bool Matches(const ScriptParameters& parameters, Arguments arguments) {
+namespace {
+
+bool Fits(ScriptValue argument, N5cResource& pattern) {
+    if (argument.IsNumber()) {
+        const ScriptValue wanted = ScriptValue::Of(pattern);
+        return wanted.IsNumber() && wanted.Number() == argument.Number();
+    }
+    return argument.IsObject() && argument.Object()->Equals(pattern);
+}
+
+bool Matches(const ScriptParameters& parameters, ScriptArgumentWalk arguments) {
     for (const N5cHandle& handle : parameters) {
         const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
-        N5cResource* argument = arguments.Next();
-        if (parameter.kind == ScriptWord::ParamRequired && !argument)
+        const ScriptValue argument = arguments.Next();
+        if (parameter.kind == ScriptWord::ParamRequired && argument.IsNothing())
             return false;
-        if (parameter.kind == ScriptWord::ParamPattern && !(argument && argument->Equals(*parameter.extra)))
+        if (parameter.kind == ScriptWord::ParamPattern && !Fits(argument, *parameter.extra))
             return false;
     }
     return true;
 }
 
-// Into the innermost scope.
-void Bind(const ScriptParameters& parameters, Arguments arguments, ScopeStack& scopes, bool storable) {
+// Hands each name to `declare` with its value, which is held for the receiver.
+template <class Declare>
+void Bind(const ScriptParameters& parameters, ScriptArgumentWalk arguments, Declare declare) {
     for (const N5cHandle& handle : parameters) {
         const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
-        N5cHandle rest;
-        if (parameter.kind == ScriptWord::ParamRest)
-            rest = arguments.Rest();
-        N5cResource* value = arguments.Next();
-        if (parameter.kind == ScriptWord::ParamRest)
-            value = rest.Get();
-        else if (parameter.kind == ScriptWord::ParamOptional && !value)
-            value = parameter.extra.Get();
-        if (!parameter.name || !value)
+        const N5cHandle rest = parameter.kind == ScriptWord::ParamRest ? arguments.Rest() : N5cHandle();
+        ScriptValue value = arguments.Next();
+        if (rest)
+            value = ScriptValue(rest.Get());
+        else if (parameter.kind == ScriptWord::ParamOptional && value.IsNothing())
+            value = ScriptValue::Of(*parameter.extra);
+        if (!parameter.name || value.IsNothing())
             continue;
-        scopes.Declare(*parameter.name, *value, storable);
+        value = value.Settled();
+        value.Hold();
+        declare(ScriptValue::Of(*parameter.name), value);
     }
 }
 
@@ -78,7 +95,7 @@ void Bind(const ScriptParameters& parameters, Arguments arguments, ScopeStack& s
 void N5cVM::MakeParameter(ScriptWord kind) {
     const auto take = [this] {
         Need(1);
-        return N5cHandle(*--top, false);
+        return (--top)->Give();
     };
     N5cHandle name, extra;
     if (kind == ScriptWord::ParamRequired || kind == ScriptWord::ParamRest ||
@@ -86,50 +103,47 @@ void N5cVM::MakeParameter(ScriptWord kind) {
         name = take();
     if (kind == ScriptWord::ParamPattern || kind == ScriptWord::ParamOptional)
         extra = take();
-    *top++ = new N5cFuncParameter(kind, std::move(name), std::move(extra));
-}
-
-// True for different names and nothing else.
-bool N5cVM::ArePlain(const ScriptParameters& parameters) {
-    for (std::size_t i = 0; i < parameters.size(); ++i) {
-        const auto& parameter = static_cast<N5cFuncParameter&>(*parameters[i]);
-        if (parameter.kind != ScriptWord::ParamRequired || parameter.name->GetKind() != Kind::String)
-            return false;
-        for (std::size_t j = 0; j < i; ++j)
-            if (parameter.name->Equals(*static_cast<N5cFuncParameter&>(*parameters[j]).name))
-                return false;
-    }
-    return true;
+    if (name && name->GetKind() == Kind::String)
+        NumberOfName(static_cast<N5cString&>(*name).Text());
+    scopes.LearnNames();
+    *top++ = ScriptValue(new N5cFuncParameter(kind, std::move(name), std::move(extra)));
 }
 
 // [parameters..., count]
 ScriptParameters N5cVM::TakeParameters() {
     Need(1);
     double count = -1;
-    N5cHandle(*--top, false)->ToNumber(count);
+    (--top)->Give()->ToNumber(count);
     if (!(count >= 0 && count <= top - floor))
         throw N5cException("damaged script");
     ScriptParameters parameters(static_cast<std::size_t>(count));
     for (std::size_t i = parameters.size(); i-- > 0;) {
-        parameters[i] = N5cHandle(*--top, false);
+        parameters[i] = (--top)->Give();
         if (!parameters[i].As<N5cFuncParameter>())
             throw N5cException("damaged script");
     }
     return parameters;
 }
 
+std::uint32_t N5cVM::DistanceOf(const ScriptStep* step) const {
+    return static_cast<std::uint32_t>(reinterpret_cast<const char*>(step) -
+                                      reinterpret_cast<const char*>(block->steps.get()));
+}
+
 void N5cVM::GoTo(N5cCodeBlock* newBlock, std::uint32_t position) {
+    if (newBlock->names > scopes.KnownNames()) [[unlikely]]
+        scopes.LearnNames();
     block = newBlock;
     next = newBlock->steps.get() + position;
     current = next;
 }
 
-// The call goes back to `next` in the current block.
-void N5cVM::PushFrame(N5cResource* callee, Leaves leaves) {
+// The call goes back to `next` in the current block, with the values that were there `below` it.
+void N5cVM::PushFrame(N5cResource* callee, Leaves leaves, std::uint32_t below) {
     if (frames.Count() >= FrameLimit)
         throw N5cException("stack overflow");
     callee->AddRef();
-    frames.Add({callee, block, next, scopes.Count(), ValueCount(), false, leaves});
+    frames.Add({callee, block, block ? DistanceOf(next) : 0, scopes.Count(), below, false, leaves});
 }
 
 // For calls that an error ended.
@@ -143,37 +157,52 @@ void N5cVM::DropFrame() {
     callee->Release();
 }
 
-// The most frequent calls: one argument, or none, for a function that has one body and names just that. Takes
-// over the function.
-bool N5cVM::CallPlain(N5cHandle& callee, const N5cHandle& argument) {
-    const auto& function = static_cast<N5cFunction&>(*callee);
-    if (function.bodies.size() != 1 || !function.bodies[0].plain || frames.Count() >= FrameLimit)
-        return false;
-    const N5cFunction::Body& body = function.bodies[0];
-    const Kind kind = argument->GetKind();
-    if (body.parameters.size() == 1 ? kind == Kind::List || kind == Kind::Other || kind == Kind::Reference
-                                    : !body.parameters.empty())
-        return false;
-    frames.Add({callee.Detach(), block, next, scopes.Count(), ValueCount(), false, Leaves::Value});
-    scopes.Open();
-    if (!body.parameters.empty())
-        scopes.Declare(*static_cast<N5cFuncParameter&>(*body.parameters[0]).name, *argument, false);
-    GoTo(body.block.Get(), body.entry);
-    return true;
+// [arguments, the first on top, callee]
+void N5cVM::CallValues(std::uint32_t count, bool mayBeList) {
+    const N5cHandle callee = (--top)->Give();
+    const std::uint32_t below = ValueCount() - count;
+    N5cHandle list;
+    if (mayBeList && !top[-1].IsNumber())
+        ThrowError(top[-1].Handle()->ToList(list));
+
+    if (callee->GetKind() == Kind::Function) {
+        const ScriptArgumentWalk arguments =
+            list ? ScriptArgumentWalk(*list.As<N5cList>()) : ScriptArgumentWalk(top - 1, count, !mayBeList);
+        if (!EnterFunction(static_cast<N5cFunction&>(*callee), arguments, below))
+            ThrowError(ScriptResult::UnificationFailed);
+        return;
+    }
+    if (!list)
+        list = ScriptArgumentWalk(top - 1, count, !mayBeList).Rest();
+    const std::uint32_t clearing = clearings;
+    PopValues(below);
+    if (clearing != clearings)
+        return;
+    ThrowCallError(callee->Call(static_cast<N5cList&>(*list)));
 }
 
-ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cResource& values) {
-    const Arguments arguments(values);
-    for (const N5cFunction::Body& body : function.bodies) {
+// Into the first body that fits; false when none does. The arguments may lie on the stack, which is then cut off
+// `below` them.
+bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below) {
+    for (const N5cFunction::Body& body : function.Bodies()) {
         if (!Matches(body.parameters, arguments))
             continue;
-        PushFrame(&function, Leaves::Value);
+        PushFrame(&function, Leaves::Value, below);
         scopes.Open();
-        Bind(body.parameters, arguments, scopes, false);
-        GoTo(body.block.Get(), body.entry);
-        return ScriptResult::Success;
+        Bind(body.parameters, arguments,
+             [this](ScriptValue name, ScriptValue value) { DeclareVariable(name, value, Nonstorable); });
+        const std::uint32_t clearing = clearings;
+        PopValues(below);
+        if (clearing == clearings)
+            GoTo(body.block.Get(), body.entry);
+        return true;
     }
-    return ScriptResult::UnificationFailed;
+    return false;
+}
+
+ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cList& arguments) {
+    return EnterFunction(function, ScriptArgumentWalk(arguments), ValueCount()) ? ScriptResult::Success
+                                                                                : ScriptResult::UnificationFailed;
 }
 
 // `return` and `yield`: takes the value off the stack and leaves what the caller is to find there. True when
@@ -187,7 +216,7 @@ bool N5cVM::LeaveCall(bool finished) {
     if (!coroutine && !finished)
         throw N5cException("yield from not a coroutine function");
 
-    N5cHandle value(*--top, false);
+    N5cHandle value = (--top)->Give();
     if (coroutine) {
         coroutine->value = value;
         coroutine->runs = false;
@@ -202,9 +231,9 @@ bool N5cVM::LeaveCall(bool finished) {
     scopes.CloseTo(frame.scopes);
     PopValues(frame.values);
     block = frame.block;
-    next = current = frame.next;
+    next = current = block ? StepAt(block->steps.get(), frame.next) : nullptr;
     if (frame.leaves != Leaves::Nothing)
-        *top++ = value.Detach();
+        *top++ = ScriptValue::Take(std::move(value));
     frame.callee->Release();
     return frame.exit;
 }
@@ -212,7 +241,7 @@ bool N5cVM::LeaveCall(bool finished) {
 // ---- Coroutines
 
 ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cHandle& instance) {
-    const Arguments arguments(values);
+    const ScriptArgumentWalk arguments(values);
     if (!definition.block || !Matches(definition.parameters, arguments))
         return ScriptResult::UnificationFailed;
     auto* made = new N5cCoroutine(definition.name);
@@ -220,15 +249,15 @@ ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cH
     made->declaration = definition.declaration;
     made->SetBody(definition.parameters, definition.block, definition.entry);
     made->state = N5cCoroutine::State::Running;
-    scopes.Open();
-    Bind(definition.parameters, arguments, scopes, true);
-    made->scopes.emplace_back(&scopes.Innermost(), true);
-    scopes.CloseTo(scopes.Count() - 1);
+    auto* variables = new N5cTable;
+    made->scopes.emplace_back(variables, false);
+    Bind(definition.parameters, arguments,
+         [variables](ScriptValue name, ScriptValue value) { variables->Put(name, value, true); });
     return ScriptResult::Success;
 }
 
 void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
-    PushFrame(&instance, leaves);
+    PushFrame(&instance, leaves, ValueCount());
     for (const N5cHandle& scope : instance.scopes)
         scopes.Enter(N5cHandle(scope).Detach(), false);
     instance.runs = true;
@@ -238,23 +267,26 @@ void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
 void N5cVM::SwitchOut(N5cCoroutine& instance, std::uint32_t below) {
     instance.position = static_cast<std::uint32_t>(next - block->steps.get());
     instance.scopes.resize(scopes.Count() - below);
-    for (std::uint32_t i = below; i < scopes.Count(); ++i)
-        if (N5cHandle& kept = instance.scopes[i - below]; kept.Get() != &scopes.At(i))
-            kept = N5cHandle(&scopes.At(i), true);
+    for (std::uint32_t i = below; i < scopes.Count(); ++i) {
+        N5cHandle& kept = instance.scopes[i - below];
+        if (N5cResource* scope = &scopes.At(i); kept.Get() != scope)
+            kept = N5cHandle(scope, true);
+    }
 }
 
-// `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind.
-void N5cVM::StartDeclared(N5cResource& value, N5cResource& name) {
-    DeclareVariable(name, value, 3);
+// `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind. Takes both over.
+void N5cVM::StartDeclared(ScriptValue value, ScriptValue name) {
+    const N5cHandle coroutine = value.Give(), text = name.Give();
+    DeclareVariable(ScriptValue::Of(*text), Held(ScriptValue::Of(*coroutine)), Nonstorable);
     if (declsOnly)
         return;
-    if (value.GetKind() != Kind::Coroutine)
+    if (coroutine->GetKind() != Kind::Coroutine)
         throw N5cException("damaged script");
     N5cHandle instance;
     ThrowError(
-        MakeInstance(static_cast<N5cCoroutine&>(value), *N5cHandle::New<N5cList>().As<N5cList>(), instance));
+        MakeInstance(static_cast<N5cCoroutine&>(*coroutine), *N5cHandle::New<N5cList>().As<N5cList>(), instance));
     auto& started = static_cast<N5cCoroutine&>(*instance);
-    name.ToString(started.name);
+    text->ToString(started.name);
     AddLiveCoroutine(started);
     SwitchIn(started, Leaves::Nothing);
 }
@@ -287,7 +319,7 @@ N5cHandle N5cVM::CallValue(N5cResource& callee, N5cList& arguments, bool newScop
         frames.Last().exit = true;
         Execute();
     }
-    return !run.WasCleared() && ValueCount() > before ? N5cHandle(top[-1], true) : N5cHandle();
+    return !run.WasCleared() && ValueCount() > before ? top[-1].Handle() : N5cHandle();
 }
 
 N5cHandle N5cHandle::Call(const N5cHandle& arguments, bool newScope) const {
@@ -304,10 +336,10 @@ N5cHandle N5cHandle::Call(const N5cHandle& arguments, bool newScope) const {
     return vm->CallValue(*callee, static_cast<N5cList&>(*list), newScope);
 }
 
-void N5cVM::PushResult(const N5cHandle& result) {
+void N5cVM::PushResult(N5cHandle result) {
     if (ValueCount() >= ValueLimit)
         throw N5cException("stack overflow");
-    *top++ = result ? N5cHandle(result).Detach() : new N5cList;
+    *top++ = ScriptValue::Take(std::move(result));
 }
 
 void N5cVM::PushEmptyList() { PushResult(N5cHandle()); }

@@ -10,6 +10,7 @@
 #include <vector>
 
 class N5cVM;
+class ScopeStack;
 struct CompiledScript;
 struct ScriptStep;
 
@@ -21,7 +22,7 @@ public:
 
     // Refuses a program that the machine could not step through, with a script error. While a block with a
     // name lives, the name is among the files.
-    N5cCodeBlock(CompiledScript script, std::string name, Files files);
+    N5cCodeBlock(CompiledScript script, std::string name, Files files, ScopeStack& variables);
     ~N5cCodeBlock();
     N5cCodeBlock(const N5cCodeBlock&) = delete;
     N5cCodeBlock& operator=(const N5cCodeBlock&) = delete;
@@ -36,18 +37,24 @@ public:
     std::int32_t LineOf(std::uint32_t position) const;
     bool HasLines() const;
 
+    const ScriptStep* StepOf(std::uint32_t position) const;
+
 private:
     friend class CodeBlockUse;
     friend class N5cVM;
 
-    void Decode();
-    void JoinSteps();
+    void Decode(const ScopeStack& variables);
+    void JoinSteps(ScopeStack& variables);
+    void JoinNamed(ScriptStep& step);
+    void JoinScopes();
+    void PlaceSteps();
 
     std::unique_ptr<CompiledScript> script;
     std::string name;
     Files files;
     std::vector<N5cHandle> constants;
     std::unique_ptr<ScriptStep[]> steps;
+    std::uint32_t names = 0; // the numbers of its names are below it
     std::int32_t uses = 0;
 };
 

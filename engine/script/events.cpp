@@ -76,7 +76,7 @@ void N5cVM::RunEventHandlers(std::uint32_t lowest) {
 void N5cVM::RunHandlers(HandlerList list, std::uint32_t lowest) {
     const std::uint32_t clearing = clearings;
     for (std::uint32_t i = scopes.Count(); clearing == clearings && i-- > lowest;) {
-        N5cTable* table = scopes.PeekTable(i);
+        N5cTable* table = scopes.Table(i);
         if (table && !(table->*list).IsEmpty())
             RunHandlersOf(*table, list);
     }
@@ -112,13 +112,11 @@ void N5cVM::RunHandlersOf(N5cTable& table, HandlerList list) {
 }
 
 // Into the innermost scope that is a table.
-void N5cVM::AddHandler(HandlerList list, N5cResource& name, std::uint32_t entry) {
+void N5cVM::AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t entry) {
     std::uint32_t scope = scopes.Count() - 1;
     while (scope > 0 && scopes.At(scope).GetKind() != Kind::Table)
         --scope;
-    N5cTable::EventHandler handler{CodeBlockUse(block), entry, {}};
-    name.ToString(handler.name);
-    (static_cast<N5cTable&>(scopes.At(scope)).*list).Add(std::move(handler));
+    (static_cast<N5cTable&>(scopes.At(scope)).*list).Add({CodeBlockUse(block), entry, name.GetString()});
 }
 
 void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
@@ -128,7 +126,7 @@ void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
         return;
     }
     for (std::uint32_t i = scopes.Count(); i-- > 0;) {
-        N5cTable* table = scopes.PeekTable(i);
+        N5cTable* table = scopes.Table(i);
         for (std::uint32_t position = 0; table && position < (table->*list).Count(); ++position)
             if ((table->*list)[position].name == name) {
                 RemoveHandlerAt(*table, list, position);
@@ -149,14 +147,15 @@ void N5cVM::RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t pos
     }
 }
 
-// The event behind the previous one; the first when that is none of them.
-N5cResource* N5cVM::NextEvent(N5cResource& previous) {
+// The event behind the previous one; the first when that is none of them, as the nil that a clause begins with.
+N5cResource* N5cVM::NextEvent(ScriptValue previous) {
     std::size_t next = 0;
-    if (lastEvent < dispatched.size() && dispatched[lastEvent].Get() == &previous) {
-        next = lastEvent + 1;
-    } else {
+    if (previous.IsObject()) {
+        const auto is = [&](std::size_t i) { return dispatched[i].Get() == previous.Object(); };
+        if (lastEvent < dispatched.size() && is(lastEvent))
+            next = lastEvent + 1;
         for (std::size_t i = 0; i < dispatched.size() && next == 0; ++i)
-            if (dispatched[i].Get() == &previous)
+            if (is(i))
                 next = i + 1;
     }
     if (next >= dispatched.size())

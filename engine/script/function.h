@@ -28,11 +28,22 @@ public:
         ScriptParameters parameters;
         CodeBlockUse block;
         std::uint32_t entry;
-        bool plain; // takes exactly named arguments
     };
 
     N5cFunction()
         : N5cResource(Kind::Function) {}
+
+    void AddBody(Body body);
+    const std::vector<Body>& Bodies() const { return bodies; }
+
+    // What most functions are: one body, and nothing but names for the arguments.
+    struct Plain {
+        const ScriptStep* entry;
+        N5cCodeBlock* block;
+        const std::uint32_t* names; // their numbers
+        std::uint32_t count;
+    };
+    const Plain* GetPlain() const { return plain.entry ? &plain : nullptr; }
 
     bool IsTrue() override { return false; }
     ScriptResult Call(N5cList& arguments) override; // the machine goes on inside the body
@@ -41,5 +52,8 @@ public:
     N5String Describe() override { return "<function>"; }
     N5String TypeName() override { return "function"; }
 
+private:
     std::vector<Body> bodies;
+    std::vector<std::uint32_t> names;
+    Plain plain{};
 };

@@ -2,38 +2,16 @@
 #include "engine/script/steps.h"
 #include "engine/script/vm.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
 
 using Kind = N5cResource::Kind;
 
-// Most values that are let go are numbers, and only theirs needs no virtual call.
-void Drop(N5cResource* value) {
-    if (value->GetKind() == Kind::Number && value->HasOneHolder())
-        delete static_cast<N5cNumber*>(value);
-    else
-        value->Release();
-}
-
-N5cResource* Hold(N5cResource* value) {
-    value->AddRef();
-    return value;
-}
-
-bool IsTrue(N5cResource* value) {
-    return value->GetKind() == Kind::Number ? static_cast<N5cNumber*>(value)->number != 0 : value->IsTrue();
-}
-
-bool AreNumbers(N5cResource* a, N5cResource* b) {
-    return a->GetKind() == Kind::Number && b->GetKind() == Kind::Number;
-}
-
-double Number(N5cResource* value) { return static_cast<N5cNumber*>(value)->number; }
-
 // The frequent operators; false for what CalculateNumbers must look at.
-inline bool Calculate(ScriptWord word, double a, double b, double& result) {
-    switch (word) {
+[[gnu::always_inline]] inline bool Calculate(std::uint32_t word, double a, double b, double& result) {
+    switch (static_cast<ScriptWord>(word)) {
     case ScriptWord::Add:
         result = a + b;
         return true;
@@ -44,12 +22,12 @@ inline bool Calculate(ScriptWord word, double a, double b, double& result) {
         result = a * b;
         return true;
     default:
-        return CalculateNumbers(word, a, b, result) == ScriptResult::Success;
+        return CalculateNumbers(static_cast<ScriptWord>(word), a, b, result) == ScriptResult::Success;
     }
 }
 
-inline bool Compare(ScriptWord word, double a, double b) {
-    switch (word) {
+[[gnu::always_inline]] inline bool Compare(std::uint32_t word, double a, double b) {
+    switch (static_cast<ScriptWord>(word)) {
     case ScriptWord::Equal:
         return a == b;
     case ScriptWord::Greater:
@@ -63,20 +41,46 @@ inline bool Compare(ScriptWord word, double a, double b) {
     }
 }
 
-// What an operator gives for any two values. The operands stay where they are.
-inline N5cResource* Operate(const N5cVM& vm, ScriptWord word, N5cResource* left, N5cResource* right) {
-    double number;
-    if (AreNumbers(left, right) && Calculate(word, Number(left), Number(right), number)) [[likely]]
-        return new N5cNumber(number);
-    N5cHandle result;
-    vm.ThrowError(left->BinaryOp(word, right, result));
-    return result ? result.Detach() : new N5cList;
+// What a variable keeps of a value from the stack: not the place that a native gave, but what is there.
+[[gnu::always_inline]] inline ScriptValue Settle(ScriptValue value) {
+    if (!value.IsObject()) [[likely]]
+        return value;
+    const Kind kind = value.Object()->GetKind();
+    if (kind != Kind::Other && kind != Kind::Reference && kind != Kind::Number)
+        return value;
+    const ScriptValue settled = value.Settled();
+    if (!settled.IsSame(value)) {
+        settled.Hold();
+        value.Release();
+    }
+    return settled;
 }
 
-inline bool Holds(const N5cVM& vm, ScriptWord word, N5cResource* left, N5cResource* right) {
-    if (AreNumbers(left, right)) [[likely]]
-        return Compare(word, Number(left), Number(right));
-    return N5cHandle(Operate(vm, word, left, right), false)->IsTrue();
+// Lets a value from the stack go in the end, whatever happens.
+struct Keeper {
+    explicit Keeper(ScriptValue value)
+        : value(value) {}
+    ~Keeper() { value.Release(); }
+    const ScriptValue value;
+};
+
+// A single argument that may stand for several, or for none.
+bool MayBeList(ScriptValue value) {
+    return value.IsPlainNil() || value.Is(Kind::List) || value.Is(Kind::Other) || value.Is(Kind::Reference);
+}
+
+const N5cFunction::Plain* Plain(ScriptValue callee) {
+    return callee.Is(Kind::Function) ? callee.As<N5cFunction>()->GetPlain() : nullptr;
+}
+
+// Where the step found the member last time, or where it is now.
+inline std::uint32_t FindMember(const N5cTable& table, const ScriptStep& step) {
+    const ScriptValue key(step.constant);
+    if (table.HasAt(step.hint, key)) [[likely]]
+        return step.hint;
+    const std::uint32_t position = table.IndexOf(key);
+    const_cast<ScriptStep&>(step).hint = position;
+    return position;
 }
 
 } // namespace
@@ -87,524 +91,935 @@ void N5cVM::Need(std::uint32_t count) const {
         throw N5cException("damaged script");
 }
 
+// What an operator gives for any two values, held. The operands stay where they are.
+ScriptValue N5cVM::Operate(ScriptWord word, ScriptValue left, ScriptValue right) const {
+    if (left.IsNumber() && right.IsNumber()) {
+        double number = 0;
+        ThrowError(CalculateNumbers(word, left.Number(), right.Number(), number));
+        return number;
+    }
+    N5cHandle result;
+    ThrowError(left.Handle()->BinaryOp(word, right.Handle().Get(), result));
+    return ScriptValue::Take(std::move(result));
+}
+
+// Each step ends with a jump of its own to the next one, which the processor foretells better than a shared one.
 void N5cVM::Interpret() {
+    static void* kinds[static_cast<std::size_t>(ScriptStepKind::Count)];
+    if (!kinds[0]) {
+        std::fill(std::begin(kinds), std::end(kinds), &&Refuse);
+#define SCRIPT_LABEL(word, name, operands, stack) kinds[word] = &&name;
+        SCRIPT_INSTRUCTIONS(SCRIPT_LABEL)
+#undef SCRIPT_LABEL
+#define SCRIPT_LABEL(name) kinds[static_cast<std::size_t>(ScriptStepKind::name)] = &&name;
+        SCRIPT_SEQUENCES(SCRIPT_LABEL)
+#undef SCRIPT_LABEL
+    }
+
     // Hoisted into local variables: they are used by every step. The members are brought up to date (SAVE)
     // before anything that may throw, call natives or change the stacks, and read back (LOAD) after it.
-    N5cResource** sp = top;
+    ScriptValue* sp = top;
     const ScriptStep* steps = block->steps.get();
     const ScriptStep* step = next;
-    N5cResource** const base = floor;
-    N5cResource** const limit = values.get() + ValueLimit - 8;
+    ScriptValue* const base = floor;
+    ScriptValue* const limit = values.get() + ValueLimit - 8;
     const std::uint32_t clearing = clearings;
+    std::uint32_t rounds = EndlessCheck; // of loops, and calls
 
-#define SAVE() (top = sp, next = steps + step->next)
+#define SAVE() (top = sp, current = step, next = StepAt(steps, step->next))
 #define LOAD() (sp = top, steps = block->steps.get(), step = next)
-#define NEXT()                                                                                               \
-    step = steps + step->next;                                                                               \
-    continue
-#define JUMP()                                                                                               \
-    step = steps + step->target;                                                                             \
-    continue
+#define DISPATCH() goto* kinds[static_cast<std::size_t>(step->kind)]
+#define GO(distance)                                                                                         \
+    {                                                                                                        \
+        step = StepAt(steps, distance);                                                                      \
+        DISPATCH();                                                                                          \
+    }
+#define NEXT() GO(step->next)
+// For steps with objects of C++ that must end first, which those jumps don't see to.
+#define LEAVE() goto Done
 #define NEED(count)                                                                                          \
-    if (sp - base < (count)) [[unlikely]] {                                                                  \
+    if (sp - base < (count)) [[unlikely]]                                                                    \
+        goto Refuse;
+#define PUSH(value)                                                                                          \
+    {                                                                                                        \
+        const ScriptValue pushed = (value);                                                                  \
+        if (sp >= limit) [[unlikely]]                                                                        \
+            goto Overflow;                                                                                   \
+        *sp++ = pushed;                                                                                      \
+    }
+// What dies may run scripts, and even clear the machine.
+#define DROP(value)                                                                                          \
+    {                                                                                                        \
+        const ScriptValue dropped = (value);                                                                 \
+        if (dropped.IsObject()) {                                                                            \
+            SAVE();                                                                                          \
+            dropped.Release();                                                                               \
+            if (clearing != clearings) [[unlikely]]                                                          \
+                return;                                                                                      \
+        }                                                                                                    \
+    }
+#define ROUND()                                                                                              \
+    if (--rounds == 0) [[unlikely]] {                                                                        \
         SAVE();                                                                                              \
-        Need(count);                                                                                         \
+        CheckEndless();                                                                                      \
+        rounds = EndlessCheck;                                                                               \
     }
 
-    for (;;) {
-        current = step;
-        if (sp >= limit) [[unlikely]] {
-            SAVE();
-            throw N5cException("stack overflow");
-        }
+// The frame takes the callee over.
+#define ENTER(callee, function)                                                                              \
+    {                                                                                                        \
+        ROUND();                                                                                             \
+        frames.Add({(callee).Object(), block, step->next, scopes.Count(),                                    \
+                    static_cast<std::uint32_t>(sp - values.get()), false, Leaves::Value});                   \
+        scopes.Open();                                                                                       \
+        block = (function)->block;                                                                           \
+        if (block->names > scopes.KnownNames()) [[unlikely]]                                                 \
+            scopes.LearnNames();                                                                             \
+        steps = block->steps.get();                                                                          \
+        step = (function)->entry;                                                                            \
+    }
 
-        switch (step->kind) {
-        case ScriptStepKind::Nop:
-            NEXT();
+    // What two operands that are there as numbers give; false for all that takes a closer look.
+    const auto withConstant = [this](const ScriptStep* step, const ScriptStep* second, double& result) __attribute__((always_inline)) {
+        const ScriptValue* left = scopes.Place(step->name);
+        return left && left->IsNumber() && Calculate(step->mode, left->Number(), second->number, result);
+    };
+    const auto withNamed = [this](const ScriptStep* step, const ScriptStep* second, double& result) __attribute__((always_inline)) {
+        const ScriptValue *left = scopes.Place(step->name), *right = scopes.Place(second->name);
+        return left && right && left->IsNumber() && right->IsNumber() &&
+               Calculate(step->mode, left->Number(), right->Number(), result);
+    };
 
-        case ScriptStepKind::End:
-            SAVE();
-            return;
+    DISPATCH();
 
-        case ScriptStepKind::Jump:
-            if (++endless.steps >= EndlessCheck) [[unlikely]] {
-                SAVE();
-                CheckEndless();
-            }
-            JUMP();
+Nop:
+Skip:
+Done:
+    NEXT();
 
-        case ScriptStepKind::JumpIfFalse:
-        case ScriptStepKind::JumpIfTrue: {
-            NEED(1);
-            N5cResource* condition = *--sp;
-            const bool jumps = IsTrue(condition) == (step->kind == ScriptStepKind::JumpIfTrue);
-            Drop(condition);
-            if (jumps) {
-                if (++endless.steps >= EndlessCheck) [[unlikely]] {
-                    SAVE();
-                    CheckEndless();
-                }
-                JUMP();
-            }
-            NEXT();
-        }
+End:
+    SAVE();
+    return;
 
-        case ScriptStepKind::JumpUnless: {
-            NEED(2);
-            SAVE();
-            const bool holds = Holds(*this, static_cast<ScriptWord>(step->mode), sp[-2], sp[-1]);
-            Drop(*--sp);
-            Drop(*--sp);
-            if (!holds) {
-                JUMP();
-            }
-            NEXT();
-        }
+Loop:
+    ROUND();
+Jump:
+Elsewhere:
+    GO(step->target);
 
-        case ScriptStepKind::JumpUnlessConstant: {
-            NEED(1);
-            SAVE();
-            const bool holds = Holds(*this, static_cast<ScriptWord>(step->mode), sp[-1], step->constant);
-            Drop(*--sp);
-            if (!holds) {
-                JUMP();
-            }
-            NEXT();
-        }
+JumpIfFalse: {
+    NEED(1);
+    const ScriptValue condition = *--sp;
+    const bool holds = condition.IsTrue();
+    DROP(condition);
+    GO(holds ? step->next : step->target);
+}
 
-            // ---- Scopes
+LoopIfTrue:
+    ROUND();
+JumpIfTrue: {
+    NEED(1);
+    const ScriptValue condition = *--sp;
+    const bool holds = condition.IsTrue();
+    DROP(condition);
+    GO(holds ? step->target : step->next);
+}
 
-        case ScriptStepKind::PushScope:
-            scopes.Open();
-            NEXT();
-
-        case ScriptStepKind::PopScope:
-            SAVE();
-            PopScope();
-            NEXT();
-
-        case ScriptStepKind::ScopeToValue:
-            *sp++ = Hold(&scopes.Innermost());
-            SAVE();
-            PopScope();
-            NEXT();
-
-        case ScriptStepKind::ValueToScope:
-            NEED(1);
-            scopes.Enter(*--sp, true);
-            NEXT();
-
-            // ---- Operators
-
-        case ScriptStepKind::Negate: {
-            NEED(1);
-            SAVE();
-            N5cHandle result;
-            ThrowError(sp[-1]->BinaryOp(ScriptWord::Negate, nullptr, result));
-            Drop(std::exchange(sp[-1], result.Detach()));
-            NEXT();
-        }
-
-        case ScriptStepKind::Not: {
-            NEED(1);
-            N5cResource* result = new N5cNumber(!IsTrue(sp[-1]));
-            Drop(std::exchange(sp[-1], result));
-            NEXT();
-        }
-
-        case ScriptStepKind::Equal:
-        case ScriptStepKind::Subtract:
-        case ScriptStepKind::Add:
-        case ScriptStepKind::Divide:
-        case ScriptStepKind::Multiply:
-        case ScriptStepKind::Greater:
-        case ScriptStepKind::Less:
-        case ScriptStepKind::LessOrEqual:
-        case ScriptStepKind::GreaterOrEqual:
-        case ScriptStepKind::IntegerDivide:
-        case ScriptStepKind::Remainder: {
-            NEED(2);
-            SAVE();
-            N5cResource* result = Operate(*this, static_cast<ScriptWord>(step->kind), sp[-2], sp[-1]);
-            Drop(*--sp);
-            Drop(std::exchange(sp[-1], result));
-            NEXT();
-        }
-
-        case ScriptStepKind::WithConstant: {
-            NEED(1);
-            SAVE();
-            N5cResource* result = Operate(*this, static_cast<ScriptWord>(step->mode), sp[-1], step->constant);
-            Drop(std::exchange(sp[-1], result));
-            NEXT();
-        }
-
-        case ScriptStepKind::Cons: {
-            NEED(2);
-            SAVE();
-            N5cHandle tail;
-            ThrowError(sp[-2]->ToList(tail));
-            N5cResource* cell = new N5cList(sp[-1], tail.As<N5cList>());
-            Drop(*--sp);
-            Drop(std::exchange(sp[-1], cell));
-            NEXT();
-        }
-
-        case ScriptStepKind::ForEachNext: {
-            NEED(2);
-            SAVE();
-            double number = 0;
-            ThrowError(sp[-1]->ToNumber(number));
-            const std::uint32_t count = sp[-2]->Count();
-            if (!(number >= 0 && number < count)) {
-                Drop(*--sp);
-                Drop(*--sp);
-                JUMP();
-            }
-            N5cHandle key, value;
-            ThrowError(sp[-2]->GetAt(static_cast<std::uint32_t>(number), key, value));
-            Drop(*--sp);
-            Drop(*--sp);
-            *sp++ = value.Detach();
-            *sp++ = key.Detach();
-            *sp++ = new N5cNumber(std::floor(number) + 1);
-            NEXT();
-        }
-
-        case ScriptStepKind::CaseTest: {
-            NEED(2);
-            SAVE();
-            N5cResource* result = Operate(*this, ScriptWord::Equal, sp[-2], sp[-1]);
-            Drop(*--sp);
-            if (IsTrue(result))
-                Drop(*--sp);
-            *sp++ = result;
-            NEXT();
-        }
-
-            // ---- Calls
-
-        case ScriptStepKind::Call: {
-            NEED(2);
-            N5cHandle callee(*--sp, false), arguments(*--sp, false);
-            SAVE();
-            if (callee->GetKind() == Kind::Function) {
-                if (++endless.steps >= EndlessCheck) [[unlikely]]
-                    CheckEndless();
-                if (!CallPlain(callee, arguments))
-                    ThrowError(CallFunction(static_cast<N5cFunction&>(*callee), *arguments));
-            } else {
-                N5cHandle list;
-                ThrowError(arguments->ToList(list));
-                ThrowCallError(callee->Call(static_cast<N5cList&>(*list)));
-                if (clearing != clearings)
-                    return;
-            }
-            LOAD();
-            continue;
-        }
-
-        case ScriptStepKind::Return:
-        case ScriptStepKind::Yield:
-            NEED(1);
-            SAVE();
-            if (LeaveCall(step->kind == ScriptStepKind::Return))
-                return;
-            LOAD();
-            continue;
-
-        case ScriptStepKind::DeclareCoroutineVar: {
-            NEED(2);
-            const N5cHandle name(*--sp, false), coroutine(*--sp, false);
-            SAVE();
-            StartDeclared(*coroutine, *name);
-            LOAD();
-            continue;
-        }
-
-        case ScriptStepKind::NewFunction:
-            *sp++ = new N5cFunction;
-            NEXT();
-
-        // The body begins behind the jump that follows.
-        case ScriptStepKind::AddFunctionBody: {
-            SAVE();
-            ScriptParameters parameters = TakeParameters();
-            Need(1);
-            if (top[-1]->GetKind() != Kind::Function)
-                throw N5cException("damaged script");
-            const bool plain = ArePlain(parameters);
-            static_cast<N5cFunction*>(top[-1])->bodies.push_back(
-                {std::move(parameters), CodeBlockUse(block), steps[step->next].next, plain});
-            sp = top;
-            NEXT();
-        }
-
-        case ScriptStepKind::NewCoroutine: {
-            NEED(1);
-            SAVE();
-            N5String name;
-            sp[-1]->ToString(name); // an anonymous one has nil there
-            Drop(std::exchange(sp[-1], new N5cCoroutine(std::move(name))));
-            NEXT();
-        }
-
-        case ScriptStepKind::SetCoroutineBody: {
-            SAVE();
-            ScriptParameters parameters = TakeParameters();
-            Need(1);
-            if (top[-1]->GetKind() != Kind::Coroutine)
-                throw N5cException("damaged script");
-            static_cast<N5cCoroutine*>(top[-1])->SetBody(std::move(parameters), CodeBlockUse(block),
-                                                         steps[step->next].next);
-            sp = top;
-            NEXT();
-        }
-
-        case ScriptStepKind::ParamRequired:
-        case ScriptStepKind::ParamPattern:
-        case ScriptStepKind::ParamAny:
-        case ScriptStepKind::ParamOptional:
-        case ScriptStepKind::ParamRest:
-        case ScriptStepKind::ParamAnyRest:
-            SAVE();
-            MakeParameter(static_cast<ScriptWord>(step->kind));
-            sp = top;
-            NEXT();
-
-            // ---- Events
-
-        case ScriptStepKind::AddEventHandler:
-        case ScriptStepKind::AddTrigger: {
-            NEED(1);
-            const N5cHandle name(*--sp, false);
-            SAVE();
-            AddHandler(step->kind == ScriptStepKind::AddTrigger ? &N5cTable::triggers
-                                                                : &N5cTable::eventHandlers,
-                       *name, step->next);
-            JUMP();
-        }
-
-        case ScriptStepKind::RemoveEventHandler:
-        case ScriptStepKind::RemoveTrigger: {
-            NEED(1);
-            const N5cHandle name(*--sp, false);
-            SAVE();
-            RemoveHandler(step->kind == ScriptStepKind::RemoveTrigger ? &N5cTable::triggers
-                                                                      : &N5cTable::eventHandlers,
-                          name.GetString());
-            NEXT();
-        }
-
-        case ScriptStepKind::NextEvent: {
-            NEED(1);
-            N5cResource* event = NextEvent(*sp[-1]);
-            Drop(*--sp);
-            if (!event) {
-                JUMP();
-            }
-            *sp++ = Hold(event);
-            NEXT();
-        }
-
-        case ScriptStepKind::MatchEventField: {
-            NEED(3);
-            SAVE();
-            N5cHandle member, result;
-            const bool matches =
-                sp[-3]->GetMember(*sp[-1], member, false) == ScriptResult::Success && member &&
-                sp[-2]->BinaryOp(ScriptWord::Equal, member.Get(), result) == ScriptResult::Success &&
-                result && result->IsTrue();
-            Drop(*--sp);
-            Drop(*--sp);
-            if (!matches) {
-                JUMP();
-            }
-            NEXT();
-        }
-
-        case ScriptStepKind::HasEventField: {
-            NEED(2);
-            SAVE();
-            N5cHandle member;
-            const bool has = sp[-2]->GetMember(*sp[-1], member, false) == ScriptResult::Success;
-            Drop(*--sp);
-            if (!has) {
-                JUMP();
-            }
-            NEXT();
-        }
-
-        case ScriptStepKind::PostEvent: {
-            NEED(1);
-            const N5cHandle event(*--sp, false);
-            PostEvent(event);
-            NEXT();
-        }
-
-        case ScriptStepKind::RunHandlers:
-            SAVE();
-            RunEventHandlers(CoroutineScopes());
-            if (clearing != clearings)
-                return;
-            NEXT();
-
-            // ---- Values
-
-        case ScriptStepKind::PushNumber:
-        case ScriptStepKind::PushString:
-            *sp++ = Hold(step->constant);
-            NEXT();
-
-        case ScriptStepKind::PushEmptyList:
-            *sp++ = new N5cList;
-            NEXT();
-
-        case ScriptStepKind::Dup:
-        case ScriptStepKind::Dup2:
-            NEED(1);
-            *sp = Hold(sp[-1]);
-            ++sp;
-            NEXT();
-
-        case ScriptStepKind::Pop:
-            NEED(1);
-            Drop(*--sp);
-            NEXT();
-
-            // ---- Variables
-
-        case ScriptStepKind::LoadNamed: {
-            SAVE();
-            N5cResource* value = Lookup(*step->constant);
-            *sp++ = value ? value : MakeVariable(*step->constant);
-            NEXT();
-        }
-
-        case ScriptStepKind::LoadVar: {
-            NEED(1);
-            SAVE();
-            N5cResource* value = LoadVariable(*sp[-1]);
-            Drop(std::exchange(sp[-1], value));
-            NEXT();
-        }
-
-        case ScriptStepKind::RefNamed:
-            SAVE();
-            *sp++ = FindPlace(*step->constant, false).Detach();
-            NEXT();
-
-        case ScriptStepKind::LoadVarRef: {
-            NEED(1);
-            SAVE();
-            N5cResource* place = FindPlace(*sp[-1], false).Detach();
-            Drop(std::exchange(sp[-1], place));
-            NEXT();
-        }
-
-        case ScriptStepKind::AssignNamed:
-            NEED(1);
-            SAVE();
-            AssignVariable(*step->constant, *sp[-1]);
-            Drop(*--sp);
-            NEXT();
-
-        case ScriptStepKind::Assign:
-            NEED(2);
-            SAVE();
-            ThrowError(sp[-1]->Assign(*sp[-2]));
-            Drop(*--sp);
-            Drop(*--sp);
-            NEXT();
-
-        case ScriptStepKind::DeclareNamed:
-            NEED(1);
-            SAVE();
-            DeclareVariable(*step->constant, *sp[-1], step->mode);
-            Drop(*--sp);
-            NEXT();
-
-        case ScriptStepKind::DeclareVar:
-            NEED(2);
-            SAVE();
-            DeclareVariable(*sp[-1], *sp[-2], step->mode);
-            Drop(*--sp);
-            Drop(*--sp);
-            NEXT();
-
-        case ScriptStepKind::IsSet: {
-            NEED(1);
-            SAVE();
-            N5cResource* result = new N5cNumber(IsSet(*sp[-1], step->mode));
-            Drop(std::exchange(sp[-1], result));
-            NEXT();
-        }
-
-        case ScriptStepKind::Unset:
-            NEED(1);
-            SAVE();
-            Unset(*sp[-1], step->mode);
-            Drop(*--sp);
-            NEXT();
-
-            // ---- Members: [key, object]
-
-        case ScriptStepKind::MemberOf: {
-            NEED(2);
-            SAVE();
-            N5cResource* value = LoadMember(*sp[-1], *sp[-2]);
-            Drop(*--sp);
-            Drop(std::exchange(sp[-1], value));
-            NEXT();
-        }
-
-        case ScriptStepKind::LoadLocal: {
-            NEED(1);
-            SAVE();
-            N5cResource* value = LoadMember(scopes.Innermost(), *sp[-1]);
-            Drop(std::exchange(sp[-1], value));
-            NEXT();
-        }
-
-        case ScriptStepKind::MemberRefOf: {
-            NEED(2);
-            SAVE();
-            N5cHandle place;
-            ThrowError(sp[-1]->GetMemberRef(*sp[-2], place, true));
-            Drop(*--sp);
-            Drop(std::exchange(sp[-1], place.Detach()));
-            NEXT();
-        }
-
-        case ScriptStepKind::LoadLocalRef: {
-            NEED(1);
-            SAVE();
-            N5cHandle place;
-            ThrowError(scopes.Innermost().GetMemberRef(*sp[-1], place, true));
-            Drop(std::exchange(sp[-1], place.Detach()));
-            NEXT();
-        }
-
-        case ScriptStepKind::AssignMember: // [value, key, object]
-            NEED(3);
-            SAVE();
-            AssignMember(*sp[-1], *sp[-2], *sp[-3]);
-            Drop(*--sp);
-            Drop(*--sp);
-            Drop(*--sp);
-            NEXT();
-
-        case ScriptStepKind::FirstSequence:
-        case ScriptStepKind::Refuse:
-            break;
-        }
+JumpUnless: {
+    NEED(2);
+    const ScriptValue left = sp[-2], right = sp[-1];
+    bool holds;
+    if (left.IsNumber() && right.IsNumber()) [[likely]] {
+        holds = Compare(step->mode, left.Number(), right.Number());
+    } else {
         SAVE();
-        throw N5cException("damaged script");
+        const ScriptValue result = Operate(static_cast<ScriptWord>(step->mode), left, right);
+        holds = result.IsTrue();
+        result.Release();
     }
+    DROP(*--sp);
+    DROP(*--sp);
+    GO(holds ? step->next : step->target);
+}
+
+JumpUnlessConstant: {
+    NEED(1);
+    const ScriptValue left = sp[-1];
+    bool holds;
+    if (left.IsNumber()) [[likely]] {
+        holds = Compare(step->mode, left.Number(), step->number);
+    } else {
+        SAVE();
+        const ScriptValue result = Operate(static_cast<ScriptWord>(step->mode), left, step->number);
+        holds = result.IsTrue();
+        result.Release();
+    }
+    DROP(*--sp);
+    GO(holds ? step->next : step->target);
+}
+
+JumpUnlessNamed: {
+    NEED(1);
+    const ScriptValue* right = scopes.Place(step->name);
+    if (!right || !right->IsNumber() || !sp[-1].IsNumber())
+        goto LoadNamed;
+    const bool holds = Compare(step->mode, (--sp)->Number(), right->Number());
+    GO(holds ? step->next : StepAt(steps, step->second)->target);
+}
+
+LoopWhileNamed:
+    ROUND();
+    step = StepAt(steps, step->target);
+NamedJumpUnlessConstant: {
+    const ScriptValue* left = scopes.Place(step->name);
+    if (!left || !left->IsNumber())
+        goto LoadNamed;
+    const ScriptStep* second = StepAt(steps, step->second);
+    GO(Compare(step->mode, left->Number(), second->number) ? step->next : second->target);
+}
+
+NamedJumpUnlessNamed: {
+    const ScriptStep* second = StepAt(steps, step->second);
+    const ScriptValue *left = scopes.Place(step->name), *right = scopes.Place(second->name);
+    if (!left || !right || !left->IsNumber() || !right->IsNumber())
+        goto LoadNamed;
+    const bool holds = Compare(step->mode, left->Number(), right->Number());
+    GO(holds ? step->next : StepAt(steps, second->second)->target);
+}
+
+    // ---- Scopes
+
+PushScope:
+    scopes.Open();
+    NEXT();
+
+OpenTable:
+    scopes.Enter(new N5cTable, false);
+    NEXT();
+
+PopScope:
+    if (scopes.Count() > lowestScope && scopes.ClosePlain(1)) [[likely]]
+        GO(step->second);
+    SAVE();
+    PopScope();
+    if (clearing != clearings) [[unlikely]]
+        return;
+    GO(step->second);
+
+PopScopes:
+    if (scopes.Count() >= lowestScope + step->mode && scopes.ClosePlain(step->mode)) [[likely]]
+        NEXT();
+    goto PopScope;
+
+ScopeToValue: {
+    N5cResource* scope = &scopes.Innermost();
+    scope->AddRef();
+    PUSH(ScriptValue(scope));
+    SAVE();
+    PopScope();
+    NEXT();
+}
+
+ValueToScope:
+    NEED(1);
+    --sp;
+    scopes.Enter(sp->IsObject() ? sp->Object() : sp->Handle().Detach(), true);
+    NEXT();
+
+    // ---- Operators
+
+Negate: {
+    NEED(1);
+    if (sp[-1].IsNumber()) {
+        sp[-1] = -sp[-1].Number();
+        LEAVE();
+    }
+    SAVE();
+    N5cHandle result;
+    ThrowError(sp[-1].Handle()->BinaryOp(ScriptWord::Negate, nullptr, result));
+    DROP(std::exchange(sp[-1], ScriptValue::Take(std::move(result))));
+    LEAVE();
+}
+
+Not: {
+    NEED(1);
+    const double result = !sp[-1].IsTrue();
+    DROP(std::exchange(sp[-1], result));
+    NEXT();
+}
+
+Equal:
+Subtract:
+Add:
+Divide:
+Multiply:
+Greater:
+Less:
+LessOrEqual:
+GreaterOrEqual:
+IntegerDivide:
+Remainder: {
+    NEED(2);
+    const ScriptValue left = sp[-2], right = sp[-1];
+    double number;
+    if (left.IsNumber() && right.IsNumber() &&
+        Calculate(static_cast<std::uint32_t>(step->kind), left.Number(), right.Number(), number)) [[likely]] {
+        --sp;
+        sp[-1] = number;
+        NEXT();
+    }
+    SAVE();
+    const ScriptValue result = Operate(static_cast<ScriptWord>(step->kind), left, right);
+    --sp;
+    sp[-1] = result;
+    DROP(right);
+    DROP(left);
+    NEXT();
+}
+
+WithConstant: {
+    NEED(1);
+    const ScriptValue left = sp[-1];
+    double number;
+    if (left.IsNumber() && Calculate(step->mode, left.Number(), step->number, number)) [[likely]] {
+        sp[-1] = number;
+        NEXT();
+    }
+    SAVE();
+    sp[-1] = Operate(static_cast<ScriptWord>(step->mode), left, step->number);
+    DROP(left);
+    NEXT();
+}
+
+WithNamed: {
+    NEED(1);
+    const ScriptValue* right = scopes.Place(step->name);
+    double number;
+    if (!right || !right->IsNumber() || !sp[-1].IsNumber() ||
+        !Calculate(step->mode, sp[-1].Number(), right->Number(), number))
+        goto LoadNamed;
+    sp[-1] = number;
+    NEXT();
+}
+
+NamedWithConstant: {
+    double number;
+    if (!withConstant(step, StepAt(steps, step->second), number))
+        goto LoadNamed;
+    PUSH(number);
+    NEXT();
+}
+
+NamedWithNamed: {
+    double number;
+    if (!withNamed(step, StepAt(steps, step->second), number))
+        goto LoadNamed;
+    PUSH(number);
+    NEXT();
+}
+
+AssignNamedWithConstant: {
+    const ScriptStep* second = StepAt(steps, step->second);
+    double number;
+    if (!withConstant(step, second, number))
+        goto LoadNamed;
+    const ScriptStep* third = StepAt(steps, second->next);
+    ScriptValue* variable = scopes.Place(third->name);
+    if (variable && !variable->IsObject()) [[likely]] {
+        *variable = number;
+        NEXT();
+    }
+    PUSH(number);
+    step = third;
+    goto AssignNamed;
+}
+
+AssignNamedWithNamed: {
+    const ScriptStep* second = StepAt(steps, step->second);
+    double number;
+    if (!withNamed(step, second, number))
+        goto LoadNamed;
+    const ScriptStep* third = StepAt(steps, second->next);
+    ScriptValue* variable = scopes.Place(third->name);
+    if (variable && !variable->IsObject()) [[likely]] {
+        *variable = number;
+        NEXT();
+    }
+    PUSH(number);
+    step = third;
+    goto AssignNamed;
+}
+
+PushScopeAndConstant:
+    scopes.Open();
+    step = StepAt(steps, step->next);
+DeclareNamedWithConstant: {
+    const ScriptStep* second = StepAt(steps, step->second);
+    double number;
+    if (!withConstant(step, second, number))
+        goto LoadNamed;
+    PUSH(number);
+    step = StepAt(steps, second->next);
+    goto DeclareNamed;
+}
+
+PushScopeAndNamed:
+    scopes.Open();
+    step = StepAt(steps, step->next);
+DeclareNamedWithNamed: {
+    const ScriptStep* second = StepAt(steps, step->second);
+    double number;
+    if (!withNamed(step, second, number))
+        goto LoadNamed;
+    PUSH(number);
+    step = StepAt(steps, second->next);
+    goto DeclareNamed;
+}
+
+Cons: {
+    NEED(2);
+    SAVE();
+    N5cHandle tail;
+    ThrowError(sp[-2].Handle()->ToList(tail));
+    const ScriptValue old = sp[-2];
+    sp[-2] = ScriptValue(new N5cList(sp[-1], std::move(tail)));
+    --sp;
+    DROP(old);
+    LEAVE();
+}
+
+ForEachNext: {
+    NEED(2);
+    const ScriptValue collection = sp[-2];
+    if (sp[-1].IsNumber() && collection.Is(Kind::Table)) [[likely]] {
+        auto& table = *collection.As<N5cTable>();
+        const double number = sp[-1].Number();
+        if (number >= 0 && number < table.Count()) {
+            const auto position = static_cast<std::uint32_t>(number);
+            sp[-2] = Held(table.Read(position));
+            sp[-1] = Held(table.Key(position));
+            PUSH(std::floor(number) + 1);
+            DROP(collection);
+            NEXT();
+        }
+    } else {
+        SAVE();
+        const N5cHandle members = collection.Handle();
+        double number = 0;
+        ThrowError(sp[-1].Handle()->ToNumber(number));
+        if (number >= 0 && number < members->Count()) {
+            N5cHandle key, value;
+            ThrowError(members->GetAt(static_cast<std::uint32_t>(number), key, value));
+            DROP(*--sp);
+            DROP(*--sp);
+            *sp++ = ScriptValue::Take(std::move(value));
+            *sp++ = ScriptValue::Take(std::move(key));
+            PUSH(std::floor(number) + 1);
+            LEAVE();
+        }
+    }
+    DROP(*--sp);
+    DROP(*--sp);
+    GO(step->target);
+}
+
+CaseTest: {
+    NEED(2);
+    SAVE();
+    const ScriptValue result = Operate(ScriptWord::Equal, sp[-2], sp[-1]);
+    DROP(*--sp);
+    if (result.IsTrue())
+        DROP(*--sp);
+    PUSH(result);
+    NEXT();
+}
+
+    // ---- Calls
+
+CallWith: {
+    const std::uint32_t count = step->mode;
+    NEED(count + 1);
+    const ScriptValue callee = sp[-1];
+    const N5cFunction::Plain* function = Plain(callee);
+    if (function && function->count == count && frames.Count() < FrameLimit) [[likely]] {
+        sp -= count + 1;
+        ENTER(callee, function);
+        for (std::uint32_t i = 0; i < count; ++i)
+            scopes.Add(function->names[i], Settle(sp[count - 1 - i]), false);
+        DISPATCH();
+    }
+    SAVE();
+    CallValues(count, false);
+    goto Called;
+}
+
+Call: {
+    NEED(2);
+    const ScriptValue callee = sp[-1], argument = sp[-2];
+    const N5cFunction::Plain* function = Plain(callee);
+    if (function && function->count == 1 && !MayBeList(argument) && frames.Count() < FrameLimit) [[likely]] {
+        sp -= 2;
+        ENTER(callee, function);
+        scopes.Add(function->names[0], argument, false);
+        DISPATCH();
+    }
+    SAVE();
+    CallValues(1, true);
+}
+Called:
+    if (clearing != clearings)
+        return;
+    LOAD();
+    DISPATCH();
+
+Return:
+    NEED(1);
+    if (frames.Count() > lowestFrame && !frames.Last().exit && frames.Last().callee->GetKind() == Kind::Function)
+        [[likely]] {
+        const ScriptValue result = *--sp;
+        const RetAddr frame = frames.RemoveLast();
+        if (!scopes.ClosePlain(scopes.Count() - frame.scopes)) {
+            SAVE();
+            scopes.CloseTo(frame.scopes);
+        }
+        if (sp - values.get() > frame.values) [[unlikely]] {
+            SAVE();
+            PopValues(frame.values);
+            sp = top;
+        }
+        *sp++ = result;
+        block = frame.block;
+        steps = block->steps.get();
+        step = StepAt(steps, frame.next);
+        if (frame.callee->HasOneHolder()) [[unlikely]]
+            SAVE();
+        frame.callee->Release();
+        if (clearing != clearings) [[unlikely]]
+            return;
+        DISPATCH();
+    }
+    SAVE();
+    if (LeaveCall(true))
+        return;
+    LOAD();
+    DISPATCH();
+
+Yield:
+    NEED(1);
+    SAVE();
+    if (LeaveCall(false))
+        return;
+    LOAD();
+    DISPATCH();
+
+DeclareCoroutineVar: {
+    NEED(2);
+    sp -= 2;
+    SAVE();
+    StartDeclared(sp[0], sp[1]);
+    goto Called;
+}
+
+NewFunction:
+    PUSH(ScriptValue(new N5cFunction));
+    NEXT();
+
+    // The body begins behind the jump that follows.
+AddFunctionBody: {
+    SAVE();
+    ScriptParameters parameters = TakeParameters();
+    Need(1);
+    if (!top[-1].Is(Kind::Function))
+        goto Refuse;
+    top[-1].As<N5cFunction>()->AddBody({std::move(parameters), CodeBlockUse(block), PositionOf(next->next)});
+    sp = top;
+    LEAVE();
+}
+
+NewCoroutine: {
+    NEED(1);
+    SAVE();
+    auto* coroutine = new N5cCoroutine(sp[-1].Handle().GetString()); // an anonymous one has nil there
+    DROP(std::exchange(sp[-1], ScriptValue(coroutine)));
+    NEXT();
+}
+
+SetCoroutineBody: {
+    SAVE();
+    ScriptParameters parameters = TakeParameters();
+    Need(1);
+    if (!top[-1].Is(Kind::Coroutine))
+        goto Refuse;
+    top[-1].As<N5cCoroutine>()->SetBody(std::move(parameters), CodeBlockUse(block), PositionOf(next->next));
+    sp = top;
+    LEAVE();
+}
+
+ParamRequired:
+ParamPattern:
+ParamAny:
+ParamOptional:
+ParamRest:
+ParamAnyRest:
+    SAVE();
+    MakeParameter(static_cast<ScriptWord>(step->kind));
+    sp = top;
+    NEXT();
+
+    // ---- Events
+
+AddEventHandler:
+AddTrigger: {
+    NEED(1);
+    const N5cHandle name = (--sp)->Give();
+    SAVE();
+    AddHandler(step->kind == ScriptStepKind::AddTrigger ? &N5cTable::triggers : &N5cTable::eventHandlers, name,
+               PositionOf(step->next));
+    goto Elsewhere;
+}
+
+RemoveEventHandler:
+RemoveTrigger: {
+    NEED(1);
+    const N5cHandle name = (--sp)->Give();
+    SAVE();
+    RemoveHandler(step->kind == ScriptStepKind::RemoveTrigger ? &N5cTable::triggers : &N5cTable::eventHandlers,
+                  name.GetString());
+    LEAVE();
+}
+
+NextEvent: {
+    NEED(1);
+    N5cResource* event = NextEvent(sp[-1]);
+    if (event)
+        event->AddRef();
+    DROP(*--sp);
+    if (!event)
+        GO(step->target);
+    *sp++ = ScriptValue(event); // itself, even if it is a number: the next one is found by it
+    NEXT();
+}
+
+MatchEventField: {
+    NEED(3);
+    SAVE();
+    N5cHandle member, result;
+    const bool matches =
+        sp[-3].Handle()->GetMember(*sp[-1].Handle(), member, false) == ScriptResult::Success && member &&
+        sp[-2].Handle()->BinaryOp(ScriptWord::Equal, member.Get(), result) == ScriptResult::Success && result &&
+        result->IsTrue();
+    DROP(*--sp);
+    DROP(*--sp);
+    if (!matches)
+        goto Elsewhere;
+    LEAVE();
+}
+
+HasEventField: {
+    NEED(2);
+    SAVE();
+    N5cHandle member;
+    const bool has = sp[-2].Handle()->GetMember(*sp[-1].Handle(), member, false) == ScriptResult::Success;
+    DROP(*--sp);
+    if (!has)
+        goto Elsewhere;
+    LEAVE();
+}
+
+PostEvent: {
+    NEED(1);
+    PostEvent((--sp)->Give());
+    NEXT();
+}
+
+RunHandlers:
+    SAVE();
+    RunEventHandlers(CoroutineScopes());
+    if (clearing != clearings)
+        return;
+    NEXT();
+
+    // ---- Values
+
+PushNumber:
+    PUSH(step->number);
+    NEXT();
+
+FieldOfNamed: {
+    const ScriptStep* second = StepAt(steps, step->second);
+    const ScriptValue* object = scopes.Place(second->name);
+    if (object && object->Is(Kind::Table)) [[likely]] {
+        auto& table = *object->As<N5cTable>();
+        const std::uint32_t position = FindMember(table, *step);
+        if (position != N5cTable::Missing) [[likely]] {
+            PUSH(Held(table.Read(position)));
+            NEXT();
+        }
+    }
+    goto PushText;
+}
+
+AssignFieldOfNamed: {
+    NEED(1);
+    const ScriptStep* second = StepAt(steps, step->second);
+    const ScriptValue* object = scopes.Place(second->name);
+    if (object && object->Is(Kind::Table)) [[likely]] {
+        auto& table = *object->As<N5cTable>();
+        const std::uint32_t position = FindMember(table, *step);
+        if (position != N5cTable::Missing) [[likely]] {
+            const ScriptValue value = Settle(*--sp);
+            SAVE();
+            table.Write(position, value);
+            NEXT();
+        }
+    }
+    goto PushText;
+}
+
+PushString:
+PushText:
+    step->constant->AddRef();
+    PUSH(ScriptValue(step->constant));
+    GO(step->second);
+
+PushEmptyList:
+    PUSH(ScriptValue::Nil());
+    NEXT();
+
+Dup:
+Dup2:
+    NEED(1);
+    PUSH(Held(sp[-1]));
+    NEXT();
+
+Pop:
+    NEED(1);
+    DROP(*--sp);
+    NEXT();
+
+    // ---- Variables
+
+LoadNamed: {
+    const ScriptValue* variable = scopes.Place(step->name);
+    if (variable) [[likely]] {
+        PUSH(Held(*variable));
+    } else {
+        SAVE();
+        const ScriptValue value = LoadVariable(step->name, *step->constant);
+        PUSH(value);
+    }
+    GO(step->second);
+}
+
+LoadVar: {
+    NEED(1);
+    SAVE();
+    const N5cHandle name = sp[-1].Handle();
+    const ScriptValue value = LoadVariable(NumberOf(*name), *name);
+    DROP(std::exchange(sp[-1], value));
+    LEAVE();
+}
+
+ChangeNamed:
+ChangeObject: {
+    const ScriptValue* variable = scopes.Place(step->name);
+    if (variable) [[likely]] {
+        PUSH(Held(*variable));
+    } else {
+        SAVE();
+        const ScriptValue value = LoadForChange(step->name, *step->constant);
+        PUSH(value);
+    }
+    GO(step->second);
+}
+
+RefNamed: {
+    SAVE();
+    const ScriptValue place(FindPlace(*step->constant, false).Detach());
+    PUSH(place);
+    NEXT();
+}
+
+LoadVarRef: {
+    NEED(1);
+    SAVE();
+    const ScriptValue place(FindPlace(*sp[-1].Handle(), false).Detach());
+    DROP(std::exchange(sp[-1], place));
+    NEXT();
+}
+
+AssignNamed: {
+    NEED(1);
+    ScriptValue* variable = scopes.Place(step->name);
+    const ScriptValue value = Settle(*--sp);
+    if (variable) [[likely]] {
+        const ScriptValue old = std::exchange(*variable, value);
+        DROP(old);
+        NEXT();
+    }
+    SAVE();
+    AssignVariable(step->name, *step->constant, value);
+    NEXT();
+}
+
+Assign: {
+    NEED(2);
+    SAVE();
+    ThrowError(sp[-1].Handle()->Assign(*sp[-2].Handle()));
+    DROP(*--sp);
+    DROP(*--sp);
+    NEXT();
+}
+
+DeclareNamed: {
+    NEED(1);
+    const ScriptValue value = Settle(*--sp);
+    if (!scopes.InnermostObject()) [[likely]] {
+        const ScriptValue old = scopes.Declare(step->name, value, step->mode != Nonstorable);
+        DROP(old);
+        NEXT();
+    }
+    SAVE();
+    DeclareVariable(step->name, ScriptValue(step->constant), value, step->mode);
+    NEXT();
+}
+
+DeclareVar: {
+    NEED(2);
+    const N5cHandle name = (--sp)->Give();
+    const ScriptValue value = Settle(*--sp);
+    SAVE();
+    DeclareVariable(ScriptValue::Of(*name), value, step->mode);
+    LEAVE();
+}
+
+IsSet: {
+    NEED(1);
+    SAVE();
+    const double result = IsSet(sp[-1], step->mode);
+    DROP(std::exchange(sp[-1], result));
+    NEXT();
+}
+
+Unset:
+    NEED(1);
+    SAVE();
+    Unset(sp[-1], step->mode);
+    DROP(*--sp);
+    NEXT();
+
+    // ---- Members: [key, object]
+
+MemberOfNamed: {
+    NEED(1);
+    const ScriptValue* object = scopes.Place(step->name);
+    if (!object || !object->Is(Kind::Table) || !sp[-1].IsNumber())
+        goto LoadNamed;
+    auto& table = *object->As<N5cTable>();
+    const std::uint32_t position = table.IndexOf(sp[-1]);
+    if (position == N5cTable::Missing)
+        goto LoadNamed;
+    sp[-1] = Held(table.Read(position));
+    NEXT();
+}
+
+MemberOf: {
+    NEED(2);
+    SAVE();
+    const ScriptValue object = sp[-1], key = sp[-2];
+    const ScriptValue value = LoadMember(object, key);
+    --sp;
+    sp[-1] = value;
+    DROP(object);
+    DROP(key);
+    NEXT();
+}
+
+LoadLocal: {
+    NEED(1);
+    SAVE();
+    const ScriptValue value = LoadMember(ScriptValue(&scopes.Innermost()), sp[-1]);
+    DROP(std::exchange(sp[-1], value));
+    NEXT();
+}
+
+ChangeMemberOf: {
+    NEED(2);
+    const ScriptValue object = sp[-1], key = sp[-2].Settled();
+    if (object.Is(Kind::Table) && !key.IsNil()) {
+        auto& table = *object.As<N5cTable>();
+        const std::uint32_t position = table.IndexOf(key);
+        if (position != N5cTable::Missing) {
+            const ScriptValue value = Held(table.Read(position)), taken = sp[-2];
+            --sp;
+            sp[-1] = value;
+            DROP(object);
+            DROP(taken);
+            NEXT();
+        }
+    }
+}
+MemberRefOf: {
+    NEED(2);
+    SAVE();
+    N5cHandle place;
+    ThrowError(sp[-1].Handle()->GetMemberRef(*sp[-2].Handle(), place, true));
+    const ScriptValue object = sp[-1], key = sp[-2];
+    --sp;
+    sp[-1] = ScriptValue(place.Detach());
+    DROP(object);
+    DROP(key);
+    LEAVE();
+}
+
+LoadLocalRef: {
+    NEED(1);
+    SAVE();
+    N5cHandle place;
+    ThrowError(scopes.Innermost().GetMemberRef(*sp[-1].Handle(), place, true));
+    DROP(std::exchange(sp[-1], ScriptValue(place.Detach())));
+    LEAVE();
+}
+
+AssignMemberOfNamed: { // [value, key]
+    NEED(2);
+    const ScriptValue *object = scopes.Place(step->name), key = sp[-1];
+    if (!object || !object->Is(Kind::Table) || !key.IsNumber())
+        goto ChangeObject;
+    sp -= 2;
+    const ScriptValue value = Settle(*sp);
+    SAVE();
+    object->As<N5cTable>()->Put(key, value);
+    NEXT();
+}
+
+AssignMember: { // [value, key, object]
+    NEED(3);
+    const ScriptValue object = sp[-1], key = sp[-2], value = Settle(sp[-3]);
+    sp -= 3;
+    SAVE();
+    const Keeper keepsObject(object), keepsKey(key);
+    AssignMember(object, key, value);
+    LEAVE();
+}
+
+Overflow:
+    SAVE();
+    throw N5cException("stack overflow");
+
+Refuse:
+    SAVE();
+    throw N5cException("damaged script");
 
 #undef SAVE
 #undef LOAD
+#undef DISPATCH
+#undef GO
 #undef NEXT
-#undef JUMP
+#undef LEAVE
 #undef NEED
+#undef PUSH
+#undef DROP
+#undef ROUND
+#undef ENTER
 }

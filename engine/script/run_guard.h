@@ -49,6 +49,6 @@ private:
     N5cCodeBlock* const block;
     const ScriptStep* const current;
     const ScriptStep* const next;
-    N5cResource** const floor;
+    ScriptValue* const floor;
     const std::uint32_t lowestScope, lowestFrame, values, scopes, frames, clearings;
 };

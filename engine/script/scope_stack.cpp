@@ -1,89 +1,135 @@
 #include "engine/script/scope_stack.h"
 
-using Kind = N5cResource::Kind;
+#include "engine/script/names.h"
+
+ScopeStack::ScopeStack()
+    : variables(1) // number 0 means none
+    , names(CountOfNames())
+    , globals(new N5cTable) {
+    variables[0] = {ScriptValue::Nothing(), 0, false, 0};
+    scopes.push_back({globals, 1, 0, false});
+}
 
 ScopeStack::~ScopeStack() {
-    CloseTo(0);
-    while (spareCount > 0)
-        delete spare[--spareCount];
+    CloseTo(1);
+    globals->Release();
+    for (const Name& name : names)
+        name.text.Release();
 }
 
-std::uint64_t ScopeStack::NamesOf(N5cResource* value) {
-    if (!value)
-        return 0;
-    return value->GetKind() == Kind::Table ? static_cast<N5cTable*>(value)->names : ~std::uint64_t{0};
+std::uint32_t ScopeStack::CountOfAllNames() { return CountOfNames(); }
+
+void ScopeStack::Enter(N5cResource* object, bool fromOutside) {
+    scopes.push_back({object, static_cast<std::uint32_t>(variables.size()), innermostObject, fromOutside});
+    SetInnermostObject(Count() - 1);
 }
 
-void ScopeStack::Enter(N5cResource* value, bool fromOutside) {
-    if (scopes.IsEmpty()) {
-        scopes.Add({value, nullptr, 0, 0, fromOutside, false});
-        return;
-    }
-    std::uint64_t names = ~std::uint64_t{0}; // the global table gains names unseen
-    if (value != scopes[0].value) {
-        names = NamesOf(value);
-        if (value->GetKind() == Kind::Table)
-            ++static_cast<N5cTable*>(value)->openScopes;
-    }
-    scopes.Add({value, nullptr, names, scopes.Last().below | names, fromOutside, false});
-}
-
-void ScopeStack::MakeTable(Scope& scope) {
-    N5cTable* table = spareCount > 0 ? spare[--spareCount] : new N5cTable;
-    table->openScopes = 1;
-    if (scope.name) {
-        table->Set(*scope.name, *scope.value, scope.storable);
-        --N5cTable::scopeNames; // known already
-        scope.name->Release();
-        scope.value->Release();
-        scope.name = nullptr;
-    }
-    scope.value = table;
-}
-
-void ScopeStack::LetGo(const Scope& scope) {
-    if (scope.name) {
-        scope.name->Release();
-    } else if (scope.value->GetKind() == Kind::Table) {
-        auto* table = static_cast<N5cTable*>(scope.value);
-        table->openScopes -= table->openScopes > 0;
-        if (!scope.fromOutside && spareCount < MostSpare && table->HasOneHolder() && table->Recycle()) {
-            spare[spareCount++] = table;
-            return;
+// Everything is in order before each value goes.
+void ScopeStack::CloseTo(std::uint32_t count) {
+    while (scopes.size() > count) {
+        const Scope scope = scopes.back();
+        if (variables.size() > scope.variables) {
+            const Row gone = variables.back();
+            variables.pop_back();
+            names[gone.name].variable = gone.outer;
+            gone.value.Release();
+        } else {
+            scopes.pop_back();
+            if (scope.object) {
+                SetInnermostObject(scope.outerObject);
+                scope.object->Release();
+            }
         }
     }
-    scope.value->Release();
 }
 
-void ScopeStack::Declare(N5cResource& name, N5cResource& newValue, bool storable) {
-    Scope& scope = scopes.Last();
-    if (!scope.value && name.GetKind() == Kind::String) {
-        scope.value = newValue.Target();
-        scope.value->AddRef();
-        scope.name = static_cast<N5cString*>(&name);
-        scope.name->AddRef();
-        scope.storable = storable;
-        scope.names = N5cTable::NameMask(scope.name->Hash());
-        scope.below |= scope.names;
-        return;
-    }
-    auto& table = static_cast<N5cTable&>(Innermost());
-    const bool upToDate = seen == N5cTable::scopeNames && table.openScopes == 1;
-    table.Set(name, newValue, storable);
-    if (upToDate) {
-        scope.names |= table.names;
-        scope.below |= table.names;
-        seen = N5cTable::scopeNames;
+void ScopeStack::Clear() {
+    CloseTo(1);
+    N5cTable* old = std::exchange(globals, new N5cTable);
+    scopes[0].object = globals;
+    old->Release();
+}
+
+std::uint32_t ScopeStack::ScopeOf(std::uint32_t name) const {
+    std::uint32_t index = Count() - 1;
+    while (scopes[index].variables > names[name].variable)
+        --index;
+    return index;
+}
+
+ScriptValue ScopeStack::TextOf(std::uint32_t name) {
+    ScriptValue& text = names[name].text;
+    if (text.IsNothing())
+        text = ScriptValue(new N5cString(NameOfNumber(name)));
+    return text;
+}
+
+void ScopeStack::ShareText(std::uint32_t name, N5cResource& text) {
+    LearnNames();
+    if (names[name].text.IsNothing()) {
+        text.AddRef();
+        names[name].text = ScriptValue(&text);
     }
 }
 
-// Tables that are scopes gained names.
-void ScopeStack::Look() {
-    seen = N5cTable::scopeNames;
-    std::uint64_t below = 0;
-    for (std::uint32_t i = 1; i < scopes.Count(); ++i) {
-        if (scopes[i].value != scopes[0].value && !scopes[i].name)
-            scopes[i].names = NamesOf(scopes[i].value);
-        scopes[i].below = below |= scopes[i].names;
+// The table then has the very text that the name has.
+std::uint32_t ScopeStack::FindIn(N5cTable& table, std::uint32_t name) {
+    const ScriptValue text = TextOf(name);
+    const std::uint32_t position = table.IndexOf(text);
+    if (position != N5cTable::Missing && !table.pairs[position].key.IsSame(text)) {
+        text.Hold();
+        std::exchange(table.pairs[position].key, text).Release();
     }
+    return position;
+}
+
+std::uint32_t ScopeStack::FindGlobal(std::uint32_t name) { return names[name].global = FindIn(*globals, name); }
+
+ScriptValue* ScopeStack::Search(std::uint32_t name) {
+    const auto place = [](N5cTable& table, std::uint32_t position) {
+        table.Read(position); // which takes the value back from a place that nobody has any more
+        N5cTable::Pair& pair = table.pairs[position];
+        return pair.shared ? nullptr : &pair.value;
+    };
+    for (std::uint32_t i = FirstObject(name); i > 0; i = NextObject(i, name)) {
+        N5cTable* table = Table(i);
+        if (!table)
+            return nullptr;
+        if (const std::uint32_t position = FindIn(*table, name); position != N5cTable::Missing)
+            return place(*table, position);
+    }
+    if (ScriptValue* variable = Variable(name))
+        return variable;
+    const std::uint32_t position = FindGlobal(name);
+    return position == N5cTable::Missing ? nullptr : place(*globals, position);
+}
+
+void ScopeStack::MakeTable(std::uint32_t index) {
+    auto* table = new N5cTable;
+    const std::uint32_t first = scopes[index].variables;
+    const bool innermost = index + 1 == Count();
+    const auto end = innermost ? static_cast<std::uint32_t>(variables.size()) : scopes[index + 1].variables;
+    for (std::uint32_t i = first; i < end; ++i) {
+        Row& row = variables[i];
+        if (row.name == 0)
+            continue;
+        table->Add(TextOf(row.name), row.value, row.storable);
+        std::uint32_t* link = &names[row.name].variable;
+        while (*link != i)
+            link = &variables[*link].outer;
+        *link = row.outer;
+        row = {ScriptValue::Nothing(), 0, false, 0};
+    }
+    if (innermost)
+        variables.resize(first);
+
+    scopes[index].object = table;
+    std::uint32_t inner = 0; // the next object inwards
+    for (std::uint32_t i = innermostObject; i > index; i = scopes[i].outerObject)
+        inner = i;
+    scopes[index].outerObject = inner > 0 ? scopes[inner].outerObject : innermostObject;
+    if (inner > 0)
+        scopes[inner].outerObject = index;
+    else
+        SetInnermostObject(index);
 }

@@ -1,117 +1,169 @@
 #pragma once
 
-#include "engine/core/arrays.h"
 #include "engine/script/table.h"
+
+#include <vector>
 
 // The scopes that are open: the global table at the bottom, the innermost scope at the top. Any value can be
 // entered as a scope.
 //
-// Programs open far more scopes than they fill, and look most names up past all of them. So a scope keeps its
-// first variable itself and gets a table when more is put there, tables are used again, and each scope knows
-// a mask of the names in it and below it.
+// A name is looked up from the innermost scope outwards, through the callers' scopes too. To do that without a
+// search, the variables of all plain scopes lie in one row, and each name knows the innermost one that bears
+// it. A scope gets a table only when somebody wants it as a value. Objects that were entered, the global table
+// among them, are asked by name.
 class ScopeStack {
 public:
-    ScopeStack() = default;
+    ScopeStack();
     ~ScopeStack();
     ScopeStack(const ScopeStack&) = delete;
     ScopeStack& operator=(const ScopeStack&) = delete;
 
-    std::uint32_t Count() const { return scopes.Count(); }
+    std::uint32_t Count() const { return static_cast<std::uint32_t>(scopes.size()); }
 
-    void Open() { scopes.Add({nullptr, nullptr, 0, scopes.Last().below, false, false}); }
+    [[gnu::always_inline]] void Open() { scopes.push_back({nullptr, static_cast<std::uint32_t>(variables.size()), 0, false}); }
 
     // Takes over one reference. Members and `with` enter a value from outside; coroutines bring their own
     // scopes.
-    void Enter(N5cResource* value, bool fromOutside);
+    void Enter(N5cResource* object, bool fromOutside);
 
-    // Until so many are left.
-    void CloseTo(std::uint32_t count) {
-        while (scopes.Count() > count) {
-            const Scope scope = scopes.RemoveLast();
-            if (scope.value)
-                LetGo(scope);
+    // Until so many are left. What dies meanwhile may run scripts.
+    void CloseTo(std::uint32_t count);
+
+    // So many scopes, when only numbers lie in them. False: something is left to CloseTo.
+    [[gnu::always_inline]] bool ClosePlain(std::uint32_t count) {
+        const std::size_t left = scopes.size() - count;
+        if (innermostObject >= left) [[unlikely]]
+            return false;
+        const std::uint32_t first = scopes[left].variables;
+        while (variables.size() > first) {
+            const Row& last = variables.back();
+            if (last.value.IsObject())
+                return false;
+            names[last.name].variable = last.outer;
+            variables.pop_back();
         }
+        scopes.resize(left);
+        return true;
     }
 
-    // Null for a scope that holds nothing.
-    N5cResource* Peek(std::uint32_t index) {
-        if (scopes[index].name)
-            MakeTable(scopes[index]);
-        return scopes[index].value;
+    // All scopes, and a new global table.
+    void Clear();
+
+    // ---- As values
+
+    N5cTable& Globals() const { return *globals; }
+    N5cResource* Object(std::uint32_t index) const { return scopes[index].object; } // null for a plain scope
+    N5cTable* Table(std::uint32_t index) const {
+        N5cResource* object = scopes[index].object;
+        return object && object->GetKind() == N5cResource::Kind::Table ? static_cast<N5cTable*>(object) : nullptr;
+    }
+    N5cResource& At(std::uint32_t index) { // a plain scope gets a table
+        if (!scopes[index].object)
+            MakeTable(index);
+        return *scopes[index].object;
+    }
+    N5cResource& Innermost() { return At(Count() - 1); }
+    N5cResource* InnermostObject() const { return scopes.back().object; }
+    bool InnermostIsFromOutside() const { return scopes.back().fromOutside; }
+
+    // ---- Variables, by the number of their name
+
+    // Where the variable that the name means has its value. Null when there is none, or an object must be asked.
+    [[gnu::always_inline]] ScriptValue* Place(std::uint32_t name) {
+        const Name& known = names[name];
+        if (known.variable >= firstVisible) [[likely]]
+            return &variables[known.variable].value;
+        if (innermostObject == 0 && known.global < globals->count) {
+            N5cTable::Pair& pair = globals->pairs[known.global];
+            if (pair.key.IsSame(known.text) && !pair.shared) [[likely]]
+                return &pair.value;
+        }
+        return Search(name);
     }
 
-    // Null for a scope that is no table, or has none because nothing but a variable was put there.
-    N5cTable* PeekTable(std::uint32_t index) const {
-        const Scope& scope = scopes[index];
-        return scope.value && !scope.name && scope.value->GetKind() == N5cResource::Kind::Table
-                   ? static_cast<N5cTable*>(scope.value)
-                   : nullptr;
+    // The objects to ask before a plain variable counts, from the innermost outwards:
+    //   for (std::uint32_t i = FirstObject(name); i > 0; i = NextObject(i, name))
+    // Then the variable, if there is one, and last the global table.
+    std::uint32_t FirstObject(std::uint32_t name) const { return Inside(innermostObject, name); }
+    std::uint32_t NextObject(std::uint32_t index, std::uint32_t name) const {
+        return index < scopes.size() ? Inside(scopes[index].outerObject, name) : 0; // it may have closed them
+    }
+    ScriptValue* Variable(std::uint32_t name) {
+        const std::uint32_t variable = names[name].variable;
+        return variable > 0 ? &variables[variable].value : nullptr;
+    }
+    std::uint32_t ScopeOf(std::uint32_t name) const; // of that variable
+
+    // Its position in the global table, and remembers it; N5cTable::Missing when it isn't there.
+    std::uint32_t FindGlobal(std::uint32_t name);
+
+    // Into the innermost scope, which is a plain one. Takes the value over, and gives back the one that was there.
+    [[nodiscard, gnu::always_inline]] ScriptValue Declare(std::uint32_t name, ScriptValue value, bool storable) {
+        Name& known = names[name];
+        if (known.variable < scopes.back().variables) [[likely]] {
+            Add(name, value, storable);
+            return ScriptValue::Nothing();
+        }
+        Row& row = variables[known.variable];
+        row.storable = storable;
+        return std::exchange(row.value, value);
+    }
+    // The same for a name that isn't there yet.
+    [[gnu::always_inline]] void Add(std::uint32_t name, ScriptValue value, bool storable) {
+        const auto position = static_cast<std::uint32_t>(variables.size());
+        variables.push_back({value, name, storable, std::exchange(names[name].variable, position)});
     }
 
-    N5cResource& At(std::uint32_t index) {
-        Scope& scope = scopes[index];
-        if (scope.name || !scope.value)
-            MakeTable(scope);
-        return *scope.value;
+    // The text of a name is one object wherever it stands, so that it is found without looking at its letters. Null
+    // for a name that is new here.
+    N5cResource* SharedText(std::uint32_t name) const {
+        return name < names.size() && !names[name].text.IsNothing() ? names[name].text.Object() : nullptr;
     }
-    N5cResource& Innermost() { return At(scopes.Count() - 1); }
-    bool InnermostIsFromOutside() const { return scopes[scopes.Count() - 1].fromOutside; }
-    bool InnermostIsTable() const {
-        const Scope& scope = scopes[scopes.Count() - 1];
-        return !scope.value || scope.name || scope.value->GetKind() == N5cResource::Kind::Table;
-    }
+    void ShareText(std::uint32_t name, N5cResource& text);
 
-    bool InnermostIsGlobal() const {
-        const Scope& scope = scopes[scopes.Count() - 1];
-        return !scope.name && scope.value == scopes[0].value;
+    // Names get their numbers while scripts are read; call it before new ones are used.
+    void LearnNames() {
+        if (names.size() < CountOfAllNames())
+            names.resize(CountOfAllNames());
     }
-
-    // Puts a variable into the innermost scope, which is a table.
-    void Declare(N5cResource& name, N5cResource& value, bool storable);
-
-    // The place of a scope's only variable when it is this one, else null. The place is good until the scope
-    // changes.
-    N5cResource** Only(std::uint32_t index, N5cResource& name) {
-        Scope& scope = scopes[index];
-        return scope.name && (scope.name == &name || scope.name->Equals(name)) ? &scope.value : nullptr;
-    }
-    bool HasOnly(std::uint32_t index) const { return scopes[index].name != nullptr; }
-
-    // From the innermost scope outwards, those that may have a name with this hash. The global table comes
-    // last:
-    //   for (std::uint32_t i = First(hash);; i = Next(i, hash)) { ...; if (i == 0) break; }
-    std::uint32_t First(std::uint32_t hash) {
-        if (seen != N5cTable::scopeNames) [[unlikely]]
-            Look();
-        return Next(scopes.Count(), hash);
-    }
-    std::uint32_t Next(std::uint32_t index, std::uint32_t hash) const {
-        const std::uint64_t name = N5cTable::NameMask(hash);
-        while (--index > 0 && !(scopes[index].names & name))
-            if (!(scopes[index].below & name))
-                return 0;
-        return index;
-    }
+    std::uint32_t KnownNames() const { return static_cast<std::uint32_t>(names.size()); }
 
 private:
     struct Scope {
-        N5cResource* value; // held: the scope, or what its only variable has
-        N5cString* name;    // held: of the only variable
-        std::uint64_t names;
-        std::uint64_t below; // and its own; the global table's are left out
-        bool fromOutside;
-        bool storable; // the only variable
+        N5cResource* object;     // held; null for a plain scope
+        std::uint32_t variables; // where its own begin
+        std::uint32_t outerObject : 31;
+        std::uint32_t fromOutside : 1;
+    };
+    struct Row {
+        ScriptValue value;
+        std::uint32_t name : 31; // 0 for one that has moved into a table
+        std::uint32_t storable : 1;
+        std::uint32_t outer; // the next one outwards with this name
+    };
+    struct Name {
+        ScriptValue text = ScriptValue::Nothing(); // held, once it was needed
+        std::uint32_t variable = 0;
+        std::uint32_t global = N5cTable::Missing; // where the global table had it last
     };
 
-    void MakeTable(Scope& scope);
-    void LetGo(const Scope& scope);
-    void Look();
-    static std::uint64_t NamesOf(N5cResource* value);
+    static std::uint32_t CountOfAllNames();
+    std::uint32_t Inside(std::uint32_t object, std::uint32_t name) const {
+        return names[name].variable < scopes[object].variables ? object : 0;
+    }
+    ScriptValue* Search(std::uint32_t name);
+    std::uint32_t FindIn(N5cTable& table, std::uint32_t name);
+    ScriptValue TextOf(std::uint32_t name);
+    void SetInnermostObject(std::uint32_t index) {
+        innermostObject = index;
+        firstVisible = scopes[index].variables;
+    }
+    void MakeTable(std::uint32_t index);
 
-    TArrayInc<Scope, 64, 2> scopes;
-    std::uint32_t seen = 0; // changes of N5cTable::scopeNames
-
-    static constexpr std::uint32_t MostSpare = 64;
-    N5cTable* spare[MostSpare];
-    std::uint32_t spareCount = 0;
+    std::vector<Scope> scopes;
+    std::vector<Row> variables;
+    std::vector<Name> names;
+    N5cTable* globals; // of the outermost scope
+    std::uint32_t innermostObject = 0;
+    std::uint32_t firstVisible = 1; // variables below it lie outside of an object that was entered
 };

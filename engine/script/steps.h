@@ -5,19 +5,45 @@
 // What the interpreter runs: the words of a program, read once. A program has a step for each of its words,
 // so that positions mean the same in both, and one behind the last.
 //
-// Frequent sequences are one step. The steps of their later words stay in place, for jumps that go there.
+// Frequent sequences are one step. The steps of their later words stay in place: for jumps that go there, and
+// for the cases that the sequence leaves to them. Then its first part is done alone, and `second` is next.
 #define SCRIPT_SEQUENCES(X)                                                                                  \
-    X(LoadNamed)          /* PushString, LoadVar */                                                          \
-    X(RefNamed)           /* PushString, LoadVarRef */                                                       \
-    X(AssignNamed)        /* PushString, LoadVarRef, Assign */                                               \
-    X(DeclareNamed)       /* PushString, DeclareVar */                                                       \
-    X(MemberOf)           /* ValueToScope, LoadLocal, PopScope */                                            \
-    X(MemberRefOf)        /* ValueToScope, LoadLocalRef, PopScope */                                         \
-    X(AssignMember)       /* ValueToScope, LoadLocalRef, PopScope, Assign */                                 \
-    X(WithConstant)       /* PushNumber, an operator */                                                      \
-    X(JumpUnless)         /* a comparison, JumpIfFalse */                                                    \
-    X(JumpUnlessConstant) /* PushNumber, a comparison, JumpIfFalse */                                        \
-    X(Refuse)             /* no instruction begins here */
+    X(Loop)                     /* a Jump back */                                                            \
+    X(LoopIfTrue)               /* a JumpIfTrue back */                                                      \
+    X(OpenTable)                /* a PushScope whose scope becomes a value */                                \
+    X(CallWith)                 /* a Call with so many arguments on the stack, the first on top */           \
+    X(Skip)                     /* made the list for such a call */                                          \
+    X(LoadNamed)                /* PushString, LoadVar */                                                    \
+    X(RefNamed)                 /* PushString, LoadVarRef */                                                 \
+    X(ChangeNamed)              /* the same in front of a member, so that the value will do */               \
+    X(AssignNamed)              /* PushString, LoadVarRef, Assign */                                         \
+    X(DeclareNamed)             /* PushString, DeclareVar */                                                 \
+    X(MemberOf)                 /* ValueToScope, LoadLocal, PopScope */                                      \
+    X(MemberRefOf)              /* ValueToScope, LoadLocalRef, PopScope */                                   \
+    X(ChangeMemberOf)           /* the same in front of another member */                                    \
+    X(AssignMember)             /* ValueToScope, LoadLocalRef, PopScope, Assign */                           \
+    X(MemberOfNamed)            /* LoadNamed, MemberOf */                                                    \
+    X(FieldOfNamed)             /* PushString, MemberOfNamed */                                              \
+    X(AssignMemberOfNamed)      /* ChangeNamed, AssignMember */                                              \
+    X(AssignFieldOfNamed)       /* PushString, AssignMemberOfNamed */                                        \
+    X(WithConstant)             /* PushNumber, an operator */                                                \
+    X(WithNamed)                /* LoadNamed, an operator */                                                 \
+    X(NamedWithConstant)        /* LoadNamed, WithConstant */                                                \
+    X(NamedWithNamed)           /* LoadNamed, WithNamed */                                                   \
+    X(JumpUnless)               /* a comparison, JumpIfFalse */                                              \
+    X(JumpUnlessConstant)       /* PushNumber, JumpUnless */                                                 \
+    X(JumpUnlessNamed)          /* LoadNamed, JumpUnless */                                                  \
+    X(NamedJumpUnlessConstant)  /* LoadNamed, JumpUnlessConstant */                                          \
+    X(NamedJumpUnlessNamed)     /* LoadNamed, JumpUnlessNamed */                                             \
+    X(AssignNamedWithConstant)  /* NamedWithConstant, AssignNamed */                                         \
+    X(AssignNamedWithNamed)     /* NamedWithNamed, AssignNamed */                                            \
+    X(DeclareNamedWithConstant) /* NamedWithConstant, DeclareNamed */                                        \
+    X(DeclareNamedWithNamed)    /* NamedWithNamed, DeclareNamed */                                           \
+    X(PushScopeAndConstant)     /* PushScope, DeclareNamedWithConstant */                                    \
+    X(PushScopeAndNamed)        /* PushScope, DeclareNamedWithNamed */                                       \
+    X(PopScopes)                /* several PopScope */                                                       \
+    X(LoopWhileNamed)           /* Loop, NamedJumpUnlessConstant */                                          \
+    X(Refuse)                   /* no instruction begins here */
 
 enum class ScriptStepKind : std::uint16_t {
 #define SCRIPT_STEP(word, name, operands, stack) name = word,
@@ -27,14 +53,30 @@ enum class ScriptStepKind : std::uint16_t {
 #define SCRIPT_STEP(name) name,
     SCRIPT_SEQUENCES(SCRIPT_STEP)
 #undef SCRIPT_STEP
+        Count
 };
 
 class N5cResource;
 
 struct ScriptStep {
     ScriptStepKind kind = ScriptStepKind::Refuse;
-    std::uint16_t mode = 0;          // an operand, or the word that a sequence is about
-    std::uint32_t next = 0;          // the position to go on at
-    std::uint32_t target = 0;        // of a jump
-    N5cResource* constant = nullptr; // held
+    std::uint16_t mode = 0; // an operand, or the word that a sequence is about
+    // Distances in bytes from the first step, which saves the interpreter a multiplication.
+    std::uint32_t next = 0;
+    std::uint32_t second = 0;
+    union {
+        std::uint32_t target = 0; // of a jump
+        std::uint32_t name;       // the number of a variable's name
+        std::uint32_t hint;       // where a table had the member last
+    };
+    union {
+        N5cResource* constant = nullptr; // held by the block
+        double number;
+    };
 };
+
+inline const ScriptStep* StepAt(const ScriptStep* first, std::uint32_t distance) {
+    return reinterpret_cast<const ScriptStep*>(reinterpret_cast<const char*>(first) + distance);
+}
+
+inline std::uint32_t PositionOf(std::uint32_t distance) { return distance / sizeof(ScriptStep); }

@@ -97,9 +97,9 @@ private:
                 continue;
             storage.WriteText(separator);
             separator = ", ";
-            WritePart(table.KeyAt(i));
+            WritePart(table.KeyAt(i).Get());
             storage.WriteText(" => ");
-            WritePart(table.ValueAt(i));
+            WritePart(table.ValueAt(i).Get());
         }
         storage.WriteText(" }");
         open.pop_back();
@@ -107,9 +107,8 @@ private:
 
     // What a function or block declared is unknown when the game is loaded.
     bool IsDeclared(const N5cCoroutine& coroutine) const {
-        const N5cHandle global = vm.GetGlobalTable(),
-                        name = N5cHandle::New<N5cString>(coroutine.Declaration());
-        N5cResource* variable = static_cast<N5cTable&>(*global).Find(*name);
+        N5cHandle variable;
+        vm.GetGlobalTable()->GetMember(*N5cHandle::New<N5cString>(coroutine.Declaration()), variable, false);
         if (!variable || variable->GetKind() != N5cResource::Kind::Coroutine)
             return false;
         const auto& declaration = static_cast<const N5cCoroutine&>(*variable);
@@ -203,12 +202,12 @@ void N5cVM::StoreVariables(Storage& storage) {
     const N5cHandle global = GetGlobalTable();
     N5cTable& variables = *global.As<N5cTable>();
     for (std::uint32_t i = 0; i < variables.Count(); ++i) {
-        N5cResource* key = variables.KeyAt(i);
+        const N5cHandle key = variables.KeyAt(i);
         if (!variables.GetPairFlag(i) || key->GetKind() != N5cResource::Kind::String)
             continue;
-        const N5String& name = static_cast<N5cString*>(key)->Text();
+        const N5String& name = static_cast<N5cString*>(key.Get())->Text();
         storage.WriteText("var storable ");
-        if (!writer.Write(variables.ValueAt(i), name, true))
+        if (!writer.Write(variables.ValueAt(i).Get(), name, true))
             storage.WriteString(name).WriteText(" = nil;\n");
     }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 
@@ -14,54 +15,59 @@ std::uint32_t HashNumber(double number) {
     return static_cast<std::uint32_t>((bits * 0x9E3779B97F4A7C15u) >> 32) | 1;
 }
 
-} // namespace
+void ReleaseHeld(ScriptValue value) {
+    if (value.IsObject())
+        ReleaseNested(value.Object());
+}
 
-constinit thread_local std::uint32_t N5cTable::scopeNames = 0;
+// Held for the receiver, and what it stands for.
+ScriptValue Kept(N5cResource& object) {
+    const ScriptValue value = ScriptValue::Of(object);
+    value.Hold();
+    return value;
+}
+
+} // namespace
 
 N5cTable::~N5cTable() {
     for (std::uint32_t i = 0; i < count; ++i) {
-        ReleaseNested(pairs[i].key);
-        ReleaseNested(pairs[i].value);
+        ReleaseHeld(pairs[i].key);
+        ReleaseHeld(pairs[i].value);
     }
     if (pairs != local)
         std::free(pairs);
 }
 
+// ---- Finding
+
 // Equal keys have equal hashes. Keys other than numbers and texts compare as they like, so they all share
 // one.
-std::uint32_t N5cTable::HashOfOther(N5cResource& key) {
-    if (key.GetKind() == Kind::Number)
-        return HashNumber(static_cast<N5cNumber&>(key).number);
-    return 0;
+std::uint32_t N5cTable::HashOf(ScriptValue key) {
+    if (key.IsNumber())
+        return HashNumber(key.Number());
+    return key.Is(Kind::String) ? key.As<N5cString>()->Hash() : 0;
 }
 
 // The stored key's class decides.
-bool N5cTable::SameKey(const Pair& pair, N5cResource& key) {
-    if (pair.key->GetKind() != key.GetKind())
+bool N5cTable::SameKey(const Pair& pair, ScriptValue key) {
+    if (!pair.key.IsObject() || !key.IsObject())
+        return pair.key.IsNumber() && key.IsNumber() && pair.key.Number() == key.Number();
+    if (pair.key.Object()->GetKind() != key.Object()->GetKind())
         return false;
-    if (key.GetKind() == Kind::String)
-        return static_cast<N5cString*>(pair.key)->Text() == static_cast<N5cString&>(key).Text();
-    return pair.key->Equals(key);
+    if (key.Is(Kind::String))
+        return pair.key.As<N5cString>()->Text() == key.As<N5cString>()->Text();
+    return pair.key.Object()->Equals(*key.Object());
 }
 
-int N5cTable::SearchIndex(N5cResource& key, std::uint32_t hash) const {
+std::uint32_t N5cTable::SearchIndex(ScriptValue key, std::uint32_t hash) const {
     for (std::uint32_t slot = hash;; ++slot) {
         const std::uint32_t position = index[slot & (indexSize - 1)];
         if (position == Unused)
-            return -1;
-        if (pairs[position].hash == hash && (pairs[position].key == &key || SameKey(pairs[position], key)))
-            return static_cast<int>(position);
+            return Missing;
+        const Pair& pair = pairs[position];
+        if (pair.hash == hash && (pair.key.IsSame(key) || SameKey(pair, key)))
+            return position;
     }
-}
-
-void N5cTable::Grow() {
-    capacity *= 2;
-    void* block = std::realloc(static_cast<void*>(pairs == local ? nullptr : pairs), capacity * sizeof(Pair));
-    if (!block)
-        throw std::bad_alloc();
-    if (pairs == local)
-        std::memcpy(block, local, count * sizeof(Pair));
-    pairs = static_cast<Pair*>(block);
 }
 
 void N5cTable::InsertIntoIndex(std::uint32_t position) {
@@ -79,107 +85,118 @@ void N5cTable::BuildIndex() {
         InsertIntoIndex(i);
 }
 
-N5cTable::Pair& N5cTable::Add(N5cResource& key, std::uint32_t hash, N5cResource& value) {
+bool N5cTable::Continues(ScriptValue key) const {
+    if (!key.IsNumber())
+        return false;
+    const double number = key.Number();
+    return count > 0 ? number == pairs[0].key.Number() + count
+                     : std::fabs(number) < 1e9 && number == std::floor(number);
+}
+
+void N5cTable::EndSequence() {
+    sequence = false;
+    for (std::uint32_t i = 0; i < count; ++i)
+        pairs[i].hash = HashOf(pairs[i].key);
+    if (count > LongestWalk)
+        BuildIndex();
+}
+
+ScriptValue N5cTable::FreeNumber() {
+    while (IndexOf(static_cast<double>(firstFree)) != Missing)
+        ++firstFree;
+    return static_cast<double>(firstFree);
+}
+
+// ---- Changing
+
+void N5cTable::Grow() {
+    capacity *= 2;
+    void* block = std::realloc(static_cast<void*>(pairs == local ? nullptr : pairs), capacity * sizeof(Pair));
+    if (!block)
+        throw std::bad_alloc();
+    if (pairs == local)
+        std::memcpy(block, static_cast<const void*>(local), count * sizeof(Pair));
+    pairs = static_cast<Pair*>(block);
+}
+
+std::uint32_t N5cTable::Add(ScriptValue key, ScriptValue value, bool storable) {
     if (count == capacity)
         Grow();
-    key.AddRef();
-    value.AddRef();
-    pairs[count] = {&key, &value, hash, false, false};
+    if (sequence && !Continues(key))
+        EndSequence();
+    key.Hold();
+    pairs[count] = {key, value, sequence ? 0 : HashOf(key), storable, false};
     ++count;
-    names |= NameMask(hash);
-    scopeNames += openScopes > 0;
-    if (indexSize > 0 && count * 4 <= indexSize * 3)
-        InsertIntoIndex(count - 1);
-    else if (count > LongestWalk)
-        BuildIndex();
-    return pairs[count - 1];
+    if (!sequence) {
+        if (indexSize > 0 && count * 4 <= indexSize * 3)
+            InsertIntoIndex(count - 1);
+        else if (count > LongestWalk)
+            BuildIndex();
+    }
+    return count - 1;
 }
+
+void N5cTable::Put(ScriptValue key, ScriptValue value) {
+    const std::uint32_t position = IndexOf(key);
+    if (position == Missing)
+        Add(key, value);
+    else
+        Write(position, value);
+}
+
+void N5cTable::Put(ScriptValue key, ScriptValue value, bool storable) {
+    const std::uint32_t position = IndexOf(key);
+    if (position == Missing) {
+        Add(key, value, storable);
+    } else {
+        pairs[position].storable = storable;
+        Write(position, value);
+    }
+}
+
+void N5cTable::Set(N5cResource& key, N5cResource& newValue) { Put(ScriptValue::Of(key), Kept(newValue)); }
+
+void N5cTable::Append(N5cResource& value) { Append(Kept(value)); }
+
+// ---- Places
 
 N5cReference* N5cTable::Place(Pair& pair) {
     if (!pair.shared) {
-        auto* place = new N5cReference(pair.value);
-        pair.value->Release();
-        pair.value = place;
+        const N5cHandle value = pair.value.Handle();
+        auto* place = new N5cReference(value.Get());
+        std::exchange(pair.value, ScriptValue(place)).Release();
         pair.shared = true;
     }
-    return static_cast<N5cReference*>(pair.value);
+    return pair.value.As<N5cReference>();
 }
 
-N5cHandle N5cTable::FreeNumber() {
-    for (;; ++firstFree) {
-        N5cHandle number = N5cHandle::New<N5cNumber>(firstFree);
-        if (!Contains(*number))
-            return number;
-    }
-}
-
-N5cResource* N5cTable::Find(N5cResource& key) {
-    N5cResource& value = *key.Target();
-    const int position = IndexOf(value, HashOf(value));
-    return position < 0 ? nullptr : pairs[position].Value();
-}
-
-void N5cTable::Set(N5cResource& key, N5cResource& newValue) {
-    N5cResource& name = *key.Target();
-    const std::uint32_t hash = HashOf(name);
-    const int position = IndexOf(name, hash);
-    if (position < 0)
-        Add(name, hash, *newValue.Target());
-    else
-        Change(pairs[position], newValue);
-}
-
-void N5cTable::Set(N5cResource& key, N5cResource& newValue, bool storable) {
-    N5cResource& name = *key.Target();
-    const std::uint32_t hash = HashOf(name);
-    const int position = IndexOf(name, hash);
-    if (position < 0)
-        Add(name, hash, *newValue.Target()).storable = storable;
-    else {
-        pairs[position].storable = storable;
-        Change(pairs[position], newValue);
-    }
-}
-
-bool N5cTable::Recycle() {
-    if (pairs != local || !eventHandlers.IsEmpty() || !triggers.IsEmpty())
-        return false;
-    while (count > 0) {
-        --count;
-        pairs[count].key->Release();
-        ReleaseNested(pairs[count].value);
-    }
-    names = 0;
-    firstFree = 0;
-    return true;
-}
-
-void N5cTable::Change(Pair& pair, N5cResource& newValue) {
-    if (pair.shared) {
-        static_cast<N5cReference*>(pair.value)->Assign(newValue);
+// Once nobody else has the place, the value comes back.
+void N5cTable::TakeBack(Pair& pair) {
+    auto* place = pair.value.As<N5cReference>();
+    if (!place->HasOneHolder())
         return;
-    }
-    N5cResource* value = newValue.Target();
-    value->AddRef();
-    std::exchange(pair.value, value)->Release();
+    pair.value = Kept(*place);
+    pair.shared = false;
+    place->Release();
 }
 
-void N5cTable::Append(N5cResource& value) {
-    const N5cHandle number = FreeNumber();
-    Add(*number, HashOf(*number), *value.Value());
+void N5cTable::WriteShared(Pair& pair, ScriptValue value) {
+    const N5cHandle place(pair.value.Object(), true), held = value.Handle();
+    value.Release();
+    place->Assign(*held);
 }
 
 ScriptResult N5cTable::GetMember(N5cResource& key, N5cHandle& value, bool create) {
     if (IsNil(&key))
         return ScriptResult::InvalidIndex;
-    if (N5cResource* found = Find(key)) {
-        value = N5cHandle(found, true);
-        return ScriptResult::Success;
+    const ScriptValue name = ScriptValue::Of(key);
+    std::uint32_t position = IndexOf(name);
+    if (position == Missing) {
+        if (!create)
+            return ScriptResult::InvalidIndex;
+        position = Add(name, 0.0);
     }
-    if (!create)
-        return ScriptResult::InvalidIndex;
-    value = N5cHandle::New<N5cNumber>(0.0);
-    Set(key, *value);
+    value = Read(position).Handle();
     return ScriptResult::Success;
 }
 
@@ -187,49 +204,55 @@ ScriptResult N5cTable::GetMemberRef(N5cResource& key, N5cHandle& place, bool cre
     const bool appends = IsNil(&key);
     if (appends && !create)
         return ScriptResult::InvalidIndex;
-    const N5cHandle name = appends ? FreeNumber() : N5cHandle(key.Value(), true);
-    const std::uint32_t hash = HashOf(*name);
-    const int position = appends ? -1 : IndexOf(*name, hash);
-    if (position < 0 && !create)
-        return ScriptResult::InvalidIndex;
-    Pair& pair = position < 0 ? Add(*name, hash, *N5cHandle::New<N5cNumber>(0.0)) : pairs[position];
-    place = N5cHandle(Place(pair), true);
+    const ScriptValue name = appends ? FreeNumber() : ScriptValue::Of(key);
+    std::uint32_t position = appends ? Missing : IndexOf(name);
+    if (position == Missing) {
+        if (!create)
+            return ScriptResult::InvalidIndex;
+        position = Add(name, 0.0);
+    }
+    place = N5cHandle(Place(pairs[position]), true);
     return ScriptResult::Success;
 }
 
 ScriptResult N5cTable::RemoveMember(N5cResource& key) {
-    N5cResource& name = *key.Target();
-    const int position = IndexOf(name, HashOf(name));
-    if (position < 0)
+    const std::uint32_t position = IndexOf(ScriptValue::Of(key));
+    if (position == Missing)
         return ScriptResult::InvalidIndex;
     const Pair removed = pairs[position];
+    const bool inside = position > 0 && position + 1 < count;
     std::memmove(static_cast<void*>(pairs + position), pairs + position + 1,
                  (count - position - 1) * sizeof(Pair));
     --count;
-    if (removed.key->GetKind() == Kind::Number) {
-        const double number = static_cast<N5cNumber*>(removed.key)->number;
+    if (removed.key.IsNumber()) {
+        const double number = removed.key.Number();
         if (number >= 0 && number < firstFree)
             firstFree = static_cast<std::uint32_t>(number);
     }
-    if (indexSize > 0)
+    if (sequence && inside)
+        EndSequence();
+    else if (indexSize > 0)
         BuildIndex();
-    removed.key->Release();
-    removed.value->Release();
+    removed.key.Release();
+    removed.value.Release();
     return ScriptResult::Success;
 }
 
 ScriptResult N5cTable::GetAt(std::uint32_t position, N5cHandle& key, N5cHandle& value) {
     if (position >= count)
         return ScriptResult::InvalidIndex;
-    key = N5cHandle(KeyAt(position), true);
-    value = N5cHandle(ValueAt(position), true);
+    key = KeyAt(position);
+    value = ValueAt(position);
     return ScriptResult::Success;
 }
 
 N5cHandle N5cTable::Clone() {
     auto* copy = new N5cTable;
-    for (std::uint32_t i = 0; i < count; ++i)
-        copy->Add(*pairs[i].key, pairs[i].hash, *pairs[i].Value());
+    for (std::uint32_t i = 0; i < count; ++i) {
+        const ScriptValue value = pairs[i].Value();
+        value.Hold();
+        copy->Add(pairs[i].key, value);
+    }
     return N5cHandle(copy, false);
 }
 
@@ -238,21 +261,20 @@ N5String N5cTable::Describe() {
     for (std::uint32_t i = 0; i < count; ++i) {
         if (i > 0)
             text += ",";
-        text += DescribeValue(KeyAt(i)) + "=>" + DescribeValue(ValueAt(i));
+        text += DescribeValue(KeyAt(i).Get()) + "=>" + DescribeValue(ValueAt(i).Get());
     }
     return text + "}";
 }
 
 void N5cTable::SetPairFlag(N5cResource& key, bool storable) {
-    N5cResource& name = *key.Target();
-    const int position = IndexOf(name, HashOf(name));
-    if (position >= 0)
+    const std::uint32_t position = IndexOf(ScriptValue::Of(key));
+    if (position != Missing)
         pairs[position].storable = storable;
 }
 
 void N5cTable::CollectHeld(std::vector<N5cResource*>& found) const {
-    for (std::uint32_t i = 0; i < count; ++i) {
-        found.push_back(pairs[i].key);
-        found.push_back(pairs[i].value);
-    }
+    for (std::uint32_t i = 0; i < count; ++i)
+        for (const ScriptValue value : {pairs[i].key, pairs[i].value})
+            if (value.IsObject())
+                found.push_back(value.Object());
 }

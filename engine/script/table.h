@@ -34,80 +34,104 @@ public:
     N5String Describe() override;
     N5String TypeName() override { return "table"; }
 
-    // ---- Directly. What they give is borrowed, and valid until the table changes.
+    // ---- Directly
 
-    N5cResource* Find(N5cResource& key); // null when it is missing
-    N5cResource* KeyAt(std::uint32_t index) const { return pairs[index].key; }
-    N5cResource* ValueAt(std::uint32_t index) const { return pairs[index].Value(); }
+    N5cHandle KeyAt(std::uint32_t index) const { return pairs[index].key.Handle(); }
+    N5cHandle ValueAt(std::uint32_t index) const { return pairs[index].Value().Handle(); }
     void Set(N5cResource& key, N5cResource& value); // adds or changes a member; the key is not nil
-    void Set(N5cResource& key, N5cResource& value, bool storable);
     void Append(N5cResource& value);
-
-    bool Contains(N5cResource& key) { return Find(key) != nullptr; }
 
     // ---- Whether a saved game keeps a member
 
     bool GetPairFlag(std::uint32_t index) const { return pairs[index].storable; }
     void SetPairFlag(N5cResource& key, bool storable); // nothing when it is missing
 
+    // ---- For the machine. Keys are settled and not nil; values that are put in are taken over, those that are
+    // given are borrowed.
+
+    static constexpr std::uint32_t Missing = ~0u;
+
+    std::uint32_t IndexOf(ScriptValue key) const {
+        if (!sequence) [[likely]]
+            return Search(key);
+        if (!key.IsNumber() || count == 0)
+            return Missing;
+        const double offset = key.Number() - pairs[0].key.Number();
+        if (!(offset >= 0 && offset < count))
+            return Missing;
+        const auto position = static_cast<std::uint32_t>(static_cast<std::int64_t>(offset));
+        return pairs[position].key.Number() == key.Number() ? position : Missing;
+    }
+    bool HasAt(std::uint32_t position, ScriptValue key) const {
+        return position < count && pairs[position].key.IsSame(key);
+    }
+    ScriptValue Key(std::uint32_t position) const { return pairs[position].key; }
+    ScriptValue Read(std::uint32_t position) {
+        Pair& pair = pairs[position];
+        if (pair.shared) [[unlikely]]
+            TakeBack(pair);
+        return pair.Value();
+    }
+    void Write(std::uint32_t position, ScriptValue value) {
+        Pair& pair = pairs[position];
+        if (pair.shared) [[unlikely]]
+            return WriteShared(pair, value);
+        const ScriptValue old = std::exchange(pair.value, value);
+        old.Release();
+    }
+    std::uint32_t Add(ScriptValue key, ScriptValue value, bool storable = false);
+    void Put(ScriptValue key, ScriptValue value);                // adds or changes
+    void Put(ScriptValue key, ScriptValue value, bool storable);
+    void Append(ScriptValue value) { Add(FreeNumber(), value); }
     void CollectHeld(std::vector<N5cResource*>& found) const; // keys, values and places
 
     TArray<EventHandler> eventHandlers;
     TArray<EventHandler> triggers;
 
 private:
-    friend class N5cVM;
     friend class ScopeStack;
 
     struct Pair {
-        N5cResource* key;
-        N5cResource* value; // or the N5cReference that scripts and natives assign through
-        std::uint32_t hash;
+        ScriptValue key;
+        ScriptValue value; // or the N5cReference that natives assign through
+        std::uint32_t hash; // not in a sequence
         bool storable;
         bool shared; // the value is behind a reference
 
-        N5cResource* Value() const {
-            return shared ? static_cast<N5cReference*>(value)->target.Get() : value;
-        }
+        ScriptValue Value() const { return shared ? ScriptValue::Of(*value.Object()) : value; }
     };
 
-    bool Recycle(); // empties a plain small table; false for any other
-    static void Change(Pair& pair, N5cResource& value);
-    static std::uint32_t HashOf(N5cResource& key) {
-        return key.GetKind() == Kind::String ? static_cast<N5cString&>(key).Hash() : HashOfOther(key);
-    }
-    static std::uint32_t HashOfOther(N5cResource& key);
-    static bool SameKey(const Pair& pair, N5cResource& key);
-    int IndexOf(N5cResource& key, std::uint32_t hash) const {
+    static std::uint32_t HashOf(ScriptValue key);
+    static bool SameKey(const Pair& pair, ScriptValue key);
+    std::uint32_t Search(ScriptValue key) const {
+        const std::uint32_t hash = HashOf(key);
         if (indexSize > 0)
             return SearchIndex(key, hash);
         for (std::uint32_t i = 0; i < count; ++i)
-            if (pairs[i].hash == hash && (pairs[i].key == &key || SameKey(pairs[i], key)))
-                return static_cast<int>(i);
-        return -1;
+            if (pairs[i].hash == hash && (pairs[i].key.IsSame(key) || SameKey(pairs[i], key)))
+                return i;
+        return Missing;
     }
-    int SearchIndex(N5cResource& key, std::uint32_t hash) const;
-    Pair& Add(N5cResource& key, std::uint32_t hash, N5cResource& value);
+    std::uint32_t SearchIndex(ScriptValue key, std::uint32_t hash) const;
+    bool Continues(ScriptValue key) const;
+    void EndSequence();
     N5cReference* Place(Pair& pair);
-    N5cHandle FreeNumber();
+    void TakeBack(Pair& pair);
+    void WriteShared(Pair& pair, ScriptValue value);
+    ScriptValue FreeNumber();
     void Grow();
     void BuildIndex();
     void InsertIntoIndex(std::uint32_t position);
 
-    static std::uint64_t NameMask(std::uint32_t hash) { return std::uint64_t{1} << (hash >> 26); }
-
-    // Counts the names that came into tables which are scopes, for those who keep masks of them.
-    static constinit thread_local std::uint32_t scopeNames;
-
-    // Small tables are searched along their pairs; larger ones have an index of positions by hash.
+    // Keys that count up one by one, as a list of things has, need no search. Other small tables are searched
+    // along their pairs; larger ones have an index of positions by hash.
     static constexpr std::uint32_t LocalPairs = 4, LongestWalk = 8;
     Pair local[LocalPairs];
     Pair* pairs = local;
     std::uint32_t count = 0;
     std::uint32_t capacity = LocalPairs;
-    std::uint32_t openScopes = 0; // that it is; the global table doesn't count
-    std::uint64_t names = 0;     // a mask; those that went stay in it
     std::uint32_t firstFree = 0; // no number below it is free for an appended member
     std::uint32_t indexSize = 0; // a power of 2, 0 without an index
+    bool sequence = true;
     std::unique_ptr<std::uint32_t[]> index;
 };

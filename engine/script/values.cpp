@@ -1,6 +1,7 @@
 #include "engine/script/values.h"
 
 #include "engine/core/number_text.h"
+#include "engine/script/names.h"
 
 #include <algorithm>
 #include <charconv>
@@ -110,10 +111,17 @@ bool N5cNumber::Equals(N5cResource& other) {
 
 N5String N5cNumber::Describe() { return NumberText(number); }
 
+N5cHandle ScriptValue::MakeObject() const {
+    if (IsNumber())
+        return N5cHandle::New<N5cNumber>(Number());
+    return IsNothing() ? N5cHandle() : N5cHandle::New<N5cList>();
+}
+
 ScriptResult N5cString::AppendText(std::string_view more) {
     RefuseLong(text.Length() + more.size());
     text.Append(more);
     hash = 0;
+    name = 0;
     return ScriptResult::Success;
 }
 
@@ -174,6 +182,13 @@ void N5cString::MakeHash() {
     hash = static_cast<std::uint32_t>(mixed) | 1; // 0 means that there is none yet
 }
 
+void N5cString::FindName() { name = KnownNumberOfName(text); }
+
+N5cList::N5cList(ScriptValue head, N5cHandle tail)
+    : N5cResource(Kind::List)
+    , head(head)
+    , tail(static_cast<N5cList*>(tail.Detach())) {}
+
 N5cList::N5cList(N5cResource* head, N5cList* tail)
     : N5cResource(Kind::List)
     , head(head)
@@ -185,15 +200,17 @@ N5cList::N5cList(N5cResource* head, N5cList* tail)
 }
 
 N5cList::~N5cList() {
-    if (head)
-        ReleaseNested(head);
+    if (head.IsObject())
+        ReleaseNested(head.Object());
     if (tail)
         ReleaseNested(tail);
 }
 
+void N5cList::MakeHead() const { head = ScriptValue(head.Handle().Detach()); }
+
 std::uint32_t N5cList::Length() const {
     std::uint32_t length = 0;
-    for (const N5cList* cell = this; cell && cell->head; cell = cell->tail)
+    for (const N5cList* cell = this; cell && !cell->head.IsNothing(); cell = cell->tail)
         ++length;
     return length;
 }
@@ -202,7 +219,14 @@ N5cResource* N5cList::At(std::uint32_t index) const {
     const N5cList* cell = this;
     while (cell && index-- > 0)
         cell = cell->tail;
-    return cell ? cell->head : nullptr;
+    return cell ? cell->Head() : nullptr;
+}
+
+ScriptValue N5cList::ValueAt(std::uint32_t index) const {
+    const N5cList* cell = this;
+    while (cell && index-- > 0)
+        cell = cell->tail;
+    return cell ? cell->head : ScriptValue::Nothing();
 }
 
 N5cHandle N5cList::Of(std::initializer_list<N5cHandle> values) {
@@ -218,21 +242,22 @@ ScriptResult N5cList::ToList(N5cHandle& list) {
 }
 
 N5cHandle N5cList::Clone() {
-    constexpr int Deepest = 1000;
+    constexpr int Deepest = 1000; // lists inside each other: their copies stand on the thread's stack
     thread_local int depth = 0;
+    if (depth >= Deepest)
+        throw N5cException("stack overflow");
     struct Level {
         Level() { ++depth; }
         ~Level() { --depth; }
     } level;
-    if (depth > Deepest)
-        throw N5cException("stack overflow");
     std::vector<const N5cList*> cells;
     for (const N5cList* cell = this; cell; cell = cell->tail)
         cells.push_back(cell);
     N5cHandle copy;
     for (auto cell = cells.rbegin(); cell != cells.rend(); ++cell) {
-        const N5cHandle head = (*cell)->head ? (*cell)->head->Clone() : N5cHandle();
-        copy = N5cHandle::New<N5cList>(head.Get(), static_cast<N5cList*>(copy.Get()));
+        const ScriptValue head = (*cell)->head;
+        copy = N5cHandle::New<N5cList>(head.IsObject() ? ScriptValue(head.Object()->Clone().Detach()) : head,
+                                       std::move(copy));
     }
     return copy;
 }
@@ -241,10 +266,10 @@ N5String N5cList::Describe() {
     if (IsEmpty())
         return "nil";
     N5String text = "(";
-    for (const N5cList* cell = this; cell && cell->head; cell = cell->tail) {
+    for (const N5cList* cell = this; cell && !cell->head.IsNothing(); cell = cell->tail) {
         if (cell != this)
             text += ",";
-        text += DescribeValue(cell->head);
+        text += DescribeValue(cell->Head());
     }
     return text + ")";
 }

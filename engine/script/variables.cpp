@@ -1,79 +1,117 @@
 #include "engine/script/vm.h"
 #include "platform/files.h"
 
+using Kind = N5cResource::Kind;
+
+// Of a name that isn't written in the program but calculated; 0 for one that no program has.
+std::uint32_t N5cVM::NumberOf(N5cResource& name) {
+    N5cResource* text = name.Target();
+    const std::uint32_t number =
+        text->GetKind() == Kind::String ? static_cast<N5cString*>(text)->NameNumber() : 0;
+    if (number >= scopes.KnownNames()) // another machine's program has it
+        scopes.LearnNames();
+    return number;
+}
+
 void N5cVM::PopScope() {
     if (scopes.Count() <= lowestScope)
         throw N5cException("damaged script");
     scopes.CloseTo(scopes.Count() - 1);
 }
 
-// From the innermost scope outwards. The value is held for the caller; null when no scope has the name.
-N5cResource* N5cVM::Lookup(N5cResource& name) {
-    const std::uint32_t hash = N5cTable::HashOf(name);
-    for (std::uint32_t i = scopes.First(hash);; i = scopes.Next(i, hash)) {
-        if (scopes.HasOnly(i)) {
-            if (N5cResource** only = scopes.Only(i, name)) {
-                (*only)->AddRef();
-                return *only;
-            }
-        } else if (const N5cTable* table = scopes.PeekTable(i)) {
-            if (const int position = table->IndexOf(name, hash); position >= 0) {
-                N5cResource* value = table->pairs[position].Value();
-                value->AddRef();
-                return value;
-            }
-        } else if (N5cResource* scope = scopes.Peek(i)) {
-            N5cHandle value;
-            try {
-                if (scope->GetMember(name, value, false) == ScriptResult::Success && value)
-                    return value.Detach();
-            } catch (const N5cException&) { // an object that refuses doesn't have it
-            }
+// From the innermost scope outwards. The value is held for the caller; nothing when no scope has the name.
+ScriptValue N5cVM::Lookup(std::uint32_t name, N5cResource& text) {
+    for (std::uint32_t i = scopes.FirstObject(name); i > 0; i = scopes.NextObject(i, name)) {
+        if (N5cTable* table = scopes.Table(i)) {
+            const std::uint32_t position = table->IndexOf(ScriptValue::Of(text));
+            if (position != N5cTable::Missing)
+                return Held(table->Read(position));
+            continue;
         }
-        if (i == 0)
-            return nullptr;
+        N5cHandle value;
+        try {
+            if (scopes.Object(i)->GetMember(text, value, false) == ScriptResult::Success && value)
+                return ScriptValue::Take(std::move(value));
+        } catch (const N5cException&) { // an object that refuses doesn't have it
+        }
     }
+    if (const ScriptValue* variable = scopes.Variable(name))
+        return Held(*variable);
+    const std::uint32_t position = FindGlobal(name, text);
+    return position == N5cTable::Missing ? ScriptValue::Nothing() : Held(scopes.Globals().Read(position));
 }
 
-N5cResource* N5cVM::LoadVariable(N5cResource& name) {
-    N5cResource* value = Lookup(name);
-    return value ? value : MakeVariable(name);
+std::uint32_t N5cVM::FindGlobal(std::uint32_t name, N5cResource& text) {
+    return name > 0 ? scopes.FindGlobal(name) : scopes.Globals().IndexOf(ScriptValue::Of(text));
 }
 
 // Reading a variable that nobody declared makes it.
-N5cResource* N5cVM::MakeVariable(N5cResource& name) {
-    WarnUninitialized(name);
-    N5cHandle made;
-    ThrowError(scopes.Innermost().GetMember(name, made, true));
-    return made.Detach();
+ScriptValue N5cVM::LoadVariable(std::uint32_t name, N5cResource& text) {
+    const ScriptValue value = Lookup(name, text);
+    if (!value.IsNothing())
+        return value;
+    WarnUninitialized(text);
+    return MakeVariable(name, text);
 }
 
-N5cResource* N5cVM::LoadMember(N5cResource& scope, N5cResource& name) {
-    if (scope.GetKind() == N5cResource::Kind::Table)
-        if (N5cResource* value = static_cast<N5cTable&>(scope).Find(name)) {
-            value->AddRef();
-            return value;
-        }
-    N5cHandle value;
-    if (scope.GetMember(name, value, false) != ScriptResult::Success || !value) {
-        WarnUninitialized(name);
-        ThrowError(scope.GetMember(name, value, true));
+ScriptValue N5cVM::MakeVariable(std::uint32_t name, N5cResource& text) {
+    if (name > 0 && !scopes.InnermostObject()) {
+        scopes.Add(name, 0.0, false);
+        return 0.0;
     }
-    return value ? value.Detach() : new N5cList;
+    N5cHandle made;
+    ThrowError(scopes.Innermost().GetMember(text, made, true));
+    return ScriptValue::Take(std::move(made));
+}
+
+ScriptValue N5cVM::LoadMember(ScriptValue object, ScriptValue key) {
+    if (object.Is(Kind::Table)) {
+        auto* table = object.As<N5cTable>();
+        const ScriptValue name = key.Settled();
+        if (!name.IsNil())
+            if (const std::uint32_t position = table->IndexOf(name); position != N5cTable::Missing)
+                return Held(table->Read(position));
+    }
+    const N5cHandle owner = object.Handle(), name = key.Handle();
+    N5cHandle value;
+    if (owner->GetMember(*name, value, false) != ScriptResult::Success || !value) {
+        WarnUninitialized(*name);
+        ThrowError(owner->GetMember(*name, value, true));
+    }
+    return ScriptValue::Take(std::move(value));
+}
+
+// A variable whose member is to be changed: a place only where the object that has it wants one.
+ScriptValue N5cVM::LoadForChange(std::uint32_t name, N5cResource& text) {
+    for (std::uint32_t i = scopes.FirstObject(name); i > 0; i = scopes.NextObject(i, name)) {
+        N5cTable* table = scopes.Table(i);
+        if (!table)
+            return ScriptValue::Take(FindPlace(text, false));
+        if (const std::uint32_t position = table->IndexOf(ScriptValue::Of(text)); position != N5cTable::Missing)
+            return Held(table->Read(position));
+    }
+    if (const ScriptValue* variable = scopes.Variable(name))
+        return Held(*variable);
+    const std::uint32_t position = FindGlobal(name, text);
+    return position == N5cTable::Missing ? MakeVariable(name, text) : Held(scopes.Globals().Read(position));
 }
 
 // The first scope that has the name as a place, and with `values` also as a mere value; else a new variable.
-N5cHandle N5cVM::FindPlace(N5cResource& name, bool values) {
+N5cHandle N5cVM::FindPlace(N5cResource& text, bool values) {
+    const std::uint32_t name = NumberOf(text);
     N5cHandle place;
-    for (std::uint32_t i = scopes.Count(); i-- > 0;) {
-        N5cResource* scope = scopes.Peek(i);
-        if (scope && (scope->GetMemberRef(name, place, false) == ScriptResult::Success ||
-                      (values && scope->GetMember(name, place, false) == ScriptResult::Success)))
+    const auto has = [&](N5cResource& scope) {
+        return scope.GetMemberRef(text, place, false) == ScriptResult::Success ||
+               (values && scope.GetMember(text, place, false) == ScriptResult::Success);
+    };
+    for (std::uint32_t i = scopes.FirstObject(name); i > 0; i = scopes.NextObject(i, name))
+        if (has(*scopes.Object(i)))
             return place;
-    }
-    ScriptResult result = scopes.Innermost().GetMemberRef(name, place, true);
+    if (has(scopes.Variable(name) ? scopes.At(scopes.ScopeOf(name)) : scopes.Globals()))
+        return place;
+    ScriptResult result = scopes.Innermost().GetMemberRef(text, place, true);
     if (values && result != ScriptResult::Success)
-        result = scopes.Innermost().GetMember(name, place, true);
+        result = scopes.Innermost().GetMember(text, place, true);
     ThrowError(result);
     return place;
 }
@@ -85,74 +123,102 @@ N5cHandle N5cVM::FindVariable(N5cResource& name) {
 
 N5cHandle N5cVM::Variable(const char* name) { return FindVariable(*N5cHandle::New<N5cString>(name)); }
 
-void N5cVM::AssignVariable(N5cResource& name, N5cResource& value) {
-    const std::uint32_t hash = N5cTable::HashOf(name);
-    for (std::uint32_t i = scopes.First(hash);; i = scopes.Next(i, hash)) {
-        N5cHandle place;
-        if (scopes.HasOnly(i)) {
-            if (N5cResource** only = scopes.Only(i, name)) {
-                const N5cHandle old(std::exchange(*only, N5cHandle(value.Target(), true).Detach()), false);
-                return;
-            }
-        } else if (N5cTable* table = scopes.PeekTable(i)) {
-            if (const int position = table->IndexOf(name, hash); position >= 0) {
-                N5cTable::Change(table->pairs[position], value);
-                return;
-            }
-        } else if (N5cResource* scope = scopes.Peek(i);
-                   scope && scope->GetMemberRef(name, place, false) == ScriptResult::Success && place) {
-            ThrowError(place->Assign(value));
-            return;
-        }
-        if (i == 0)
-            break;
-    }
-    AssignMember(scopes.Innermost(), name, value);
+N5cHandle N5cVM::ReadVariable(N5cResource& name) {
+    const ScriptValue value = LoadVariable(NumberOf(name), name);
+    const N5cHandle read = value.Handle();
+    value.Release();
+    return read;
 }
 
-void N5cVM::AssignMember(N5cResource& scope, N5cResource& name, N5cResource& value) {
-    if (scope.GetKind() == N5cResource::Kind::Table) {
-        N5cTable& table = static_cast<N5cTable&>(scope);
-        if (IsNil(&name))
-            table.Append(value);
+// All that assign or declare take the value over.
+void N5cVM::AssignVariable(std::uint32_t name, N5cResource& text, ScriptValue value) {
+    for (std::uint32_t i = scopes.FirstObject(name); i > 0; i = scopes.NextObject(i, name)) {
+        N5cHandle place;
+        if (N5cTable* table = scopes.Table(i)) {
+            const std::uint32_t position = table->IndexOf(ScriptValue::Of(text));
+            if (position != N5cTable::Missing)
+                return table->Write(position, value);
+        } else if (scopes.Object(i)->GetMemberRef(text, place, false) == ScriptResult::Success && place) {
+            const N5cHandle assigned = value.Handle();
+            value.Release();
+            return ThrowError(place->Assign(*assigned));
+        }
+    }
+    if (ScriptValue* variable = scopes.Variable(name))
+        return std::exchange(*variable, value).Release();
+    if (const std::uint32_t position = FindGlobal(name, text); position != N5cTable::Missing)
+        return scopes.Globals().Write(position, value);
+    if (name > 0 && !scopes.InnermostObject())
+        scopes.Add(name, value, false);
+    else
+        AssignMember(ScriptValue(&scopes.Innermost()), ScriptValue::Of(text), value);
+}
+
+void N5cVM::AssignMember(ScriptValue object, ScriptValue key, ScriptValue value) {
+    const ScriptValue name = key.Settled();
+    if (object.Is(Kind::Table)) {
+        if (name.IsNil())
+            object.As<N5cTable>()->Append(value);
         else
-            table.Set(name, value);
+            object.As<N5cTable>()->Put(name, value);
         return;
     }
+    const N5cHandle assigned = value.Handle();
+    value.Release();
     N5cHandle place;
-    ThrowError(scope.GetMemberRef(name, place, true));
-    ThrowError(place ? place->Assign(value) : ScriptResult::InvalidAssignment);
+    ThrowError(object.Handle()->GetMemberRef(*key.Handle(), place, true));
+    ThrowError(place ? place->Assign(*assigned) : ScriptResult::InvalidAssignment);
 }
 
 // Variables of the global table are left out of saved games unless they were declared storable.
-void N5cVM::DeclareVariable(N5cResource& name, N5cResource& value, std::uint32_t mode) {
-    enum { Var, Nonstorable, Storable };
-    if (scopes.InnermostIsTable() && !IsNil(&name))
-        scopes.Declare(name, value, mode == Var ? !scopes.InnermostIsGlobal() : mode == Storable);
+void N5cVM::DeclareVariable(std::uint32_t name, ScriptValue text, ScriptValue value, std::uint32_t mode) {
+    N5cResource* object = scopes.InnermostObject();
+    const bool storable = mode == Var ? object != &scopes.Globals() : mode == Storable;
+    if (!object && name > 0)
+        return scopes.Declare(name, value, storable).Release();
+    if (!object)
+        object = &scopes.Innermost();
+    if (object->GetKind() == Kind::Table && !text.IsNil())
+        static_cast<N5cTable*>(object)->Put(text, value, storable);
     else
-        AssignMember(scopes.Innermost(), name, value);
+        AssignMember(ScriptValue(object), text, value);
+}
+
+// The same for a name from the stack.
+void N5cVM::DeclareVariable(ScriptValue text, ScriptValue value, std::uint32_t mode) {
+    const ScriptValue name = text.Settled();
+    DeclareVariable(name.IsObject() ? NumberOf(*name.Object()) : 0, name, value, mode);
 }
 
 // `isset t.x` and `unset t.x` ask the object alone, not the variables around it.
-bool N5cVM::IsSet(N5cResource& name, bool memberOnly) {
+bool N5cVM::IsSet(ScriptValue text, bool memberOnly) {
+    const N5cHandle name = text.Handle();
     N5cHandle value;
     if (memberOnly && scopes.InnermostIsFromOutside())
-        return scopes.Innermost().GetMember(name, value, false) == ScriptResult::Success;
-    value = N5cHandle(Lookup(name), false);
-    return static_cast<bool>(value);
+        return scopes.Innermost().GetMember(*name, value, false) == ScriptResult::Success;
+    const ScriptValue found = Lookup(NumberOf(*name), *name);
+    found.Release();
+    return !found.IsNothing();
 }
 
-void N5cVM::Unset(N5cResource& name, bool memberOnly) {
-    N5cHandle value;
-    const std::uint32_t innermost = scopes.Count() - 1;
-    const std::uint32_t outermost = memberOnly && scopes.InnermostIsFromOutside() ? innermost : 0;
-    for (std::uint32_t i = innermost + 1; i-- > outermost;) {
-        N5cResource* scope = scopes.Peek(i);
-        if (scope && scope->GetMember(name, value, false) == ScriptResult::Success) {
-            scope->RemoveMember(name);
-            return;
-        }
+void N5cVM::Unset(ScriptValue text, bool memberOnly) {
+    const N5cHandle name = text.Handle();
+    const std::uint32_t number = NumberOf(*name);
+    const auto remove = [&](N5cResource& scope) {
+        N5cHandle value;
+        const bool has = scope.GetMember(*name, value, false) == ScriptResult::Success;
+        if (has)
+            scope.RemoveMember(*name);
+        return has;
+    };
+    if (memberOnly && scopes.InnermostIsFromOutside()) {
+        remove(scopes.Innermost());
+        return;
     }
+    for (std::uint32_t i = scopes.FirstObject(number); i > 0; i = scopes.NextObject(i, number))
+        if (remove(*scopes.Object(i)))
+            return;
+    remove(scopes.Variable(number) ? scopes.At(scopes.ScopeOf(number)) : scopes.Globals());
 }
 
 void N5cVM::WarnUninitialized(N5cResource& name) const {

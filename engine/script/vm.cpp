@@ -37,7 +37,7 @@ N5cVM* N5cVM::Instance() { return threadsMachine ? threadsMachine : everybodysMa
 N5cVM::N5cVM(Visibility visibility)
     : visibility(visibility)
     , hidden(threadsMachine)
-    , values(new N5cResource*[ValueLimit])
+    , values(new ScriptValue[ValueLimit])
     , top(values.get())
     , floor(top)
     , files(std::make_shared<std::multiset<std::string, std::less<>>>()) {
@@ -51,7 +51,6 @@ N5cVM::N5cVM(Visibility visibility)
 #ifndef __SANITIZE_ADDRESS__ // which finds what is used after its end, unless the memory is kept
     ++scriptMemory.machines;
 #endif
-    scopes.Enter(new N5cTable, false);
 }
 
 N5cVM::~N5cVM() {
@@ -69,7 +68,6 @@ N5cVM::~N5cVM() {
 void N5cVM::Clear() {
     const MutexGuard lock(Mutex());
     Forget();
-    scopes.Enter(new N5cTable, false);
 }
 
 void N5cVM::Forget() {
@@ -87,7 +85,7 @@ void N5cVM::Forget() {
     if (visibility == Visibility::Everywhere) // the program's own; a short task leaves them alone
         ClearDeniedIncludes();
     PopValues(0);
-    scopes.CloseTo(0);
+    scopes.Clear();
     Reset();
 }
 
@@ -103,7 +101,7 @@ void N5cVM::Reset() {
 
 void N5cVM::PopValues(std::uint32_t count) {
     while (ValueCount() > count)
-        (*--top)->Release();
+        (--top)->Release();
 }
 
 // ---- Errors
@@ -166,7 +164,6 @@ void N5cVM::CheckEndless() {
     if (endless.checked != Clock::time_point())
         endless.time += std::min<Clock::duration>(now - endless.checked, MostAtOnce);
     endless.checked = now;
-    endless.steps = 0;
     if (endless.time > Longest)
         throw N5cException("endless loop");
 }
@@ -236,7 +233,8 @@ bool N5cVM::HoldsFile(std::string_view name) const { return files->contains(name
 
 // Whatever the script declares is global, wherever it is run from.
 void N5cVM::Run(CompiledScript script, std::string_view name) {
-    const CodeBlockUse program(new N5cCodeBlock(std::move(script), std::string(name), files));
+    const CodeBlockUse program(new N5cCodeBlock(std::move(script), std::string(name), files, scopes));
+    scopes.LearnNames();
     const RunGuard run(*this);
     if (scopes.Count() > 1)
         scopes.Enter(GetGlobalTable().Detach(), false);

@@ -15,6 +15,7 @@
 #include <thread>
 #include <vector>
 
+class ScriptArgumentWalk;
 class Storage;
 struct CompiledScript;
 struct ScriptStep;
@@ -72,7 +73,7 @@ public:
 
     // ---- Variables
 
-    N5cHandle GetGlobalTable() { return N5cHandle(scopes.Peek(0), true); }
+    N5cHandle GetGlobalTable() { return N5cHandle(&scopes.Globals(), true); }
     N5cHandle GetScopeTable() { return N5cHandle(&scopes.Innermost(), true); }
 
     // The variable as a place that can be assigned to. Made in the innermost scope when no scope has it.
@@ -80,11 +81,11 @@ public:
     N5cHandle Variable(const char* name);
 
     // Its value as a script reads it: a variable that no scope has is made too, and noted in "script.log".
-    N5cHandle ReadVariable(N5cResource& name) { return N5cHandle(LoadVariable(name), false); }
+    N5cHandle ReadVariable(N5cResource& name);
 
     // ---- For natives and for the Call of a value
 
-    void PushResult(const N5cHandle& result); // an empty handle counts as nil
+    void PushResult(N5cHandle result); // an empty handle counts as nil
     void PushEmptyList();
 
     // Success does nothing; anything else becomes a script error at the current line.
@@ -137,7 +138,7 @@ private:
     struct RetAddr {
         N5cResource* callee; // held; a function or coroutine
         N5cCodeBlock* block;
-        const ScriptStep* next;
+        std::uint32_t next; // the distance of the step to go on at
         std::uint32_t scopes;
         std::uint32_t values;
         bool exit; // the interpreter loop ends with this call
@@ -165,34 +166,46 @@ private:
     std::string CalledName() const;
     void CheckEndless();
 
-    // ---- variables.cpp
-    N5cResource* Lookup(N5cResource& name);
-    N5cResource* LoadVariable(N5cResource& name);
-    N5cResource* MakeVariable(N5cResource& name);
-    N5cResource* LoadMember(N5cResource& scope, N5cResource& name);
+    ScriptValue Operate(ScriptWord word, ScriptValue left, ScriptValue right) const;
+
+    // ---- variables.cpp. A name comes as its number and its text; values that are given are held for the caller.
+    static ScriptValue Held(ScriptValue value) {
+        value.Hold();
+        return value;
+    }
+    std::uint32_t NumberOf(N5cResource& name);
+    std::uint32_t FindGlobal(std::uint32_t name, N5cResource& text);
+    ScriptValue Lookup(std::uint32_t name, N5cResource& text);
+    ScriptValue LoadVariable(std::uint32_t name, N5cResource& text);
+    ScriptValue MakeVariable(std::uint32_t name, N5cResource& text);
+    ScriptValue LoadMember(ScriptValue object, ScriptValue key);
+    ScriptValue LoadForChange(std::uint32_t name, N5cResource& text);
     N5cHandle FindPlace(N5cResource& name, bool values);
-    void AssignVariable(N5cResource& name, N5cResource& value);
-    void AssignMember(N5cResource& scope, N5cResource& name, N5cResource& value);
-    void DeclareVariable(N5cResource& name, N5cResource& value, std::uint32_t mode);
-    bool IsSet(N5cResource& name, bool memberOnly);
-    void Unset(N5cResource& name, bool memberOnly);
+    void AssignVariable(std::uint32_t name, N5cResource& text, ScriptValue value);
+    void AssignMember(ScriptValue object, ScriptValue key, ScriptValue value);
+    enum DeclarationMode : std::uint32_t { Var, Nonstorable, Storable };
+    void DeclareVariable(std::uint32_t name, ScriptValue text, ScriptValue value, std::uint32_t mode);
+    void DeclareVariable(ScriptValue text, ScriptValue value, std::uint32_t mode);
+    bool IsSet(ScriptValue name, bool memberOnly);
+    void Unset(ScriptValue name, bool memberOnly);
     void WarnUninitialized(N5cResource& name) const;
     void PopScope();
 
     // ---- calls.cpp
+    std::uint32_t DistanceOf(const ScriptStep* step) const;
     void GoTo(N5cCodeBlock* newBlock, std::uint32_t position);
-    void PushFrame(N5cResource* callee, Leaves leaves);
+    void PushFrame(N5cResource* callee, Leaves leaves, std::uint32_t below);
     void DropFrame();
     bool LeaveCall(bool finished);
     void MakeParameter(ScriptWord kind);
     ScriptParameters TakeParameters();
-    static bool ArePlain(const ScriptParameters& parameters);
-    bool CallPlain(N5cHandle& function, const N5cHandle& argument);
-    ScriptResult CallFunction(N5cFunction& function, N5cResource& arguments);
+    void CallValues(std::uint32_t count, bool mayBeList);
+    bool EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below);
+    ScriptResult CallFunction(N5cFunction& function, N5cList& arguments);
     ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance);
     void SwitchIn(N5cCoroutine& instance, Leaves leaves);
     void SwitchOut(N5cCoroutine& instance, std::uint32_t below);
-    void StartDeclared(N5cResource& value, N5cResource& name);
+    void StartDeclared(ScriptValue value, ScriptValue name);
     N5cHandle CallValue(N5cResource& callee, N5cList& arguments, bool newScope);
     std::uint32_t CoroutineScopes() const;
 
@@ -201,14 +214,14 @@ private:
     void Run(CompiledScript script, std::string_view name);
 
     // ---- events.cpp
-    void AddHandler(HandlerList list, N5cResource& name, std::uint32_t entry);
+    void AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t entry);
     void RemoveHandler(HandlerList list, const N5String& name);
     void RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t position);
     void RunEventHandlers(std::uint32_t lowest);
     void RunHandlers(HandlerList list, std::uint32_t lowest);
     void RunHandlersOf(N5cTable& table, HandlerList list);
     void DropFinished();
-    N5cResource* NextEvent(N5cResource& previous);
+    N5cResource* NextEvent(ScriptValue previous);
 
     void Forget();
     void Reset();
@@ -221,9 +234,9 @@ private:
     N5cVM* const hidden; // the one that this thread saw before
     const std::thread::id thread = std::this_thread::get_id();
 
-    std::unique_ptr<N5cResource*[]> values; // one reference each
-    N5cResource** top;                      // behind the last value
-    N5cResource** floor;                    // a run leaves what lies below it alone
+    std::unique_ptr<ScriptValue[]> values; // held
+    ScriptValue* top;                      // behind the last value
+    ScriptValue* floor;                    // a run leaves what lies below it alone
     ScopeStack scopes;
     std::uint32_t lowestScope = 1; // a run closes no scope and leaves no call below these
     std::uint32_t lowestFrame = 0;
@@ -236,11 +249,10 @@ private:
 
     // How long the outermost run has gone on.
     struct {
-        std::uint32_t steps = 0; // jumps backwards and calls since the last check
         std::chrono::steady_clock::time_point checked;
         std::chrono::steady_clock::duration time{};
     } endless;
-    static constexpr std::uint32_t EndlessCheck = 1 << 20;
+    static constexpr std::uint32_t EndlessCheck = 1 << 20; // jumps backwards and calls
 
     std::uint32_t clearings = 0; // scripts that ran before a Clear don't go on
 

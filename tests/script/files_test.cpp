@@ -64,7 +64,7 @@ TEST_F(ScriptFiles, DeclareGlobalsFromAnywhere) {
     EXPECT_EQ(vm.Variable("sum").GetNumber(), 3);
     auto* globals = vm.GetGlobalTable().As<N5cTable>();
     for (std::uint32_t i = 0; i < globals->Count(); ++i) {
-        const N5String name = N5cHandle(globals->KeyAt(i), true).GetString();
+        const N5String name = globals->KeyAt(i).GetString();
         EXPECT_EQ(globals->GetPairFlag(i), name == "kept") << name.CharPtr();
     }
 }
