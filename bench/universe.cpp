@@ -10,8 +10,10 @@
 #include "player/ship_tarn.h"
 #include "universe/location.h"
 #include "universe/sky.h"
+#include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
+#include "world/position.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -37,6 +39,13 @@ void Finish() {
     device.GetRenderTargetData(target, copy);
     copy->Release();
     target->Release();
+}
+
+// Seconds of this thread, which feeds the others.
+double BusyHere() {
+    timespec now;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+    return double(now.tv_sec) + double(now.tv_nsec) * 1e-9;
 }
 
 double Busy() { return double(std::clock()) / CLOCKS_PER_SEC; } // seconds of all threads
@@ -132,6 +141,36 @@ int main() {
                         look.name, Measure(sky) - empty, Measure(system) - empty, Measure(sun) - empty,
                         Measure(flares) - empty, Measure(all));
         }
+
+        // A dive to the landing site at 2 kilometres a second, and at 200 metres a second near the ground.
+        const dmLocation::BasePoint& site = *game.world->FindLocation("Terna")->GetBasePoint(0);
+        double height = 110, slowest = 0, sum = 0, slowestAt = 0;
+        int frames = 0;
+        for (; height > 0.05; ++frames) {
+            const double step = height > 3 ? 2.0 / 60 : 0.2 / 60;
+            height -= step;
+            const TVector<double> up =
+                SphericalPosition{site.Latitude + height * 1e-4, site.Longitude, 1}.ToPoint();
+            const double ground = 6010 - game.starSystem->SurfaceDistance(up * 6010000, nullptr) * 0.001;
+            N5mMatrix view;
+            N5mMatrix::LookAt(view, {}, N5mVector{0.4f, 0.3f, -0.3f} - up.ToFloat() * 0.3f, up.ToFloat());
+            const TarnLocation::View look{up * (ground + height), view, game.fieldOfView, 4. / 3, {}, true};
+            const double begin = Busy(), beginHere = BusyHere();
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            game.starSystem->PreRender(look);
+            game.deepSpace->Render(view, Lens(1, 1000), 1);
+            game.starSystem->Render(look);
+            DevEndScene();
+            if (BusyHere() - beginHere > slowest) {
+                slowest = BusyHere() - beginHere;
+                slowestAt = height;
+            }
+            Finish();
+            sum += Busy() - begin;
+        }
+        std::printf("the way down: %.1f ms a frame; the slowest takes its main thread %.1f ms, at %.1f km\n",
+                    sum / frames * 1000, slowest * 1000, slowestAt);
         game.playerShip = nullptr;
         game.starSystem.reset();
     }

@@ -49,6 +49,7 @@ GroundMap::GroundMap(const std::string& folder, double radius)
     // The red is the height, the alpha has its finer half.
     map = load(folder + "GlobalInfoMap.tga",
                [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; });
+    forests = load(folder + "GlobalInfoMap.tga", [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
     bumps.push_back(load(read("NoiseTex", ""), [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
     while (bumps.back().size > 8)
         bumps.push_back(bumps.back().Halved());
@@ -80,9 +81,17 @@ double GroundMap::Picture::Sample(double u, double v) const {
     double across[4], down[4], sum = 0;
     weights(x - column, across);
     weights(y - row, down);
-    for (int j = 0; j < 4; ++j)
-        for (int i = 0; i < 4; ++i)
-            sum += down[j] * across[i] * At(static_cast<int>(column) + i - 1, static_cast<int>(row) + j - 1);
+    std::size_t columns[4];
+    const auto wrap = [this](double i) {
+        return static_cast<std::size_t>((static_cast<int>(i) % size + size) % size);
+    };
+    for (int i = 0; i < 4; ++i)
+        columns[i] = wrap(column + i - 1);
+    for (int j = 0; j < 4; ++j) {
+        const float* line = &values[wrap(row + j - 1) * static_cast<std::size_t>(size)];
+        sum += down[j] * (across[0] * line[columns[0]] + across[1] * line[columns[1]] +
+                          across[2] * line[columns[2]] + across[3] * line[columns[3]]);
+    }
     return sum;
 }
 
@@ -121,4 +130,12 @@ double GroundMap::HeightAt(const Place& place, double finest) const {
         height += rough * octave.height * (octave.ridged ? Ridge(value) : 2 * value - 1);
     }
     return amplitude * std::max(height, 0.0005);
+}
+
+double GroundMap::ForestAt(const Place& place) const {
+    if (forests.size == 0 || bumps[0].size == 0)
+        return 0;
+    // Woods and clearings, of some kilometres and of some hundred metres.
+    const double woods = Bump(place, 211, 0) + 0.7 * Bump(place, 1747, 0);
+    return forests.Sample(place.u, place.v) * std::clamp((woods - 0.78) * 5, 0.0, 1.0);
 }

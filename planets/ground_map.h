@@ -21,6 +21,7 @@ public:
 
     // Metres above the sea, below 0 under it. What is finer than a distance in metres is smoothed.
     double HeightAt(const Place& place, double finest = 0) const;
+    double ForestAt(const Place& place) const; // how dense it may be, 0 to 1
     double GetHighest() const { return highest; }
 
 private:
@@ -43,7 +44,7 @@ private:
     const double halfRound; // metres, along the equator
     double amplitude;       // metres
     bool dry = false;       // no sea: all of the map is land
-    Picture map;
+    Picture map, forests;
     std::vector<Picture> bumps; // each half as large as the one before
     double highest = 0;
 };

@@ -100,12 +100,20 @@ void Landscape::ChooseGrids(double height) {
     end = newEnd;
 }
 
-void Landscape::Follow(const TVector<double>& cameraKilometres) {
+bool Landscape::IsReady() const {
+    return anchored && end > first &&
+           std::all_of(grids.begin() + static_cast<std::ptrdiff_t>(first),
+                       grids.begin() + static_cast<std::ptrdiff_t>(end),
+                       [](const auto& grid) { return grid->built; });
+}
+
+void Landscape::Follow(const TVector<double>& cameraKilometres, int budget) {
     const TVector<double> camera = cameraKilometres * 1000;
     const double height = camera.Length() - radius;
     TVector<double> towards;
     TVector<double>::GetNormalized(towards, camera);
     const double away = std::acos(std::clamp(towards.DotWith(up), -1.0, 1.0)) * radius;
+    const bool wasReady = IsReady();
     const bool anew = !anchored || away > FarthestAnchor;
     if (anew)
         Anchor(camera);
@@ -117,7 +125,8 @@ void Landscape::Follow(const TVector<double>& cameraKilometres) {
                  aside = std::hypot(across, along);
     const double stretch = aside > 0 ? std::asin(std::min(aside, 1.0)) / aside * radius : 0;
     const double x = across * stretch, y = along * stretch;
-    int budget = anew ? GridCount : 2;
+    if (anew && first < end) // under the camera's feet there is no time to wait
+        budget = wasReady ? GridCount : budget;
     bool changed = before[0] != first || before[1] != end;
     // The coarsest first: a finer one must lie inside of it.
     for (std::size_t i = end; i-- > first && budget > 0;) {

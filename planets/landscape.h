@@ -20,9 +20,9 @@ public:
     Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
     ~Landscape();
 
-    // For a camera in the planet's axes. After the first time, which builds all of it, at most two grids are
-    // built anew.
-    void Follow(const TVector<double>& camera);
+    // For a camera in the planet's axes: builds so many grids anew at most. It can be drawn once it is ready.
+    void Follow(const TVector<double>& camera, int budget = 2);
+    bool IsReady() const;
     void Release(); // until it is followed again
 
     // The painted clouds of the globe are not on it.

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <mutex>
 #include <numbers>
 
 namespace {
@@ -96,6 +97,12 @@ DWORD TarnPlanet::AmbientColor(const TVector<double>& position) const {
 
 // ---- Planets to land on
 
+namespace {
+
+constexpr double LandHeight = 60, PrepareHeight = 95; // kilometres, in which the ground is drawn and is built
+
+} // namespace
+
 TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , globe(MakeLandGlobe(folder, planet.Radius))
@@ -103,7 +110,8 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     , ground(folder, planet.GetRadius())
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
     , sea(folder, planet.Radius)
-    , clouds(folder, planet.Radius) {
+    , clouds(folder, planet.Radius)
+    , forest(folder, ground.GetMap(), planet.Radius) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
 }
 
@@ -133,20 +141,45 @@ void TarnWorld::DrawBody(const BodyView& view) {
         spin = std::remainder(spin + RotationRate({}) * game.clock.frameTime, 2 * std::numbers::pi);
         ground.SetTurn(spin);
     }
-    constexpr double landHeight = 60, releaseHeight = 100; // kilometres
     const BodyView turned = Turned(view, spin);
     const double height = GetHeight(view.camera * 1000);
-    low = active && height < landHeight;
-    if (low) {
+    if (active && height < PrepareHeight) {
         landscape.Follow(turned.camera);
+        forest.Follow(turned.camera);
+    } else {
+        landscape.Release();
+    }
+    low = active && height < LandHeight && landscape.IsReady();
+    if (low) {
         landscape.Draw(turned);
         sea.Draw(turned);
+        forest.Draw(turned);
     } else {
         SetPaintedClouds(*globe, clouds ? 1 - CloudLayer::GetPart(height) : 1);
         globe->Draw(turned);
-        if (height > releaseHeight)
-            landscape.Release();
     }
+}
+
+// All at once, for a player who begins there. One who comes later finds at least the shaders ready: they are
+// made when something is drawn with them for the first time.
+void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
+    constexpr int everything = 100000;
+    const bool isLow = GetHeight(position * 1000) <= PrepareHeight;
+    const TVector<double> place =
+        isLow ? position : position * ((planet.Radius + LandHeight / 2) / position.Length());
+    landscape.Follow(place, everything);
+    forest.Follow(place, everything);
+
+    const std::lock_guard lock(game.loadingLock);
+    DevBeginScene();
+    BodyView nothing;
+    nothing.camera = place;
+    nothing.projection = {{}, {}, {}, {}}; // all of it becomes a point
+    landscape.Draw(nothing);
+    clouds.Draw(nothing);
+    DevEndScene();
+    if (!isLow)
+        landscape.Release();
 }
 
 void TarnWorld::DrawAround(const BodyView& view) {
@@ -270,15 +303,15 @@ void TarnSmall::Deactivate() {
 
 void TarnSmall::DrawBody(const BodyView& view) {
     const double height = GetHeight(view.camera * 1000), landHeight = planet.Radius * 0.06;
-    low = active && height < landHeight;
-    if (low) {
+    if (active && height < 2 * landHeight)
         landscape.Follow(view.camera);
-        landscape.Draw(view);
-        return;
-    }
-    globe->Draw(view);
-    if (height > 2 * landHeight)
+    else
         landscape.Release();
+    low = active && height < landHeight && landscape.IsReady();
+    if (low)
+        landscape.Draw(view);
+    else
+        globe->Draw(view);
 }
 
 float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** surface) {

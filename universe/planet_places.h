@@ -2,6 +2,7 @@
 
 #include "planets/atmosphere.h"
 #include "planets/cloud_layer.h"
+#include "planets/forest.h"
 #include "planets/globe_kinds.h"
 #include "planets/ground.h"
 #include "planets/landscape.h"
@@ -57,6 +58,7 @@ public:
     void DrawBody(const BodyView& view) override;
     void DrawAround(const BodyView& view) override;
 
+    void PrepareSurfaceAt(const TVector<double>& position) override;
     float AvoidanceMargin() const override { return 100; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
     N5mVector AtmosphereDensity(const TVector<double>& position) const override;
@@ -75,6 +77,7 @@ private:
     Landscape landscape;
     Sea sea;
     CloudLayer clouds;
+    Forest forest;
     double spin = 0; // radians by which it has turned while the player was far above it
     bool active = false, low = false;
 };

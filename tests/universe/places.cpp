@@ -90,8 +90,8 @@ TEST_F(Places, AreSeenWhereTheyAreTouched) {
         const double ground = 6010000 - Here().SurfaceDistance(way * 6010000, nullptr), above = 1500;
         hills += ground > 6000100;
         up = {0, 1, 0};
-        for (int grids = 0; grids < 8; ++grids) // all of them follow
-            Draw(way * ((ground + above) * 0.001), {});
+        game->starSystem->PrepareSurfaceAt(way * ((ground + above) * 0.001));
+        Draw(way * ((ground + above) * 0.001), {});
         const TarnLocation::ClipPlanes planes = Here().GetViewClipPlanes();
         const auto depth = [&](double distance) {
             return static_cast<float>(planes.farPlane / (planes.farPlane - planes.nearPlane) *

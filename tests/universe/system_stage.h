@@ -62,6 +62,7 @@ protected:
         DevEndScene();
     }
     void Shoot(const std::string& name, const TVector<double>& camera, const TVector<double>& target) {
+        game->starSystem->PrepareSurfaceAt(camera);
         for (int frame = 0; frame < 5; ++frame)
             Draw(camera, target);
         Save(name);

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+#include "planets/ground_map.h"
+
+#include <map>
+#include <string>
+#include <utility>
+
+// Trees round a camera that is near the ground. Where they stand depends on the place alone: they are the
+// same whenever somebody comes back.
+class Forest {
+public:
+    Forest(const std::string& folder, const GroundMap& map, double radius); // kilometres
+
+    // Kilometres, in the planet's axes. Plants so many groves at most.
+    void Follow(const TVector<double>& camera, int budget = 20);
+    void Draw(const BodyView& view) const; // after the ground
+    std::size_t GetTreeCount() const;      // of those that are near enough
+
+private:
+    using Cell = std::pair<int, int>; // rings from the south, and columns along them
+    struct Grove {
+        TVector<double> origin; // metres
+        VertexBufferHolder trees;
+        UINT count = 0;
+    };
+    int ColumnsOf(int ring) const;
+    Grove Plant(const Cell& cell) const;
+
+    const GroundMap& map;
+    const double radius; // metres
+    TextureHolder picture;
+    ShaderPair shaders;
+    std::map<Cell, Grove> groves;
+};
