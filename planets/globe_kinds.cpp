@@ -37,7 +37,7 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     globe->SetConstants({{0.018f, 0.060f, 0.118f, glint},
                          {coastGrain, coast.sharpness, coast.offset, 0},
                          CloudConstant(1),
-                         {1.25f, 0.06f, 0, 0}});
+                         {1.25f, 0.06f, 1.4f, 0}});
     return globe;
 }
 

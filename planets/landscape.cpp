@@ -248,7 +248,7 @@ void Landscape::Draw(const BodyView& view) const {
     SetLandConstants(
         view, {origin, radius, repeats, tileLength, static_cast<float>(slopes), kind == Rock ? 0 : 0.11f});
 
-    const float brightness[4] = {1 + 0.9f * static_cast<float>(slopes), 0, 0, 0};
+    const float brightness[4] = {1.4f + 0.5f * static_cast<float>(slopes), 0, 0, 0};
     DevSetPixelShaderConstants(3, brightness, 1);
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);

@@ -25,17 +25,17 @@ ApproachLights::ApproachLights(GameApp& game, std::string_view modelFile, std::s
 }
 
 void ApproachLights::ReleaseLights() {
-    if (group && game.flares.get() == made)
+    if (group && game.flares && game.flares->number == manager)
         game.flares->DestroyLightGroup(group);
     group = nullptr;
     lamps.clear();
 }
 
 bool ApproachLights::CreateLights(FlareManager& flares) {
-    if (group && made == &flares)
+    if (group && manager == flares.number)
         return true;
     lamps.clear();
-    made = &flares;
+    manager = flares.number;
     group = count > 0 ? flares.CreateLightGroup(static_cast<unsigned>(count), false) : nullptr;
     for (int i = 0; group && i < count; ++i)
         lamps.push_back(flares.AddLight(group, {}, false));

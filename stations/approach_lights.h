@@ -40,7 +40,7 @@ private:
     int phase = 0; // where the pattern stands
     float speed = 0, waited = 0;
 
-    const FlareManager* made = nullptr; // who the lamps belong to
+    unsigned manager = 0; // the number of the one that the lamps belong to
     FlareManager::LightGroup* group = nullptr;
     std::vector<FlareManager::LightHandle*> lamps;
 };

@@ -1,3 +1,4 @@
+#include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
 #include "engine/render/shader_pair.h"
@@ -66,7 +67,7 @@ void SetPixelRegister(float colour, float alpha) {
     DevSetPixelShaderConstants(0, values, 1);
 }
 
-class Flares : public FlareManager {
+class Flares : public FlareManager, public DeviceObjects {
 public:
     Flares(const std::string& path, const char* effects, const char* stars) {
         const DeviceScope scope("Flare");
@@ -86,6 +87,13 @@ public:
         picture.reset(LoadTextureFileAs(read("IMAGE").c_str(), ImageARGB32, 1));
         ReadStars(path, stars);
         MakeIndexStreams();
+        Flares::RestoreDeviceObjects();
+    }
+
+    // The states are as large as the screen.
+    void ReleaseDeviceObjects() override { states.reset(); }
+    void RestoreDeviceObjects() override {
+        const DeviceScope scope("Flare");
         UINT width = 0, height = 0;
         DevGetBackBufferSize(width, height);
         states.reset(AcquireRenderTargets(width, height, TextureR5G6B5, 1, 1));

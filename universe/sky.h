@@ -45,6 +45,8 @@ class FlareManager {
 public:
     virtual ~FlareManager() = default;
 
+    const unsigned number = ++count; // no two have the same: lights go with theirs
+
     virtual void SetCamera(const N5mMatrix& view, const N5mMatrix& projection) = 0; // before the objects
     virtual void Accumulate() = 0;                                                  // behind the opaque ones
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
@@ -77,6 +79,9 @@ public:
     // The matrix leads from the group's points into the eye.
     virtual void SetGroupMatrix(LightGroup* group, const N5mMatrix& matrix, const N5mMatrix& projection) = 0;
     virtual void ShowAllGroups(bool visible) = 0;
+
+private:
+    static inline unsigned count = 0;
 };
 
 // From two sections of the settings.

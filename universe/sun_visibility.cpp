@@ -119,6 +119,16 @@ SunVisibility::SunVisibility()
     , dazzle(Flat, Difference, Layout)
     , square(MakeVertexBuffer(MakeSquare()))
     , points(MakeVertexBuffer(MakePoints())) {
+    SunVisibility::RestoreDeviceObjects();
+}
+
+void SunVisibility::ReleaseDeviceObjects() {
+    mask.reset();
+    sample.reset();
+    texels.reset();
+}
+
+void SunVisibility::RestoreDeviceObjects() {
     const DeviceScope scope("Sun");
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/device_objects.h"
 #include "engine/render/render_targets.h"
 #include "engine/render/shader_pair.h"
 #include "engine/render/static_buffers.h"
@@ -9,7 +10,7 @@
 // How much of the sun's disc is seen, measured on the graphics card and kept there. A mask as large as the
 // screen holds what is left of the disc after each test against the depths; at the end its sum becomes one
 // texel.
-class SunVisibility {
+class SunVisibility : public DeviceObjects {
 public:
     SunVisibility();
 
@@ -20,6 +21,9 @@ public:
 
     IDirect3DTexture9* GetMeasured() const { return texels->Shared(1); }
     void DrawDazzle() const; // over the whole screen: white when the sun comes out, dark when it goes
+
+    void ReleaseDeviceObjects() override;
+    void RestoreDeviceObjects() override;
 
 private:
     void Fill(const ShaderPair& shaders) const;

@@ -1,3 +1,4 @@
+#include "engine/render/device_objects.h"
 #include "stations/approach_lights.h"
 #include "tests/universe/stage.h"
 #include "universe/light_groups.h"
@@ -46,6 +47,9 @@ TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
     EXPECT_GT(bright(open, 777, 384), 200u) << "the sun";
     EXPECT_GT(bright(open, 777, 340), 20u) << "its glow";
     EXPECT_GT(bright(open, 335, 384), 100u) << "the lamp";
+    ReleaseAllDeviceObjects();
+    RestoreAllDeviceObjects();
+    EXPECT_GT(bright(Shine(false), 777, 340), 20u) << "after a reset of the device, too";
     const Picture covered = Shine(true);
     int lit = 0;
     for (int y = 0; y < 768; ++y)
