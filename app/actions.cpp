@@ -7,6 +7,7 @@
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
+#include "mission/scenario.h"
 #include "platform/files.h"
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
@@ -122,6 +123,16 @@ void SelectByMouse(const Call& call) {
         SelectTarget(call.Ship(), TargetKey::FriendlyCruiser);
     else
         SelectTargetByCursor(call.Ship());
+}
+
+void ShowPager(const Call& call) {
+    if (!call.game.scenario)
+        return;
+    Pager& pager = call.game.scenario->pager;
+    if (call.HasModifier())
+        pager.visible = !pager.visible;
+    else
+        pager.ShowAgain();
 }
 
 // ---- The ship
@@ -240,6 +251,15 @@ const Row Rows[] = {
      [](const Call& c) { SelectTarget(c.Ship(), TargetKey::EnemyCruiser); }},
     {Action::SelectFriendCruiser, HasShip,
      [](const Call& c) { SelectTarget(c.Ship(), TargetKey::FriendlyCruiser); }},
+
+    {Action::NextCruiserSystem, HasHud, [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Next); }},
+    {Action::PrevCruiserSystem, HasHud,
+     [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Previous); }},
+    {Action::NextLevelCruiserSystem, HasHud,
+     [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Inner); }},
+    {Action::PrevLevelCruiserSystem, HasHud,
+     [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Outer); }},
+    {Action::ShowPager, HasShip, ShowPager},
 
     {Action::NextHudMode, HasHud, [](const Call& c) { c.game.hud->NextHudMode(); }},
     {Action::PrevHudMode, HasHud, [](const Call& c) { c.game.hud->PrevHudMode(); }},

@@ -43,11 +43,19 @@ public:
 
     // ---- How much is shown
 
-    virtual void Reset() {} // for a new game
+    virtual void Reset() {}          // for a new game
+    virtual void ShowFramesOnly() {} // or less, as chosen
     virtual void NextHudMode() {}
     virtual void PrevHudMode() {}
     virtual void ToggleSilhouettes() {}
     virtual void ToggleHeightRenderType() {}
+
+    // ---- The part of the selected cruiser or port at which the player aims; -1 for all of it
+
+    enum class PartStep { Next, Previous, Inner, Outer };
+    virtual void ChoosePart(PartStep /*step*/) {} // with the next picture
+    virtual void SetChosenPart(int /*part*/) {}
+    virtual int GetChosenPart() const { return -1; }
 };
 
 std::unique_ptr<HUD> MakeHud(GameApp& game);

@@ -29,8 +29,7 @@ void Unite(float& middle, float& length, float otherMiddle, float otherLength) {
 }
 
 bool BelongTogether(const Square& square, const Square& added) {
-    if (square.StandsAlone() || added.StandsAlone() || square.side != added.side ||
-        square.checkPoint != added.checkPoint)
+    if (square.StandsAlone() || added.StandsAlone() || square.side != added.side || square.sort != added.sort)
         return false;
     if (std::abs(square.x - added.x) >= (square.width + added.width) * 0.25f ||
         std::abs(square.y - added.y) >= (square.height + added.height) * 0.25f)
@@ -41,8 +40,7 @@ bool BelongTogether(const Square& square, const Square& added) {
 }
 
 bool BelongTogether(const Arrow& arrow, const Arrow& added) {
-    if (arrow.StandsAlone() || added.StandsAlone() || arrow.side != added.side ||
-        arrow.checkPoint != added.checkPoint)
+    if (arrow.StandsAlone() || added.StandsAlone() || arrow.side != added.side || arrow.sort != added.sort)
         return false;
     N5mVector one{arrow.x, arrow.y, arrow.depth}, other{added.x, added.y, added.depth};
     N5mVector::Normalize(one, one);
@@ -85,7 +83,8 @@ UnitTexts::UnitTexts()
     , kilometres(Localise("hud_length_km"))
     , metresPerSecond(Localise("hud_speed_m_per_sec"))
     , kilometresPerSecond(Localise("hud_speed_km_per_sec"))
-    , pieces(Localise("hud_pcs")) {}
+    , pieces(Localise("hud_pcs"))
+    , destroyed(Localise("hud_system_destroyed")) {}
 
 float HudDisplayScale(float value) {
     constexpr float near = 100000, far = 1000000;

@@ -16,18 +16,26 @@ struct Mark {
     int side = 0;          // as dmLocationObject::Hostility
     bool marked = false;   // it stands out: selected by the player or by a script
     bool selected = false; // by the player
-    bool checkPoint = false;
-    bool attacks = false; // the player, in the visible half of the warning's blinking
-    float x = 0, y = 0;   // parts of the screen
+    bool attacks = false;  // the player, in the visible half of the warning's blinking
+    bool hidden = false;   // by the planet
+
+    enum Sort { WholeObject, ChosenPart, StationPart, CheckPoint } sort = WholeObject;
+    const char* partName = nullptr;
+    bool destroyed = false;  // the part
+    bool turnedAway = false; // from the player, whose shots can't meet the part
+
+    float x = 0, y = 0; // parts of the screen
     int count = 1;
 
-    bool StandsAlone() const { return marked || attacks; }
+    bool StandsAlone() const { return marked || attacks || IsPart(); }
+    bool IsPart() const { return sort == ChosenPart || sort == StationPart; }
 };
 
 struct Square : Mark {
     float width = 0, height = 0; // parts of the screen's width
     float distanceSum = 0;       // metres, of all that it stands for
     bool showsType = true;
+    bool captioned = false; // by another one's text
 
     float GetDistance() const { return distanceSum / static_cast<float>(count); }
 };
@@ -43,7 +51,7 @@ void AddArrow(std::vector<Arrow>& arrows, const Arrow& added);
 // Words of the language for lengths and numbers.
 struct UnitTexts {
     UnitTexts();
-    N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces;
+    N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces, destroyed;
 };
 N5String FormatDistance(float metres, const UnitTexts& units);
 float HudDisplayScale(float value); // what a far distance or a high speed is shown as

@@ -1,19 +1,19 @@
 #include "app/game_app.h"
-#include "app/input/mouse_settings.h"
-#include "engine/core/ini_cache.h"
 #include "engine/gui/font.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
+#include "hudmenus/chosen_part.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/screen_quads.h"
 #include "hudmenus/sight_panel.h"
+#include "hudmenus/steering_arrows.h"
+#include "hudmenus/surroundings.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "universe/location.h"
 #include "weaponry/weapons.h"
-#include "world/location.h"
 #include "world/selection.h"
 
 #include <algorithm>
@@ -31,16 +31,17 @@ enum Picture : std::size_t {
     NeutralCorner,
     FriendCorner,
     EnemyCorner,
-    SteeringArrow,
-    LastSteeringArrow,
     AimingCross,
     CheckPointMark,
     CheckPointArrow,
+    PartCorner,
+    CannotFire,
+    LockBar,
     PictureCount,
 };
-constexpr const char* PictureFiles[] = {"nav_yellow", "nav_green",  "nav_red",       "gab_yellow",
-                                        "gab_green",  "gab_red",    "arrow",         "arrow_red",
-                                        "krest",      "checkPoint", "checkPoint_nav"};
+constexpr const char* PictureFiles[] = {"nav_yellow",     "nav_green",  "nav_red",       "gab_yellow",
+                                        "gab_green",      "gab_red",    "krest",         "checkPoint",
+                                        "checkPoint_nav", "gab_orange", "cs_cannotfire", "lock_bar"};
 static_assert(std::size(PictureFiles) == PictureCount);
 
 constexpr DWORD SideColours[] = {DevMakeColor(255, 255, 0, 255), DevMakeColor(16, 230, 0, 255),
@@ -57,28 +58,17 @@ constexpr DWORD White(std::uint8_t alpha) { return WithAlpha(0xFFFFFF, alpha); }
 // How much is shown of each side, from everything to nothing.
 enum Mode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothing = 4 };
 
-// Something that may get a mark.
-struct Candidate {
-    TVector<double> position;
-    float radius = 0;
-    Mark mark;
-    const DynamicShip* ship = nullptr;
-};
-
 class Overlay final : public HUD {
 public:
     explicit Overlay(GameApp& game)
         : game(game)
         , quads("Hud")
-        , panel(game) {
+        , panel(game)
+        , steering(game) {
         const DeviceScope scope("Hud");
         for (std::size_t i = 0; i < PictureCount; ++i)
             pictures[i] =
                 LoadTextureFile(("Resources\\HudElements\\" + std::string(PictureFiles[i]) + ".tga").c_str());
-        IniGetInt(mostArrows, game.settingsPath, "SETTINGS", "HudMaxNumberArrows");
-        IniGetFloat(arrowsRadius, game.settingsPath, "SETTINGS", "HudArrowsRotateRadius");
-        IniGetFloat(arrowSize, game.settingsPath, "SETTINGS", "HudSmallArrowLength");
-        IniGetFloat(arrowStep, game.settingsPath, "SETTINGS", "HudLenBetweenArrow");
     }
     ~Overlay() override {
         for (IDirect3DTexture9*& picture : pictures)
@@ -101,45 +91,56 @@ public:
 
     // ---- How much is shown
 
-    void Reset() override { modes.fill(Distances); }
+    void Reset() override {
+        modes.fill(Distances);
+        chosenPart.Set(MultitargetObject::None);
+    }
+    void ShowFramesOnly() override {
+        for (int& mode : modes)
+            mode = std::max(mode, +Frames);
+    }
     void NextHudMode() override { ChangeModes(1, Distances); }
     void PrevHudMode() override { ChangeModes(-1, Nothing); }
     void ToggleSilhouettes() override { silhouettes = !silhouettes; }
     void ToggleHeightRenderType() override { sameHeightOnly = !sameHeightOnly; }
 
+    void ChoosePart(PartStep step) override { chosenPart.Ask(step); }
+    void SetChosenPart(int part) override { chosenPart.Set(part); }
+    int GetChosenPart() const override { return chosenPart.Get(); }
+
 private:
-    std::vector<Candidate> Collect() const;
-    bool IsBehindPlanet(const TVector<double>& position) const;
+    void UpdateChosenPart();
     bool IsAtShownHeight(const Candidate& candidate) const;
     ScreenView::Place Project(const TVector<double>& position) const;
     float GetSize(const Candidate& candidate, const ScreenView::Place& place) const;
 
     void DrawArrows();
     void DrawSquares();
-    void DrawSteering();
     void DrawLead(const Candidate& candidate);
     void DrawTrail(const Candidate& candidate);
-    void DrawSquare(const Square& square);
-    void DrawCaption(const Square& square, DWORD colour);
-    N5String GetCaption(const Square& square) const;
+    void DrawSquare(std::vector<Square>& squares, std::size_t index);
+    void DrawCaption(const Square& square, const N5String& text, DWORD colour);
+    N5String GetCaption(std::vector<Square>& squares, std::size_t index) const;
+    IDirect3DTexture9* GetCorner(const Square& square) const;
+    bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
+    void DrawLock(const Square& square);
     void DrawArrow(const Arrow& arrow);
     void ChangeModes(int step, int insteadOfDebug);
 
     GameApp& game;
     ScreenQuads quads;
     SightPanel panel;
+    SteeringArrows steering;
     const UnitTexts units;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::array<int, SideCount> modes{Distances, Distances, Distances};
     bool silhouettes = false;
     bool sameHeightOnly = false;
     float leadFade = 0; // 1: the aiming cross stands where to aim
-    ScreenView view;    // of this frame
-
-    // The row of arrows that shows how the mouse steers, per cent of the screen.
-    int mostArrows = 3;
-    float arrowsRadius = 1.5f, arrowSize = 3.5f, arrowStep = 2.5f;
+    ChosenPart chosenPart;
+    std::vector<const StaticObject*> closeUps, oldCloseUps; // in this picture and the one before; to compare
+    ScreenView view;                                        // of this frame
 };
 
 void Overlay::Draw(Pass pass) {
@@ -150,7 +151,7 @@ void Overlay::Draw(Pass pass) {
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (pass == Steering)
-        DrawSteering();
+        steering.Draw(cursorX, cursorY);
     else if (pass == Arrows)
         DrawArrows();
     else
@@ -160,59 +161,9 @@ void Overlay::Draw(Pass pass) {
 
 // ---- What there is to mark
 
-// A script or the player has selected it.
-std::vector<Candidate> Overlay::Collect() const {
-    std::vector<Candidate> found;
-    const ShipTarn& player = *game.playerShip;
-    const dmLocationObject* own = player.GetDescription();
-    const bool outlaw = own && own->Hostility == Enemy; // all that have a side are against him
-    const auto sideOf = [&](int hostility) {
-        return std::clamp(outlaw && hostility != Neutral ? +Enemy : hostility, 0, 2);
-    };
-
-    if (const SelectedWorldPoint* point = GetSelectedWorldPoint()) {
-        Candidate candidate{point->position, point->radius, {}, nullptr};
-        candidate.mark.side = sideOf(point->hostility);
-        candidate.mark.marked = candidate.mark.selected = true;
-        found.push_back(candidate);
-    }
-    const dmLocationObject* selected = GetSelectedWorldObject();
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        const StaticObject& object = *AllCollection<StaticObject>::Array[i];
-        const dmLocationObject* record = object.GetDescription();
-        if (!record || record == own || (record->flags == 0 && record != selected))
-            continue;
-        Candidate candidate{
-            object.GetPosition(), object.GetRadius(), {}, dynamic_cast<const DynamicShip*>(&object)};
-        candidate.mark.object = &object;
-        candidate.mark.type = record->typeRecord;
-        candidate.mark.side = sideOf(record->Hostility);
-        candidate.mark.selected = record == selected;
-        candidate.mark.marked = candidate.mark.selected || (record->flags & dmLocationObject::SelectedBold);
-        if (candidate.mark.selected || !IsBehindPlanet(candidate.position))
-            found.push_back(candidate);
-    }
-    const dmLocation* location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
-    for (std::uint32_t i = 0; location && i < location->checkPoints.Count(); ++i) {
-        Candidate candidate{location->checkPoints[i].Position, 0, {}, nullptr};
-        candidate.mark.checkPoint = true;
-        found.push_back(candidate);
-    }
-    return found;
-}
-
-// The ground lies between it and the player.
-bool Overlay::IsBehindPlanet(const TVector<double>& position) const {
-    const dmLocation* location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
-    if (!location || location->kind == LocationKind::Asteroid)
-        return false;
-    const double radius = game.starSystem->Radius() * 1000. - 1;
-    const TVector<double> eye = game.playerShip->GetPosition(), way = position - eye;
-    const double length = way.Length();
-    if (length <= 0)
-        return false;
-    const double nearest = std::clamp(-eye.DotWith(way) / (length * length), 0.0, 1.0); // to the centre
-    return nearest > 0 && nearest < 1 && (eye + way * nearest).Length() < radius;
+void Overlay::UpdateChosenPart() {
+    if (chosenPart.Update(FindSelectedParts()))
+        game.playerShip->GetWeapons().StopLockSecondary(false);
 }
 
 bool Overlay::IsAtShownHeight(const Candidate& candidate) const {
@@ -239,7 +190,7 @@ float Overlay::GetSize(const Candidate& candidate, const ScreenView::Place& plac
 
 void Overlay::DrawArrows() {
     std::vector<Arrow> arrows;
-    for (const Candidate& candidate : Collect()) {
+    for (const Candidate& candidate : FindCandidates(game, chosenPart.Get())) {
         const ScreenView::Place place = Project(candidate.position);
         const float margin = GetSize(candidate, place) / 2;
         const auto isInside = [margin](float at) { return at >= -margin && at <= 1 + margin; };
@@ -264,21 +215,22 @@ void Overlay::DrawArrow(const Arrow& arrow) {
     const float longest = std::max({std::abs(x), std::abs(y), 0.001f});
     const float part = border / longest * (arrow.marked ? 0.96f : 1);
     const float size = arrow.marked ? 0.075f : 0.05f;
-    const bool bright = arrow.selected || arrow.checkPoint;
+    const bool isCheckPoint = arrow.sort == Mark::CheckPoint, bright = arrow.selected || isCheckPoint;
     quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x),
                White(bright ? 255 : HudAlphaForDistance(arrow.distance))});
     quads.Draw(
-        pictures[arrow.checkPoint ? +CheckPointArrow : NeutralArrow + static_cast<std::size_t>(arrow.side)]);
+        pictures[isCheckPoint ? +CheckPointArrow : NeutralArrow + static_cast<std::size_t>(arrow.side)]);
 }
 
 // ---- Frames round what is seen
 
 void Overlay::DrawSquares() {
     std::vector<Square> squares;
-    const std::vector<Candidate> candidates = Collect();
+    UpdateChosenPart();
+    const std::vector<Candidate> candidates = FindCandidates(game, chosenPart.Get());
     for (const Candidate& candidate : candidates) {
         const ScreenView::Place place = Project(candidate.position);
-        if (candidate.mark.selected)
+        if (candidate.mark.selected && !candidate.mark.hidden)
             DrawTrail(candidate);
         if (place.depth <= 0 || !IsAtShownHeight(candidate))
             continue;
@@ -296,70 +248,134 @@ void Overlay::DrawSquares() {
     LockWeapons(candidates);
     if (game.font)
         game.font->BeginBatch();
-    for (const Square& square : squares)
-        DrawSquare(square);
+    closeUps.swap(oldCloseUps);
+    closeUps.clear();
+    for (std::size_t i = 0; i < squares.size(); ++i)
+        DrawSquare(squares, i);
     if (game.font) {
         DevApplyStagePreset(0);
         game.font->FlushBatch();
     }
 }
 
-void Overlay::DrawSquare(const Square& square) {
+// What fills the picture needs no frame round it, until it is clearly smaller again.
+bool Overlay::IsCloseUp(const Square& square) {
+    constexpr float large = 0.675f, stillLarge = 0.5625f;
+    const bool wasCloseUp =
+        square.object && std::ranges::find(oldCloseUps, square.object) != oldCloseUps.end();
+    const bool is = square.width > (wasCloseUp ? stillLarge : large);
+    if (is)
+        closeUps.push_back(square.object);
+    return is;
+}
+
+IDirect3DTexture9* Overlay::GetCorner(const Square& square) const {
+    return pictures[square.sort == Mark::StationPart ? +PartCorner
+                                                     : NeutralCorner + static_cast<std::size_t>(square.side)];
+}
+
+void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
+    const Square& square = squares[index];
     if (modes[static_cast<std::size_t>(square.side)] == Nothing)
         return;
-    const bool bright = square.selected || square.checkPoint;
-    const std::uint8_t alpha = bright ? 255 : HudAlphaForDistance(square.GetDistance());
-    DrawCaption(square, WithAlpha(square.checkPoint ? CheckPointColour : SideColours[square.side], alpha));
-    if (square.checkPoint) {
+    const bool isCheckPoint = square.sort == Mark::CheckPoint;
+    const std::uint8_t alpha =
+        square.selected || isCheckPoint ? 255 : HudAlphaForDistance(square.GetDistance());
+    const bool cyan = isCheckPoint || square.sort == Mark::StationPart;
+    DrawCaption(square, GetCaption(squares, index),
+                WithAlpha(cyan ? CheckPointColour : SideColours[square.side], alpha));
+    if (isCheckPoint) {
         quads.Add({square.x, square.y, 0.03f, 0.03f, 0, White(alpha)});
         return quads.Draw(pictures[CheckPointMark]);
     }
-    IDirect3DTexture9* const corner = pictures[NeutralCorner + static_cast<std::size_t>(square.side)];
+    IDirect3DTexture9* const corner = GetCorner(square);
     TextureLevelDesc size{};
     if (corner)
         DevGetTextureLevelDesc(size, corner, 0);
-    // What fills the picture needs no frame round it.
-    constexpr float closeUp = 0.675f;
-    const float width = square.width > closeUp ? 0.03f : square.width,
-                height = square.width > closeUp ? 0.03f : square.height;
-    const ScreenQuads::Shape frame{square.x, square.y, width, height, 0, White(alpha)};
+    const bool isCloseUp = IsCloseUp(square);
+    const ScreenQuads::Shape frame{
+        square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
+        0,        White(alpha)};
     quads.AddCorners(frame, static_cast<float>(size.width), 0);
     if (square.marked)
         quads.AddCorners(frame, static_cast<float>(size.width), 5);
     quads.Draw(corner);
+
+    const bool isTarget = square.marked || square.sort == Mark::ChosenPart;
+    if (square.hidden || (square.sort == Mark::ChosenPart && square.turnedAway)) {
+        quads.Add({square.x, square.y, 0.02f, 0.02f});
+        quads.Draw(pictures[CannotFire]);
+    } else if (isTarget && square.side == Enemy) {
+        DrawLock(square);
+    }
 }
 
-N5String Overlay::GetCaption(const Square& square) const {
+// How far a missile's lock has come, on the upper edge of its target's frame.
+void Overlay::DrawLock(const Square& square) {
+    const Weapon* const launcher = game.playerShip->triggers.GetGuidedLauncher();
+    const float progress = launcher ? launcher->GetLockProgress() : 0;
+    if (progress <= 0)
+        return;
+    constexpr float pixels = 5;
+    const float height = pixels / N5fFont::GetScreenSize().height, width = square.width * progress;
+    const bool inRange = square.GetDistance() < launcher->GetRange();
+    const bool ready = inRange && launcher->IsLocked() && launcher->GetReadiness() >= 1;
+    quads.Add({square.x - (square.width - width) / 2, square.y - square.height * ScreenQuads::Aspect / 2,
+               width, height / ScreenQuads::Aspect, 0,
+               ready ? DevMakeColor(0, 255, 0, 255) : SideColours[Enemy]});
+    quads.Draw(pictures[LockBar]);
+}
+
+N5String Overlay::GetCaption(std::vector<Square>& squares, std::size_t index) const {
+    const Square& square = squares[index];
+    if (square.captioned)
+        return {};
     const int mode = modes[static_cast<std::size_t>(square.side)];
     std::string text;
     const auto add = [&text](const N5String& line) {
         if (!line.IsEmpty())
             text += (text.empty() ? "" : "\n") + std::string(line);
     };
-    if (mode <= Distances)
+    const auto addPart = [&](const Square& part) {
+        add(part.partName);
+        if (part.destroyed)
+            add(units.destroyed);
+    };
+    if (mode <= Distances && square.sort != Mark::StationPart)
         add(FormatDistance(square.GetDistance(), units));
     if (mode < Frames && square.count > 1)
         add(N5String::Format("%d %s", square.count, units.pieces.CharPtr()));
     const dmLocationObject* record = square.object ? square.object->GetDescription() : nullptr;
-    if (mode < Frames && record) {
+    if (mode < Frames && record && !square.IsPart()) {
         if (!record->Brand.IsEmpty() && square.count == 1)
             add(record->Brand);
         else if (square.type && record->ShowHudType && square.showsType)
             add(square.type->HUDType);
     }
+    if (mode < Frames && square.sort == Mark::ChosenPart)
+        addPart(square);
+    // A part whose frame lies on this one would write over its text.
+    for (std::size_t i = index + 1; mode < Frames && square.sort == Mark::WholeObject && i < squares.size();
+         ++i)
+        if (Square& part = squares[i];
+            part.sort == Mark::ChosenPart && part.object == square.object &&
+            std::abs(part.width - square.width) < std::min(part.width, square.width) / 2) {
+            addPart(part);
+            part.captioned = true;
+        }
     if (mode == DebugTexts && square.object)
         add(square.object->GetDebugText({}));
     return text;
 }
 
-void Overlay::DrawCaption(const Square& square, DWORD colour) {
-    const N5String text = GetCaption(square);
+void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colour) {
     if (!game.font || text.IsEmpty())
         return;
     const float width = game.font->GetTextWidth(text);
-    float x = square.x + square.width / 2, y = square.y - square.height * 2 / 3;
+    const float beside = square.width / 2 + 0.015f; // of the corners
+    float x = square.x + beside, y = square.y - square.height * 2 / 3;
     if (x + width > 1)
-        x = square.x - square.width / 2 - width;
+        x = square.x - beside - width;
     if (y < 0)
         y += square.height * ScreenQuads::Aspect - game.font->GetHeight();
     if (y > 0)
@@ -401,7 +417,9 @@ void Overlay::DrawTrail(const Candidate& candidate) {
     constexpr float ahead = 0.1414f;
     if (length < ahead)
         return;
-    const int count = std::min(static_cast<int>(length * 10), 10);
+    constexpr float border = 0.4f; // where the larger arrow stands
+    const float reach = std::min(length, border * length / std::max(std::abs(x), std::abs(y)));
+    const int count = static_cast<int>(reach * 10);
     for (int i = 1; i <= count; ++i) {
         const float part = 0.1f * static_cast<float>(i) / length,
                     size = 0.04f * static_cast<float>(i + 1) / static_cast<float>(i + 2);
@@ -410,39 +428,29 @@ void Overlay::DrawTrail(const Candidate& candidate) {
     quads.Draw(pictures[NeutralArrow + static_cast<std::size_t>(candidate.mark.side)]);
 }
 
-// Missiles lock on to the selected enemy as long as he is ahead and in reach.
+// Missiles lock on to the selected enemy, or his chosen part, as long as it is ahead and in reach.
 void Overlay::LockWeapons(const std::vector<Candidate>& candidates) {
     Weapons& weapons = game.playerShip->GetWeapons();
+    const Mark::Sort wanted =
+        chosenPart.Get() == MultitargetObject::None ? Mark::WholeObject : Mark::ChosenPart;
     bool locks = false;
     for (const Candidate& candidate : candidates) {
+        const Mark& mark = candidate.mark;
+        const bool isTarget = mark.sort == wanted && (mark.selected || wanted == Mark::ChosenPart);
+        if (!isTarget || mark.side != Enemy || mark.hidden || mark.turnedAway || !mark.object ||
+            !game.playerShip->triggers.IsMadeFor(*mark.object))
+            continue;
         const ScreenView::Place place = Project(candidate.position);
-        if (!candidate.mark.selected || candidate.mark.side != Enemy || !candidate.mark.object ||
-            place.depth <= 0 || std::abs(place.x - 0.5f) > 0.5f || std::abs(place.y - 0.5f) > 0.5f)
+        if (place.depth <= 0 || std::abs(place.x - 0.5f) > 0.5f || std::abs(place.y - 0.5f) > 0.5f)
             continue;
         const double away = (candidate.position - game.playerShip->GetPosition()).Length();
         if (2 * weapons.GetMaxRange(Weapon::Secondary) <= away)
             continue;
-        weapons.SetTargetAll(const_cast<StaticObject*>(candidate.mark.object));
+        weapons.SetTargetAll(const_cast<StaticObject*>(mark.object));
         locks |= weapons.StartLockSecondary();
     }
     if (!locks)
         weapons.StopLockSecondary(false);
-}
-
-// ---- How the mouse steers
-
-void Overlay::DrawSteering() {
-    const float x = (cursorX - 50) * 0.02f, y = (cursorY - 50) * 0.02f * 0.75f;
-    const float length = std::hypot(x, y);
-    if (length * length <= 0.02f || mouseSettings.hudMode == 0 || game.primaryInput == 1)
-        return;
-    const int count = std::min(mostArrows, static_cast<int>(length * static_cast<float>(mostArrows + 1)));
-    for (int i = 0; i < count; ++i) {
-        const float away = (arrowsRadius + arrowStep * static_cast<float>(i + 1)) * 0.01f / length;
-        quads.Add({0.5f + x * away, 0.5f + y * away * ScreenQuads::Aspect, arrowSize * 0.01f,
-                   arrowSize * 0.01f, std::atan2(y, x)});
-        quads.Draw(pictures[i == count - 1 ? LastSteeringArrow : SteeringArrow]);
-    }
 }
 
 // ---- How much is shown

@@ -19,7 +19,7 @@ constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursor
                                         "Hud\\Cursors\\Cur_Fired",  "Hud\\Cursors\\mouseSight",
                                         "HudElements\\bar",         "HudElements\\bar_frame"};
 
-constexpr DWORD TextColour = DevMakeColor(0, 255, 255, 220), DimColour = DevMakeColor(0, 200, 210, 150),
+constexpr DWORD TextColour = DevMakeColor(0, 255, 255, 220), DimColour = DevMakeColor(90, 215, 225, 215),
                 AlarmColour = DevMakeColor(255, 70, 40, 255);
 
 // All else is well when it is full.
@@ -92,13 +92,15 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units) {
 
     if (game.font)
         game.font->BeginBatch();
-    DrawBar(left, upper, hull, "hud_sight_hull", percent(hull));
+    if (game.showsHudHelp) {
+        DrawHelp(); // in the place of the bars on the left
+    } else {
+        DrawBar(left, upper, hull, "hud_sight_hull", percent(hull));
+        DrawBar(left, lower, booster, "hud_sight_booster", percent(booster));
+    }
     DrawBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
-    DrawBar(left, lower, booster, "hud_sight_booster", percent(booster));
     DrawBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
     DrawFlight(ship, units);
-    if (game.showsHudHelp)
-        DrawHelp();
     if (game.font) {
         DevApplyStagePreset(0);
         game.font->FlushBatch();
@@ -108,10 +110,10 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units) {
 
 void SightPanel::DrawCursors(const ShipTarn& ship) {
     constexpr float sightSize = 0.03f, mouseSize = 0.03f;
-    const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.sight.cursor * 0.01f;
+    const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.GetPointer() * 0.01f;
     quads.Add({sight.x, sight.y, sightSize, sightSize});
     quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
-    if (game.primaryInput != 1 && ship.UsesMouseSteering()) {
+    if (game.primaryInput != 1) {
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
         quads.Draw(pictures[MouseSight]);
     }
@@ -139,14 +141,15 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     const std::string speedText =
         speed < 10000 ? std::to_string(speed) + " " + std::string(units.metresPerSecond)
                       : std::to_string(speed / 1000) + " " + std::string(units.kilometresPerSecond);
-    Write(0.49f, 0.93f, Localise("hud_speed"), DimColour, true);
-    Write(0.50f, 0.93f, speedText, TextColour);
+    const float top = 0.98f - 2 * line;
+    Write(0.49f, top, Localise("hud_speed"), DimColour, true);
+    Write(0.50f, top, speedText, TextColour);
     if (ship.nearSurface) {
-        Write(0.49f, 0.93f + line, Localise("hud_altitude"), DimColour, true);
-        Write(0.50f, 0.93f + line, FormatDistance(ship.altitude, units), TextColour);
+        Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
+        Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
     }
     const Weapons& weapons = ship.GetParts().weapons;
-    float y = 0.93f;
+    float y = top;
     for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})
         for (int i = 0; i < weapons.Count(); ++i)
             if (weapons[i].kind == kind && weapons[i].IsActivated()) {

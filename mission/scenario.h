@@ -3,6 +3,7 @@
 #include "engine/core/matrix.h"
 #include "engine/core/text.h"
 #include "engine/render/node.h"
+#include "player/pager.h"
 
 class dmLocationObject;
 class Ship;
@@ -26,6 +27,7 @@ public:
     virtual void OnWorldChange() {} // the player has come into another location, or into the first one
     virtual void WriteSave(Storage& /*storage*/) {}
     virtual N5String GetMissionTitle() const { return {}; } // "Mission 3 (The Storm)"
+    Pager pager;                                            // what the player reads of it in flight
 
     virtual void ShiftOrigin(const TVector<double>& offset) = 0; // the location's objects move by it
     virtual void RemoveObject(dmLocationObject& record, bool destroyed) = 0;

@@ -70,5 +70,6 @@ void SeatSounds::Update() {
     SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmoFire(), 1.0f));
     const float fuel = ship.GetFuel();
     SetLevel(FuelEmpty, fuel > 0.00001f && fuel < 0.05f ? 1 : 0);
-    SetLevel(Alarm, ship.HasGuidedMissiles() || ship.IsAlarmed() ? 1 : 0);
+    SetLevel(Alarm, ship.warnings.IsAlarmed() ? 1 : 0);
+    SetLevel(HeatAlarm, ship.warnings.IsHot() ? 1 : 0);
 }

@@ -26,7 +26,8 @@ public:
     SOUND(Booster, "Vantrel/booster", SOUND_ENGINES, 0)                                                      \
     SOUND(AtmosphereFire, "Environment/Atmofire", SOUND_EFFECTS, 0)                                          \
     SOUND(FuelEmpty, "Vantrel/FuelEmpty", SOUND_EFFECTS, 0)                                                  \
-    SOUND(Alarm, "Vantrel/WeAttacked2", SOUND_EFFECTS, 0)                                                    \
+    SOUND(Alarm, "Vantrel/Alarm", SOUND_EFFECTS, 0)                                                          \
+    SOUND(HeatAlarm, "Vantrel/WeAttacked2", SOUND_EFFECTS, 0)                                                \
     SOUND(EnergyEmpty, "Vantrel/EnergyEmpty", SOUND_EFFECTS, 0)                                              \
     SOUND(WeaponEmpty, "Vantrel/WeaponEmpty", SOUND_EFFECTS, 0)                                              \
     SOUND(DamagedWeapon, "Weapons/DamagedWeapon", SOUND_EFFECTS, 0)                                          \
@@ -37,6 +38,9 @@ public:
     SOUND(Collision, "Environment/CollisionObjects2", SOUND_EFFECTS, 0)                                      \
     SOUND(ShieldHit, "Environment/ShieldDamaged", SOUND_EFFECTS, 0)                                          \
     SOUND(ShieldHit2, "Environment/ShieldDamaged2", SOUND_EFFECTS, 0)                                        \
+    SOUND(InstallSatellite, "Vantrel/InstallSatellite", SOUND_EFFECTS, 0)                                    \
+    SOUND(InstallDrill, "Vantrel/InstallDrill", SOUND_EFFECTS, 0)                                            \
+    SOUND(Formation, "Environment/Formation2", SOUND_EFFECTS, 0)                                             \
     SOUND(AutopilotFail, "Vantrel/AutopilotFail", SOUND_EFFECTS, 0)
 
     enum Sound {

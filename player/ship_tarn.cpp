@@ -10,24 +10,26 @@
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
+#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
-#include "player/on_board_computer.h"
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/selection.h"
+#include "world/ship.h"
 #include "world/world.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
+#include <memory>
 
 ShipTarn::ShipTarn(GameApp& game)
-    : Ship(game)
+    : SpeakingShip(game)
     , views(*this)
     , sight(*this)
     , triggers(*this)
+    , warnings(*this)
     , sounds(*this) {}
 
 // Loading ends before its parts go.
@@ -38,7 +40,10 @@ ShipTarn::~ShipTarn() { Unload(); }
 
 void ShipTarn::Update() {
     const float time = app.clock.frameTime;
+    if (app.scenario)
+        app.scenario->pager.Update(time);
     views.Look(time);
+    LeaveBrokenTower();
     if (destroyed)
         return;
     if (!IsLoaded())
@@ -47,15 +52,19 @@ void ShipTarn::Update() {
     triggers.Change();
     sight.Aim(time);
     triggers.Fire(sight);
-    DieNearPoles();
     Ship::Update();
+    CoolDown(time);
+    warnings.Update(time);
     if (destroyed)
         return;
     sounds.Update();
     MoveGear();
     views.Settle(time);
+    ShakeStick();
     Steer();
-    alarmTime = std::max(alarmTime - time, 0.0f);
+    if (!mouseSteers && !triggers.IsHeld())
+        views.LookAtEdge(pointer, time);
+    LoseDisplay();
 }
 
 void ShipTarn::UpdateSprings(float step) {
@@ -77,9 +86,13 @@ void ShipTarn::TakeSeat() {
         return;
     if (const Prototype* type = GetType()) {
         views.Load(type->file);
+        warnings.Load(type->file);
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
     }
     sounds.Load();
+    if (!app.onBoardComputer)
+        app.onBoardComputer = std::make_unique<OnBoardComputer>();
+    app.onBoardComputer->Reset(); // what was said while it loaded is old
     TakeGlobal(*app.vm, "ManualSwitchViewMode", manualSwitchViewMode);
     TakeGlobal(*app.vm, "ObserverType", observerType);
     TakeGlobal(*app.vm, "ViewMode", viewMode);
@@ -120,11 +133,14 @@ void ShipTarn::MoveMouse(const N5mVector& by) {
     if (views.ShowsWreck() || (views.IsOrbit() && !app.IsPaused()))
         return views.Turn(by);
     if (mouseSteers)
-        sight.Move(by);
+        return sight.Move(by);
+    constexpr float end = 99;
+    pointer = {std::clamp(pointer.x + by.x, 0.0f, end), std::clamp(pointer.y + by.y, 0.0f, end), 0};
 }
 
 void ShipTarn::CenterCursor() {
     sight.Centre();
+    pointer = {50, 50, 0};
     if (app.hud && app.hud->menu)
         if (N5wSystem* windows = app.hud->menu->GetMenuSystem())
             windows->SetCursorPosition(50, 50);
@@ -149,19 +165,49 @@ void ShipTarn::MoveGear() {
         ToggleLandingGear();
 }
 
-// No ship can stand the storms there.
-void ShipTarn::DieNearPoles() {
-    const dmLocation* location = app.starSystem ? app.starSystem->GetDescription() : nullptr;
-    if (!location || location->kind == LocationKind::Asteroid)
-        return;
-    const TVector<double> place = GetPosition();
-    const double fromCentre = place.Length();
-    if (fromCentre <= 0)
-        return;
-    constexpr double storms = 25 * std::numbers::pi / 180, height = 100; // kilometres
-    const double fromPole = std::acos(std::min(std::abs(place.y) / fromCentre, 1.0));
-    if (fromPole < storms && fromCentre * 0.001 - app.starSystem->Radius() < height)
-        OnDestroyed();
+// ---- What wears the ship out
+
+void ShipTarn::AccumulateAlert(float strength) { overheat += strength * app.clock.frameTime; }
+
+void ShipTarn::CoolDown(float time) {
+    overheat = std::max(overheat - 0.01f * time, 0.0f);
+    if (overheat > 1)
+        ApplyOverheatDamage((overheat - 1) * time);
+}
+
+void ShipTarn::InitFromDescription(dmLocationObject* record) {
+    Ship::InitFromDescription(record);
+    if (const dmShip* ship = GetShipRecord())
+        overheat = ship->Overheat;
+}
+
+void ShipTarn::SaveToDescription() {
+    Ship::SaveToDescription();
+    if (dmShip* ship = GetShipRecord())
+        ship->Overheat = overheat;
+}
+
+// Without its radar the ship shows where others are, and no more.
+void ShipTarn::LoseDisplay() {
+    if (app.hud && !IsSystemWorking(NavigationSystem))
+        app.hud->ShowFramesOnly();
+}
+
+// ---- What the hand feels
+
+bool ShipTarn::HasForceFeedback() const {
+    return app.useForceFeedback && app.primaryInput == 1 && app.inputSystem;
+}
+
+void ShipTarn::ShakeStick() {
+    if (HasForceFeedback())
+        app.inputSystem->PlayForceFeedback(1, true, views.shake > 0.001f ? 0.2f * views.shake : 0);
+}
+
+void ShipTarn::OnWeaponFired(Weapon& weapon) {
+    Ship::OnWeaponFired(weapon);
+    if (weapon.kind == Weapon::Secondary && HasForceFeedback())
+        app.inputSystem->PlayForceFeedback(0, true, 1);
 }
 
 // ---- Towers
@@ -170,12 +216,21 @@ Ship::Cannon* ShipTarn::GetMannedCannon() const {
     return observerType == FromTower ? const_cast<ShipTarn*>(this)->GetCannon(currentTowerIndex) : nullptr;
 }
 
-bool ShipTarn::EnterNextTower() {
-    const Weapons& weapons = GetWeapons();
-    bool works = false;
+bool ShipTarn::HasTowerWeapons() const {
+    const Weapons& weapons = GetParts().weapons;
     for (int i = 0; i < weapons.Count(); ++i)
-        works |= weapons[i].kind == Weapon::Special && weapons[i].IsEnabled();
-    if (!works || !GetCannon(0))
+        if (weapons[i].kind == Weapon::Special && weapons[i].IsEnabled())
+            return true;
+    return false;
+}
+
+void ShipTarn::LeaveBrokenTower() {
+    if (observerType == FromTower && !HasTowerWeapons())
+        views.Next();
+}
+
+bool ShipTarn::EnterNextTower() {
+    if (!HasTowerWeapons() || !GetCannon(0))
         return false;
     if (Cannon* left = GetMannedCannon())
         left->SetTowerShown(true);
@@ -222,6 +277,12 @@ void ShipTarn::DrawTowerHud() {
         app.hud->DrawSight(*this);
 }
 
+void ShipTarn::DrawPager() {
+    constexpr float top = 0.01f;
+    if (app.scenario && !app.IsPaused())
+        app.scenario->pager.Draw(top);
+}
+
 // ---- What happens to it
 
 bool ShipTarn::IsEnemy(const StaticObject& other) const {
@@ -240,6 +301,9 @@ void ShipTarn::OnDestroyed() {
     if (app.endGameScreen && !app.session)
         app.endGameScreen->Start();
     sounds.Silence();
+    warnings.Silence();
+    if (app.onBoardComputer)
+        app.onBoardComputer->Reset();
 }
 
 void ShipTarn::Repair() {
@@ -247,6 +311,8 @@ void ShipTarn::Repair() {
     destroyed = false;
     views.shake = 0;
     views.RegainShip();
+    if (app.hud)
+        app.hud->Reset();
 }
 
 void ShipTarn::PlaceOnGround() {
@@ -277,7 +343,23 @@ void ShipTarn::OnShieldHit() {
     sounds.Play(RandomFraction() > 0.5f ? SeatSounds::ShieldHit : SeatSounds::ShieldHit2);
 }
 
-void ShipTarn::OnAttached() { sounds.Play(SeatSounds::Landing); }
+void ShipTarn::OnAttached() {
+    SpeakingShip::OnAttached();
+    const auto* object = dynamic_cast<const StaticObject*>(GetCollidable());
+    const dmLocationObject* record = object ? object->GetDescription() : nullptr;
+    const bool isDock = record && (record->kind == ObjectKind::Port || record->kind == ObjectKind::Station);
+    sounds.Play(isDock ? SeatSounds::LandingAtPort : SeatSounds::Landing);
+}
+
+void ShipTarn::OnPowerSystemCharge() {
+    SpeakingShip::OnPowerSystemCharge();
+    sounds.Play(SeatSounds::EnergyEmpty);
+}
+
+void ShipTarn::OnAutopilotReleased() {
+    mouseSteers = true;
+    SpeakingShip::OnAutopilotReleased();
+}
 
 void ShipTarn::ShowSystemDamage(int system, bool on) {
     if (on)

@@ -2,17 +2,18 @@
 
 #include "player/seat_sounds.h"
 #include "player/sight.h"
+#include "player/speaking_ship.h"
 #include "player/triggers.h"
 #include "player/views.h"
-#include "ships/ship.h"
+#include "player/warnings.h"
 
 class Storage;
 
 // The player's ship: a ship like any other, and a seat in it. What the seat has to do in a frame is a list of
-// steps in ship_tarn.cpp over its parts: the views, the sight, the triggers and the sounds.
+// steps in ship_tarn.cpp over its parts: the views, the sight, the triggers, the warnings and the sounds.
 //
 // Whoever serves the player's keys calls the parts: ship.triggers.Hold(Weapon::Primary, true).
-class ShipTarn : public Ship {
+class ShipTarn : public SpeakingShip {
 public:
     explicit ShipTarn(GameApp& game);
     ~ShipTarn() override;
@@ -63,6 +64,7 @@ public:
     void CenterCursor();
     virtual void SetPointerPosition(float x, float y) { sight.cursor = {x, y, 0}; } // per cent of the screen
     virtual N5mVector GetCursorPosition() const { return sight.cursor; }
+    N5mVector GetPointer() const { return mouseSteers ? sight.cursor : pointer; } // what the mouse moves
     void KeepCursor() { keptCursor = sight.cursor; } // while the mouse turns the eye
     void RestoreCursor() { sight.cursor = keptCursor; }
     virtual void StopWeapons() { triggers.LetGo(); }
@@ -76,7 +78,7 @@ public:
     void DrawAtmosphereFire(const N5mMatrix& /*matrix*/) {}
     virtual void RenderOverlay();
     void DrawTowerHud();
-    virtual void DrawPager() {}
+    virtual void DrawPager();
 
     // ---- Its life
 
@@ -91,11 +93,10 @@ public:
     void SaveView(Storage& storage) const;
     void LoadSelection();
 
-    bool IsAlarmed() const { return alarmTime > 0; }
-
     Views views;
     Sight sight;
     Triggers triggers;
+    Warnings warnings;
     SeatSounds sounds;
 
     // ---- What is heard of the ship
@@ -105,28 +106,42 @@ public:
     void OnWeaponEmptied(Weapon& weapon) override { triggers.OnEmptied(weapon); }
     void OnWeaponEmpty(Weapon&) override { sounds.Play(SeatSounds::WeaponEmpty); }
     void OnDisabledWeaponFire(Weapon&) override { sounds.Play(SeatSounds::DamagedWeapon); }
-    void OnPowerSystemCharge() override { sounds.Play(SeatSounds::EnergyEmpty); }
-    void OnAttackedBy(StaticObject&) override { alarmTime = AlarmLength; }
+    void OnWeaponFired(Weapon& weapon) override;
+    void OnMissileLockReleased(Weapon&) override { warnings.OnLockReleased(); }
+    void OnPowerSystemCharge() override;
+    void OnUnderAttack(StaticObject&) override { warnings.OnAimedAt(); }
+    void OnAttackedBy(StaticObject& attacker) override { warnings.AddAttacker(attacker); }
+    void OnAttackEnded(StaticObject& attacker) override { warnings.RemoveAttacker(attacker); }
+    void OnAutopilotReleased() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
+    void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
     void OnShieldHit() override;
     void OnAttached() override;
     void ShowSystemDamage(int system, bool on) override;
+    void AccumulateAlert(float strength) override;
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
 
 protected:
     void OnDestroyed() override;
 
 private:
-    static constexpr float AlarmLength = 5; // seconds
-
     // ---- Steps of a frame
     void TakeSeat(); // as soon as the ship is loaded
+    void LeaveBrokenTower();
+    void CoolDown(float time);
+    void ShakeStick();
     void Steer();
     void MoveGear();
-    void DieNearPoles();
+    void LoseDisplay();
+
+    bool HasTowerWeapons() const;
+    bool HasForceFeedback() const;
 
     bool seated = false;
     bool mouseSteers = true;
     N5mVector cockpitPlace;
     N5mVector keptCursor{50, 50, 0};
-    float alarmTime = 0;
+    N5mVector pointer{50, 50, 0}; // while the mouse doesn't steer; per cent of the screen
+    float overheat = 0;           // above 1 the engines suffer
 };

@@ -1,6 +1,5 @@
 #include "player/target_keys.h"
 
-#include "ai/ai_ship.h"
 #include "app/game_app.h"
 #include "hudmenus/hud.h"
 #include "objects/physics/body_frame.h"
@@ -26,18 +25,7 @@ void Select(ShipTarn& ship, dmLocationObject* record) {
     ship.GetWeapons().StopLockSecondary(true);
 }
 
-bool Attacks(const StaticObject& object) {
-    auto* pilot = dynamic_cast<const Ship*>(&object);
-    if (!pilot)
-        return false;
-    AIShip& ai = const_cast<Ship*>(pilot)->GetAI();
-    for (int i = 0; i < ai.GetTaskCount(); ++i)
-        if (std::string_view(ai.GetTask(i)->GetTypeName()) == "DiscreteAttack")
-            return true;
-    return false;
-}
-
-bool Fits(TargetKey key, const StaticObject& object, const dmLocationObject& record) {
+bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const dmLocationObject& record) {
     const bool isShip = record.kind == ObjectKind::Ship;
     switch (key) {
     case TargetKey::Enemy:
@@ -45,7 +33,7 @@ bool Fits(TargetKey key, const StaticObject& object, const dmLocationObject& rec
                (isShip || record.kind == ObjectKind::GroundMateriel ||
                 record.kind == ObjectKind::DepositObject || record.kind == ObjectKind::SpaceMine);
     case TargetKey::Attacker:
-        return record.Hostility == Enemy && Attacks(object);
+        return isShip && ship.warnings.IsAttacker(object);
     case TargetKey::EnemyCruiser:
         return record.Hostility == Enemy && record.kind == ObjectKind::Station;
     case TargetKey::FriendlyCruiser:
@@ -62,7 +50,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
     for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
         const StaticObject& object = *AllCollection<StaticObject>::Array[i];
         dmLocationObject* record = GetKnownRecord(object, ship);
-        if (!record || !Fits(key, object, *record))
+        if (!record || !Fits(key, ship, object, *record))
             continue;
         const double away = (object.GetPosition() - ship.GetPosition()).LengthSquared();
         if (!nearest || away < least) {
@@ -76,7 +64,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
 
 void SelectTargetByCursor(ShipTarn& ship) {
     const ScreenView view{ship.GetViewMatrix(), ship.GetProjectionMatrix()};
-    const N5mVector cursor = ship.GetCursorPosition() * 0.01f;
+    const N5mVector cursor = ship.GetPointer() * 0.01f;
     dmLocationObject* nearest = nullptr;
     float least = 0;
     for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {

@@ -1,7 +1,10 @@
 #include "player/triggers.h"
 
+#include "app/game_app.h"
+#include "hudmenus/hud.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"
+#include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
 #include "world/selection.h"
 
@@ -161,6 +164,27 @@ void Triggers::OnEmptied(const Weapon& weapon) {
     }
 }
 
+const Weapon* Triggers::GetGuidedLauncher() const {
+    const Weapons& weapons = ship.GetWeapons();
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
+            return dynamic_cast<const GuidedRocketLauncher*>(&weapons[i]);
+    return nullptr;
+}
+
+bool Triggers::IsMadeFor(const StaticObject& target) const {
+    const dmLocationObject* const record = target.GetDescription();
+    const unsigned sort = !record                               ? 0u
+                          : record->kind == ObjectKind::Ship    ? +dmWeaponInfo::Vantrels
+                          : record->kind == ObjectKind::Station ? +dmWeaponInfo::Stations
+                                                                : +dmWeaponInfo::Ground;
+    const Weapons& weapons = ship.GetWeapons();
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
+            return weapons[i].GetInfo() && (weapons[i].GetInfo()->TargetType & sort);
+    return false;
+}
+
 // ---- A frame
 
 void Triggers::Change() {
@@ -191,7 +215,7 @@ ShotTarget Triggers::GetSecondaryTarget(const Sight& sight) const {
     for (std::uint32_t i = 0; selected && i < AllCollection<StaticObject>::Array.Count(); ++i)
         if (StaticObject* object = AllCollection<StaticObject>::Array[i];
             object->GetDescription() == selected)
-            return ShotTarget(object);
+            return ShotTarget(object, ship.app.hud ? ship.app.hud->GetChosenPart() : ShotTarget::WholeObject);
     return sight.GetFarTarget();
 }
 

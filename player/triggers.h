@@ -26,6 +26,10 @@ public:
     void ChooseAtStart(); // after the weapons were loaded
     void FireCounterMissile();
 
+    // The chosen one, whose missiles need a lock; null without one.
+    const Weapon* GetGuidedLauncher() const;
+    bool IsMadeFor(const StaticObject& target) const; // the chosen secondary weapon
+
     // ---- Weapons that run dry
 
     void OnEmptied(const Weapon& weapon);

@@ -4,6 +4,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/script/vm.h"
+#include "objects/object_animation.h"
 #include "objects/physics/body_frame.h"
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
@@ -82,6 +83,7 @@ bool Views::IsLookingAhead() const {
 // ---- Steps of a frame
 
 void Views::Look(float time) {
+    FollowFilm();
     if (observePitch != 0 || observeYaw != 0)
         observeCentre = false;
     if (IsOrbit()) {
@@ -99,6 +101,36 @@ void Views::Look(float time) {
             headPitch *= left;
         }
     }
+}
+
+// In the cockpit the head follows a pointer that pushes against the border.
+void Views::LookAtEdge(const N5mVector& pointer, float time) {
+    if (ship.observerType != ShipTarn::FromShip || !ship.IsCockpitView())
+        return;
+    constexpr float border = 0.1f, end = 99;
+    const auto push = [&](float at) { return at < border ? 1.0f : at > end - border ? -1.0f : 0.0f; };
+    const float yaw = push(pointer.x), pitch = push(pointer.y);
+    if (yaw == 0 && pitch == 0)
+        return;
+    observeCentre = false;
+    headYaw = std::clamp(headYaw + yaw * time, -HeadYawLimit, HeadYawLimit);
+    headPitch = std::clamp(headPitch + pitch * time, -HeadPitchLimit, HeadPitchLimit);
+}
+
+// A film with the location's objects may have a camera of its own.
+void Views::FollowFilm() {
+    const ObjectAnimation* const animation = FindObjectAnimationWithCamera();
+    if (!animation)
+        return;
+    const N5tView& lens = *animation->GetCameraNode();
+    const N5mMatrix place = Inverse(lens.camera);
+    const N5mQuaternion turn = animation->GetWorldOrientation();
+    film.position = animation->GetWorldPosition() + Widen(ToWorld(turn, place.t));
+    film.direction = Widen(ToWorld(turn, place.z));
+    film.up = Widen(ToWorld(turn, place.y));
+    film.fov = lens.parameters[0];
+    film.nearPlane = lens.parameters[2];
+    film.farPlane = lens.parameters[3] * 10;
 }
 
 // The orbits trail behind a fast ship.

@@ -20,8 +20,9 @@ public:
     void Load(std::string_view shipFile); // its section "Camera"
 
     // ---- Steps of a frame
-    void Look(float time);   // by the player's keys
-    void Settle(float time); // after everything has moved
+    void Look(float time);                                 // by the player's keys
+    void LookAtEdge(const N5mVector& pointer, float time); // of the screen, in per cent of it
+    void Settle(float time);                               // after everything has moved
 
     void FollowSpeed(float time); // in each step of the physics
 
@@ -66,6 +67,7 @@ public:
 private:
     float MixByHeight(float inSpace, float onLand) const;
     float GetDistance() const;
+    void FollowFilm();
     N5mVector GetTrail() const;
     N5mMatrix GetOutsideMatrix(const N5mVector& trail) const;
     N5mMatrix GetOutsideView() const;

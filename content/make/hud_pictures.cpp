@@ -10,7 +10,7 @@
 namespace {
 
 const Colour Yellow{1, 0.9f, 0.25f, 1}, Green{0.3f, 1, 0.35f, 1}, Red{1, 0.25f, 0.2f, 1},
-    Cyan{0.35f, 1, 1, 1}, White{1, 1, 1, 1};
+    Orange{1, 0.6f, 0.15f, 1}, Cyan{0.35f, 1, 1, 1}, White{1, 1, 1, 1};
 
 Colour Faint(const Colour& colour, float alpha) { return {colour.r, colour.g, colour.b, alpha}; }
 
@@ -51,7 +51,7 @@ void MakeHudPictures(const Path& game) {
     const struct {
         const char* name;
         Colour colour;
-    } sides[] = {{"yellow", Yellow}, {"green", Green}, {"red", Red}};
+    } sides[] = {{"yellow", Yellow}, {"green", Green}, {"red", Red}, {"orange", Orange}};
     for (const auto& [name, colour] : sides) {
         write(elements / (std::string("nav_") + name + ".tga"), Shape(64, ArrowHead(64), colour));
         // The left upper corner of a frame.
@@ -65,6 +65,12 @@ void MakeHudPictures(const Path& game) {
     write(elements / "checkPoint.tga",
           Shape(32, Edge(PolygonRegion({{16, 3}, {29, 16}, {16, 29}, {3, 16}}), 2.5f), Cyan));
     write(elements / "checkPoint_nav.tga", Shape(64, ArrowHead(64), Cyan));
+
+    write(elements / "cs_cannotfire.tga",
+          Shape(32, Union(Edge(CircleRegion(16, 16, 12), 3), LineRegion(8, 24, 24, 8, 3)), Red));
+    Canvas lock(8, 8);
+    lock.Fill(BoxRegion(-1, -1, 9, 9), White);
+    write(elements / "lock_bar.tga", lock);
 
     Canvas bar(8, 64), frame(8, 64);
     bar.Fill(BoxRegion(1.5f, 0, 6.5f, 64), White);

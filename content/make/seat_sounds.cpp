@@ -1,8 +1,10 @@
 #include "content/make/steps.h"
 #include "content/make/synth.h"
+#include "player/on_board_computer.h"
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 
 // What a pilot hears of his ship: engines that never end, and short signs that something has happened.
 
@@ -56,6 +58,10 @@ const std::vector<Recipe> warnings = {
      1.2f,
      0.2f,
      {{0, 0.12f, 520, 520, 1, Wave::Bell}, {0.2f, 0.12f, 415, 415, 1, Wave::Bell}}},
+    {"Vantrel/Alarm",
+     0.9f,
+     0.22f,
+     {{0, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}, {0.45f, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}}},
     {"Vantrel/WeAttacked2", 0.7f, 0.22f, {{0, 0.16f, 880, 880, 1}, {0.2f, 0.16f, 660, 660, 1}}},
 };
 
@@ -79,12 +85,28 @@ const std::vector<Recipe> signs = {
      0.45f,
      {{0, 1.1f, 900, 240, 1.2f, Wave::Noise, 0.02f}, {0, 0.5f, 110, 45, 0.9f}},
      0.2f},
+    {"Weapons/TryLock", 0, 0.2f, {{0, 0.07f, 1250, 1250, 1}}},
     {"Weapons/DamagedWeapon", 0, 0.28f, {{0, 0.18f, 1800, 700, 1, Wave::Noise}, {0, 0.1f, 240, 120, 0.8f}}},
     {"Explosions/ChangeGeomery",
      0,
      0.45f,
      {{0, 0.7f, 500, 80, 1.4f, Wave::Noise}, {0, 0.5f, 90, 35, 1}},
      0.3f},
+    {"Vantrel/InstallSatellite",
+     0,
+     0.35f,
+     {{0, 0.12f, 140, 70, 1}, {0.1f, 0.9f, 800, 1600, 0.5f, Wave::Noise, 0.2f}},
+     0.2f},
+    {"Vantrel/InstallDrill",
+     0,
+     0.4f,
+     {{0, 0.5f, 60, 40, 1.2f}, {0.05f, 0.4f, 900, 200, 0.8f, Wave::Noise}},
+     0.2f},
+    {"Environment/Formation2",
+     0,
+     0.22f,
+     {{0, 0.25f, 523, 523, 1, Wave::Bell}, {0.14f, 0.6f, 784, 784, 1, Wave::Bell}},
+     0.2f},
     {"Environment/Landing",
      0,
      0.45f,
@@ -126,6 +148,27 @@ Sound MakeSound(const Recipe& recipe) {
     return sound;
 }
 
+// ---- The on-board computer's signals: it warns, or something goes on or off.
+
+constexpr const char* messages[] = {
+#define SAY(name) #name,
+    ON_BOARD_MESSAGES(SAY)
+#undef SAY
+};
+
+std::vector<Tone> GetSignal(std::string_view message) {
+    static constexpr std::string_view bad[] = {"Danger", "Fire", "Fine", "Damage", "Overheating", "Rocket",
+                                               "Attack", "Lost", "Fail", "Leak",   "Empty",       "Flat"};
+    const auto bell = [](float start, float pitch) {
+        return Tone{start, 0.35f, pitch, pitch, 1, Wave::Bell};
+    };
+    if (std::ranges::any_of(bad, [&](std::string_view word) { return message.find(word) != message.npos; }))
+        return {bell(0, 740), bell(0.14f, 740), bell(0.28f, 587)};
+    if (message.ends_with("Off"))
+        return {bell(0, 659), bell(0.13f, 494)};
+    return {bell(0, 494), bell(0.13f, 659)};
+}
+
 } // namespace
 
 void MakeSeatSounds(const Path& game) {
@@ -137,4 +180,7 @@ void MakeSeatSounds(const Path& game) {
     for (const auto* recipes : {&warnings, &signs})
         for (const Recipe& recipe : *recipes)
             write(recipe.name, MakeSound(recipe));
+    for (const char* message : messages)
+        WriteBytes(game / "Sound" / "OnBoardComputer" / (std::string(message) + ".ogg"),
+                   MakeSound({message, 0, 0.25f, GetSignal(message), 0.15f}).OggFile(0.2f));
 }

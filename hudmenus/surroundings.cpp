@@ -1,0 +1,171 @@
+#include "hudmenus/surroundings.h"
+
+#include "app/game_app.h"
+#include "engine/core/game_text.h"
+#include "objects/physics/body_frame.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/selection.h"
+#include "world/station.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+// What the groups of targets are called, by their numbers.
+const char* GetPartName(int group, const dmLocationObject& record) {
+    static constexpr const char* names[] = {
+        "Двигатели"_game,    "X-Генератор"_game, "Система Коммуникации"_game,
+        "Силовое поле"_game, "Ангар"_game,       "Зенитная турель"_game};
+    constexpr int shield = 3, turret = 5;
+    if (record.kind != ObjectKind::Station)
+        return names[turret];
+    if (group == shield && record.typeRecord && record.typeRecord->Name == "AsterShip")
+        return "Купол"_game;
+    return group >= 0 && group < turret ? names[group] : names[turret];
+}
+
+class Search {
+public:
+    Search(const GameApp& game, int chosenPart)
+        : game(game)
+        , player(*game.playerShip)
+        , own(player.GetDescription())
+        , selected(GetSelectedWorldObject())
+        , location(game.starSystem ? game.starSystem->GetDescription() : nullptr)
+        , chosenPart(chosenPart)
+        , hidesAttackers(player.warnings.HidesAttackers()) {}
+
+    std::vector<Candidate> Run() {
+        AddPoint();
+        for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
+            if (StaticObject& object = *AllCollection<StaticObject>::Array[i]; object.GetDescription())
+                AddObject(object, *object.GetDescription());
+        AddCheckPoints();
+        return std::move(found);
+    }
+
+private:
+    // All that have a side are against an outlaw.
+    int GetSide(int hostility) const {
+        return std::clamp(own && own->Hostility == Enemy && hostility != Neutral ? +Enemy : hostility, 0, 2);
+    }
+
+    void Add(Candidate candidate) {
+        candidate.mark.hidden = IsBehindPlanet(candidate.position);
+        if (!candidate.mark.hidden || candidate.mark.selected)
+            found.push_back(candidate);
+    }
+
+    void AddPoint() {
+        const SelectedWorldPoint* point = GetSelectedWorldPoint();
+        if (!point)
+            return;
+        Candidate candidate{point->position, point->radius, {}, nullptr};
+        candidate.mark.side = GetSide(point->hostility);
+        candidate.mark.marked = candidate.mark.selected = true;
+        Add(candidate);
+    }
+
+    void AddObject(StaticObject& object, const dmLocationObject& record) {
+        if (&record == own)
+            return;
+        AddStationParts(object, record);
+        if (record.flags == 0 && &record != selected)
+            return;
+        Candidate candidate{
+            object.GetPosition(), object.GetRadius(), {}, dynamic_cast<const DynamicShip*>(&object)};
+        Mark& mark = candidate.mark;
+        mark.object = &object;
+        mark.type = record.typeRecord;
+        mark.side = GetSide(record.Hostility);
+        mark.selected = &record == selected;
+        mark.marked = mark.selected || (record.flags & dmLocationObject::SelectedBold);
+        mark.attacks = player.warnings.IsAttacker(object);
+        if (mark.attacks && hidesAttackers)
+            return;
+        const MultitargetObject* parts = mark.selected ? object.GetMultitarget() : nullptr;
+        if (parts && chosenPart >= 0 && chosenPart < parts->GetTargetCount()) {
+            mark.marked = false; // the part is
+            mark.attacks = true;
+            AddPart(object, record, chosenPart, Mark::ChosenPart);
+        }
+        Add(candidate);
+    }
+
+    void AddStationParts(StaticObject& object, const dmLocationObject& record) {
+        const auto* station = dynamic_cast<const dmStation*>(&record);
+        const MultitargetObject* parts = station ? object.GetMultitarget() : nullptr;
+        for (std::uint32_t i = 0; parts && i < station->SelectedSubsystems.Count(); ++i) {
+            const int part = static_cast<int>(station->SelectedSubsystems[i]);
+            if (part < parts->GetTargetCount() && !(&record == selected && part == chosenPart))
+                AddPart(object, record, part, Mark::StationPart);
+        }
+    }
+
+    void AddPart(StaticObject& object, const dmLocationObject& record, int part, Mark::Sort sort) {
+        const MultitargetObject& parts = *object.GetMultitarget();
+        const MultitargetObject::TargetPoint point = parts.GetTargetPoint(part);
+        Candidate candidate{point.position, point.radius, {}, nullptr};
+        Mark& mark = candidate.mark;
+        mark.object = &object;
+        mark.type = record.typeRecord;
+        mark.side = GetSide(record.Hostility);
+        mark.sort = sort;
+        mark.partName = GetPartName(parts.GetTargetGroup(part), record);
+        mark.destroyed = point.destroyed;
+        mark.turnedAway = IsTurnedAway(object, record, point.position);
+        Add(candidate);
+    }
+
+    // The object itself stands between the player and the part.
+    bool IsTurnedAway(const StaticObject& object, const dmLocationObject& record,
+                      const TVector<double>& part) const {
+        const bool isPort = record.kind == ObjectKind::Port;
+        const N5mVector outward =
+            isPort ? ToWorld(object.GetOrientation(), {0, 0, 1}) : (part - object.GetPosition()).ToFloat();
+        const N5mVector towards = (player.GetPosition() - part).ToFloat();
+        const float lengths = outward.Length() * towards.Length();
+        const float widest = isPort ? 0.0f : 0.5f; // the cosines of 90 and 60 degrees
+        return lengths > 0 && outward.DotWith(towards) / lengths <= widest;
+    }
+
+    void AddCheckPoints() {
+        for (std::uint32_t i = 0; location && i < location->checkPoints.Count(); ++i) {
+            Candidate candidate{location->checkPoints[i].Position, 0, {}, nullptr};
+            candidate.mark.sort = Mark::CheckPoint;
+            Add(candidate);
+        }
+    }
+
+    // The ground lies between it and the player.
+    bool IsBehindPlanet(const TVector<double>& position) const {
+        if (!location || location->kind == LocationKind::Asteroid)
+            return false;
+        const double radius = game.starSystem->Radius() * 1000. - 1;
+        const TVector<double> eye = player.GetPosition(), way = position - eye;
+        const double length = way.Length();
+        if (length <= 0)
+            return false;
+        const double nearest = std::clamp(-eye.DotWith(way) / (length * length), 0.0, 1.0); // to the centre
+        return nearest > 0 && nearest < 1 && (eye + way * nearest).Length() < radius;
+    }
+
+    const GameApp& game;
+    const ShipTarn& player;
+    const dmLocationObject* const own;
+    const dmLocationObject* const selected;
+    const dmLocation* const location;
+    const int chosenPart;
+    const bool hidesAttackers;
+    std::vector<Candidate> found;
+};
+
+} // namespace
+
+std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart) {
+    return Search(game, chosenPart).Run();
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "hudmenus/marks.h"
+
+#include <vector>
+
+class DynamicShip;
+class GameApp;
+
+// Something that may get a mark.
+struct Candidate {
+    TVector<double> position;
+    float radius = 0;
+    Mark mark;
+    const DynamicShip* ship = nullptr;
+};
+
+// What the player or a script has selected around the player's ship, with the parts of cruisers that are
+// targets, and the location's check points. The ground hides all but what the player has selected.
+std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart);

@@ -1,0 +1,13 @@
+#pragma once
+
+class ArtificialObject;
+class ShipTarn;
+struct dmItem;
+
+// Equipment that the player's ship leaves behind. Null when this isn't the place or the moment for it.
+
+// Beside the ship, far from any ground.
+ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item);
+
+// On the ground of a deposit over which the ship hovers.
+ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, const dmItem& item);

@@ -1,0 +1,104 @@
+#include "player/pager.h"
+
+#include "engine/gui/font.h"
+#include "engine/render/device.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr std::size_t MostLines = 3;
+constexpr float Left = 0.25f, Right = 0.75f; // parts of the screen
+constexpr float LineTime = 3, ClearTime = 10, LastTime = 15;
+
+} // namespace
+
+Pager::Pager() = default;
+Pager::~Pager() = default;
+
+N5fFont& Pager::GetFont() {
+    if (!font) {
+        auto made = std::make_unique<N5fDropShadowFont>();
+        made->Load({"Fonts\\Pager.fnt", "rb"});
+        made->SetShadowColor(DevMakeColor(0, 0, 0, 255));
+        font = std::move(made);
+    }
+    return *font;
+}
+
+// ---- New messages
+
+void Pager::Add(std::string_view text) {
+    while (!text.empty()) {
+        const std::size_t end = std::min(text.find('\n'), text.size());
+        Wrap(text.substr(0, end));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+}
+
+// At blanks; a word that is too long for a line is cut.
+void Pager::Wrap(std::string_view rest) {
+    const auto fits = [&](std::size_t length) {
+        return GetFont().GetTextWidth(rest.substr(0, length)) < Right - Left;
+    };
+    while (!rest.empty()) {
+        std::size_t end = 0;
+        for (std::size_t next = 0; next <= rest.size(); ++next) {
+            next = std::min(rest.find(' ', next), rest.size());
+            if (!fits(next))
+                break;
+            end = next;
+        }
+        if (end == 0)
+            for (end = 1; end < rest.size() && rest[end] != ' ' && fits(end + 1);)
+                ++end;
+        waiting.emplace_back(rest.substr(0, end));
+        rest.remove_prefix(end);
+        if (rest.starts_with(' '))
+            rest.remove_prefix(1);
+    }
+}
+
+// ---- Every frame
+
+void Pager::ShowNext() {
+    if (lines.size() == MostLines)
+        lines.erase(lines.begin());
+    lines.push_back({std::move(waiting.front()), LineTime});
+    waiting.pop_front();
+    hold = LineTime;
+    quiet = 0;
+}
+
+void Pager::Update(float time) {
+    quiet += time;
+    hold = std::max(hold - time, 0.0f);
+    for (Line& line : lines)
+        line.blinking = std::max(line.blinking - time, 0.0f);
+    const bool wasEmpty = quiet > LastTime; // as far as anybody could see
+    for (std::size_t i = 0; wasEmpty && i < MostLines && !waiting.empty(); ++i)
+        ShowNext();
+    while (!waiting.empty() && (lines.size() < MostLines || hold <= 0))
+        ShowNext();
+}
+
+float Pager::GetOpacity() const {
+    return std::clamp((LastTime - quiet) / (LastTime - ClearTime), 0.0f, 1.0f);
+}
+
+void Pager::Draw(float top) {
+    const auto alpha = static_cast<int>(255 * GetOpacity());
+    if (!visible || alpha == 0 || lines.empty())
+        return;
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    for (const Line& line : lines) {
+        const bool red = line.blinking > 0 && line.blinking - std::floor(line.blinking) < 0.5f;
+        const int others = red ? 0 : 255;
+        GetFont().DrawText(Left + (Right - Left - GetFont().GetTextWidth(line.text)) / 2, top,
+                           DevMakeColor(255, others, others, alpha), line.text);
+        top += GetFont().GetHeight();
+    }
+    DevSetDepthTest(1);
+}

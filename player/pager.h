@@ -1,0 +1,42 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class N5fFont;
+
+// Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
+// vanish when nothing new comes.
+class Pager {
+public:
+    Pager();
+    ~Pager();
+
+    void Add(std::string_view text);
+    void ShowAgain() { quiet = 0; }
+    bool visible = true; // the player can put it away
+
+    void Update(float time);
+    void Draw(float top); // part of the screen
+
+    struct Line {
+        std::string text;
+        float blinking = 0; // seconds left
+    };
+    const std::vector<Line>& GetLines() const { return lines; }
+    float GetOpacity() const;
+
+private:
+    N5fFont& GetFont();
+    void Wrap(std::string_view paragraph);
+    void ShowNext();
+
+    std::unique_ptr<N5fFont> font; // from the first text on
+    std::vector<Line> lines;
+    std::deque<std::string> waiting;
+    float hold = 0;  // seconds before a full pager moves on
+    float quiet = 0; // seconds without a new line
+};

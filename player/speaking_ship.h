@@ -1,0 +1,55 @@
+#pragma once
+
+#include "player/on_board_computer.h"
+#include "ships/ship.h"
+
+// A ship whose computer says what happens to it.
+class SpeakingShip : public Ship {
+public:
+    using Ship::Ship;
+    using Message = OnBoardComputer::Message;
+
+    void Say(Message message) const;
+    bool CanSay(Message message) const; // it hasn't said so just now
+    void ShowOnPager(const char* textId) const;
+
+    void OnNoTarget() override { Say(OnBoardComputer::NoTarget); }
+    void OnTargetLocked() override { Say(OnBoardComputer::TargetLock); }
+    void OnSnareShot() override { Say(OnBoardComputer::ShootSnare); }
+    void OnPowerSystemFlat() override { Say(OnBoardComputer::PowerSystemFlat); }
+    void OnPowerSystemCharge() override { Say(OnBoardComputer::PowerSystemCharge); }
+    void OnPowerSystemLoaded() override { Say(OnBoardComputer::PowerSystemLoaded); }
+    void OnStealthOn() override { Say(OnBoardComputer::StealthOn); }
+    void OnStealthOff() override { Say(OnBoardComputer::StealthOff); }
+    void OnShieldOn() override { Say(OnBoardComputer::ShieldOn); }
+    void OnShieldOff() override { Say(OnBoardComputer::ShieldOff); }
+
+    void OnAtmosphereEntered() override { Say(OnBoardComputer::AtmoEnter); }
+    void OnDenseAtmosphereEntered() override { Say(OnBoardComputer::AtmoDenseEnter); }
+    void OnDescentNotRecommended() override { Say(OnBoardComputer::LoweringNotRecomended); }
+    void OnOverheatDanger() override { Say(OnBoardComputer::DangerOverheating); }
+    void OnOverheating() override { Say(OnBoardComputer::Overheating); }
+    void OnSoftContact() override { Say(OnBoardComputer::TakeOn); }
+    void OnAttached() override { Say(OnBoardComputer::Planting); }
+    void OnDetached() override { Say(OnBoardComputer::TakeOff); }
+    void OnLandingGearDown() override { Say(OnBoardComputer::ShassiOn); }
+    void OnLandingGearUp() override { Say(OnBoardComputer::ShassiOff); }
+
+    void OnFireInEngines() override { Say(OnBoardComputer::FineInEngines); }
+    void OnFireInCabin() override { Say(OnBoardComputer::FireInCabine); }
+    void OnFireInFuelLine() override { Say(OnBoardComputer::FireInFuelLine); }
+    void OnDamagePassed40() override { Say(OnBoardComputer::ContainmentCargoLost); }
+    void OnDamagePassed80() override { Say(OnBoardComputer::ContainmentCabineLost); }
+    void OnEnergySystemDamaged() override { Say(OnBoardComputer::ShieldDamaged); }
+    void OnFuelSystemDamaged() override { Say(OnBoardComputer::BoosterDamaged); }
+    void OnNavigationDamaged() override { Say(OnBoardComputer::RadarDamaged); }
+    void OnLifeSystemDamaged() override { Say(OnBoardComputer::DamageLifeSystem); }
+    void OnShassiDamaged() override { Say(OnBoardComputer::ShassiDamaged); }
+    void OnOrbitalEnginesDamaged() override { Say(OnBoardComputer::DamageOrbitalEngines); }
+    void OnPlanetaryEnginesDamaged() override { Say(OnBoardComputer::DamagePlanetaryEngines); }
+    void OnOrientationEnginesDamaged() override { Say(OnBoardComputer::DamageOrientEngines); }
+    void OnAutopilotDamaged() override { ShowOnPager("pager_onAutopilotDamaged"); }
+
+    void OnAutopilotEngaged() override;
+    void OnAutopilotReleased() override;
+};

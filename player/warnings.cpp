@@ -1,0 +1,156 @@
+#include "player/warnings.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "objects/physics/body_frame.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "world/location.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+void Warnings::Load(std::string_view shipFile) {
+    IniGetFloat(limits.dangerTemperature, shipFile, "CABIN", "DangerTemperature");
+    IniGetFloat(limits.dangerDensity, shipFile, "CABIN", "DangerDensity");
+    IniGetFloat(limits.maxDensity, shipFile, "CABIN", "MaxDensity");
+    lockTone.Load();
+    attackTone.Load();
+}
+
+void Warnings::Update(float time) {
+    WatchNeighbours();
+    WatchPoles();
+    WatchSupplies();
+    SoundLock(time);
+    SoundAttack(time);
+    WatchPressure();
+}
+
+void Warnings::Silence() {
+    for (Buzzer* tone : {&lockTone, &attackTone}) {
+        tone->SetPause(Buzzer::Silent);
+        tone->Update(0);
+    }
+}
+
+// ---- Attackers
+
+void Warnings::AddAttacker(StaticObject& attacker) {
+    if (!IsAttacker(attacker))
+        attackers.emplace_back(&attacker);
+}
+
+void Warnings::RemoveAttacker(const StaticObject& attacker) {
+    std::erase_if(attackers, [&](const StaticObjectPointer& known) { return known == &attacker; });
+}
+
+bool Warnings::IsAttacker(const StaticObject& object) const {
+    return std::ranges::any_of(attackers, [&](const StaticObjectPointer& known) { return known == &object; });
+}
+
+bool Warnings::HidesAttackers() const { return attackTone.IsHeard() && attackTone.GetPlayedPart() < 0.5f; }
+
+// An attack after a calm time is an alarm.
+void Warnings::SoundAttack(float time) {
+    std::erase_if(attackers, [](const StaticObjectPointer& attacker) { return attacker.IsNull(); });
+    alarm = std::max(alarm - time, 0.0f);
+    calm += time;
+    if (!attackers.empty() && std::exchange(calm, 0.0f) > Calm)
+        alarm = AlarmLength;
+    attackTone.SetPause(std::exchange(aimedAt, false) ? Buzzer::Endless : Buzzer::Silent);
+    attackTone.Update(time);
+}
+
+bool Warnings::IsAlarmed() const { return ship.HasGuidedMissiles() || alarm > 0; }
+
+// ---- Others who fly the same way
+
+void Warnings::WatchNeighbours() {
+    const bool sayBehind = ship.CanSay(OnBoardComputer::BackwardSemisphereAttack),
+               sayClose = ship.CanSay(OnBoardComputer::DangerClose);
+    if (ship.app.IsCutScene() || (!sayBehind && !sayClose))
+        return;
+    constexpr float near = 500, close = 50; // metres
+    for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i) {
+        const DynamicShip& other = *AllCollection<DynamicShip>::Array[i];
+        if (&other == &ship || !other.GetDescription())
+            continue;
+        const N5mVector way =
+            ToBody(ship.GetOrientation(), (other.GetPosition() - ship.GetPosition()).ToFloat());
+        const float course =
+            ToBody(ship.GetOrientation(), ToWorld(other.GetOrientation(), N5mVector{0, 0, 1})).z;
+        if (way.Length() >= near || course <= 0.5f)
+            continue;
+        if (way.z < 0 && IsAttacker(other) && other.GetDescription()->Hostility == Enemy)
+            ship.Say(OnBoardComputer::BackwardSemisphereAttack);
+        const bool together = ship.GetPhysicalGroup() != PhysicalObject::NoGroup &&
+                              ship.GetPhysicalGroup() == other.GetPhysicalGroup();
+        if (way.Length() < close && !together)
+            ship.Say(OnBoardComputer::DangerClose);
+    }
+}
+
+// ---- Places
+
+// No ship can stand the storms there.
+void Warnings::WatchPoles() {
+    const TarnLocation* const place = ship.app.starSystem.get();
+    const dmLocation* const location = place ? place->GetDescription() : nullptr;
+    const TVector<double> position = ship.GetPosition();
+    const double fromCentre = position.Length();
+    if (!location || location->kind == LocationKind::Asteroid || fromCentre <= 0)
+        return;
+    constexpr double storms = 25, nearStorms = 30, stormHeight = 100, warningHeight = 180; // degrees, km
+    const double fromPole =
+        std::acos(std::min(std::abs(position.y) / fromCentre, 1.0)) * 180 / std::numbers::pi;
+    const double height = fromCentre * 0.001 - place->Radius();
+    if (fromPole < storms && height < stormHeight)
+        return ship.Explode();
+    if (fromPole >= nearStorms || height >= warningHeight || !ship.CanSay(OnBoardComputer::DangerPole))
+        return;
+    ship.ShowOnPager("pager_pole_danger");
+    ship.Say(OnBoardComputer::DangerPole);
+}
+
+float Warnings::GetPressure() const {
+    const FlightEnvironment& space = const_cast<ShipTarn&>(ship).GetExtraEngine();
+    const float reference = space.dragCoefficients.Length();
+    return reference > 0 ? space.airResistance.Length() / reference : 0;
+}
+
+bool Warnings::IsHot() const {
+    return ship.GetAtmosphereHeat() > limits.dangerTemperature || GetPressure() > limits.dangerDensity;
+}
+
+void Warnings::WatchPressure() {
+    if (GetPressure() > limits.maxDensity)
+        ship.Explode();
+}
+
+void Warnings::WatchSupplies() {
+    if (ship.GetFuel() < 0.00001f)
+        ship.Say(OnBoardComputer::FuelEmpty);
+    if (ship.HasGuidedMissiles())
+        ship.Say(OnBoardComputer::Rocket);
+}
+
+// ---- The player's own missile: faster and faster, then for a moment without a pause
+
+void Warnings::SoundLock(float time) {
+    const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
+    const float missing = launcher ? 1 - launcher->GetLockProgress() : 1;
+    constexpr float complete = 0.00001f, completeTime = 2;
+    if (missing >= 1) {
+        locking = false;
+        lockTone.SetPause(Buzzer::Silent);
+    } else if (missing >= complete) {
+        locking = true;
+        lockTone.SetPause(missing * 0.7f);
+    } else {
+        lockedTime = std::exchange(locking, false) ? completeTime : std::max(lockedTime - time, 0.0f);
+        lockTone.SetPause(lockedTime > 0 ? Buzzer::Endless : Buzzer::Silent);
+    }
+    lockTone.Update(time);
+}

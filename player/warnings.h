@@ -1,0 +1,59 @@
+#pragma once
+
+#include "objects/object_pointer.h"
+#include "player/buzzer.h"
+
+#include <string_view>
+#include <vector>
+
+class ShipTarn;
+
+// What threatens the player's ship: it is heard and said before it hurts.
+class Warnings {
+public:
+    explicit Warnings(ShipTarn& ship)
+        : ship(ship) {}
+
+    void Load(std::string_view shipFile); // its section "CABIN"
+    void Update(float time);
+    void Silence();
+
+    // ---- Those who have chosen the player as their target
+
+    void AddAttacker(StaticObject& attacker);
+    void RemoveAttacker(const StaticObject& attacker);
+    bool IsAttacker(const StaticObject& object) const;
+    void OnAimedAt() { aimedAt = true; }      // in this frame
+    bool HidesAttackers() const;              // their marks blink with the tone
+    void OnLockReleased() { lockedTime = 0; } // of the player's own missile
+
+    bool IsHot() const;     // of the air's heat or pressure
+    bool IsAlarmed() const; // a missile is on its way, or an attack has begun
+
+private:
+    struct Limits {
+        float dangerTemperature = 0.7f; // 1 burns the hull
+        float dangerDensity = 1.1f;     // times the air at the ground of Terna
+        float maxDensity = 1.2f;
+    };
+
+    void WatchNeighbours();
+    void WatchPoles();
+    void WatchSupplies();
+    void WatchPressure();
+    void SoundLock(float time);
+    void SoundAttack(float time);
+    float GetPressure() const;
+
+    ShipTarn& ship;
+    Limits limits;
+    std::vector<StaticObjectPointer> attackers;
+    Buzzer lockTone{"Sound\\FX\\Weapons\\TryLock.ogg"}, attackTone{"Sound\\FX\\Vantrel\\WeAttacked2.ogg"};
+    bool aimedAt = false;
+    bool locking = false;
+    float lockedTime = 0; // seconds for which a complete lock is heard
+
+    static constexpr float Calm = 20, AlarmLength = 5; // seconds
+    float calm = Calm;                                 // without an attacker
+    float alarm = 0;                                   // left
+};

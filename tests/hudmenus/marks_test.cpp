@@ -1,0 +1,77 @@
+#include "hudmenus/chosen_part.h"
+#include "hudmenus/marks.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+TEST(Marks, SayHowFarAwayThingsAre) {
+    UnitTexts units;
+    units.metres = "m";
+    units.kilometres = "km";
+    const std::pair<float, const char*> texts[] = {{999.5f, "999 m"},    {1234, "1.2 km"},
+                                                   {9999, "9.9 km"},     {12345, "12 km"},
+                                                   {550000, "3025 km"}, // far is farther
+                                                   {2000000, "20000 km"}};
+    for (const auto& [metres, text] : texts)
+        EXPECT_EQ(FormatDistance(metres, units), text);
+    EXPECT_EQ(HudAlphaForDistance(3000), 255);
+    EXPECT_EQ(HudAlphaForDistance(26500), 191);
+    EXPECT_EQ(HudAlphaForDistance(60000), 127);
+}
+
+TEST(Marks, BecomeOneWhenTheyLieTogether) {
+    const auto square = [](float x, float distance) {
+        Square made;
+        made.x = x;
+        made.y = 0.5f;
+        made.width = made.height = 0.1f;
+        made.distanceSum = distance;
+        made.side = 1;
+        return made;
+    };
+    std::vector<Square> squares;
+    AddSquare(squares, square(0.50f, 1000));
+    AddSquare(squares, square(0.54f, 1050));
+    ASSERT_EQ(squares.size(), 1u);
+    EXPECT_EQ(squares[0].count, 2);
+    EXPECT_FLOAT_EQ(squares[0].width, 0.14f);
+    EXPECT_FLOAT_EQ(squares[0].GetDistance(), 1025);
+
+    AddSquare(squares, square(0.51f, 1200)); // farther
+    AddSquare(squares, square(0.70f, 1000)); // beside them
+    Square enemy = square(0.51f, 1000), selected = enemy, part = enemy;
+    enemy.side = 2;
+    selected.side = part.side = 1;
+    selected.marked = true;
+    part.sort = Mark::ChosenPart;
+    for (const Square& other : {enemy, selected, part})
+        AddSquare(squares, other);
+    EXPECT_EQ(squares.size(), 6u);
+}
+
+// A cruiser with two decks; the second one has three turrets.
+TEST(ChosenPart, IsReachedByKeys) {
+    struct Cruiser : MultitargetObject {
+        int GetTargetCount() const override { return 5; }
+        int GetTargetGroup(int) const override { return 0; }
+        int GetTargetGroupByName(std::string_view) const override { return None; }
+        TargetPoint GetTargetPoint(int) const override { return {}; }
+        int GetTargetSystem(int index) const override { return index < 2 ? None : 1; }
+    } cruiser;
+    using enum HUD::PartStep;
+    ChosenPart part;
+    const std::pair<HUD::PartStep, int> steps[] = {
+        {Next, -1}, {Inner, 0}, {Inner, 0}, {Next, 1},     {Next, 0},  {Previous, 1}, {Inner, 2},
+        {Next, 3},  {Next, 4},  {Next, 2},  {Previous, 4}, {Outer, 1}, {Outer, -1}};
+    for (const auto& [step, expected] : steps) {
+        part.Ask(step);
+        part.Update(&cruiser);
+        EXPECT_EQ(part.Get(), expected);
+    }
+    part.Set(7);
+    part.Update(&cruiser);
+    EXPECT_EQ(part.Get(), 0) << "it has fewer parts now";
+    EXPECT_TRUE(part.Update(nullptr));
+    EXPECT_EQ(part.Get(), -1);
+}

@@ -1,0 +1,222 @@
+#include "tests/player/seat.h"
+
+#include "engine/script/storage.h"
+#include "engine/sound/sound_system.h"
+#include "objects/physics/body_frame.h"
+#include "player/pager.h"
+#include "world/selection.h"
+
+#include <cmath>
+#include <numbers>
+
+TEST_F(Seat, LooksFromOneViewAfterTheOther) {
+    ShipTarn& ship = Sit();
+    const std::pair<int, int> views[] = {{ShipTarn::OutsideView, Views::HorizonOrbit},
+                                         {ShipTarn::OutsideView, Views::ShipOrbit},
+                                         {ShipTarn::CockpitView, Views::ShipOrbit},
+                                         {ShipTarn::OutsideView, Views::Chase}};
+    for (const auto& [mode, behaviour] : views) {
+        ship.views.Next();
+        EXPECT_EQ(ship.viewMode, mode);
+        EXPECT_EQ(ship.behaviour, behaviour);
+    }
+    ship.manualSwitchViewMode = 0; // a film has the view
+    ship.views.Next();
+    EXPECT_EQ(ship.behaviour, Views::Chase);
+    EXPECT_FALSE(ship.views.NextTower()) << "it has none";
+}
+
+TEST_F(Seat, SteersInTheSameFrame) {
+    ShipTarn& ship = Sit();
+    ship.MoveMouse({3, 0, 0});
+    Fly(Frame);
+    EXPECT_EQ(ship.GetSteeringInput().x, 0) << "the middle is safe";
+    ship.MoveMouse({20, -20, 0});
+    Fly(Frame);
+    EXPECT_GT(ship.GetSteeringInput().x, 0.05f);
+    EXPECT_LT(ship.GetSteeringInput().y, -0.05f);
+
+    // Pointing: the ship goes straight on, and in the cockpit the border turns the head.
+    ship.ToggleAutoMouseMode();
+    ship.views.Enter(ShipTarn::CockpitView);
+    ship.MoveMouse({80, 0, 0});
+    Fly(Frame);
+    EXPECT_EQ(ship.GetSteeringInput().x, 0);
+    Fly(0.5);
+    EXPECT_FALSE(ship.views.IsLookingAhead());
+    ship.triggers.Hold(Weapon::Primary, true);
+    Fly(Frame);
+    EXPECT_FALSE(dynamic_cast<SilentGun&>(ship.GetWeapons()[0]).firing)
+        << "nobody shoots where he doesn't look";
+    ship.ToggleAutoMouseMode();
+    Fly(5);
+    EXPECT_TRUE(ship.views.IsLookingAhead()) << "the head comes back";
+    EXPECT_TRUE(dynamic_cast<SilentGun&>(ship.GetWeapons()[0]).firing);
+}
+
+TEST_F(Seat, ChoosesWeapons) {
+    ShipTarn& ship = Sit({"gun", "gun", "gun", "hidden", "gun", "gun"});
+    const auto chosen = [&] {
+        std::string guns;
+        for (int i = 0; i < ship.GetWeapons().Count(); ++i)
+            guns += ship.GetWeapons()[i].IsActivated() ? '1' : '0';
+        return guns;
+    };
+    EXPECT_EQ(chosen(), "110010") << "a pair and one launcher, whatever was on before";
+    ship.triggers.ChoosePrimary(1);
+    EXPECT_EQ(chosen(), "001110");
+    ship.triggers.ChoosePrimary(1);
+    EXPECT_EQ(chosen(), "110010") << "the hidden one is never chosen by itself";
+    ship.triggers.ChooseSecondary(1);
+    EXPECT_EQ(chosen(), "110001");
+    ship.triggers.ChooseSecondary(-1);
+    EXPECT_EQ(chosen(), "110010");
+}
+
+TEST_F(Seat, IsFoundAgainInASavedGame) {
+    Storage saved;
+    const char* const name = "Point \"A\" \\";
+    {
+        ShipTarn& ship = Sit();
+        ship.views.Next();
+        SelectWorldPoint({1e7 / 3, 2, 3}, 40, name, Enemy);
+        ship.SaveView(saved);
+        game.playerShip = nullptr;
+        game.DeleteAllTasks();
+        SelectWorldObject(nullptr);
+    }
+    game.vm->RunString(saved.Text());
+    ShipTarn& ship = AddShip<ShipTarn>(*record);
+    game.playerShip = &ship;
+    ship.LoadSelection();
+    Fly(Frame);
+    EXPECT_EQ(ship.behaviour, Views::HorizonOrbit);
+    ASSERT_TRUE(GetSelectedWorldPoint());
+    EXPECT_EQ(GetSelectedWorldPoint()->name, name);
+    EXPECT_DOUBLE_EQ(GetSelectedWorldPoint()->position.x, 1e7 / 3);
+    SelectWorldObject(nullptr);
+}
+
+// ---- Warnings
+
+TEST_F(Seat, WarnsOfWhoComesFromBehind) {
+    ShipTarn& ship = Sit();
+    dmShip& theirs = AddRecord(AddType("pirate", ""), "Pirate");
+    theirs.Hostility = Enemy;
+    Ship& pirate = AddShip(theirs);
+    const auto isSaid = [&] {
+        game.onBoardComputer->Reset();
+        ship.warnings.Update(Frame);
+        return !ship.CanSay(OnBoardComputer::BackwardSemisphereAttack);
+    };
+    const N5mVector ahead = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    pirate.SetOrientation(ship.GetOrientation());
+    pirate.SetPosition(ship.GetPosition() - Widen(ahead * 400));
+    EXPECT_FALSE(isSaid()) << "he does nothing";
+    ship.OnAttackedBy(pirate);
+    EXPECT_TRUE(isSaid());
+    EXPECT_TRUE(ship.warnings.IsAlarmed());
+    pirate.SetPosition(ship.GetPosition() + Widen(ahead * 400));
+    EXPECT_FALSE(isSaid()) << "the player sees him";
+    pirate.SetPosition(ship.GetPosition() - Widen(ahead * 600));
+    EXPECT_FALSE(isSaid()) << "he is too far away";
+    pirate.SetPosition(ship.GetPosition() - Widen(ahead * 400));
+    ship.OnAttackEnded(pirate);
+    EXPECT_FALSE(isSaid());
+}
+
+TEST_F(Seat, DiesInTheStormsOverThePoles) {
+    struct Place : TarnLocation {
+        explicit Place(dmLocation& record)
+            : record(record) {}
+        dmLocation* GetDescription() const override { return &record; }
+        float Radius() const override { return 6000; }
+        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+            return static_cast<float>(position.Length() - 6000000);
+        }
+        dmLocation& record;
+    };
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ShipTarn& ship = Sit();
+    game.starSystem = std::make_unique<Place>(place);
+    const struct {
+        double fromPole, height; // degrees, kilometres
+        bool warns, dies;
+    } places[] = {{31, 50, false, false},
+                  {29, 190, false, false},
+                  {29, 150, true, false},
+                  {24, 110, true, false},
+                  {24, 90, false, true}};
+    for (const auto& [fromPole, height, warns, dies] : places) {
+        SCOPED_TRACE(fromPole);
+        game.onBoardComputer->Reset();
+        const double angle = fromPole * std::numbers::pi / 180, away = (6000 + height) * 1000;
+        ship.SetPosition({away * std::sin(angle), -away * std::cos(angle), 0});
+        ship.warnings.Update(Frame);
+        EXPECT_EQ(ship.destroyed, dies);
+        EXPECT_EQ(!ship.CanSay(OnBoardComputer::DangerPole), warns);
+    }
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
+    game.starSystem.reset();
+}
+
+TEST(OnBoardComputer, RepeatsNothingAtOnce) {
+    OnBoardComputer computer;
+    computer.SetMuted(true);
+    computer.Say(OnBoardComputer::Rocket);
+    EXPECT_TRUE(computer.CanSay(OnBoardComputer::Rocket)) << "nobody heard it";
+    computer.SetMuted(false);
+    computer.Say(OnBoardComputer::Rocket);
+    computer.Update(29);
+    EXPECT_FALSE(computer.CanSay(OnBoardComputer::Rocket));
+    EXPECT_TRUE(computer.CanSay(OnBoardComputer::Danger));
+    computer.Update(1);
+    EXPECT_TRUE(computer.CanSay(OnBoardComputer::Rocket));
+}
+
+TEST(Pager, ShowsThreeLines) {
+    Pager pager;
+    pager.Add("one\ntwo\nthree\nfour");
+    const auto shown = [&](float after) {
+        pager.Update(after);
+        std::string text;
+        for (const Pager::Line& line : pager.GetLines())
+            text += line.text + " ";
+        return text;
+    };
+    EXPECT_EQ(shown(0), "one two three ");
+    EXPECT_EQ(shown(2.9f), "one two three ");
+    EXPECT_EQ(shown(0.2f), "two three four ");
+    shown(12.5f);
+    EXPECT_NEAR(pager.GetOpacity(), 0.5f, 0.01f);
+    shown(5);
+    EXPECT_EQ(pager.GetOpacity(), 0);
+    pager.Add("five\nsix");
+    EXPECT_EQ(shown(0), "four five six ") << "both at once";
+    EXPECT_EQ(pager.GetOpacity(), 1);
+}
+
+// ---- The sight
+
+TEST(Sight, AimsWhereShotAndTargetMeet) {
+    const struct {
+        N5mVector way, velocity;
+        float speed;
+        bool meets;
+    } cases[] = {
+        {{0, 0, 1000}, {100, 0, 0}, 500, true},  // across
+        {{0, 0, 1000}, {0, 0, -500}, 500, true}, // as fast as the shot, towards it
+        {{0, 0, 1000}, {0, 0, 500}, 500, false}, // and away from it
+        {{0, 0, 1000}, {0, 0, 600}, 500, false}, // faster
+        {{300, 0, 0}, {0, -200, 40}, 500, true},
+    };
+    for (const auto& [way, velocity, speed, meets] : cases) {
+        N5mVector place;
+        ASSERT_EQ(PredictHit(way, velocity, speed, place), meets) << velocity.z;
+        if (!meets)
+            continue;
+        const float time = (place - way).Length() / velocity.Length();
+        EXPECT_NEAR(place.Length(), speed * time, 0.5f);
+    }
+}
