@@ -19,6 +19,7 @@
 #include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/native.h"
+#include "engine/script/print.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
@@ -171,6 +172,8 @@ GameApp::~GameApp() {
 
 void GameApp::DeleteGame() {
     world.reset();
+    if (console)
+        SetPrintConsole(PrintMode::Nowhere); // scripts go on printing
     console.reset();
     pointSilhouettes.reset();
     scenario.reset();

@@ -68,13 +68,13 @@ TEST(GuidedMissiles, AreToldByTheirTarget) {
     target.AddGuidedMissile(first, 7, 8);
     EXPECT_EQ(target.GetMissileTurnRate(), 6);
     target.NotifyGuidedMissiles(nullptr, 0.5f);
-    target.SetEvading(true); // the first leaves, the second moves into its place and isn't told
-    EXPECT_TRUE(target.HasGuidedMissiles() && target.IsUntargetable());
+    target.SetEvading(true); // both leave, each as it is told
+    EXPECT_TRUE(!target.HasGuidedMissiles() && target.IsUntargetable());
     target.SetEvading(false);
     target.RemoveGuidedMissile(first);
     for (const bool on : {true, true, false, false})
         target.SetStealth(on);
-    EXPECT_EQ(target.log, "++decoyed decoyed evaded --hidden seen ");
+    EXPECT_EQ(target.log, "++decoyed decoyed evaded -evaded --hidden seen ");
 }
 
 TEST(TargetPoints, AreChosenByDirection) {
