@@ -1,5 +1,5 @@
-// The script machine beside Lua 5.4: the same programs, in milliseconds. Without the program lua5.4 there is nothing
-// to compare with, and Lua's column stays empty.
+// The script machine beside Lua 5.4: the same programs, in milliseconds. Without the program lua5.4 there is
+// nothing to compare with, and Lua's column stays empty.
 
 #include "engine/script/compiler.h"
 #include "engine/script/stdlib.h"
@@ -24,7 +24,8 @@ struct Program {
 const Program Programs[] = {
     {"counting over globals", "i = 0; while (i < 3000000) { i = i + 1; }",
      "i = 0; while i < 3000000 do i = i + 1 end", 0},
-    {"recursive function", "function fib(n) { if (n < 2) { return n; } return fib(n - 1) + fib(n - 2); } fib(27);",
+    {"recursive function",
+     "function fib(n) { if (n < 2) { return n; } return fib(n - 1) + fib(n - 2); } fib(27);",
      "function fib(n) if n < 2 then return n end return fib(n - 1) + fib(n - 2) end fib(27)", 0},
     {"table by text key",
      "t = { 'speed' => 0, 'range' => 1 };"
@@ -34,7 +35,9 @@ const Program Programs[] = {
      0},
     {"string building",
      "for (n = 0; n < 300; n = n + 1) { s = ''; for (i = 0; i < 1000; i = i + 1) { s = s + i + ','; } }",
-     "n = 0; while n < 300 do s = ''; i = 0; while i < 1000 do s = s .. i .. ','; i = i + 1 end n = n + 1 end", 0},
+     "n = 0; while n < 300 do s = ''; i = 0; while i < 1000 do s = s .. i .. ','; i = i + 1 end n = n + 1 "
+     "end",
+     0},
     {"10,000 coroutines, 20 frames",
      "coroutine walk(step) { var x = 0; while (1) { x = x + step; yield; } }"
      "for (i = 0; i < 10000; i = i + 1) { walk(i).fork(); }",
@@ -45,11 +48,13 @@ const Program Programs[] = {
      "function run() { var sum = 0; for (var i = 0; i < 1000000; i = i + 1)"
      "{ var a = i + 1; { var b = a * 2; { var c = b - a; sum = sum + c; } } } return sum; } run();",
      "function run() local sum = 0; local i = 0; while i < 1000000 do "
-     "local a = i + 1; do local b = a * 2; do local c = b - a; sum = sum + c end end i = i + 1 end return sum end run()",
+     "local a = i + 1; do local b = a * 2; do local c = b - a; sum = sum + c end end i = i + 1 end return "
+     "sum end run()",
      0},
     {"calls with two arguments",
      "function add(a, b) { return a + b; } s = 0; for (i = 0; i < 1000000; i = i + 1) { s = add(s, i); }",
-     "function add(a, b) return a + b end s = 0; i = 0; while i < 1000000 do s = add(s, i); i = i + 1 end", 0},
+     "function add(a, b) return a + b end s = 0; i = 0; while i < 1000000 do s = add(s, i); i = i + 1 end",
+     0},
     {"array writes and reads",
      "t = {}; for (i = 0; i < 1000000; i = i + 1) { t[i] = i; } s = 0;"
      "for (i = 0; i < 1000000; i = i + 1) { s = s + t[i]; }",
@@ -63,9 +68,10 @@ const Program Programs[] = {
      "while n < 1000 do for k, v in pairs(t) do s = s + v end n = n + 1 end",
      0},
     {"methods and natives",
-     "ship = { 'fuel' => 0, 'burn' => func (n) { fuel = fuel + n; return fuel; } };"
+     "ship = { 'fuel' => 0, 'burn' => func (n) { fuel = fuel + n; return fuel; } }; x = 0;"
      "for (i = 0; i < 500000; i = i + 1) { ship.burn(1); x = abs(i); }",
-     "ship = { fuel = 0 }; function ship:burn(n) self.fuel = self.fuel + n; return self.fuel end i = 0; abs = math.abs;"
+     "ship = { fuel = 0 }; function ship:burn(n) self.fuel = self.fuel + n; return self.fuel end i = 0; abs "
+     "= math.abs;"
      "while i < 500000 do ship:burn(1); x = abs(i); i = i + 1 end",
      0},
 };

@@ -57,7 +57,7 @@ private:
     void Place(Label& label);
 
     // Contexts
-    void GenerateLeaveLoop(const Node& node); // break and continue
+    void GenerateLeaveLoop(const Node& node);                                 // break and continue
     int LeaveBody(const Node& node);                                          // for return
     int RequireCoroutine(const Node& node, const char* word, bool inClauses); // for yield and its kin
 

@@ -1,8 +1,6 @@
 #include "engine/script/auto_binding.h"
 
-N5cHandle ToScript(const N5mVector& value) {
-    return N5cHandle::New<N5cVector>(Widen(value));
-}
+N5cHandle ToScript(const N5mVector& value) { return N5cHandle::New<N5cVector>(Widen(value)); }
 
 ScriptResult FromScript(N5cResource& value, float& native) {
     double number;

@@ -172,17 +172,23 @@ void N5cVM::CallValues(std::uint32_t count, bool mayBeList) {
             ThrowError(ScriptResult::UnificationFailed);
         return;
     }
-    if (!list)
-        list = ScriptArgumentWalk(top - 1, count, !mayBeList).Rest();
-    const std::uint32_t clearing = clearings;
-    PopValues(below);
-    if (clearing != clearings)
-        return;
+    if (list) {
+        const std::uint32_t clearing = clearings;
+        PopValues(below);
+        if (clearing != clearings)
+            return;
+    } else {
+        if (!mayBeList)
+            list = N5cHandle::New<N5cList>();
+        top -= count;
+        for (std::uint32_t i = 0; i < count; ++i) // the last argument lies lowest
+            list = N5cHandle::New<N5cList>(top[i], std::move(list));
+    }
     ThrowCallError(callee->Call(static_cast<N5cList&>(*list)));
 }
 
-// Into the first body that fits; false when none does. The arguments may lie on the stack, which is then cut off
-// `below` them.
+// Into the first body that fits; false when none does. The arguments may lie on the stack, which is then cut
+// off `below` them.
 bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below) {
     for (const N5cFunction::Body& body : function.Bodies()) {
         if (!Matches(body.parameters, arguments))
@@ -201,8 +207,9 @@ bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& argum
 }
 
 ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cList& arguments) {
-    return EnterFunction(function, ScriptArgumentWalk(arguments), ValueCount()) ? ScriptResult::Success
-                                                                                : ScriptResult::UnificationFailed;
+    return EnterFunction(function, ScriptArgumentWalk(arguments), ValueCount())
+               ? ScriptResult::Success
+               : ScriptResult::UnificationFailed;
 }
 
 // `return` and `yield`: takes the value off the stack and leaves what the caller is to find there. True when
@@ -274,7 +281,8 @@ void N5cVM::SwitchOut(N5cCoroutine& instance, std::uint32_t below) {
     }
 }
 
-// `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind. Takes both over.
+// `coroutine autorun`: the instance runs to its first yield at once, and leaves nothing behind. Takes both
+// over.
 void N5cVM::StartDeclared(ScriptValue value, ScriptValue name) {
     const N5cHandle coroutine = value.Give(), text = name.Give();
     DeclareVariable(ScriptValue::Of(*text), Held(ScriptValue::Of(*coroutine)), Nonstorable);
@@ -283,8 +291,8 @@ void N5cVM::StartDeclared(ScriptValue value, ScriptValue name) {
     if (coroutine->GetKind() != Kind::Coroutine)
         throw N5cException("damaged script");
     N5cHandle instance;
-    ThrowError(
-        MakeInstance(static_cast<N5cCoroutine&>(*coroutine), *N5cHandle::New<N5cList>().As<N5cList>(), instance));
+    ThrowError(MakeInstance(static_cast<N5cCoroutine&>(*coroutine), *N5cHandle::New<N5cList>().As<N5cList>(),
+                            instance));
     auto& started = static_cast<N5cCoroutine&>(*instance);
     text->ToString(started.name);
     AddLiveCoroutine(started);

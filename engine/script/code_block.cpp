@@ -69,9 +69,10 @@ void N5cCodeBlock::Decode(const ScopeStack& variables) {
             step.mode = static_cast<std::uint16_t>(std::min(words[position + 1], 0xFFFFu));
             break;
         case ScriptOperands::Number:
-            step.number = ScriptValue::FromNative(
-                              std::bit_cast<double>(words[position + 1] | std::uint64_t{words[position + 2]} << 32))
-                              .Number();
+            step.number =
+                ScriptValue::FromNative(
+                    std::bit_cast<double>(words[position + 1] | std::uint64_t{words[position + 2]} << 32))
+                    .Number();
             break;
         case ScriptOperands::Text: {
             const std::string_view text(reinterpret_cast<const char*>(&words[position + 2]),
@@ -80,7 +81,8 @@ void N5cCodeBlock::Decode(const ScopeStack& variables) {
             if (!constant) {
                 N5cResource* shared = variables.SharedText(KnownNumberOfName(text));
                 constant =
-                    constants.emplace_back(shared ? N5cHandle(shared, true) : N5cHandle::New<N5cString>(text)).Get();
+                    constants.emplace_back(shared ? N5cHandle(shared, true) : N5cHandle::New<N5cString>(text))
+                        .Get();
             }
             step.constant = constant;
             break;
@@ -230,7 +232,8 @@ void N5cCodeBlock::JoinScopes() {
     for (std::uint32_t position = static_cast<std::uint32_t>(script->code.size()); position-- > 0;) {
         ScriptStep& step = steps[position];
         const ScriptStep& second = steps[step.next];
-        if (step.kind == Kind::PopScope && (second.kind == Kind::PopScope || second.kind == Kind::PopScopes)) {
+        if (step.kind == Kind::PopScope &&
+            (second.kind == Kind::PopScope || second.kind == Kind::PopScopes)) {
             step.mode = static_cast<std::uint16_t>(second.kind == Kind::PopScope ? 2 : second.mode + 1);
             if (step.mode > 0) {
                 step.kind = Kind::PopScopes;
@@ -253,10 +256,10 @@ void N5cCodeBlock::PlaceSteps() {
         ScriptStep& step = steps[position];
         step.next *= sizeof(ScriptStep);
         step.second *= sizeof(ScriptStep);
-        const bool jumps = DescribeScriptWord(static_cast<std::uint32_t>(step.kind)).operands == ScriptOperands::Target ||
-                           step.kind == Kind::Loop || step.kind == Kind::LoopWhileNamed ||
-                           step.kind == Kind::LoopIfTrue ||
-                           step.kind == Kind::JumpUnless || step.kind == Kind::JumpUnlessConstant;
+        const bool jumps =
+            DescribeScriptWord(static_cast<std::uint32_t>(step.kind)).operands == ScriptOperands::Target ||
+            step.kind == Kind::Loop || step.kind == Kind::LoopWhileNamed || step.kind == Kind::LoopIfTrue ||
+            step.kind == Kind::JumpUnless || step.kind == Kind::JumpUnlessConstant;
         if (jumps)
             step.target *= sizeof(ScriptStep);
     }

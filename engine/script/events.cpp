@@ -147,7 +147,8 @@ void N5cVM::RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t pos
     }
 }
 
-// The event behind the previous one; the first when that is none of them, as the nil that a clause begins with.
+// The event behind the previous one; the first when that is none of them, as the nil that a clause begins
+// with.
 N5cResource* N5cVM::NextEvent(ScriptValue previous) {
     std::size_t next = 0;
     if (previous.IsObject()) {

@@ -103,7 +103,8 @@ ScriptValue N5cVM::Operate(ScriptWord word, ScriptValue left, ScriptValue right)
     return ScriptValue::Take(std::move(result));
 }
 
-// Each step ends with a jump of its own to the next one, which the processor foretells better than a shared one.
+// Each step ends with a jump of its own to the next one, which the processor foretells better than a shared
+// one.
 void N5cVM::Interpret() {
     static void* kinds[static_cast<std::size_t>(ScriptStepKind::Count)];
     if (!kinds[0]) {
@@ -180,11 +181,13 @@ void N5cVM::Interpret() {
     }
 
     // What two operands that are there as numbers give; false for all that takes a closer look.
-    const auto withConstant = [this](const ScriptStep* step, const ScriptStep* second, double& result) __attribute__((always_inline)) {
+    const auto withConstant = [this](const ScriptStep* step, const ScriptStep* second, double& result)
+        __attribute__((always_inline)) {
         const ScriptValue* left = scopes.Place(step->name);
         return left && left->IsNumber() && Calculate(step->mode, left->Number(), second->number, result);
     };
-    const auto withNamed = [this](const ScriptStep* step, const ScriptStep* second, double& result) __attribute__((always_inline)) {
+    const auto withNamed = [this](const ScriptStep* step, const ScriptStep* second, double& result)
+        __attribute__((always_inline)) {
         const ScriptValue *left = scopes.Place(step->name), *right = scopes.Place(second->name);
         return left && right && left->IsNumber() && right->IsNumber() &&
                Calculate(step->mode, left->Number(), right->Number(), result);
@@ -207,7 +210,7 @@ Jump:
 Elsewhere:
     GO(step->target);
 
-JumpIfFalse: {
+JumpIfFalse : {
     NEED(1);
     const ScriptValue condition = *--sp;
     const bool holds = condition.IsTrue();
@@ -217,7 +220,7 @@ JumpIfFalse: {
 
 LoopIfTrue:
     ROUND();
-JumpIfTrue: {
+JumpIfTrue : {
     NEED(1);
     const ScriptValue condition = *--sp;
     const bool holds = condition.IsTrue();
@@ -225,7 +228,7 @@ JumpIfTrue: {
     GO(holds ? step->target : step->next);
 }
 
-JumpUnless: {
+JumpUnless : {
     NEED(2);
     const ScriptValue left = sp[-2], right = sp[-1];
     bool holds;
@@ -242,7 +245,7 @@ JumpUnless: {
     GO(holds ? step->next : step->target);
 }
 
-JumpUnlessConstant: {
+JumpUnlessConstant : {
     NEED(1);
     const ScriptValue left = sp[-1];
     bool holds;
@@ -258,7 +261,7 @@ JumpUnlessConstant: {
     GO(holds ? step->next : step->target);
 }
 
-JumpUnlessNamed: {
+JumpUnlessNamed : {
     NEED(1);
     const ScriptValue* right = scopes.Place(step->name);
     if (!right || !right->IsNumber() || !sp[-1].IsNumber())
@@ -270,7 +273,7 @@ JumpUnlessNamed: {
 LoopWhileNamed:
     ROUND();
     step = StepAt(steps, step->target);
-NamedJumpUnlessConstant: {
+NamedJumpUnlessConstant : {
     const ScriptValue* left = scopes.Place(step->name);
     if (!left || !left->IsNumber())
         goto LoadNamed;
@@ -278,7 +281,7 @@ NamedJumpUnlessConstant: {
     GO(Compare(step->mode, left->Number(), second->number) ? step->next : second->target);
 }
 
-NamedJumpUnlessNamed: {
+NamedJumpUnlessNamed : {
     const ScriptStep* second = StepAt(steps, step->second);
     const ScriptValue *left = scopes.Place(step->name), *right = scopes.Place(second->name);
     if (!left || !right || !left->IsNumber() || !right->IsNumber())
@@ -311,7 +314,7 @@ PopScopes:
         NEXT();
     goto PopScope;
 
-ScopeToValue: {
+ScopeToValue : {
     N5cResource* scope = &scopes.Innermost();
     scope->AddRef();
     PUSH(ScriptValue(scope));
@@ -328,7 +331,7 @@ ValueToScope:
 
     // ---- Operators
 
-Negate: {
+Negate : {
     NEED(1);
     if (sp[-1].IsNumber()) {
         sp[-1] = -sp[-1].Number();
@@ -341,7 +344,7 @@ Negate: {
     LEAVE();
 }
 
-Not: {
+Not : {
     NEED(1);
     const double result = !sp[-1].IsTrue();
     DROP(std::exchange(sp[-1], result));
@@ -358,7 +361,7 @@ Less:
 LessOrEqual:
 GreaterOrEqual:
 IntegerDivide:
-Remainder: {
+Remainder : {
     NEED(2);
     const ScriptValue left = sp[-2], right = sp[-1];
     double number;
@@ -377,7 +380,7 @@ Remainder: {
     NEXT();
 }
 
-WithConstant: {
+WithConstant : {
     NEED(1);
     const ScriptValue left = sp[-1];
     double number;
@@ -391,7 +394,7 @@ WithConstant: {
     NEXT();
 }
 
-WithNamed: {
+WithNamed : {
     NEED(1);
     const ScriptValue* right = scopes.Place(step->name);
     double number;
@@ -402,7 +405,7 @@ WithNamed: {
     NEXT();
 }
 
-NamedWithConstant: {
+NamedWithConstant : {
     double number;
     if (!withConstant(step, StepAt(steps, step->second), number))
         goto LoadNamed;
@@ -410,7 +413,7 @@ NamedWithConstant: {
     NEXT();
 }
 
-NamedWithNamed: {
+NamedWithNamed : {
     double number;
     if (!withNamed(step, StepAt(steps, step->second), number))
         goto LoadNamed;
@@ -418,7 +421,7 @@ NamedWithNamed: {
     NEXT();
 }
 
-AssignNamedWithConstant: {
+AssignNamedWithConstant : {
     const ScriptStep* second = StepAt(steps, step->second);
     double number;
     if (!withConstant(step, second, number))
@@ -434,7 +437,7 @@ AssignNamedWithConstant: {
     goto AssignNamed;
 }
 
-AssignNamedWithNamed: {
+AssignNamedWithNamed : {
     const ScriptStep* second = StepAt(steps, step->second);
     double number;
     if (!withNamed(step, second, number))
@@ -450,10 +453,20 @@ AssignNamedWithNamed: {
     goto AssignNamed;
 }
 
-PushScopeAndConstant:
+PushScopeAndConstant : {
+    const ScriptStep* first = StepAt(steps, step->next);
+    const ScriptStep* second = StepAt(steps, first->second);
     scopes.Open();
-    step = StepAt(steps, step->next);
-DeclareNamedWithConstant: {
+    double number;
+    if (!withConstant(first, second, number)) {
+        step = first;
+        goto LoadNamed;
+    }
+    scopes.Add(StepAt(steps, second->next)->name, number, StepAt(steps, second->next)->mode != Nonstorable);
+    GO(first->next);
+}
+
+DeclareNamedWithConstant : {
     const ScriptStep* second = StepAt(steps, step->second);
     double number;
     if (!withConstant(step, second, number))
@@ -463,10 +476,20 @@ DeclareNamedWithConstant: {
     goto DeclareNamed;
 }
 
-PushScopeAndNamed:
+PushScopeAndNamed : {
+    const ScriptStep* first = StepAt(steps, step->next);
+    const ScriptStep* second = StepAt(steps, first->second);
     scopes.Open();
-    step = StepAt(steps, step->next);
-DeclareNamedWithNamed: {
+    double number;
+    if (!withNamed(first, second, number)) {
+        step = first;
+        goto LoadNamed;
+    }
+    scopes.Add(StepAt(steps, second->next)->name, number, StepAt(steps, second->next)->mode != Nonstorable);
+    GO(first->next);
+}
+
+DeclareNamedWithNamed : {
     const ScriptStep* second = StepAt(steps, step->second);
     double number;
     if (!withNamed(step, second, number))
@@ -476,7 +499,7 @@ DeclareNamedWithNamed: {
     goto DeclareNamed;
 }
 
-Cons: {
+Cons : {
     NEED(2);
     SAVE();
     N5cHandle tail;
@@ -488,7 +511,7 @@ Cons: {
     LEAVE();
 }
 
-ForEachNext: {
+ForEachNext : {
     NEED(2);
     const ScriptValue collection = sp[-2];
     if (sp[-1].IsNumber() && collection.Is(Kind::Table)) [[likely]] {
@@ -523,7 +546,7 @@ ForEachNext: {
     GO(step->target);
 }
 
-CaseTest: {
+CaseTest : {
     NEED(2);
     SAVE();
     const ScriptValue result = Operate(ScriptWord::Equal, sp[-2], sp[-1]);
@@ -536,7 +559,7 @@ CaseTest: {
 
     // ---- Calls
 
-CallWith: {
+CallWith : {
     const std::uint32_t count = step->mode;
     NEED(count + 1);
     const ScriptValue callee = sp[-1];
@@ -553,7 +576,7 @@ CallWith: {
     goto Called;
 }
 
-Call: {
+Call : {
     NEED(2);
     const ScriptValue callee = sp[-1], argument = sp[-2];
     const N5cFunction::Plain* function = Plain(callee);
@@ -574,8 +597,8 @@ Called:
 
 Return:
     NEED(1);
-    if (frames.Count() > lowestFrame && !frames.Last().exit && frames.Last().callee->GetKind() == Kind::Function)
-        [[likely]] {
+    if (frames.Count() > lowestFrame && !frames.Last().exit &&
+        frames.Last().callee->GetKind() == Kind::Function) [[likely]] {
         const ScriptValue result = *--sp;
         const RetAddr frame = frames.RemoveLast();
         if (!scopes.ClosePlain(scopes.Count() - frame.scopes)) {
@@ -612,7 +635,7 @@ Yield:
     LOAD();
     DISPATCH();
 
-DeclareCoroutineVar: {
+DeclareCoroutineVar : {
     NEED(2);
     sp -= 2;
     SAVE();
@@ -625,7 +648,7 @@ NewFunction:
     NEXT();
 
     // The body begins behind the jump that follows.
-AddFunctionBody: {
+AddFunctionBody : {
     SAVE();
     ScriptParameters parameters = TakeParameters();
     Need(1);
@@ -636,7 +659,7 @@ AddFunctionBody: {
     LEAVE();
 }
 
-NewCoroutine: {
+NewCoroutine : {
     NEED(1);
     SAVE();
     auto* coroutine = new N5cCoroutine(sp[-1].Handle().GetString()); // an anonymous one has nil there
@@ -644,7 +667,7 @@ NewCoroutine: {
     NEXT();
 }
 
-SetCoroutineBody: {
+SetCoroutineBody : {
     SAVE();
     ScriptParameters parameters = TakeParameters();
     Need(1);
@@ -669,26 +692,27 @@ ParamAnyRest:
     // ---- Events
 
 AddEventHandler:
-AddTrigger: {
+AddTrigger : {
     NEED(1);
     const N5cHandle name = (--sp)->Give();
     SAVE();
-    AddHandler(step->kind == ScriptStepKind::AddTrigger ? &N5cTable::triggers : &N5cTable::eventHandlers, name,
-               PositionOf(step->next));
+    AddHandler(step->kind == ScriptStepKind::AddTrigger ? &N5cTable::triggers : &N5cTable::eventHandlers,
+               name, PositionOf(step->next));
     goto Elsewhere;
 }
 
 RemoveEventHandler:
-RemoveTrigger: {
+RemoveTrigger : {
     NEED(1);
     const N5cHandle name = (--sp)->Give();
     SAVE();
-    RemoveHandler(step->kind == ScriptStepKind::RemoveTrigger ? &N5cTable::triggers : &N5cTable::eventHandlers,
+    RemoveHandler(step->kind == ScriptStepKind::RemoveTrigger ? &N5cTable::triggers
+                                                              : &N5cTable::eventHandlers,
                   name.GetString());
     LEAVE();
 }
 
-NextEvent: {
+NextEvent : {
     NEED(1);
     N5cResource* event = NextEvent(sp[-1]);
     if (event)
@@ -700,14 +724,14 @@ NextEvent: {
     NEXT();
 }
 
-MatchEventField: {
+MatchEventField : {
     NEED(3);
     SAVE();
     N5cHandle member, result;
     const bool matches =
         sp[-3].Handle()->GetMember(*sp[-1].Handle(), member, false) == ScriptResult::Success && member &&
-        sp[-2].Handle()->BinaryOp(ScriptWord::Equal, member.Get(), result) == ScriptResult::Success && result &&
-        result->IsTrue();
+        sp[-2].Handle()->BinaryOp(ScriptWord::Equal, member.Get(), result) == ScriptResult::Success &&
+        result && result->IsTrue();
     DROP(*--sp);
     DROP(*--sp);
     if (!matches)
@@ -715,7 +739,7 @@ MatchEventField: {
     LEAVE();
 }
 
-HasEventField: {
+HasEventField : {
     NEED(2);
     SAVE();
     N5cHandle member;
@@ -726,7 +750,7 @@ HasEventField: {
     LEAVE();
 }
 
-PostEvent: {
+PostEvent : {
     NEED(1);
     PostEvent((--sp)->Give());
     NEXT();
@@ -745,7 +769,7 @@ PushNumber:
     PUSH(step->number);
     NEXT();
 
-FieldOfNamed: {
+FieldOfNamed : {
     const ScriptStep* second = StepAt(steps, step->second);
     const ScriptValue* object = scopes.Place(second->name);
     if (object && object->Is(Kind::Table)) [[likely]] {
@@ -759,7 +783,7 @@ FieldOfNamed: {
     goto PushText;
 }
 
-AssignFieldOfNamed: {
+AssignFieldOfNamed : {
     NEED(1);
     const ScriptStep* second = StepAt(steps, step->second);
     const ScriptValue* object = scopes.Place(second->name);
@@ -799,7 +823,7 @@ Pop:
 
     // ---- Variables
 
-LoadNamed: {
+LoadNamed : {
     const ScriptValue* variable = scopes.Place(step->name);
     if (variable) [[likely]] {
         PUSH(Held(*variable));
@@ -811,7 +835,7 @@ LoadNamed: {
     GO(step->second);
 }
 
-LoadVar: {
+LoadVar : {
     NEED(1);
     SAVE();
     const N5cHandle name = sp[-1].Handle();
@@ -821,7 +845,7 @@ LoadVar: {
 }
 
 ChangeNamed:
-ChangeObject: {
+ChangeObject : {
     const ScriptValue* variable = scopes.Place(step->name);
     if (variable) [[likely]] {
         PUSH(Held(*variable));
@@ -833,14 +857,14 @@ ChangeObject: {
     GO(step->second);
 }
 
-RefNamed: {
+RefNamed : {
     SAVE();
     const ScriptValue place(FindPlace(*step->constant, false).Detach());
     PUSH(place);
     NEXT();
 }
 
-LoadVarRef: {
+LoadVarRef : {
     NEED(1);
     SAVE();
     const ScriptValue place(FindPlace(*sp[-1].Handle(), false).Detach());
@@ -848,7 +872,7 @@ LoadVarRef: {
     NEXT();
 }
 
-AssignNamed: {
+AssignNamed : {
     NEED(1);
     ScriptValue* variable = scopes.Place(step->name);
     const ScriptValue value = Settle(*--sp);
@@ -862,7 +886,7 @@ AssignNamed: {
     NEXT();
 }
 
-Assign: {
+Assign : {
     NEED(2);
     SAVE();
     ThrowError(sp[-1].Handle()->Assign(*sp[-2].Handle()));
@@ -871,7 +895,7 @@ Assign: {
     NEXT();
 }
 
-DeclareNamed: {
+DeclareNamed : {
     NEED(1);
     const ScriptValue value = Settle(*--sp);
     if (!scopes.InnermostObject()) [[likely]] {
@@ -884,7 +908,7 @@ DeclareNamed: {
     NEXT();
 }
 
-DeclareVar: {
+DeclareVar : {
     NEED(2);
     const N5cHandle name = (--sp)->Give();
     const ScriptValue value = Settle(*--sp);
@@ -893,7 +917,7 @@ DeclareVar: {
     LEAVE();
 }
 
-IsSet: {
+IsSet : {
     NEED(1);
     SAVE();
     const double result = IsSet(sp[-1], step->mode);
@@ -910,7 +934,7 @@ Unset:
 
     // ---- Members: [key, object]
 
-MemberOfNamed: {
+MemberOfNamed : {
     NEED(1);
     const ScriptValue* object = scopes.Place(step->name);
     if (!object || !object->Is(Kind::Table) || !sp[-1].IsNumber())
@@ -923,7 +947,7 @@ MemberOfNamed: {
     NEXT();
 }
 
-MemberOf: {
+MemberOf : {
     NEED(2);
     SAVE();
     const ScriptValue object = sp[-1], key = sp[-2];
@@ -935,15 +959,23 @@ MemberOf: {
     NEXT();
 }
 
-LoadLocal: {
+LoadLocal : {
     NEED(1);
+    if (N5cTable* table = scopes.Table(scopes.Count() - 1); table && sp[-1].Is(Kind::String)) [[likely]] {
+        const std::uint32_t position = table->IndexOf(sp[-1]);
+        if (position != N5cTable::Missing) {
+            const ScriptValue key = std::exchange(sp[-1], Held(table->Read(position)));
+            DROP(key);
+            NEXT();
+        }
+    }
     SAVE();
     const ScriptValue value = LoadMember(ScriptValue(&scopes.Innermost()), sp[-1]);
     DROP(std::exchange(sp[-1], value));
     NEXT();
 }
 
-ChangeMemberOf: {
+ChangeMemberOf : {
     NEED(2);
     const ScriptValue object = sp[-1], key = sp[-2].Settled();
     if (object.Is(Kind::Table) && !key.IsNil()) {
@@ -959,7 +991,7 @@ ChangeMemberOf: {
         }
     }
 }
-MemberRefOf: {
+MemberRefOf : {
     NEED(2);
     SAVE();
     N5cHandle place;
@@ -972,7 +1004,7 @@ MemberRefOf: {
     LEAVE();
 }
 
-LoadLocalRef: {
+LoadLocalRef : {
     NEED(1);
     SAVE();
     N5cHandle place;
@@ -981,7 +1013,7 @@ LoadLocalRef: {
     LEAVE();
 }
 
-AssignMemberOfNamed: { // [value, key]
+AssignMemberOfNamed : { // [value, key]
     NEED(2);
     const ScriptValue *object = scopes.Place(step->name), key = sp[-1];
     if (!object || !object->Is(Kind::Table) || !key.IsNumber())
@@ -993,7 +1025,7 @@ AssignMemberOfNamed: { // [value, key]
     NEXT();
 }
 
-AssignMember: { // [value, key, object]
+AssignMember : { // [value, key, object]
     NEED(3);
     const ScriptValue object = sp[-1], key = sp[-2], value = Settle(sp[-3]);
     sp -= 3;

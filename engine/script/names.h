@@ -6,7 +6,7 @@
 // Each name that a program has for a variable gets a number, from 1 on, which is the same in every machine.
 // Whoever asks holds the script lock.
 
-std::uint32_t NumberOfName(std::string_view name);       // a new name gets the next number
-std::uint32_t KnownNumberOfName(std::string_view name);  // 0 for a name that no program has
+std::uint32_t NumberOfName(std::string_view name);      // a new name gets the next number
+std::uint32_t KnownNumberOfName(std::string_view name); // 0 for a name that no program has
 std::string_view NameOfNumber(std::uint32_t number);
-std::uint32_t CountOfNames();                            // all numbers are below it
+std::uint32_t CountOfNames(); // all numbers are below it

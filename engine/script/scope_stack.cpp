@@ -5,7 +5,8 @@
 ScopeStack::ScopeStack()
     : variables(1) // number 0 means none
     , names(CountOfNames())
-    , globals(new N5cTable) {
+    , globals(new N5cTable)
+    , nearest(globals) {
     variables[0] = {ScriptValue::Nothing(), 0, false, 0};
     scopes.push_back({globals, 1, 0, false});
 }
@@ -46,7 +47,7 @@ void ScopeStack::CloseTo(std::uint32_t count) {
 void ScopeStack::Clear() {
     CloseTo(1);
     N5cTable* old = std::exchange(globals, new N5cTable);
-    scopes[0].object = globals;
+    scopes[0].object = nearest = globals;
     old->Release();
 }
 
@@ -80,10 +81,8 @@ std::uint32_t ScopeStack::FindIn(N5cTable& table, std::uint32_t name) {
         text.Hold();
         std::exchange(table.pairs[position].key, text).Release();
     }
-    return position;
+    return names[name].member = position;
 }
-
-std::uint32_t ScopeStack::FindGlobal(std::uint32_t name) { return names[name].global = FindIn(*globals, name); }
 
 ScriptValue* ScopeStack::Search(std::uint32_t name) {
     const auto place = [](N5cTable& table, std::uint32_t position) {

@@ -7,10 +7,10 @@
 // The scopes that are open: the global table at the bottom, the innermost scope at the top. Any value can be
 // entered as a scope.
 //
-// A name is looked up from the innermost scope outwards, through the callers' scopes too. To do that without a
-// search, the variables of all plain scopes lie in one row, and each name knows the innermost one that bears
-// it. A scope gets a table only when somebody wants it as a value. Objects that were entered, the global table
-// among them, are asked by name.
+// A name is looked up from the innermost scope outwards, through the callers' scopes too. To do that without
+// a search, the variables of all plain scopes lie in one row, and each name knows the innermost one that
+// bears it. A scope gets a table only when somebody wants it as a value. Objects that were entered, the
+// global table among them, are asked by name.
 class ScopeStack {
 public:
     ScopeStack();
@@ -20,7 +20,9 @@ public:
 
     std::uint32_t Count() const { return static_cast<std::uint32_t>(scopes.size()); }
 
-    [[gnu::always_inline]] void Open() { scopes.push_back({nullptr, static_cast<std::uint32_t>(variables.size()), 0, false}); }
+    [[gnu::always_inline]] void Open() {
+        scopes.push_back({nullptr, static_cast<std::uint32_t>(variables.size()), 0, false});
+    }
 
     // Takes over one reference. Members and `with` enter a value from outside; coroutines bring their own
     // scopes.
@@ -55,7 +57,8 @@ public:
     N5cResource* Object(std::uint32_t index) const { return scopes[index].object; } // null for a plain scope
     N5cTable* Table(std::uint32_t index) const {
         N5cResource* object = scopes[index].object;
-        return object && object->GetKind() == N5cResource::Kind::Table ? static_cast<N5cTable*>(object) : nullptr;
+        return object && object->GetKind() == N5cResource::Kind::Table ? static_cast<N5cTable*>(object)
+                                                                       : nullptr;
     }
     N5cResource& At(std::uint32_t index) { // a plain scope gets a table
         if (!scopes[index].object)
@@ -68,13 +71,14 @@ public:
 
     // ---- Variables, by the number of their name
 
-    // Where the variable that the name means has its value. Null when there is none, or an object must be asked.
+    // Where the variable that the name means has its value. Null when there is none, or an object must be
+    // asked.
     [[gnu::always_inline]] ScriptValue* Place(std::uint32_t name) {
         const Name& known = names[name];
         if (known.variable >= firstVisible) [[likely]]
             return &variables[known.variable].value;
-        if (innermostObject == 0 && known.global < globals->count) {
-            N5cTable::Pair& pair = globals->pairs[known.global];
+        if (nearest && known.member < nearest->count) {
+            N5cTable::Pair& pair = nearest->pairs[known.member];
             if (pair.key.IsSame(known.text) && !pair.shared) [[likely]]
                 return &pair.value;
         }
@@ -94,11 +98,13 @@ public:
     }
     std::uint32_t ScopeOf(std::uint32_t name) const; // of that variable
 
-    // Its position in the global table, and remembers it; N5cTable::Missing when it isn't there.
-    std::uint32_t FindGlobal(std::uint32_t name);
+    // Its position in the global table; N5cTable::Missing when it isn't there.
+    std::uint32_t FindGlobal(std::uint32_t name) { return FindIn(*globals, name); }
 
-    // Into the innermost scope, which is a plain one. Takes the value over, and gives back the one that was there.
-    [[nodiscard, gnu::always_inline]] ScriptValue Declare(std::uint32_t name, ScriptValue value, bool storable) {
+    // Into the innermost scope, which is a plain one. Takes the value over, and gives back the one that was
+    // there.
+    [[nodiscard, gnu::always_inline]] ScriptValue Declare(std::uint32_t name, ScriptValue value,
+                                                          bool storable) {
         Name& known = names[name];
         if (known.variable < scopes.back().variables) [[likely]] {
             Add(name, value, storable);
@@ -114,8 +120,8 @@ public:
         variables.push_back({value, name, storable, std::exchange(names[name].variable, position)});
     }
 
-    // The text of a name is one object wherever it stands, so that it is found without looking at its letters. Null
-    // for a name that is new here.
+    // The text of a name is one object wherever it stands, so that it is found without looking at its
+    // letters. Null for a name that is new here.
     N5cResource* SharedText(std::uint32_t name) const {
         return name < names.size() && !names[name].text.IsNothing() ? names[name].text.Object() : nullptr;
     }
@@ -144,7 +150,7 @@ private:
     struct Name {
         ScriptValue text = ScriptValue::Nothing(); // held, once it was needed
         std::uint32_t variable = 0;
-        std::uint32_t global = N5cTable::Missing; // where the global table had it last
+        std::uint32_t member = N5cTable::Missing; // where a table had it last
     };
 
     static std::uint32_t CountOfAllNames();
@@ -157,6 +163,7 @@ private:
     void SetInnermostObject(std::uint32_t index) {
         innermostObject = index;
         firstVisible = scopes[index].variables;
+        nearest = Table(index);
     }
     void MakeTable(std::uint32_t index);
 
@@ -164,6 +171,7 @@ private:
     std::vector<Row> variables;
     std::vector<Name> names;
     N5cTable* globals; // of the outermost scope
+    N5cTable* nearest; // the innermost object, when it is a table
     std::uint32_t innermostObject = 0;
     std::uint32_t firstVisible = 1; // variables below it lie outside of an object that was entered
 };

@@ -46,8 +46,8 @@ public:
     bool GetPairFlag(std::uint32_t index) const { return pairs[index].storable; }
     void SetPairFlag(N5cResource& key, bool storable); // nothing when it is missing
 
-    // ---- For the machine. Keys are settled and not nil; values that are put in are taken over, those that are
-    // given are borrowed.
+    // ---- For the machine. Keys are settled and not nil; values that are put in are taken over, those that
+    // are given are borrowed.
 
     static constexpr std::uint32_t Missing = ~0u;
 
@@ -80,7 +80,7 @@ public:
         old.Release();
     }
     std::uint32_t Add(ScriptValue key, ScriptValue value, bool storable = false);
-    void Put(ScriptValue key, ScriptValue value);                // adds or changes
+    void Put(ScriptValue key, ScriptValue value); // adds or changes
     void Put(ScriptValue key, ScriptValue value, bool storable);
     void Append(ScriptValue value) { Add(FreeNumber(), value); }
     void CollectHeld(std::vector<N5cResource*>& found) const; // keys, values and places
@@ -93,7 +93,7 @@ private:
 
     struct Pair {
         ScriptValue key;
-        ScriptValue value; // or the N5cReference that natives assign through
+        ScriptValue value;  // or the N5cReference that natives assign through
         std::uint32_t hash; // not in a sequence
         bool storable;
         bool shared; // the value is behind a reference

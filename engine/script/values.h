@@ -33,8 +33,8 @@ public:
     const double number;
 };
 
-// A value as the machine has it on its stack, in variables, tables and lists: a number or nil as such, all else
-// as an object. It is a mere copy: who keeps an object says so with Hold, and lets it go with Release.
+// A value as the machine has it on its stack, in variables, tables and lists: a number or nil as such, all
+// else as an object. It is a mere copy: who keeps an object says so with Hold, and lets it go with Release.
 class ScriptValue {
 public:
     ScriptValue() = default; // whatever was there
@@ -48,8 +48,9 @@ public:
     // What an object stands for: the value behind a reference, a number itself.
     static ScriptValue Of(N5cResource& object) {
         N5cResource* value = object.Target();
-        return value->GetKind() == N5cResource::Kind::Number ? FromNative(static_cast<N5cNumber*>(value)->number)
-                                                             : ScriptValue(value);
+        return value->GetKind() == N5cResource::Kind::Number
+                   ? FromNative(static_cast<N5cNumber*>(value)->number)
+                   : ScriptValue(value);
     }
 
     // The same value, held by the receiver. An empty handle is nil; a place stays one.
@@ -102,8 +103,8 @@ public:
     }
 
 private:
-    // Numbers end where the ones begin that are "not a number" with the highest bits set; no calculation makes
-    // those.
+    // Numbers end where the ones begin that are "not a number" with the highest bits set; no calculation
+    // makes those.
     static constexpr std::uint64_t NothingBits = 0xFFFC000000000000, NilBits = NothingBits + 1;
 
     static ScriptValue FromBits(std::uint64_t bits) {

@@ -87,7 +87,8 @@ ScriptValue N5cVM::LoadForChange(std::uint32_t name, N5cResource& text) {
         N5cTable* table = scopes.Table(i);
         if (!table)
             return ScriptValue::Take(FindPlace(text, false));
-        if (const std::uint32_t position = table->IndexOf(ScriptValue::Of(text)); position != N5cTable::Missing)
+        if (const std::uint32_t position = table->IndexOf(ScriptValue::Of(text));
+            position != N5cTable::Missing)
             return Held(table->Read(position));
     }
     if (const ScriptValue* variable = scopes.Variable(name))

@@ -168,7 +168,8 @@ private:
 
     ScriptValue Operate(ScriptWord word, ScriptValue left, ScriptValue right) const;
 
-    // ---- variables.cpp. A name comes as its number and its text; values that are given are held for the caller.
+    // ---- variables.cpp. A name comes as its number and its text; values that are given are held for the
+    // caller.
     static ScriptValue Held(ScriptValue value) {
         value.Hold();
         return value;

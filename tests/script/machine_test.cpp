@@ -21,7 +21,32 @@ N5cHandle ClearMachine(N5cList&) {
     return {};
 }
 
+// Uses the machine while it dies, as an object of the game does that tells scripts about its end.
+class LastWords final : public N5cResource {
+public:
+    ~LastWords() override {
+        if (N5cVM* vm = N5cVM::Instance()) {
+            vm->Variable("said").Set(vm->Variable("said").GetNumber() + 1);
+            vm->RunString("function f(a, b) { var c = a + b; return c; } sum = f(1, 2);");
+        }
+    }
+    N5cHandle Clone() override { return N5cHandle(this, true); }
+};
+
 } // namespace
+
+// Wherever the machine lets it go: from a variable, an argument, a scope that closes, or with everything.
+TEST(Machine, ValuesMayUseItWhileTheyDie) {
+    N5cVM vm;
+    RegisterNative("make", [](N5cList&) { return N5cHandle::New<LastWords>(); });
+    vm.RunString("said = 0; x = make(); x = 1; make(); { var y = make(); { var z = { make() }; } }"
+                 "function g(a) { var b = make(); return 5; } n = 100 + g(make()) + g(2);");
+    EXPECT_EQ(vm.Variable("said").GetNumber(), 7);
+    EXPECT_EQ(vm.Variable("n").GetNumber(), 110);
+    vm.RunString("kept = make(); ");
+    vm.Clear();
+    EXPECT_EQ(vm.Variable("said").GetNumber(), 1);
+}
 
 TEST(Machine, EventsOfSeveralThreadsArriveOnceAndInOrder) {
     constexpr int Threads = 4, Events = 500;
