@@ -49,13 +49,15 @@ void PlanetRings::Draw(const BodyView& view) const {
     // Light that comes through from behind is weaker.
     const bool litSide = (view.camera.y >= 0) == (sun.y >= 0);
     const float light = litSide ? 1.0f : 0.45f;
-    const float constants[4][4] = {{sun.x, sun.y, sun.z, 0},
+    const N5mVector eye = (view.camera * (1 / globe)).ToFloat();
+    const float constants[5][4] = {{sun.x, sun.y, sun.z, 0},
                                    {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
                                    {view.ambient.r, view.ambient.g, view.ambient.b, 0},
-                                   {scale, -static_cast<float>(inner) * scale, 0, 0}};
-    DevSetPixelShaderConstants(0, constants[0], 4);
+                                   {scale, -static_cast<float>(inner) * scale, 0, 0},
+                                   {eye.x, eye.y, eye.z, 0}};
+    DevSetPixelShaderConstants(0, constants[0], 5);
     StateScope states;
-    states.SetDepth(StateScope::DepthTested);
+    states.SetDepth(StateScope::DepthTested); // against other bodies
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);

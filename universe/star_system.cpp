@@ -248,8 +248,11 @@ private:
         });
         // All of them share their depths, so that they cover each other and the sun.
         const double above = Current()->SurfaceDistance(view.camera * 1000, nullptr) * 0.001;
-        const double nearPlane = std::clamp(std::min(bodies.front().distance, above) * 0.4, 0.0005, 1000.0);
-        Current()->SetBodyPlanes({nearPlane * 1000, FarPlane * 1000});
+        // Over the ground it suits ships that are half a kilometre away, too.
+        const double nearPlane = above < 100 ? std::clamp(above / 200, 0.0015, 0.3)
+                                             : std::min(bodies.front().distance * 0.4, 1000.0);
+        // The far plane hardly matters to depths, but culling needs one that floats can tell from infinity.
+        Current()->SetBodyPlanes({nearPlane * 1000, 2e6});
         N5mMatrix projection;
         N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, nearPlane, FarPlane);
         for (Seen& body : bodies) {

@@ -1,0 +1,59 @@
+#include "engine/core/quaternion.h"
+#include "mainmenu/menu.h"
+#include "player/ship_tarn.h"
+#include "tests/mainmenu/find_control.h"
+#include "tests/support/player.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/position.h"
+#include "world/world.h"
+
+// The real program, with the player's ship on its way down.
+
+namespace {
+
+// The ship's wings are red; nothing else on this planet is.
+int CountRed(const Picture& picture) {
+    int count = 0;
+    for (UINT y = 0; y < picture.height; ++y)
+        for (UINT x = 0; x < picture.width; ++x) {
+            const std::uint32_t pixel = picture.At(x, y);
+            count += (pixel >> 16 & 255) > 120 && (pixel >> 8 & 255) < 80 && (pixel & 255) < 80;
+        }
+    return count;
+}
+
+} // namespace
+
+TEST(Landing, IsFlownFromOutside) {
+    const auto play = [](Player& player) {
+        GameApp& game = *GameApp::Get();
+        player.WaitUntil([&] { return game.menu != nullptr; });
+        game.menu->Open(Menu::Page::Main);
+        player.Wait(2);
+        player.Click(*FindButton(game.menu->GetSystem(), "New game"));
+        player.WaitUntil([&] { return game.inGame && game.playerShip && !game.menu; });
+        player.Wait(5);
+        const dmLocation::BasePoint& site = *game.world->FindLocation("Terna")->GetBasePoint(0);
+        const TVector<double> up = SphericalPosition{site.Latitude, site.Longitude, 1}.ToPoint();
+        const double ground = 6010000 - game.starSystem->SurfaceDistance(up * 6010000, nullptr);
+        TVector<double> ahead{0.8, 0.35, -0.2};
+        ahead = ahead - up * ahead.DotWith(up);
+        N5mMatrix frame;
+        N5mMatrix::LookAt(frame, {}, ahead.ToFloat(), up.ToFloat());
+        N5mMatrix::Inverse(frame, frame);
+        // Above and below the height from which on the ship shares its depths with the ground.
+        for (const int height : {80000, 30000, 1050, 600, 250}) {
+            for (int frames = 0; frames < 8; ++frames) {
+                game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
+                game.playerShip->SetPosition(up * (ground + height));
+                game.playerShip->Stop();
+                player.Wait();
+            }
+            EXPECT_NEAR(game.playerShip->altitude, height, 30);
+            EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 300) << height;
+            player.Photograph("landing" + std::to_string(height) + ".png");
+        }
+    };
+    EXPECT_EQ(PlayTarn(play), 0);
+}
