@@ -130,6 +130,10 @@ public:
         nearFarSplit = {1e6f, true};
         application.RenderTasks({}, {}, 0, 17);
     }
+    void ExplodeNearBy() {
+        frame = 1;
+        MegaExplosion::Start(application, {0, 0, 60}, 25, {}, 1);
+    }
     void DrawFires() {
         for (std::size_t i = 0; i < fires.size(); ++i) {
             const WorldPlace place(N5mMatrix().RotationY(double(i)) * TranslationMatrix(Place(int(i))));
@@ -211,6 +215,9 @@ int main() {
                  [&] { fight.StepExplosions(kind, 20); });
             fight.Clear();
         }
+        fight.ExplodeNearBy();
+        Tell("an explosion 60 metres away", [&] { fight.StepExplosions(1, 0); });
+        fight.Clear();
         for (int i = 0; i < 200; ++i)
             fight.StepExplosions(i % 240 < 60 ? 1 : 2, 20);
         Tell("all of it, five of the explosions of ships", [&] {

@@ -24,13 +24,26 @@ float Grown(float size, float progress) { return std::pow(10 * progress, 0.2f) *
 
 N5mMatrix Turned(float angle, float size) { return RotationZMatrix(angle) * ScalingMatrix(size); }
 
+// How large it looks: 1 is as wide as it is far away.
+float SeenSize(const N5mVector& place, float size, const N5mMatrix& view) {
+    N5mVector seen;
+    return size / std::max(place.TransformPoint(seen, view).Length(), 0.01f);
+}
+
+// Whoever flies through a cloud doesn't see it as a sheet: it fades when the camera is in it. 0 to 1.
+float Visible(float seenSize) { return std::clamp(4 / seenSize - 1, 0.0f, 1.0f); }
+
+// Near by, a few clouds fill the picture: every second one gives way to the others.
+float VisibleIfSpare(float seenSize) { return std::clamp(2.4f - 4 * seenSize, 0.0f, 1.0f); }
+
 void SetColours(N5xEffect* effect, IDirect3DTexture9* form, IDirect3DTexture9* colours, float progress,
-                float row) {
+                float row, float visible) {
     if (!effect)
         return;
     effect->SetTexture("FormTexture", form);
     effect->SetTexture("ColorTexture", colours);
-    effect->SetMatrix("ColorTransform", N5mMatrix{{}, {}, {std::min(progress, 1.0f), row, 1}, {}});
+    effect->SetMatrix("ColorTransform",
+                      N5mMatrix{{}, {visible, 0, 0}, {std::min(progress, 1.0f), row, 1}, {}});
 }
 
 EffectHolder Share(const EffectHolder& effect) {
@@ -70,11 +83,15 @@ MegaExplosionPart::MegaExplosionPart(const char* formTexture, const TVector<doub
 void MegaExplosionPart::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
     if (!IsInHalf(view))
         return;
-    const float progress = age / lifetime;
-    const WorldPlace place(Turned(angle, Grown(size, progress)) * FacingCamera(view) *
-                           TranslationMatrix(GetPosition()));
+    const float progress = age / lifetime, grown = Grown(size, progress);
+    const N5mVector middle = GetPosition();
+    const float seenSize = SeenSize(middle, grown, view);
+    const float visible = angle < Turn / 2 ? VisibleIfSpare(seenSize) : Visible(seenSize);
+    if (visible == 0)
+        return;
+    const WorldPlace place(Turned(angle, grown) * FacingCamera(view) * TranslationMatrix(middle));
     DevSetTransform(TransformView, view);
-    SetColours(effect.get(), formTexture, colourTexture, progress + start, colourRow);
+    SetColours(effect.get(), formTexture, colourTexture, progress + start, colourRow, visible);
     DrawWithEffect(effect.get(), Quad());
     DevApplyStagePreset(0);
 }
@@ -170,9 +187,10 @@ void MegaExplosionLinedup::Render(const N5mMatrix& view, const N5mMatrix&, std::
     for (const LoadedLayer& layer : layers) {
         if (layer.period <= age)
             continue;
-        const float progress = age / layer.period;
-        const WorldPlace layerPlace(Turned(layer.rotation, Grown(layer.size, progress)));
-        SetColours(effect.get(), layer.formTexture, layer.colourTexture, progress, layer.colourRow);
+        const float progress = age / layer.period, grown = Grown(layer.size, progress);
+        const WorldPlace layerPlace(Turned(layer.rotation, grown));
+        SetColours(effect.get(), layer.formTexture, layer.colourTexture, progress, layer.colourRow,
+                   Visible(SeenSize(GetPosition(), grown, view)));
         DrawWithEffect(effect.get(), Quad());
     }
     DevApplyStagePreset(0);

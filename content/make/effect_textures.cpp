@@ -90,7 +90,7 @@ Picture Puff(std::uint32_t seed) {
 // Light that is added, and in the alpha how much it hides: first fire, then smoke. Each row is a little
 // different.
 std::string BurningColours() {
-    constexpr int width = 64, height = 8;
+    constexpr int width = 256, height = 8;
     std::vector<Colour> pixels;
     for (int row = 0; row < height; ++row) {
         const float heat = 0.75f + 0.07f * float(row), soot = 0.05f + 0.012f * float((row * 5) % height);

@@ -1,7 +1,8 @@
 // A piece of an explosion. Its thin edges are further on than its thick middle, so fire turns to smoke from
 // outside. The colours are added, their alpha hides what is behind.
 float4x4 toScreen : WorldViewProjection;
-float4x4 ColorTransform; // the third row: how far the piece has burnt, and its row of colours
+float4x4 ColorTransform; // the third row: how far the piece has burnt, and its row of colours; the second: how
+                         // much of it is seen
 texture FormTexture;
 texture ColorTexture;
 
@@ -15,8 +16,8 @@ sampler2D form = sampler_state {
 };
 sampler2D colours = sampler_state {
     Texture = <ColorTexture>;
-    MinFilter = Linear;
-    MagFilter = Linear;
+    MinFilter = Point; // there are enough of them
+    MagFilter = Point;
     MipFilter = None;
     AddressU = Clamp;
     AddressV = Clamp;
@@ -34,7 +35,7 @@ Corner Place(Corner corner) {
 
 float4 Paint(float2 at : TEXCOORD0) : COLOR {
     float thick = tex2D(form, at).g;
-    return tex2D(colours, float2(ColorTransform._31 + 0.25 * (1 - thick), ColorTransform._32)) * thick;
+    return tex2D(colours, float2(ColorTransform._31 + 0.25 * (1 - thick), ColorTransform._32)) * (thick * ColorTransform._21);
 }
 
 technique Burning {
