@@ -1,6 +1,8 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "effects/prepare_effects.h"
 #include "effects/space_dust.h"
+#include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
@@ -12,6 +14,8 @@
 #include "world/location_system.h"
 #include "world/ship.h"
 #include "world/world.h"
+
+#include <mutex>
 
 // Where the player is: his ship in a location, and the way into another one.
 
@@ -37,12 +41,25 @@ void GameApp::CreatePlayerShip() {
     vm->PostEvent(event);
 }
 
+namespace {
+
+// The tasks of the last place took theirs along.
+void MakeEffectsReady(GameApp& game) {
+    const std::lock_guard loadingScreen(game.loadingLock);
+    DevBeginScene();
+    PrepareEffects(game);
+    DevEndScene();
+}
+
+} // namespace
+
 // The ground tells the solver of itself, so that comes first; the ship comes into a place that is there.
 void GameApp::EnterLocation() {
     UpdatePlayerLocationIndex();
     newStarSystem = true;
     starSystem = MakeStarSystem(*this, world->systems[static_cast<std::uint32_t>(systemIndex)]);
     CreatePlayerShip();
+    MakeEffectsReady(*this);
     UpdateCamera();
     if (scenario)
         scenario->OnWorldChange();
