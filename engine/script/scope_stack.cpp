@@ -3,12 +3,11 @@
 #include "engine/script/names.h"
 
 ScopeStack::ScopeStack()
-    : variables(1) // number 0 means none
-    , names(CountOfNames())
+    : names(CountOfNames())
     , globals(new N5cTable)
     , nearest(globals) {
-    variables[0] = {ScriptValue::Nothing(), 0, false, 0};
-    scopes.push_back({globals, 1, 0, false});
+    variables.Add({ScriptValue::Nothing(), 0, false, 0}); // number 0 means none
+    scopes.Add({globals, 1, 0, false});
 }
 
 ScopeStack::~ScopeStack() {
@@ -21,21 +20,21 @@ ScopeStack::~ScopeStack() {
 std::uint32_t ScopeStack::CountOfAllNames() { return CountOfNames(); }
 
 void ScopeStack::Enter(N5cResource* object, bool fromOutside) {
-    scopes.push_back({object, static_cast<std::uint32_t>(variables.size()), innermostObject, fromOutside});
+    scopes.Add({object, variables.Count(), innermostObject, fromOutside});
     SetInnermostObject(Count() - 1);
 }
 
 // Everything is in order before each value goes.
 void ScopeStack::CloseTo(std::uint32_t count) {
-    while (scopes.size() > count) {
-        const Scope scope = scopes.back();
-        if (variables.size() > scope.variables) {
-            const Row gone = variables.back();
-            variables.pop_back();
+    while (scopes.Count() > count) {
+        const Scope scope = scopes.Last();
+        if (variables.Count() > scope.variables) {
+            const Row gone = variables.Last();
+            variables.CutTo(variables.Count() - 1);
             names[gone.name].variable = gone.outer;
             gone.value.Release();
         } else {
-            scopes.pop_back();
+            scopes.CutTo(scopes.Count() - 1);
             if (scope.object) {
                 SetInnermostObject(scope.outerObject);
                 scope.object->Release();
@@ -107,7 +106,7 @@ void ScopeStack::MakeTable(std::uint32_t index) {
     auto* table = new N5cTable;
     const std::uint32_t first = scopes[index].variables;
     const bool innermost = index + 1 == Count();
-    const auto end = innermost ? static_cast<std::uint32_t>(variables.size()) : scopes[index + 1].variables;
+    const auto end = innermost ? variables.Count() : scopes[index + 1].variables;
     for (std::uint32_t i = first; i < end; ++i) {
         Row& row = variables[i];
         if (row.name == 0)
@@ -120,7 +119,7 @@ void ScopeStack::MakeTable(std::uint32_t index) {
         row = {ScriptValue::Nothing(), 0, false, 0};
     }
     if (innermost)
-        variables.resize(first);
+        variables.CutTo(first);
 
     scopes[index].object = table;
     std::uint32_t inner = 0; // the next object inwards

@@ -2,7 +2,45 @@
 
 #include "engine/script/table.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <new>
 #include <vector>
+
+// Plain records that come and go at the end, millions of times.
+template <class Record>
+class ScriptRow {
+public:
+    ScriptRow() { Grow(); }
+    ~ScriptRow() { std::free(first); }
+    ScriptRow(const ScriptRow&) = delete;
+    ScriptRow& operator=(const ScriptRow&) = delete;
+
+    std::uint32_t Count() const { return static_cast<std::uint32_t>(end - first); }
+    Record& operator[](std::uint32_t index) { return first[index]; }
+    const Record& operator[](std::uint32_t index) const { return first[index]; }
+    Record& Last() { return end[-1]; }
+    const Record& Last() const { return end[-1]; }
+    [[gnu::always_inline]] void Add(const Record& record) {
+        if (end == limit) [[unlikely]]
+            Grow();
+        *end++ = record;
+    }
+    void CutTo(std::uint32_t count) { end = first + count; }
+
+private:
+    void Grow() {
+        const std::size_t count = end - first, room = std::max<std::size_t>(64, count * 2);
+        void* block = std::realloc(static_cast<void*>(first), room * sizeof(Record));
+        if (!block)
+            throw std::bad_alloc();
+        first = static_cast<Record*>(block);
+        end = first + count;
+        limit = first + room;
+    }
+
+    Record *first = nullptr, *end = nullptr, *limit = nullptr;
+};
 
 // The scopes that are open: the global table at the bottom, the innermost scope at the top. Any value can be
 // entered as a scope.
@@ -18,11 +56,9 @@ public:
     ScopeStack(const ScopeStack&) = delete;
     ScopeStack& operator=(const ScopeStack&) = delete;
 
-    std::uint32_t Count() const { return static_cast<std::uint32_t>(scopes.size()); }
+    std::uint32_t Count() const { return scopes.Count(); }
 
-    [[gnu::always_inline]] void Open() {
-        scopes.push_back({nullptr, static_cast<std::uint32_t>(variables.size()), 0, false});
-    }
+    [[gnu::always_inline]] void Open() { scopes.Add({nullptr, variables.Count(), 0, false}); }
 
     // Takes over one reference. Members and `with` enter a value from outside; coroutines bring their own
     // scopes.
@@ -33,18 +69,20 @@ public:
 
     // So many scopes, when only numbers lie in them. False: something is left to CloseTo.
     [[gnu::always_inline]] bool ClosePlain(std::uint32_t count) {
-        const std::size_t left = scopes.size() - count;
+        const std::uint32_t left = scopes.Count() - count;
         if (innermostObject >= left) [[unlikely]]
             return false;
         const std::uint32_t first = scopes[left].variables;
-        while (variables.size() > first) {
-            const Row& last = variables.back();
-            if (last.value.IsObject())
+        for (std::uint32_t last = variables.Count(); last > first;) {
+            const Row& row = variables[--last];
+            if (row.value.IsObject()) {
+                variables.CutTo(last + 1);
                 return false;
-            names[last.name].variable = last.outer;
-            variables.pop_back();
+            }
+            names[row.name].variable = row.outer;
         }
-        scopes.resize(left);
+        variables.CutTo(first);
+        scopes.CutTo(left);
         return true;
     }
 
@@ -66,8 +104,8 @@ public:
         return *scopes[index].object;
     }
     N5cResource& Innermost() { return At(Count() - 1); }
-    N5cResource* InnermostObject() const { return scopes.back().object; }
-    bool InnermostIsFromOutside() const { return scopes.back().fromOutside; }
+    N5cResource* InnermostObject() const { return scopes.Last().object; }
+    bool InnermostIsFromOutside() const { return scopes.Last().fromOutside; }
 
     // ---- Variables, by the number of their name
 
@@ -90,7 +128,8 @@ public:
     // Then the variable, if there is one, and last the global table.
     std::uint32_t FirstObject(std::uint32_t name) const { return Inside(innermostObject, name); }
     std::uint32_t NextObject(std::uint32_t index, std::uint32_t name) const {
-        return index < scopes.size() ? Inside(scopes[index].outerObject, name) : 0; // it may have closed them
+        return index < scopes.Count() ? Inside(scopes[index].outerObject, name)
+                                      : 0; // it may have closed them
     }
     ScriptValue* Variable(std::uint32_t name) {
         const std::uint32_t variable = names[name].variable;
@@ -106,7 +145,7 @@ public:
     [[nodiscard, gnu::always_inline]] ScriptValue Declare(std::uint32_t name, ScriptValue value,
                                                           bool storable) {
         Name& known = names[name];
-        if (known.variable < scopes.back().variables) [[likely]] {
+        if (known.variable < scopes.Last().variables) [[likely]] {
             Add(name, value, storable);
             return ScriptValue::Nothing();
         }
@@ -116,8 +155,8 @@ public:
     }
     // The same for a name that isn't there yet.
     [[gnu::always_inline]] void Add(std::uint32_t name, ScriptValue value, bool storable) {
-        const auto position = static_cast<std::uint32_t>(variables.size());
-        variables.push_back({value, name, storable, std::exchange(names[name].variable, position)});
+        const auto position = variables.Count();
+        variables.Add({value, name, storable, std::exchange(names[name].variable, position)});
     }
 
     // The text of a name is one object wherever it stands, so that it is found without looking at its
@@ -167,8 +206,8 @@ private:
     }
     void MakeTable(std::uint32_t index);
 
-    std::vector<Scope> scopes;
-    std::vector<Row> variables;
+    ScriptRow<Scope> scopes;
+    ScriptRow<Row> variables;
     std::vector<Name> names;
     N5cTable* globals; // of the outermost scope
     N5cTable* nearest; // the innermost object, when it is a table
