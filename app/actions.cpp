@@ -111,9 +111,10 @@ void Observe(const Call& call) {
 
 void SelectEnemy(const Call& call) {
     const bool other = call.flags & ActionSecondModifier;
-    SelectTarget(call.Ship(), !other               ? TargetKey::Enemy
-                              : call.HasModifier() ? TargetKey::EnemyCruiser
-                                                   : TargetKey::Attacker);
+    if (call.HasModifier())
+        SelectTarget(call.Ship(), other ? TargetKey::EnemyCruiser : TargetKey::EnemyPart);
+    else
+        SelectTarget(call.Ship(), other ? TargetKey::Attacker : TargetKey::Enemy);
 }
 
 void SelectByMouse(const Call& call) {
@@ -121,6 +122,8 @@ void SelectByMouse(const Call& call) {
         return;
     if (call.flags & ActionSecondModifier)
         SelectTarget(call.Ship(), TargetKey::FriendlyCruiser);
+    else if (call.HasModifier())
+        SelectPartByCursor(call.Ship());
     else
         SelectTargetByCursor(call.Ship());
 }

@@ -221,7 +221,7 @@ public:
     std::unique_ptr<WideScreen> wideScreen;
     std::unique_ptr<Subtitles> subtitles;
     std::unique_ptr<Menu> menu;
-    std::unique_ptr<HUD> hud; // made for the first game and kept, as the font
+    std::unique_ptr<HUD> hud; // made for the first game and kept
     std::unique_ptr<N5fFont> font;
 
     // ---- What lives as long as a game

@@ -14,6 +14,7 @@
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
+#include "hudmenus/window_helpers.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
@@ -94,12 +95,11 @@ void MakeHelpers(GameApp& game) {
     game.actionBindings->Load();
 }
 
+// For the screen as it is now: the last game may have had another one.
 void MakeFont(GameApp& game) {
-    if (game.font)
-        return;
     const DeviceScope scope("Font");
     auto font = std::make_unique<N5fDropShadowFont>();
-    font->Load({"Fonts\\font.fnt", "rb"});
+    font->Load({IsLargeScreen() ? "Fonts\\font_1080.fnt" : "Fonts\\font.fnt", "rb"});
     font->SetShadowColor(DevMakeColor(0, 0, 0, 255));
     game.font = std::move(font);
 }

@@ -111,8 +111,10 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units) {
 void SightPanel::DrawCursors(const ShipTarn& ship) {
     constexpr float sightSize = 0.03f, mouseSize = 0.03f;
     const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.GetPointer() * 0.01f;
-    quads.Add({sight.x, sight.y, sightSize, sightSize});
-    quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
+    if (ship.views.IsLookingAhead()) {
+        quads.Add({sight.x, sight.y, sightSize, sightSize});
+        quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
+    }
     if (game.primaryInput != 1) {
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
         quads.Draw(pictures[MouseSight]);

@@ -30,3 +30,11 @@ public:
 protected:
     ~MultitargetObject() = default;
 };
+
+// For an object that may have such points or none: act(index, point).
+template <class Object, class Act>
+void ForEachPart(Object& object, Act act) {
+    const MultitargetObject* const parts = object.GetMultitarget();
+    for (int i = 0; parts && i < parts->GetTargetCount(); ++i)
+        act(i, parts->GetTargetPoint(i));
+}

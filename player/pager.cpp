@@ -2,6 +2,7 @@
 
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
+#include "hudmenus/window_helpers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,7 +21,7 @@ Pager::~Pager() = default;
 N5fFont& Pager::GetFont() {
     if (!font) {
         auto made = std::make_unique<N5fDropShadowFont>();
-        made->Load({"Fonts\\Pager.fnt", "rb"});
+        made->Load({IsLargeScreen() ? "Fonts\\Pager_1080.fnt" : "Fonts\\Pager.fnt", "rb"});
         made->SetShadowColor(DevMakeColor(0, 0, 0, 255));
         font = std::move(made);
     }

@@ -2,9 +2,11 @@
 
 #include "app/end_game_screen.h"
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
+#include "engine/core/string_table.h"
 #include "engine/gui/system.h"
 #include "engine/render/device.h"
 #include "engine/script/vectors.h"
@@ -30,7 +32,8 @@ ShipTarn::ShipTarn(GameApp& game)
     , sight(*this)
     , triggers(*this)
     , warnings(*this)
-    , sounds(*this) {}
+    , sounds(*this)
+    , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode")) {}
 
 // Loading ends before its parts go.
 ShipTarn::~ShipTarn() { Unload(); }
@@ -101,6 +104,15 @@ void ShipTarn::TakeSeat() {
     if (observerType != FromShip && !GetMannedCannon())
         LeaveTower();
     views.Reset();
+    if (beginsGame)
+        ShowHelpKey();
+}
+
+// Who has never played finds everything else from there.
+void ShipTarn::ShowHelpKey() const {
+    const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(Action::HUDHelp) : -1;
+    if (key >= 0 && app.scenario)
+        app.scenario->pager.Add(FillIn(Localise("pager_help_key"), app.actionBindings->GetKeyName(key)));
 }
 
 // ---- Steering
@@ -268,7 +280,7 @@ void ShipTarn::RenderOverlay() {
     hud.Draw(HUD::Arrows);
     if (!app.innerObject)
         hud.Draw(HUD::Squares);
-    if (!views.IsOrbit() && views.IsLookingAhead())
+    if (!views.IsOrbit())
         DrawTowerHud();
 }
 

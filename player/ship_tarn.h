@@ -128,6 +128,7 @@ protected:
 private:
     // ---- Steps of a frame
     void TakeSeat(); // as soon as the ship is loaded
+    void ShowHelpKey() const;
     void LeaveBrokenTower();
     void CoolDown(float time);
     void ShakeStick();
@@ -139,6 +140,7 @@ private:
     bool HasForceFeedback() const;
 
     bool seated = false;
+    const bool beginsGame; // no saved one
     bool mouseSteers = true;
     N5mVector cockpitPlace;
     N5mVector keptCursor{50, 50, 0};

@@ -2,7 +2,9 @@
 
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
+#include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/physical_object.h"
 #include "player/ship_tarn.h"
 #include "weaponry/weapons.h"
 
@@ -112,31 +114,41 @@ void Sight::AimAtEnemy(const ScreenView& view, const Weapon& weapon) {
     const TVector<double> from = ship.GetPosition();
     const float radius = mouseSettings.hudMode != 0 ? SightRadius : OldSightRadius;
     StaticObject* const before = held;
-    StaticObject* best = nullptr;
+    held = nullptr;
     N5mVector aim;
     float nearest = 0;
-    for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i) {
-        DynamicShip& other = *AllCollection<DynamicShip>::Array[i];
-        if (!ship.IsEnemy(other) || !other.IsInScene())
-            continue;
-        const N5mVector way = (other.GetPosition() - from).ToFloat();
+    const auto consider = [&](StaticObject& object, const TVector<double>& at, const N5mVector& velocity) {
+        const N5mVector way = (at - from).ToFloat();
         N5mVector lead = way; // of beams, which meet at once
         if (way.Length() > weapon.GetRange() ||
             (weapon.GetShotSpeed() > 0 &&
-             !PredictHit(way, other.GetVelocity() - ship.GetVelocity(), weapon.GetShotSpeed(), lead)))
-            continue;
+             !PredictHit(way, velocity - ship.GetVelocity(), weapon.GetShotSpeed(), lead)))
+            return;
         const ScreenView::Place place = view.Project(ToBody(ship.GetOrientation(), lead));
-        if (place.depth <= 0)
-            continue;
         const float away = std::hypot(place.x * 100 - cursor.x, (place.y * 100 - cursor.y) * 0.75f);
-        if (away < (&other == before ? WideSightRadius : radius) && (!best || away < nearest)) {
-            best = &other;
-            aim = lead;
-            nearest = away;
-        }
+        if (place.depth <= 0 || away >= (&object == before ? WideSightRadius : radius) ||
+            (!held.IsNull() && away >= nearest))
+            return;
+        held = &object;
+        aim = lead;
+        nearest = away;
+    };
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
+        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+        if (!ship.IsEnemy(object) || !object.IsInScene())
+            continue;
+        const ObjectKind kind = object.GetDescription()->kind;
+        if (kind == ObjectKind::Station)
+            ForEachPart(object, [&](int, const MultitargetObject::TargetPoint& part) {
+                if (!part.destroyed)
+                    consider(object, part.position, {});
+            });
+        else if (const auto* body = dynamic_cast<const PhysicalObject*>(&object))
+            consider(object, object.GetPosition(), body->GetVelocity());
+        else if (kind == ObjectKind::DepositObject)
+            consider(object, object.GetPosition(), {});
     }
-    held = best;
-    if (!best)
+    if (held.IsNull())
         return;
     target = ShotTarget(from + Widen(aim));
     onTarget = true;

@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "hudmenus/hud.h"
+#include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "weaponry/weapons.h"
@@ -18,10 +19,25 @@ dmLocationObject* GetKnownRecord(const StaticObject& object, const ShipTarn& shi
     return record && record->ShowInHud ? record : nullptr;
 }
 
-void Select(ShipTarn& ship, dmLocationObject* record) {
+struct Choice {
+    dmLocationObject* record = nullptr;
+    int part = MultitargetObject::None;
+    double away = 0;
+
+    void Offer(dmLocationObject* other, int otherPart, double otherAway) {
+        if (!record || otherAway < away)
+            *this = {other, otherPart, otherAway};
+    }
+};
+
+void Select(ShipTarn& ship, const Choice& choice) {
+    if (!choice.record)
+        return;
     if (ship.app.hud && ship.app.hud->menu)
-        ship.app.hud->menu->SetSelectedObject(record);
-    SelectWorldObject(record);
+        ship.app.hud->menu->SetSelectedObject(choice.record);
+    SelectWorldObject(choice.record);
+    if (ship.app.hud)
+        ship.app.hud->SetChosenPart(choice.part);
     ship.GetWeapons().StopLockSecondary(true);
 }
 
@@ -32,6 +48,8 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
         return record.Hostility == Enemy &&
                (isShip || record.kind == ObjectKind::GroundMateriel ||
                 record.kind == ObjectKind::DepositObject || record.kind == ObjectKind::SpaceMine);
+    case TargetKey::EnemyPart:
+        return record.Hostility == Enemy && (isShip || record.kind == ObjectKind::Station);
     case TargetKey::Attacker:
         return isShip && ship.warnings.IsAttacker(object);
     case TargetKey::EnemyCruiser:
@@ -42,49 +60,79 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
     return false;
 }
 
+// How far before the eye something is; below 0 when it doesn't lie near the cursor.
+class Cursor {
+public:
+    explicit Cursor(const ShipTarn& ship)
+        : ship(ship)
+        , place(ship.GetPointer() * 0.01f)
+        , view{ship.GetViewMatrix(), ship.GetProjectionMatrix()} {}
+
+    float GetDepth(const TVector<double>& position, float radius) const {
+        const N5mVector way = (position - ship.GetPosition()).ToFloat();
+        const ScreenView::Place at = view.Project(ToBody(ship.GetOrientation(), way));
+        if (at.depth <= 0)
+            return -1;
+        const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
+        const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
+        return isNear ? at.depth : -1;
+    }
+
+private:
+    const ShipTarn& ship;
+    const N5mVector place; // parts of the screen
+    const ScreenView view;
+};
+
+template <class Act>
+void ForEachKnown(const ShipTarn& ship, Act act) {
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
+        if (StaticObject& object = *AllCollection<StaticObject>::Array[i];
+            dmLocationObject* record = GetKnownRecord(object, ship))
+            act(object, *record);
+}
+
 } // namespace
 
 void SelectTarget(ShipTarn& ship, TargetKey key) {
-    dmLocationObject* nearest = nullptr;
-    double least = 0;
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        const StaticObject& object = *AllCollection<StaticObject>::Array[i];
-        dmLocationObject* record = GetKnownRecord(object, ship);
-        if (!record || !Fits(key, ship, object, *record))
-            continue;
-        const double away = (object.GetPosition() - ship.GetPosition()).LengthSquared();
-        if (!nearest || away < least) {
-            nearest = record;
-            least = away;
-        }
-    }
-    if (nearest)
-        Select(ship, nearest);
+    Choice nearest;
+    const auto offer = [&](dmLocationObject& record, int part, const TVector<double>& position) {
+        nearest.Offer(&record, part, (position - ship.GetPosition()).LengthSquared());
+    };
+    ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
+        if (!Fits(key, ship, object, record))
+            return;
+        if (key == TargetKey::EnemyPart)
+            ForEachPart(object, [&](int part, const MultitargetObject::TargetPoint& point) {
+                offer(record, part, point.position);
+            });
+        else
+            offer(record, MultitargetObject::None, object.GetPosition());
+    });
+    Select(ship, nearest);
 }
 
 void SelectTargetByCursor(ShipTarn& ship) {
-    const ScreenView view{ship.GetViewMatrix(), ship.GetProjectionMatrix()};
-    const N5mVector cursor = ship.GetPointer() * 0.01f;
-    dmLocationObject* nearest = nullptr;
-    float least = 0;
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        const StaticObject& object = *AllCollection<StaticObject>::Array[i];
-        dmLocationObject* record = GetKnownRecord(object, ship);
-        if (!record || record->kind == ObjectKind::LandscapeObject)
-            continue;
-        const N5mVector way = (object.GetPosition() - ship.GetPosition()).ToFloat();
-        const ScreenView::Place place = view.Project(ToBody(ship.GetOrientation(), way));
-        if (place.depth <= 0)
-            continue;
-        const float size = std::max(object.GetRadius() * view.projection.x.x / place.depth, 0.06f);
-        const float across = std::abs(place.x - cursor.x), down = std::abs(place.y - cursor.y);
-        if (across > size / 2 || down > size * 2 / 3)
-            continue;
-        if (!nearest || place.depth < least) {
-            nearest = record;
-            least = place.depth;
-        }
-    }
-    if (nearest)
-        Select(ship, nearest);
+    const Cursor cursor(ship);
+    Choice nearest;
+    ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
+        const float depth = record.kind == ObjectKind::LandscapeObject
+                                ? -1
+                                : cursor.GetDepth(object.GetPosition(), object.GetRadius());
+        if (depth > 0)
+            nearest.Offer(&record, MultitargetObject::None, depth);
+    });
+    Select(ship, nearest);
+}
+
+void SelectPartByCursor(ShipTarn& ship) {
+    const Cursor cursor(ship);
+    Choice nearest;
+    ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
+        ForEachPart(object, [&](int part, const MultitargetObject::TargetPoint& point) {
+            if (const float depth = cursor.GetDepth(point.position, point.radius); depth > 0)
+                nearest.Offer(&record, part, depth);
+        });
+    });
+    Select(ship, nearest);
 }

@@ -3,7 +3,10 @@
 class ShipTarn;
 
 // The keys that choose the nearest target of a sort. Without one nothing changes.
-enum class TargetKey { Enemy, Attacker, EnemyCruiser, FriendlyCruiser };
+enum class TargetKey { Enemy, EnemyPart, Attacker, EnemyCruiser, FriendlyCruiser };
 
 void SelectTarget(ShipTarn& ship, TargetKey key);
-void SelectTargetByCursor(ShipTarn& ship); // what lies near the mouse
+
+// What lies near the mouse: a whole object, or one of a cruiser's parts.
+void SelectTargetByCursor(ShipTarn& ship);
+void SelectPartByCursor(ShipTarn& ship);

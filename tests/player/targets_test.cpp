@@ -1,0 +1,79 @@
+#include "player/target_keys.h"
+
+#include "hudmenus/hud.h"
+#include "objects/multitarget_object.h"
+#include "objects/physics/body_frame.h"
+#include "tests/player/seat.h"
+#include "world/selection.h"
+#include "world/station.h"
+
+#include <vector>
+
+namespace {
+
+struct Cruiser : StaticObject, MultitargetObject {
+    explicit Cruiser(GameScene& game)
+        : StaticObject(game, nullptr, 1) {}
+    MultitargetObject* GetMultitarget() override { return this; }
+    int GetTargetCount() const override { return static_cast<int>(parts.size()); }
+    int GetTargetGroup(int) const override { return 0; }
+    int GetTargetGroupByName(std::string_view) const override { return None; }
+    TargetPoint GetTargetPoint(int index) const override { return parts[static_cast<std::size_t>(index)]; }
+    void Appear() { EnterScene(); }
+    std::vector<TargetPoint> parts;
+};
+
+struct Display : HUD {
+    bool Accepts(StaticObject&, int&) override { return false; }
+    void Draw(Pass) override {}
+    void BeginStencilMark() override {}
+    void EndStencilMark() override {}
+    void SetChosenPart(int part) override { chosen = part; }
+    int GetChosenPart() const override { return chosen; }
+    int chosen = -1;
+};
+
+} // namespace
+
+// A cruiser stands ahead with one turret on the way to it and one at its side, a ship of the enemy behind it.
+TEST_F(Seat, ChoosesTargetsAndTheirParts) {
+    game.hud = std::make_unique<Display>();
+    ShipTarn& ship = Sit();
+    ship.views.Enter(ShipTarn::CockpitView);
+    const auto ahead = [&](float metres, float right = 0) {
+        return ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), N5mVector{right, 0, metres}));
+    };
+    auto* const station = static_cast<dmStation*>(place.AddObject(std::make_unique<dmStation>()));
+    station->Hostility = Enemy;
+    Cruiser cruiser(game);
+    cruiser.InitFromDescription(station);
+    cruiser.Appear();
+    cruiser.SetPosition(ahead(900));
+    cruiser.parts = {{ahead(900, 500), 5, false}, {ahead(800), 5, false}};
+    dmShip& theirs = AddRecord(AddType("pirate", ""), "Pirate");
+    theirs.Hostility = Enemy;
+    AddShip(theirs).SetPosition(ahead(2000));
+
+    const auto selected = [&] { return std::pair(GetSelectedWorldObject(), game.hud->GetChosenPart()); };
+    using Selection = std::pair<dmLocationObject*, int>;
+    SelectTarget(ship, TargetKey::Enemy);
+    EXPECT_EQ(selected(), Selection(&theirs, -1)) << "cruisers have a key of their own";
+    SelectTarget(ship, TargetKey::EnemyCruiser);
+    EXPECT_EQ(selected(), Selection(station, -1));
+    SelectTarget(ship, TargetKey::EnemyPart);
+    EXPECT_EQ(selected(), Selection(station, 1));
+    SelectTarget(ship, TargetKey::FriendlyCruiser);
+    EXPECT_EQ(selected(), Selection(station, 1)) << "there is none";
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(selected(), Selection(station, -1));
+    SelectPartByCursor(ship);
+    EXPECT_EQ(selected(), Selection(station, 1));
+
+    // The guns aim at the turret that is near the sight, as long as it stands.
+    ship.sight.Aim(Frame);
+    EXPECT_LT((ship.sight.GetTarget().ResolvePoint() - cruiser.parts[1].position).Length(), 1);
+    cruiser.parts[1].destroyed = true;
+    ship.sight.Aim(Frame);
+    EXPECT_GT((ship.sight.GetTarget().ResolvePoint() - cruiser.parts[1].position).Length(), 1);
+    SelectWorldObject(nullptr);
+}
