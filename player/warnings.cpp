@@ -115,7 +115,7 @@ void Warnings::WatchPoles() {
 }
 
 float Warnings::GetPressure() const {
-    const FlightEnvironment& space = const_cast<ShipTarn&>(ship).GetExtraEngine();
+    const FlightEnvironment& space = ship.GetExtraEngine();
     const float reference = space.dragCoefficients.Length();
     return reference > 0 ? space.airResistance.Length() / reference : 0;
 }
