@@ -172,12 +172,7 @@ void ExplosionScenario::Fire(const Event& event) {
 }
 
 void ExplosionScenario::Add(ExplosionElement* element) {
-    const EffectScene* scene = EffectScene::Get();
-    element->localSpace = localSpace;
-    if (localSpace)
-        element->renderMask = ExplosionElement::RoomMask;
-    else if (!scene || !scene->IsAsteroidField())
-        element->renderMask = ExplosionElement::SplitMask;
+    element->PlaceIn(localSpace);
     manager->AddTask(element);
 }
 

@@ -21,8 +21,7 @@ protected:
 
     Picture Draw() {
         BeginPicture();
-        nearFarSplit = {1000, true};
-        DrawTasks(ExplosionElement::LocationMask | ExplosionElement::SplitMask);
+        DrawTasks();
         return EndPicture();
     }
     void Wait(float seconds) {
@@ -141,7 +140,7 @@ TEST_F(Explosions, AreDrawnNearOrFar) {
         for (const bool inner : {false, true}) {
             BeginPicture();
             nearFarSplit = {radius, inner};
-            DrawTasks(ExplosionElement::SplitMask);
+            game->RenderTasks(view, {}, 0, ExplosionElement::SplitMask);
             EXPECT_EQ(EndPicture() != empty, inner == (radius > 104)) << radius << inner;
         }
 }

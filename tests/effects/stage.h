@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/game_app.h"
+#include "effects/near_far_split.h"
 #include "engine/core/random.h"
 #include "engine/render/model_cache.h"
 #include "engine/sound/sound_system.h"
@@ -66,7 +67,11 @@ protected:
         DevSetTransform(TransformView, view);
         DevSetTransform(TransformWorld, {});
     }
-    void DrawTasks(std::uint32_t mask = 1) { game->RenderTasks(view, {}, 0, mask); }
+    // Those of the location, all of them near.
+    void DrawTasks(std::uint32_t mask = 1 | 16) {
+        nearFarSplit = {1e6f, true};
+        game->RenderTasks(view, {}, 0, mask);
+    }
     Picture EndPicture() {
         DevEndScene();
         return Read();
