@@ -1,6 +1,7 @@
 #include "app/first_flight.h"
 
 #include "app/game_app.h"
+#include "app/net/session.h"
 #include "engine/script/vm.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object.h"
@@ -46,9 +47,20 @@ public:
 
     void ShiftOrigin(const TVector<double>&) override {}
     void RemoveObject(dmLocationObject& record, bool) override {
-        std::erase_if(ships, [&](const Ship* ship) { return ship->GetDescription() == &record; });
-        if (record.location)
+        const auto found = std::ranges::find(ships, &record, &Ship::GetDescription);
+        if (found != ships.end()) {
+            (*found)->ScheduleRemoval(); // with its record
+            ships.erase(found);
+        } else if (record.location) {
             record.location->RemoveObject(&record);
+        }
+    }
+
+    void RegisterObject(Ship& ship) override {
+        game.AddTask(&ship);
+        game.physicsSolver->AddPhysicalObject(&ship);
+        game.physicsSolver->AddCollidable(&ship);
+        ships.push_back(&ship);
     }
 
     // ---- Drawing
@@ -73,12 +85,12 @@ private:
         if (record.Name == game.playerObjectName)
             return;
         if (record.kind == ObjectKind::Ship) {
+            // The host flies the ships of the place; the others see them through the session.
+            if (game.session && !game.session->GetServer())
+                return;
             auto* const ship = new Ship(game);
-            game.AddTask(ship);
+            RegisterObject(*ship);
             ship->InitFromDescription(&record);
-            game.physicsSolver->AddPhysicalObject(ship);
-            game.physicsSolver->AddCollidable(ship);
-            ships.push_back(ship);
         } else if (ArtificialObject* object = CreateArtificialObject("object", game)) {
             game.AddTask(object);
             object->InitFromDescription(&record);

@@ -8,12 +8,14 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 class ActionBindings;
 class PhysicsSolver;
 class ATS;
 class Console;
 class DeepSpace;
+class dmLocationObject;
 class dmWorld;
 class EndGameScreenTask;
 class EnvironmentCubeMap;
@@ -120,8 +122,10 @@ public:
 
     void StartWorld();
     void ReturnToMainMenu();
-    void ChangeLocation(); // through the pending gate, or to where the player's record has been moved
-    void EnterLocation();  // makes the place and the player's ship
+    // Through the pending gate, or to where the player's record has been moved; into an object there, and in
+    // another type of ship, when they are named.
+    void ChangeLocation(std::string_view arriveIn = {}, std::string_view shipType = {});
+    void EnterLocation(); // makes the place, its sky and the player's ship
     void CreatePlayerShip();
     void RecreatePlayerShip(); // from its record, which has become another ship's
     void WaitForModels();      // until no object is being loaded
@@ -142,6 +146,8 @@ public:
     // ---- Interiors
 
     Interior* GetCurrentInterior() const; // the one that the player is in or docked at
+    void SetInnerObjectByName(std::string_view name);
+    void ReleaseInnerObjectOf(const dmLocationObject& record); // it is no place to be in any more
     void BeginInteriorTransition(const char* room, bool restore, bool parameter);
     void FinishInteriorTransition(); // in the next frame
     void LeaveSpaceScene();
@@ -244,6 +250,7 @@ public:
     std::unique_ptr<ScreenShotMaker> screenShotMaker;
 
     bool inGame = false;
+    std::string skyFile;                         // of deepSpace
     std::string playerObjectName = "PlayerShip"; // in the world description
     int systemIndex = -1;                        // where the player is
     int locationIndex = -1;
@@ -273,7 +280,8 @@ public:
     enum MultiplayerType { SharedWorld = 0, MultiMonitor = 1 };
     int multiplayerType = SharedWorld;
     int serviceProvider = 0;
-    std::string playerName; // for the others, 31 letters at most
+    std::string playerName;  // for the others, 31 letters at most
+    std::string menuMessage; // why the session is over: the next menu opens with it
     std::int32_t playerNumber = 0;
     std::unique_ptr<N5nTaskManager> netManager; // outlives the session
     std::unique_ptr<N5nSession> session;

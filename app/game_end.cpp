@@ -1,5 +1,5 @@
 #include "app/game_app.h"
-#include "app/net/session.h"
+#include "app/net/game_session.h"
 #include "engine/gui/console.h"
 #include "engine/script/print.h"
 #include "engine/script/vm.h"
@@ -24,17 +24,17 @@ void GameApp::ReturnToMainMenu() {
     innerObject = nullptr;
     followedObject = nullptr;
     DeleteAllTasks();
-    if (!menu) {
-        session.reset();
-        netManager.reset();
-    }
+    if (!menu || !menu->IsMultiplayerMenuShown())
+        DeleteGameSession(*this);
     DeleteGame();
     vm->Clear();
     RegisterScriptLibraries();
     inGame = false;
 
     if (!requests.quit && !menu && !requests.startWorld) {
-        menu = MakeMenu(*this, MenuMain);
+        const std::string message = std::exchange(menuMessage, {});
+        menu =
+            message.empty() ? MakeMenu(*this, MenuMain) : MakeMenu(*this, MenuMultiplayer, message.c_str());
         SelectActiveGuiSystem();
     }
     if (menu && music)

@@ -1,16 +1,26 @@
+#include "app/game_start.h"
+
 #include "app/end_game_screen.h"
 #include "app/first_flight.h"
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
 #include "app/loading_screen.h"
+#include "app/net/game_session.h"
+#include "app/net/session.h"
 #include "app/screen_shot_maker.h"
 #include "app/wide_screen.h"
 #include "effects/environment_cube_map.h"
 #include "effects/point_silhouettes.h"
+#include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
+#include "engine/gui/font.h"
 #include "engine/gui/script_console.h"
+#include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "engine/script/compiler.h"
+#include "engine/script/exception.h"
+#include "engine/script/print.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
@@ -21,6 +31,9 @@
 #include "mainmenu/menu.h"
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/system.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
 #include "universe/sky.h"
@@ -29,14 +42,26 @@
 #include "world/selection.h"
 #include "world/world.h"
 
+#include <mutex>
+#include <vector>
+
 // From the menu into a running game: a new one, a saved one, or one of several players. Only the script that
-// runs after the world's tells them apart.
+// runs after the world's tells them apart. Each step finds what those before it have made, and meanwhile the
+// loading screen draws from a thread of its own.
 
 namespace {
 
-constexpr char WorldScript[] = "World.n5c";
+StartListener startListener;
 
-void ForgetLastGame(GameApp& game) {
+struct Start {
+    GameApp& game;
+    IDirect3DTexture9* picture = nullptr; // behind the loading bar
+    std::string failure{};                // why there will be no game
+    bool isSaved = false;                 // one that goes on
+};
+
+void ForgetLastGame(Start& start) {
+    GameApp& game = start.game;
     if (game.endGameScreen)
         game.endGameScreen->Reset();
     if (game.wideScreen)
@@ -49,50 +74,27 @@ void ForgetLastGame(GameApp& game) {
     game.gameClock = 0;
     game.systemIndex = game.locationIndex = -1;
     game.SetPause(false);
+    if (N5sSystem::Get())
+        N5sSystem::Get()->SetPaused(true); // until the first picture
 }
 
-// The picture behind the bar lives as long as the load.
-class Loading {
-public:
-    explicit Loading(GameApp& game)
-        : game(game)
-        , picture(LoadTextureFile("Resources\\start_splash_00.tga")) {
-        if (game.loadingIndicator)
-            game.loadingIndicator->Setup(picture);
-        NextStep();
-    }
-    ~Loading() {
-        if (game.loadingScreen)
-            game.loadingScreen->Suspend();
-        if (game.loadingIndicator)
-            game.loadingIndicator->Release();
-        DevReleaseTexture(picture);
-    }
-    Loading(const Loading&) = delete;
-    Loading& operator=(const Loading&) = delete;
+// ---- What every game needs
 
-    void NextStep() {
-        if (game.loadingIndicator)
-            game.loadingIndicator->NextStep();
-        if (game.loadingScreen)
-            game.loadingScreen->Resume(LoadingScreen::Progress);
-    }
+void ShowLoadingScreen(Start& start) {
+    GameApp& game = start.game;
+    const DeviceScope scope("Splash_Screen");
+    start.picture = LoadTextureFile("Resources\\start_splash_00.tga");
+    game.loadingIndicator->Setup(start.picture);
+    game.loadingIndicator->NextStep();
+    game.loadingScreen->Resume(LoadingScreen::Progress);
+}
 
-private:
-    GameApp& game;
-    IDirect3DTexture9* picture;
-};
-
-// Sounds wait for the first picture of the game.
-void MakeHelpers(GameApp& game) {
+void MakePictureTargets(Start& start) {
+    GameApp& game = start.game;
     game.environmentMap = MakeEnvironmentCubeMap(256);
     game.screenShotMaker = std::make_unique<ScreenShotMaker>();
     game.requests.environmentMap = true;
     game.pointSilhouettes = MakePointSiluettes();
-    game.physicsSolver = std::make_unique<ArcadeSolver>();
-    if (N5sSystem::Get())
-        N5sSystem::Get()->SetPaused(true);
-    game.actionBindings->Load();
 }
 
 // For the screen as it is now: the last game may have had another one.
@@ -105,76 +107,207 @@ void MakeFont(GameApp& game) {
 }
 
 void MakeConsole(GameApp& game) {
-    auto console = std::make_unique<NetScriptConsole>(*game.inputSystem, *game.font, *game.vm);
+    NetScriptConsole::Sender sender;
+    if (game.session)
+        sender = [&game](std::span<const BYTE> line) { game.session->SendUserData(line); };
+    auto console = std::make_unique<NetScriptConsole>(*game.inputSystem, *game.font, *game.vm, sender);
     console->backgroundColour = 0x88888888;
     console->closeKey = 41; // the one that opens it
+    console->playerName = game.playerName;
     SetPrintConsole(PrintMode::Console, console.get());
     game.console = std::move(console);
 }
 
-void MakeWorld(GameApp& game) {
+void PrepareControls(Start& start) {
+    GameApp& game = start.game;
+    game.actionBindings->Load();
+    MakeFont(game);
+    MakeConsole(game);
+    game.physicsSolver = std::make_unique<ArcadeSolver>();
+}
+
+// The menu has asked for a session, or the settings always want one.
+void OpenSession(Start& start) {
+    GameApp& game = start.game;
+    int always = 0;
+    IniGetInt(always, game.settingsPath, "Multiplayer", "Multiplayer");
+    if (always && game.sessionMode == GameApp::NoSession)
+        game.sessionMode = GameApp::HostSession;
+    if (game.sessionMode == GameApp::NoSession)
+        return;
+    if (const std::string wrong = OpenGameSession(game); !wrong.empty())
+        game.menuMessage = start.failure = Localise(wrong);
+}
+
+// ---- The world
+
+// While a world is read its scripts may complain many times. The player hears of it once, and not at all when
+// there is better to say.
+class Complaints {
+public:
+    Complaints()
+        : before(SetMessageBoxHook([this](const std::string& text, const std::string&, std::uint32_t) {
+            const std::lock_guard guard(lock);
+            texts.push_back(text);
+            return int(IDOK);
+        })) {}
+    ~Complaints() {
+        SetMessageBoxHook(before);
+        if (!texts.empty())
+            MessageBox(texts[0], "Error", MB_ICONERROR);
+    }
+    Complaints(const Complaints&) = delete;
+    Complaints& operator=(const Complaints&) = delete;
+
+    // What a script wanted to include and nobody has.
+    std::string FindMissingFile() const {
+        const std::string notFound = ScriptResultMessage(ScriptResult::FileNotFound), name = "\nFile: ";
+        for (const std::string& text : texts)
+            if (const std::size_t at = text.find(name); text.find(notFound) < at && at != text.npos)
+                return text.substr(at + name.size());
+        return "";
+    }
+    void Forget() { texts.clear(); }
+
+private:
+    std::mutex lock;
+    std::vector<std::string> texts;
+    MessageBoxHook before;
+};
+
+bool IsDamaged(const std::string& save) {
+    try {
+        ReadCompiledScript(ReadWholeFile(save).value_or(""), 0);
+        return false;
+    } catch (const N5cException&) {
+        return true;
+    }
+}
+
+void ReadWorld(Start& start) {
+    GameApp& game = start.game;
+    const std::string& script = game.startScript;
+    start.isSaved = !script.empty() && FileExists(script) && IsCompiledScriptFile(script);
+    if (start.isSaved && IsDamaged(script)) {
+        start.failure = Localise("menu_game_damaged");
+        return;
+    }
     game.world = std::make_unique<dmWorld>(*game.vm);
     game.scenario = MakeFirstFlight(game);
-    game.world->Load(WorldScript, game.startScript);
+    Complaints complaints;
+    game.world->Load("World.n5c", script);
+    const std::string missing = complaints.FindMissingFile();
+    if (start.isSaved && !missing.empty())
+        start.failure = FillIn(Localise("menu_game_without_mission"), missing);
+    else if (!game.world->FindObject(game.playerObjectName))
+        start.failure = Localise("menu_game_without_ship");
+    if (!start.failure.empty())
+        complaints.Forget();
 }
 
-void MakeSky(GameApp& game) {
-    const dmLocationObject* player = game.world->FindObject(game.playerObjectName);
-    const dmLocationSystem* system = player && player->location ? player->location->system : nullptr;
-    const auto choose = [&](const N5String dmLocationSystem::*file, const char* usual) {
-        return system && !(system->*file).IsEmpty() ? std::string(system->*file) : std::string(usual);
-    };
-    game.deepSpace = MakeDeepSpace(choose(&dmLocationSystem::StarsINIFile, DefaultDeepSpace));
-    game.sun = MakeSun(choose(&dmLocationSystem::SunINIFile, DefaultSun));
-    game.LoadStarFields();
-}
-
-void MakeHudOnce(GameApp& game) {
+void MakeHudOnce(Start& start) {
+    GameApp& game = start.game;
     if (!game.hud)
         game.hud = MakeHud(game);
     game.hud->Reset();
 }
 
-void ShowFirstPlace(GameApp& game) {
-    game.requests.finishInteriorTransition = true;
+void MakePlace(Start& start) {
+    start.game.LoadStarFields();
+    start.game.EnterLocation();
+    if (start.game.IsFurtherMonitor() && !WaitForFollowedShip(start.game))
+        start.game.menuMessage = start.failure = Localise("menu_multiplayer_error_cannot_connect");
+}
+
+// ---- What a saved game was in the middle of
+
+N5cHandle FindGlobal(const GameApp& game, const char* name) {
+    const N5cHandle globals = game.vm->GetGlobalTable();
+    return globals.HasMember(name) ? globals.Member(name) : N5cHandle();
+}
+
+void ReturnToRoom(GameApp& game) {
+    const N5cHandle place = FindGlobal(game, "InnerObject");
+    if (!place)
+        return;
+    game.SetInnerObjectByName(place.Member("Name").GetString());
+    Interior* const interior = game.GetCurrentInterior();
+    if (interior && place.HasMember("RoomName"))
+        interior->RestoreRoom(place.Member("RoomName").GetString().CharPtr());
+}
+
+void ReturnToFilm(GameApp& game) {
+    const N5cHandle film = FindGlobal(game, "FilmName");
+    if (!film)
+        return;
+    game.playerShip->SetViewMode(ShipTarn::CockpitView);
+    game.vm->RunFile(film.GetString());
+}
+
+void ShowFirstPlace(Start& start) {
+    GameApp& game = start.game;
+    game.playerShip->LoadSelection();
+    ReturnToRoom(game);
+    game.vm->RunString("var blur = 1;");
+    ReturnToFilm(game);
+    game.requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen
     game.UpdateSunFlare();
-    if (game.sun)
-        game.sun->SetDirection(-game.sunDirection);
+    game.sun->SetDirection(-game.sunDirection);
     game.EnterInteriorScene();
-    if (game.inputSystem)
-        game.inputSystem->ReadEvents(); // what was pressed while nobody listened
+    game.inputSystem->ReadEvents(); // what was pressed while nobody listened
     game.playerShip->CenterCursor();
+}
+
+// ---- The list. The loading bar counts the marked ones.
+
+constexpr struct {
+    const char* name;
+    void (*run)(Start&);
+    bool isMilestone = false;
+} Steps[] = {
+    // clang-format off
+    {"forget the last game", ForgetLastGame},
+    {"loading screen", ShowLoadingScreen},
+    {"picture targets", MakePictureTargets},
+    {"session", OpenSession},
+    {"controls", PrepareControls, true},
+    {"world and mission", ReadWorld, true},
+    {"display", MakeHudOnce, true},
+    {"place and ship", MakePlace, true},
+    {"first picture", ShowFirstPlace, true},
+    // clang-format on
+};
+
+void Take(Start& start) {
+    for (const auto& step : Steps) {
+        const double before = ClockSeconds();
+        step.run(start);
+        if (step.isMilestone)
+            start.game.loadingIndicator->NextStep();
+        if (startListener)
+            startListener(step.name, ClockSeconds() - before);
+        if (!start.failure.empty())
+            return;
+    }
 }
 
 } // namespace
 
+void SetStartListener(StartListener listener) { startListener = std::move(listener); }
+
 void GameApp::StartWorld() {
-    ForgetLastGame(*this);
     menu.reset();
     SelectActiveGuiSystem();
-    MakeFont(*this);
-    Loading loading(*this);
-    MakeHelpers(*this);
-    MakeConsole(*this);
-    loading.NextStep();
-
-    MakeWorld(*this);
-    loading.NextStep();
-    if (!world->FindObject(playerObjectName)) {
-        inGame = true;
-        ReturnToMainMenu();
-        menu = MakeMenu(*this, MenuMain, Localise("menu_game_without_ship"));
-        SelectActiveGuiSystem();
-        return;
-    }
-    MakeHudOnce(*this);
-    MakeSky(*this);
-    loading.NextStep();
-
-    EnterLocation();
-    loading.NextStep();
-    playerShip->LoadSelection();
-    ShowFirstPlace(*this);
-    loading.NextStep();
+    Start start{*this};
+    Take(start);
+    loadingScreen->Suspend();
+    loadingIndicator->Release();
+    DevReleaseTexture(start.picture);
     inGame = true;
+    if (start.failure.empty())
+        return;
+    const bool isToldByMenu = !menuMessage.empty();
+    ReturnToMainMenu();
+    if (!isToldByMenu)
+        MessageBox(start.failure, "The Skyrnfall", MB_ICONWARNING);
 }

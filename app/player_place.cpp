@@ -12,9 +12,11 @@
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_system.h"
+#include "world/position.h"
 #include "world/ship.h"
 #include "world/world.h"
 
+#include <algorithm>
 #include <mutex>
 
 // Where the player is: his ship in a location, and the way into another one.
@@ -53,11 +55,27 @@ void MakeEffectsReady(GameApp& game) {
 
 } // namespace
 
+static void ShowSky(GameApp& game, const dmLocationSystem& system) {
+    const auto choose = [](const N5String& file, const char* usual) {
+        return file.IsEmpty() ? std::string(usual) : std::string(file);
+    };
+    const std::string sky = choose(system.StarsINIFile, DefaultDeepSpace),
+                      sun = choose(system.SunINIFile, DefaultSun);
+    if (!game.deepSpace || std::exchange(game.skyFile, sky) != sky)
+        game.deepSpace = MakeDeepSpace(sky);
+    if (game.sun)
+        game.sun->Reload(sun);
+    else
+        game.sun = MakeSun(sun);
+}
+
 // The ground tells the solver of itself, so that comes first; the ship comes into a place that is there.
 void GameApp::EnterLocation() {
     UpdatePlayerLocationIndex();
+    dmLocationSystem& system = world->systems[static_cast<std::uint32_t>(systemIndex)];
+    ShowSky(*this, system);
     newStarSystem = true;
-    starSystem = MakeStarSystem(*this, world->systems[static_cast<std::uint32_t>(systemIndex)]);
+    starSystem = MakeStarSystem(*this, system);
     CreatePlayerShip();
     MakeEffectsReady(*this);
     UpdateCamera();
@@ -67,47 +85,90 @@ void GameApp::EnterLocation() {
 
 namespace {
 
-// The player's record goes to the gate on the other side. False when there is none.
-bool GoThroughGate(dmWorld& world, dmLocationObject& player, const std::string& gate) {
-    const N5String* name = world.FindGateLink(gate);
-    const dmLocationObject* exit = name ? world.FindObject(*name) : nullptr;
-    if (!exit || !exit->location)
-        return false;
-    if (exit->location != player.location)
-        exit->location->AddObject(player.location->RemoveObject(&player));
-    player.Latitude = exit->Latitude;
-    player.Longitude = exit->Longitude;
-    player.Altitude = exit->Altitude;
-    player.Orientation = exit->Orientation;
+// The player's record goes to the other side, where he comes out of the gate and away from it.
+void GoThroughGate(dmLocationObject& player, const dmLocationObject& exit) {
+    constexpr double distance = 500; // metres
+    const TVector<double> gate = exit.CentrePosition();
+    const double fromCentre = std::max(gate.Length(), 1.0);
+    const SphericalPosition place =
+        SphericalPosition::FromPoint(gate * ((fromCentre + distance) / fromCentre));
+    if (exit.location != player.location)
+        exit.location->AddObject(player.location->RemoveObject(&player));
+    player.Latitude = place.Latitude;
+    player.Longitude = place.Longitude;
+    player.Altitude = place.distance;
+    player.Orientation = exit.Orientation;
     player.OnGround = 0;
-    return true;
+}
+
+// What was on board stays behind with the old type.
+void ChangeShipType(dmWorld& world, dmShip& ship, std::string_view typeName) {
+    dmEquipmentInfo* const type = world.FindEquipment(typeName);
+    if (!type)
+        return;
+    if (ship.Model != typeName)
+        ship.Upgrades.Clear();
+    ship.Model = typeName;
+    ship.typeRecord = type;
+    ship.ApplyTypeRecord();
 }
 
 } // namespace
 
-void GameApp::ChangeLocation() {
+void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipType) {
     const std::string gate = std::exchange(pendingGate, {});
-    dmLocationObject* const player = world->FindObject(playerObjectName);
-    if (!player)
-        return;
-    if (playerShip)
-        playerShip->SaveToDescription();
-    if (!gate.empty() && !GoThroughGate(*world, *player, gate))
-        return;
+    auto* const player = dynamic_cast<dmShip*>(world->FindObject(playerObjectName));
+    const N5String* const link = gate.empty() ? nullptr : world->FindGateLink(gate);
+    const dmLocationObject* const exit = link ? world->FindObject(*link) : nullptr;
+    if (!player || (!gate.empty() && (!exit || !exit->location)))
+        return; // it leads nowhere
     WaitForModels();
     if (auto* interior = dynamic_cast<Interior*>(innerObject))
         interior->Leave();
     if (loadingScreen)
         loadingScreen->Resume(LoadingScreen::Hyperjump);
+    if (exit) {
+        playerShip->SaveToDescription();
+        GoThroughGate(*player, *exit);
+    }
     innerObject = nullptr;
     playerShip = nullptr;
     CollectLocationObjects();
     DeleteAllTasks();
     starSystem.reset();
+    if (!shipType.empty())
+        ChangeShipType(*world, *player, shipType);
+    if (!arriveIn.empty())
+        player->LinearVelocity = player->AngularVelocity = {};
     physicsSolver = std::make_unique<ArcadeSolver>();
     EnterLocation();
+    if (!arriveIn.empty())
+        SetInnerObjectByName(arriveIn);
+    player->DockingObjectName = {};
     EnterInteriorScene();
-    requests.finishInteriorTransition = true;
+    requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen
+}
+
+// ---- What the player is in
+
+static InnerObject* FindInnerObject(const dmLocationObject* record) {
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (record && object->GetDescription() == record)
+            return dynamic_cast<InnerObject*>(object);
+    return nullptr;
+}
+
+void GameApp::SetInnerObjectByName(std::string_view name) {
+    if (InnerObject* found = FindInnerObject(world->FindObject(name)))
+        innerObject = found;
+}
+
+void GameApp::ReleaseInnerObjectOf(const dmLocationObject& record) {
+    if (!innerObject || FindInnerObject(&record) != innerObject)
+        return;
+    innerObject = nullptr;
+    if (playerShip)
+        playerShip->SetCollidable(nullptr);
 }
 
 void GameApp::RecreatePlayerShip() {

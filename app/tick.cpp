@@ -3,6 +3,7 @@
 #include "app/game_app.h"
 #include "app/input/input_system.h"
 #include "app/loading_screen.h"
+#include "app/net/game_session.h"
 #include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "app/pictures.h"
@@ -260,13 +261,6 @@ double ChooseFieldOfView(const GameApp& game) {
     return film > 0 ? film : 60 * Degrees + game.playerShip->GetOutsideZoom();
 }
 
-void ServeNetwork(GameApp& game) {
-    if (game.session)
-        game.session->FlushPacket();
-    if (game.netManager)
-        game.netManager->Poll();
-}
-
 bool IsWithoutDaylight(const GameApp& game) {
     const auto* planet = dynamic_cast<const dmPlanet*>(game.starSystem->GetDescription());
     return game.starSystem->Radius() < 100 || (planet && planet->Type == dmPlanet::Small);
@@ -311,7 +305,7 @@ void LeaveInteriorInFlight(GameApp& game) {
 
 void DrawGame(GameApp& game) {
     game.fieldOfView = ChooseFieldOfView(game);
-    ServeNetwork(game);
+    ServeGameSession(game);
     if (game.requests.returnToMenu) {
         game.ReturnToMainMenu();
         return;

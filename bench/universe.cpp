@@ -94,7 +94,6 @@ int main() {
 
         const TVector<double> harbour = game.world->FindObject("Harbour")->CentrePosition() * 0.001;
         ship->SetPosition(harbour * 1000);
-        game.starSystem->PrepareSurfaceAt(harbour);
         game.UpdateSunFlare();
         game.sun->SetDirection(-game.sunDirection);
         struct Look {

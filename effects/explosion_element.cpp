@@ -10,16 +10,6 @@ ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std
     , position(position)
     , lifetime(lifetime) {}
 
-// Asteroids are drawn by their field, near ones too, and hide what is behind them there.
-void ExplosionElement::PlaceIn(bool room) {
-    const EffectScene* scene = EffectScene::Get();
-    localSpace = room;
-    if (room)
-        renderMask = RoomMask;
-    else if (!scene || !scene->IsAsteroidField())
-        renderMask = SplitMask;
-}
-
 void ExplosionElement::Update() {
     Advance(manager->clock.frameTime);
     if (IsOver())

@@ -23,10 +23,7 @@ public:
     virtual N5mVector GetPosition() const;
     float GetAge() const { return age; }
 
-    // To be called before it is added. In a room it stands in the room's coordinates; outside it is drawn
-    // together with what is as far away as it is.
-    void PlaceIn(bool room);
-    bool localSpace = false; // it belongs to a room
+    bool localSpace = false; // it belongs to a room and stands in the room's coordinates
 
 protected:
     ExplosionElement(const char* name, std::uint32_t priority, std::uint32_t mask,

@@ -172,7 +172,12 @@ void ExplosionScenario::Fire(const Event& event) {
 }
 
 void ExplosionScenario::Add(ExplosionElement* element) {
-    element->PlaceIn(localSpace);
+    const EffectScene* scene = EffectScene::Get();
+    element->localSpace = localSpace;
+    if (localSpace)
+        element->renderMask = ExplosionElement::RoomMask;
+    else if (!scene || !scene->IsAsteroidField())
+        element->renderMask = ExplosionElement::SplitMask;
     manager->AddTask(element);
 }
 

@@ -73,7 +73,7 @@ MegaExplosion::MegaExplosion(N5aApplication& game, const std::string& file, cons
     if (type == "lineup") {
         auto* layers = new MegaExplosionLinedup(
             MegaExplosionLinedup::ReadLayers(file, section, description.prefix, scale), position, 10);
-        layers->PlaceIn(localSpace);
+        layers->localSpace = localSpace;
         game.AddTask(layers);
     } else {
         ShowParts(description);
@@ -110,7 +110,7 @@ void MegaExplosion::ShowPart(float start, std::uint32_t priority) {
     const std::string& texture = textures[std::size_t(RandomNumber()) % textures.size()];
     auto* part = new MegaExplosionPart(texture.c_str(), colourTexture.c_str(), place, scale, start, priority,
                                        PartLifetime);
-    part->PlaceIn(localSpace);
+    part->localSpace = localSpace;
     game.AddTask(part);
 }
 
@@ -132,7 +132,7 @@ void MegaExplosion::ShowFlash(const Description& description) {
         return;
     const float size = description.Number("flashsize", 20), time = description.Number("flashtime", 2.2f);
     auto* flash = new MegaExplosionFlash(texture.c_str(), position, size * scale, time);
-    flash->PlaceIn(localSpace);
+    flash->localSpace = localSpace;
     game.AddTask(flash);
 }
 
@@ -144,7 +144,7 @@ void MegaExplosion::ShowRing(const Description& description) {
     const N5mVector axis = Normalized({RandomFraction(), RandomFraction(), RandomFraction()});
     for (const ExplosionRing::Half half : {ExplosionRing::Front, ExplosionRing::Back}) {
         auto* ring = new ExplosionRing(texture.c_str(), position, radius * scale, half, axis, RingLifetime);
-        ring->PlaceIn(localSpace);
+        ring->localSpace = localSpace;
         game.AddTask(ring);
     }
 }

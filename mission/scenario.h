@@ -25,6 +25,7 @@ public:
     virtual void Update() = 0;
 
     virtual void OnWorldChange() {} // the player has come into another location, or into the first one
+    virtual void RegisterObject(Ship& /*ship*/) {} // a new one, which the game's tasks take over
     virtual void WriteSave(Storage& /*storage*/) {}
     virtual N5String GetMissionTitle() const { return {}; } // "Mission 3 (The Storm)"
     Pager pager;                                            // what the player reads of it in flight

@@ -76,17 +76,22 @@ void StaticObject::ForgetDescription() {
     description = {};
 }
 
+static void SetPlace(dmLocationObject& record, const TVector<double>& position) {
+    const SphericalPosition place = SphericalPosition::FromPoint(position);
+    const double ground = record.CentreDistance() - record.Altitude; // what its altitude counts from
+    record.Altitude = place.distance - ground;
+    if (place.distance != 0) {
+        record.Latitude = place.Latitude;
+        record.Longitude = place.Longitude;
+    }
+}
+
 void StaticObject::SaveToDescription() {
     dmLocationObject* record = GetDescription();
     if (!record)
         return;
-    const SphericalPosition place = SphericalPosition::FromPoint(position);
-    const double ground = record->CentreDistance() - record->Altitude; // what its altitude counts from
-    record->Altitude = place.distance - ground;
-    if (place.distance != 0) {
-        record->Latitude = place.Latitude;
-        record->Longitude = place.Longitude;
-    }
+    if (!(position == record->CentrePosition())) // each way there and back would change the last digits
+        SetPlace(*record, position);
     record->Orientation = orientation;
     record->position = position;
     record->SetStealth(stealth);

@@ -72,6 +72,8 @@ void Ship::AfterSave(dmLocationObject& saved) {
 // Only saved games say that a ship stands: then its altitude counts from the ground.
 void Ship::SetRecordOnGround(bool on) {
     dmLocationObject& record = *GetDescription();
+    if (!on && !record.OnGround)
+        return; // it has its altitude already
     record.OnGround = on;
     record.Altitude = on ? GetDimensions().y / 2 : GetDistanceFromCentre();
 }

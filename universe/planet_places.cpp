@@ -6,6 +6,7 @@
 #include "engine/render/device.h"
 #include "engine/render/state_scope.h"
 #include "objects/physics/physics_solver.h"
+#include "planets/spherical.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -14,9 +15,6 @@
 #include <numbers>
 
 namespace {
-
-// 1 at 0 and below, 0 from the distance on.
-double LinearFade(double value, double distance) { return 1 - std::clamp(value / distance, 0.0, 1.0); }
 
 DWORD Scale(DWORD colour, double factor) {
     const auto channel = [&](int shift) { return static_cast<DWORD>((colour >> shift & 0xFF) * factor); };

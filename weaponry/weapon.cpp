@@ -113,7 +113,8 @@ void Weapon::DrawModel() {
 
 // ---- Firing
 
-bool Weapon::Fire(const ShotTarget&) {
+bool Weapon::Fire(const ShotTarget& aim) {
+    lastAim = aim;
     if (!enabled) {
         GetOwner().OnDisabledWeaponFire(*this);
         return false;

@@ -80,7 +80,8 @@ public:
 
     virtual void SetTarget(StaticObject* newTarget) { target = newTarget; }
     StaticObject* GetTarget() const { return target; }
-    virtual bool StartLock() { return false; } // true when it begins to
+    const ShotTarget& GetLastAim() const { return lastAim; } // of the last order to fire
+    virtual bool StartLock() { return false; }               // true when it begins to
     virtual void StopLock(bool /*force*/) {}
     virtual bool IsLocked() const { return true; }
     virtual float GetLockProgress() const { return 1; } // 0 to 1
@@ -170,6 +171,7 @@ private:
     Mount mount;
     N5tNode* node = nullptr;
 
+    ShotTarget lastAim;
     int state = 0, stateAfterwards = 0;
     float stateTimer = -1; // seconds; below 0: no timed state runs
 

@@ -1,25 +1,166 @@
 #include "app/net/game_session.h"
 
 #include "app/game_app.h"
+#include "app/net/net_manager.h"
 #include "app/net/session.h"
+#include "app/net/view_state.h"
+#include "app/player_ship_script.h"
+#include "engine/core/ini_cache.h"
+#include "engine/core/string_table.h"
+#include "engine/script/vm.h"
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/threads.h"
+#include "world/location_system.h"
+#include "world/world.h"
+
+#include <functional>
+#include <strings.h>
 
 namespace {
 
 // Copies of the game know each other by it.
 constexpr GUID Application = {0x5AD3F1C8, 0x4E0B9A27, 0xB1764D93, 0x0C6E82F5};
 
+constexpr double SearchTime = 7, AnswerTime = 10; // seconds
+constexpr char CannotConnect[] = "menu_multiplayer_error_cannot_connect";
+
+TarnNetManager& Manager(const GameApp& game) { return static_cast<TarnNetManager&>(*game.netManager); }
+
+bool IsForTheHostToSay(std::span<const BYTE> data) {
+    const DWORD kind = data.size() >= 4 ? NumberAt(data, 0) : 0;
+    return kind == N5nSession::PeerLeft || kind == ViewStateMessage;
+}
+
+N5nTransportCallback QueueFor(TarnNetManager& manager) {
+    return [&manager](N5nEvent event, const N5nEventData& data) {
+        if (event == N5nEvent::SessionEnded)
+            manager.Add({N5nTask::SessionEnd, std::span<const BYTE>()});
+        else if (event == N5nEvent::Received && (data.fromHost || !IsForTheHostToSay(data.data)))
+            manager.Add({N5nTask::UserData, data.data});
+    };
+}
+
+bool WaitUntil(const std::function<bool()>& condition, double seconds) {
+    for (const double end = ClockSeconds() + seconds; ClockSeconds() < end; SleepMilliseconds(5))
+        if (condition())
+            return true;
+    return false;
+}
+
+std::string ReadSessionName(const GameApp& game) {
+    std::string name = "Skyrnfall";
+    IniGetString(name, game.settingsPath, "Multiplayer", "Session");
+    return name;
+}
+
+bool HostSession(GameApp& game) {
+    N5nServer& server = *game.session->GetServer();
+    server.Create();
+    IniGetInt(game.multiplayerType, game.settingsPath, "Multiplayer", "MultiplayerType");
+    return SUCCEEDED(server.Host(ReadSessionName(game), DWORD(game.serviceProvider),
+                                 NumberBytes(DWORD(game.multiplayerType))));
+}
+
+// The host's own player joins like all others.
+bool JoinSession(GameApp& game) {
+    N5nClient& client = *game.session->GetClient();
+    if (FAILED(client.Create()) || FAILED(client.EnumHosts("", DWORD(game.serviceProvider))))
+        return false;
+    const std::string wanted = ReadSessionName(game);
+    const auto connect = [&] {
+        for (DWORD i = 0; i < client.GetFoundHostCount(); ++i) {
+            std::string name;
+            std::vector<BYTE> type;
+            client.GetFoundHostName(i, name, &type);
+            if (strcasecmp(name.c_str(), wanted.c_str()) != 0 || type.size() < 4)
+                continue;
+            game.multiplayerType =
+                NumberAt(type, 0) == GameApp::MultiMonitor ? GameApp::MultiMonitor : GameApp::SharedWorld;
+            return SUCCEEDED(client.Connect(i));
+        }
+        return false;
+    };
+    return WaitUntil(connect, SearchTime) &&
+           WaitUntil([&] { return game.session->GetPeerIndex() >= 0; }, AnswerTime);
+}
+
+// A further monitor begins where the host's ship is.
+bool FollowHost(GameApp& game) {
+    const auto knowsPlace = [&] {
+        game.netManager->Poll();
+        return game.systemIndex >= 0;
+    };
+    if (!WaitUntil(knowsPlace, AnswerTime))
+        return false;
+    dmWorld world(*game.vm);
+    world.Load("World.n5c");
+    const auto system = std::uint32_t(game.systemIndex), location = std::uint32_t(game.locationIndex);
+    if (system >= world.systems.Count() || location >= world.systems[system].locations.Count())
+        return false;
+    CreateFolder(".\\SavedGames");
+    game.startScript = ".\\SavedGames\\Multimonotor.n5c";
+    return WriteWholeFile(
+        game.startScript,
+        MakePlayerShipScript(world.systems[system].Name, world.systems[system].locations[location].Name));
+}
+
 } // namespace
 
 void MakeGameSession(GameApp& game) {
     DeleteGameSession(game);
     game.session = std::make_unique<N5nSession>(Application, &game.playerNumber);
-    game.netManager = std::make_unique<N5nTaskManager>();
+    game.netManager = std::make_unique<TarnNetManager>(game);
     game.session->SetTaskManager(game.netManager.get());
 }
 
+// The manager's ships still speak to the session when they go.
 void DeleteGameSession(GameApp& game) {
     if (game.session)
         game.session->Close();
     game.session.reset();
     game.netManager.reset();
+}
+
+std::string OpenGameSession(GameApp& game) {
+    if (!game.session)
+        MakeGameSession(game);
+    game.session->Close();
+    const bool hosts = game.sessionMode == GameApp::HostSession;
+    const N5nTransportCallback owner = QueueFor(Manager(game));
+    if (FAILED(hosts ? game.session->Host(owner) : game.session->Join(owner)) ||
+        (hosts && !HostSession(game)) || !JoinSession(game))
+        return CannotConnect;
+    if (game.multiplayerType != GameApp::MultiMonitor)
+        game.startScript = "Missions\\Saves\\Deathmatch.n5c";
+    else if (game.IsFurtherMonitor() && !FollowHost(game))
+        return CannotConnect;
+    game.playerNumber = game.session->GetPeerIndex();
+    const N5cHandle globals = game.vm->GetGlobalTable();
+    globals.Member("mpPlayerNumber").Set(game.playerNumber);
+    globals.Member("mpPlayerName").Set(game.playerObjectName.c_str());
+    return "";
+}
+
+bool WaitForFollowedShip(GameApp& game) {
+    return WaitUntil(
+        [&] {
+            game.session->FlushPacket();
+            game.netManager->Poll();
+            Manager(game).Update();
+            return game.followedObject != nullptr;
+        },
+        AnswerTime);
+}
+
+void ServeGameSession(GameApp& game) {
+    if (!game.session || !game.netManager)
+        return;
+    Manager(game).Update();
+    game.session->FlushPacket();
+    game.netManager->Poll();
+    if (!std::exchange(Manager(game).hasEnded, false))
+        return;
+    game.menuMessage = Localise("menu_multiplayer_error_close");
+    game.RequestReturnToMainMenu();
 }

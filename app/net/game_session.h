@@ -1,8 +1,20 @@
 #pragma once
 
+#include <string>
+
 class GameApp;
 
 // Gives the game a session, closed at first, with the manager that acts on what it brings. Either call ends
 // the ones before: none of them may come from a task of that manager.
 void MakeGameSession(GameApp& game);
 void DeleteGameSession(GameApp& game);
+
+// Hosts or joins, as the game's session mode says, and chooses the start's script accordingly. Takes some
+// seconds. Gives the identifier of what to tell the player when nothing came of it, else nothing.
+std::string OpenGameSession(GameApp& game);
+
+// A further monitor waits for the ship that it shows. False when none comes.
+bool WaitForFollowedShip(GameApp& game);
+
+// Once a frame.
+void ServeGameSession(GameApp& game);

@@ -55,8 +55,11 @@ void N5nServer::OnMessage(const DPNMSG& message) {
         }
         callback(N5nEvent::PlayerConnected, {.player = message.player});
     } else if (message.id == DPN_MSGID_DESTROY_PLAYER) {
-        const std::lock_guard guard(playersLock);
-        std::erase(players, message.player);
+        {
+            const std::lock_guard guard(playersLock);
+            std::erase(players, message.player);
+        }
+        callback(N5nEvent::PlayerLeft, {.player = message.player});
     } else if (message.id == DPN_MSGID_RECEIVE && message.data.size() >= 4) {
         callback(N5nEvent::Received, {.player = message.player,
                                       .destination = NumberAt(message.data, 0),

@@ -122,6 +122,28 @@ void N5nSession::OnServerEvent(N5nEvent event, const N5nEventData& data) {
         AdmitPlayer(data.player);
     else if (event == N5nEvent::Received)
         Relay(data);
+    else if (event == N5nEvent::PlayerLeft)
+        TellOfLeaving(data.player);
+}
+
+// Whoever was killed or has lost the line can't say good-bye.
+void N5nSession::TellOfLeaving(DPNID player) {
+    std::int32_t block;
+    {
+        const std::lock_guard guard(lock);
+        const auto found = blocks.find(player);
+        if (found == blocks.end())
+            return;
+        block = found->second;
+        blocks.erase(found);
+    }
+    std::vector<BYTE> message = NumberBytes(PeerLeft);
+    const std::vector<BYTE> number = NumberBytes(DWORD(block));
+    message.insert(message.end(), number.begin(), number.end());
+    const N5nPacket packet(0, {N5nRecord::UserData, message});
+    std::vector<BYTE> bytes(packet.Bytes().begin(), packet.Bytes().end());
+    MarkSender(bytes, true);
+    server->SendTo(bytes, DPNID_ALL_PLAYERS_GROUP, 0);
 }
 
 void N5nSession::AdmitPlayer(DPNID player) {

@@ -21,6 +21,9 @@ public:
     static constexpr std::int32_t BlockSize = 1024;
     static constexpr std::int32_t Blocks = INT32_MAX / BlockSize; // for which there are ids
 
+    // User data from the host: a peer's line is cut. Its block follows.
+    static constexpr DWORD PeerLeft = 5;
+
     // The player number goes out with every packet.
     N5nSession(const GUID& application, const std::int32_t* playerNumber);
     ~N5nSession(); // objects that are still registered are left without a session
@@ -68,6 +71,7 @@ private:
     void OnServerEvent(N5nEvent event, const N5nEventData& data);
     void ProcessPacket(std::span<const BYTE> packet);
     void AdmitPlayer(DPNID player);
+    void TellOfLeaving(DPNID player);
     void Relay(const N5nEventData& data);
 
     void ProcessObjectMessage(std::int32_t id, std::span<const BYTE> message);

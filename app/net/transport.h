@@ -7,10 +7,10 @@
 #include <string>
 #include <vector>
 
-enum class N5nEvent { PlayerConnected = 1, Received = 2, SessionEnded = 3 };
+enum class N5nEvent { PlayerConnected = 1, Received = 2, SessionEnded = 3, PlayerLeft = 4 };
 
 struct N5nEventData {
-    DPNID player = 0;             // server: who connected or sent something
+    DPNID player = 0;             // server: who connected, left or sent something
     DPNID destination = 0;        // server: for whom it is; 0 for all others
     std::span<const BYTE> data{}; // what was received
     bool fromHost = false;        // to a session's owner: it came from the player at the hosting machine

@@ -5,11 +5,11 @@
 #include "world/location_system.h"
 #include "world/world.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace {
-
-constexpr std::int32_t ViewStateMessage = 4; // among the kinds of user data
 
 class Writer {
 public:
@@ -40,9 +40,54 @@ ViewState MakeViewState(const GameApp& game) {
     ship.GetOrientation().Inverse(back).ToMatrix(fromShip);
 
     Writer writer;
-    writer << ViewStateMessage << fromShip * game.cameraMatrix << game.projectionSourceMatrix
+    writer << std::int32_t(ViewStateMessage) << fromShip * game.cameraMatrix << game.projectionSourceMatrix
            << std::int32_t(game.systemIndex) << std::int32_t(game.locationIndex)
            << std::int32_t(ship.observerType) << std::int32_t(ship.viewMode) << std::int32_t(ship.behaviour)
            << SystemSunDirection(game);
     return writer.bytes;
+}
+
+namespace {
+
+bool IsSound(const N5mMatrix& matrix) {
+    const auto isSound = [](const N5mVector& row) {
+        return std::isfinite(row.x) && std::isfinite(row.y) && std::isfinite(row.z);
+    };
+    return isSound(matrix.x) && isSound(matrix.y) && isSound(matrix.z) && isSound(matrix.t);
+}
+
+} // namespace
+
+void ApplyViewState(GameApp& game, std::span<const BYTE> message) {
+    if (!game.IsFurtherMonitor() || message.size() != ViewState().size())
+        return;
+    std::size_t place = 4;
+    const auto take = [&](auto& value) {
+        std::memcpy(&value, message.data() + place, sizeof value);
+        place += sizeof value;
+    };
+    N5mMatrix camera, projection;
+    std::int32_t system = 0, location = 0, observer = 0, view = 0, behaviour = 0;
+    N5mVector sun;
+    take(camera);
+    take(projection);
+    for (std::int32_t* number : {&system, &location, &observer, &view, &behaviour})
+        take(*number);
+    take(sun);
+    if (!IsSound(camera) || !IsSound(projection) || system < 0 || location < 0)
+        return;
+    game.hostCameraMatrix = camera;
+    game.hostProjectionSourceMatrix = projection;
+    game.systemIndex = system;
+    game.locationIndex = location;
+    if (!game.playerShip)
+        return;
+    ShipTarn& ship = *game.playerShip;
+    ship.observerType = std::clamp<std::int32_t>(observer, ShipTarn::FromShip, ShipTarn::FromExternTower);
+    if (ship.viewMode != view && (view == ShipTarn::CockpitView || view == ShipTarn::OutsideView))
+        ship.SetViewMode(view);
+    ship.SetBehaviour(std::clamp(behaviour, 0, 5));
+    const auto index = static_cast<std::uint32_t>(system);
+    if (game.world && index < game.world->systems.Count() && std::isfinite(sun.LengthSquared()))
+        game.world->systems[index].SunDirection = sun;
 }

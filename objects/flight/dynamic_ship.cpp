@@ -8,6 +8,8 @@
 #include "objects/physics/body_frame.h"
 #include "world/ship.h"
 
+#include <cmath>
+
 namespace {
 
 // Before the ship's type is known. No maximum is 0: as parts of them the throttles of a record wait for it.
@@ -76,8 +78,12 @@ void DynamicShip::SaveState(dmLocationObject& record) {
         return;
     ship->LinearVelocity = GetVelocity();
     ship->AngularVelocity = GetAngularVelocity();
-    for (int channel = 0; channel < EngineChannelCount; ++channel)
-        ship->Engines[channel] = engines[channel].GetThrustFraction();
+    for (int channel = 0; channel < EngineChannelCount; ++channel) {
+        constexpr float rounding = 1e-6f; // between a loaded fraction and itself
+        const float fraction = engines[channel].GetThrustFraction();
+        if (std::abs(ship->Engines[channel] - fraction) > rounding)
+            ship->Engines[channel] = fraction;
+    }
 }
 
 // ---- The type

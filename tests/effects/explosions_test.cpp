@@ -21,7 +21,8 @@ protected:
 
     Picture Draw() {
         BeginPicture();
-        DrawTasks();
+        nearFarSplit = {1000, true};
+        DrawTasks(ExplosionElement::LocationMask | ExplosionElement::SplitMask);
         return EndPicture();
     }
     void Wait(float seconds) {
@@ -140,7 +141,7 @@ TEST_F(Explosions, AreDrawnNearOrFar) {
         for (const bool inner : {false, true}) {
             BeginPicture();
             nearFarSplit = {radius, inner};
-            game->RenderTasks(view, {}, 0, ExplosionElement::SplitMask);
+            DrawTasks(ExplosionElement::SplitMask);
             EXPECT_EQ(EndPicture() != empty, inner == (radius > 104)) << radius << inner;
         }
 }

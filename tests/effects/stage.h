@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/game_app.h"
-#include "effects/near_far_split.h"
 #include "engine/core/random.h"
 #include "engine/render/model_cache.h"
 #include "engine/sound/sound_system.h"
@@ -67,11 +66,7 @@ protected:
         DevSetTransform(TransformView, view);
         DevSetTransform(TransformWorld, {});
     }
-    // Those of the location, all of them near.
-    void DrawTasks(std::uint32_t mask = 1 | 16) {
-        nearFarSplit = {1e6f, true};
-        game->RenderTasks(view, {}, 0, mask);
-    }
+    void DrawTasks(std::uint32_t mask = 1) { game->RenderTasks(view, {}, 0, mask); }
     Picture EndPicture() {
         DevEndScene();
         return Read();

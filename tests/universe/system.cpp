@@ -57,9 +57,9 @@ TEST_F(System, ShowsItsMoonAndItsRing) {
     };
     Shoot("aurora.png", {-900, 6500, -1700}, {300, 6050, 300});
     moveTo("Pebble");
-    TVector<double> place = SphericalPosition{0.37, 5.9, 1}.ToPoint();
+    TVector<double> place = SphericalToDirection({1.2, 5.9});
     up = place.ToFloat();
-    TVector<double> ahead = SphericalPosition{0.32, 6.8, 1}.ToPoint();
+    TVector<double> ahead = SphericalToDirection({1.25, 6.8});
     ahead = ahead - place * ahead.DotWith(place);
     const double heights[] = {200, 48, 15, 2, 0.1};
     for (int i = 0; i < 5; ++i) {

@@ -2,6 +2,7 @@
 
 #include "engine/script/vm.h"
 #include "objects/physics/physics_solver.h"
+#include "planets/spherical.h"
 #include "player/ship_tarn.h"
 #include "tests/universe/stage.h"
 #include "universe/location.h"

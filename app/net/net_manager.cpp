@@ -1,0 +1,202 @@
+#include "app/net/net_manager.h"
+
+#include "app/game_app.h"
+#include "app/net/session.h"
+#include "app/net/view_state.h"
+#include "engine/gui/script_console.h"
+#include "engine/script/vm.h"
+#include "mission/scenario.h"
+#include "ships/ship_events.h"
+#include "universe/location.h"
+#include "world/location_system.h"
+#include "world/position.h"
+#include "world/ship.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr std::size_t MostForeignShips = 4096;
+constexpr char NumberMark = '@'; // before a ship's number in the session
+
+} // namespace
+
+TarnNetManager::TarnNetManager(GameApp& game)
+    : game(game) {}
+
+TarnNetManager::~TarnNetManager() = default;
+
+// ---- Names
+
+std::string TarnNetManager::GetName(const StaticObject* object) const {
+    if (!object)
+        return "";
+    const auto* mirror = dynamic_cast<const NetShip*>(object);
+    const auto shared = std::ranges::find_if(
+        own, [&](const auto& ship) { return !ship->IsOver() && ship->GetShip() == object; });
+    if (mirror || shared != own.end())
+        return NumberMark + std::to_string(mirror ? mirror->GetId() : (*shared)->GetId());
+    return object->GetDescription() ? object->GetDescription()->Name.CharPtr() : "";
+}
+
+StaticObject* TarnNetManager::FindByName(const std::string& name) const {
+    if (name.empty())
+        return nullptr;
+    if (name[0] != NumberMark) {
+        for (StaticObject* object : AllCollection<StaticObject>::Array)
+            if (object->GetDescription() && object->GetDescription()->Name == name)
+                return object;
+        return nullptr;
+    }
+    std::int32_t id = -1;
+    std::from_chars(name.data() + 1, name.data() + name.size(), id);
+    if (const auto found = foreign.find(id); found != foreign.end())
+        return found->second.ship;
+    for (const auto& ship : own)
+        if (ship->GetId() == id)
+            return ship->GetShip();
+    return nullptr;
+}
+
+// ---- What comes in
+
+bool TarnNetManager::ProcessTask(const N5nTask& task) {
+    if (task.kind == N5nTask::SessionEnd)
+        hasEnded = true;
+    else if (task.kind == N5nTask::UserData && task.data.size() >= 4)
+        Hear(task.data);
+    return true;
+}
+
+void TarnNetManager::Hear(std::span<const BYTE> message) {
+    switch (NumberAt(message, 0)) {
+    case NetScriptConsole::ChatLine:
+        return ShowLine(message.subspan(4));
+    case ShipAnnouncement::Kind:
+        if (const auto ship = ShipAnnouncement::Read(message))
+            Announce(*ship);
+        return;
+    case ShipDeparture::Kind:
+        if (const auto ship = ShipDeparture::Read(message))
+            Leave(ship->id, ship->location.empty());
+        return;
+    case ViewStateMessage:
+        return ApplyViewState(game, message);
+    case N5nSession::PeerLeft:
+        if (message.size() == 8)
+            LeaveAll(static_cast<std::int32_t>(NumberAt(message, 4)));
+        return;
+    }
+}
+
+void TarnNetManager::ShowLine(std::span<const BYTE> message) const {
+    constexpr D3DCOLOR colour = 0xFF99FF99;
+    const std::string text(message.begin(), std::ranges::find(message, 0));
+    if (game.console)
+        game.console->Print(text, Console::OtherText, colour);
+}
+
+// Ships are announced whenever somebody joins. One that is back from its end begins anew.
+void TarnNetManager::Announce(const ShipAnnouncement& ship) {
+    const std::int32_t block = ship.id / N5nSession::BlockSize;
+    const bool isKnown = ship.connected && foreign.contains(ship.id);
+    if (isKnown || block == game.session->GetPeerIndex() || foreign.size() >= MostForeignShips)
+        return;
+    Leave(ship.id, false);
+    foreign[ship.id].news = ship;
+}
+
+void TarnNetManager::Leave(std::int32_t id, bool explodes) {
+    const auto found = foreign.find(id);
+    if (found == foreign.end())
+        return;
+    auto* const ship = static_cast<NetShip*>(found->second.ship.Get());
+    foreign.erase(found);
+    if (!ship)
+        return;
+    game.session->DetachRemoteObject(id);
+    if (explodes)
+        ship->Explode();
+    if (!ship->IsBeingRemoved() && ship->GetDescription())
+        game.scenario->RemoveObject(*ship->GetDescription(), explodes);
+}
+
+void TarnNetManager::LeaveAll(std::int32_t block) {
+    std::vector<std::int32_t> ids;
+    for (const auto& [id, ship] : foreign)
+        if (id / N5nSession::BlockSize == block)
+            ids.push_back(id);
+    for (const std::int32_t id : ids)
+        Leave(id, false);
+}
+
+// ---- Every frame
+
+void TarnNetManager::Update() {
+    if (!game.inGame || !game.world || !game.scenario || !game.starSystem || game.session->GetPeerIndex() < 0)
+        return;
+    if (!game.IsFurtherMonitor())
+        ShareShips();
+    ShowShips();
+}
+
+void TarnNetManager::ShareShips() {
+    std::erase_if(own, [](const auto& ship) { return ship->IsOver(); });
+    for (DynamicShip* object : AllCollection<DynamicShip>::Array) {
+        auto* const ship = dynamic_cast<Ship*>(object);
+        const bool isMine = ship && !dynamic_cast<NetShip*>(object) && ship->IsLoaded() &&
+                            !ship->IsExploded() && ship->GetShipRecord() && !ship->IsBeingRemoved();
+        if (!isMine || std::ranges::any_of(own, [&](const auto& known) { return known->GetShip() == ship; }))
+            continue;
+        own.push_back(std::make_unique<SharedShip>(game, *this, *ship));
+        game.session->RegisterNetObject(*own.back());
+    }
+    for (const auto& ship : own)
+        ship->SendState();
+}
+
+void TarnNetManager::ShowShips() {
+    for (auto& [id, ship] : foreign)
+        if (ship.ship.IsNull() && ship.news.system == game.systemIndex &&
+            ship.news.location == game.locationIndex)
+            ship.ship = MakeShip(ship.news);
+}
+
+NetShip* TarnNetManager::MakeShip(const ShipAnnouncement& news) {
+    auto record = std::make_unique<dmShip>();
+    const SphericalPosition place = SphericalPosition::FromPoint(news.position);
+    record->Name = game.world->MakeUniqueName(news.name);
+    record->Brand = (news.owner.empty() ? news.name : news.owner).c_str();
+    record->Owner = news.owner.c_str();
+    record->Model = news.model.c_str();
+    record->typeRecord = game.world->FindEquipment(news.model);
+    record->Hostility = news.hostility;
+    record->AsteroidIndex = news.asteroid;
+    record->Latitude = place.Latitude;
+    record->Longitude = place.Longitude;
+    record->Altitude = place.distance;
+    record->Orientation = news.orientation;
+    record->GodsMode = 1; // its owner knows what can harm it
+    for (const ShipAnnouncement::Slot& slot : news.weapons) {
+        ShipWeapon& weapon = record->Weapons.Add();
+        weapon.PortNumber = slot.port;
+        weapon.WeaponName = slot.weapon.c_str();
+        weapon.Enabled = slot.enabled;
+        weapon.MissilesLeft = slot.missiles;
+        weapon.Masked = slot.masked;
+    }
+    dmLocationObject* const added = game.starSystem->GetDescription()->AddObject(std::move(record));
+    auto* const ship = new NetShip(game, *this);
+    game.scenario->RegisterObject(*ship);
+    ship->InitFromDescription(added);
+    game.session->RegisterRemoteObject(news.id, *ship);
+    const char* const event = news.owner.empty() ? "ShipCreated"
+                              : news.connected   ? "PlayerConnected"
+                                                 : "PlayerRespawned";
+    game.vm->PostEvent(MakeShipEvent(event, *ship));
+    if (game.multiplayerType == GameApp::MultiMonitor && news.name == "PlayerShip")
+        game.followedObject = ship;
+    return ship;
+}

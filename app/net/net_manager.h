@@ -1,0 +1,46 @@
+#pragma once
+
+#include "app/net/net_ship.h"
+#include "app/net/task_manager.h"
+
+#include <map>
+#include <memory>
+#include <vector>
+
+// What the others in a session tell the game, and what the game tells them of its ships.
+class TarnNetManager final : public N5nTaskManager {
+public:
+    explicit TarnNetManager(GameApp& game);
+    ~TarnNetManager() override;
+
+    // Once a frame: shares the ships of this machine, and shows those of the others in the player's location.
+    void Update();
+
+    bool hasEnded = false; // the session: it can't be closed while it is being polled
+
+    // Objects by names that mean the same on all machines. Empty and null for none.
+    std::string GetName(const StaticObject* object) const;
+    StaticObject* FindByName(const std::string& name) const;
+
+protected:
+    bool ProcessTask(const N5nTask& task) override;
+
+private:
+    void Hear(std::span<const BYTE> message);
+    void ShowLine(std::span<const BYTE> message) const;
+    void Announce(const ShipAnnouncement& ship);
+    void Leave(std::int32_t id, bool explodes);
+    void LeaveAll(std::int32_t block);
+
+    void ShareShips();
+    void ShowShips();
+    NetShip* MakeShip(const ShipAnnouncement& ship);
+
+    struct Foreign {
+        ShipAnnouncement news;
+        StaticObjectPointer ship; // null while it is elsewhere
+    };
+    GameApp& game;
+    std::vector<std::unique_ptr<SharedShip>> own;
+    std::map<std::int32_t, Foreign> foreign;
+};

@@ -1,0 +1,156 @@
+#include "app/net/net_ship.h"
+
+#include "app/game_app.h"
+#include "app/net/net_manager.h"
+#include "app/net/session.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship_parts.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+// ---- The mirror
+
+NetShip::NetShip(GameApp& game, TarnNetManager& manager)
+    : Ship(game)
+    , manager(manager) {
+    SetPhysicsEnabled(false);
+    GetWeapons().remote = true;
+}
+
+NetShip::~NetShip() {
+    Unload();
+    if (dmLocationObject* record = GetDescription(); record && record->location)
+        record->location->RemoveObject(record);
+}
+
+// Whatever a ship does by itself, this one stays where it was told to be.
+void NetShip::Update() {
+    Ship::Update();
+    if (!isPlaced)
+        return;
+    SetPosition(place);
+    SetOrientation(turn);
+}
+
+void NetShip::OnHit(const WeaponHit& hit) {
+    if (hit.struck != this || IsExploded() || !hit.weapon)
+        return;
+    const dmWeaponInfo* type = hit.weapon->GetInfo();
+    ShipHit report;
+    report.point = ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat());
+    report.damage = hit.weapon->GetDamageFactor() * hit.damage;
+    report.energyShare = type ? type->ShieldDamageFactor : 0;
+    report.attacker = manager.GetName(hit.attacker);
+    Send(report.Write());
+}
+
+void NetShip::OnMessage(std::span<const BYTE> message) {
+    if (const auto state = ShipState::Read(message))
+        Follow(*state);
+    else if (const auto shot = ShipShot::Read(message))
+        Show(*shot);
+}
+
+void NetShip::Follow(const ShipState& state) {
+    place = state.position;
+    turn = state.orientation;
+    isPlaced = true;
+    SetPosition(place);
+    SetOrientation(turn);
+    SetVelocity(state.velocity);
+    photonThrust = state.orbitalThrust;
+    planetaryThrust = state.planetaryThrust;
+    if (state.burns)
+        GetParts().hullFire.Ignite();
+    else
+        GetParts().hullFire.PutOut();
+}
+
+void NetShip::Show(const ShipShot& shot) {
+    Weapons& weapons = GetWeapons();
+    if (!IsLoaded() || shot.weapon < 0 || shot.weapon >= weapons.Count())
+        return;
+    StaticObject* target = manager.FindByName(shot.target);
+    weapons[shot.weapon].FireRemote(target ? ShotTarget(target, shot.part) : ShotTarget(shot.point));
+}
+
+std::string NetShip::GetDebugText(std::string text) const {
+    return text + " " + (GetDescription() ? GetDescription()->Name.CharPtr() : "");
+}
+
+// ---- The original
+
+SharedShip::SharedShip(GameApp& game, TarnNetManager& manager, Ship& ship)
+    : game(game)
+    , manager(manager)
+    , pointer(&ship) {
+    ship.GetWeapons().events = this;
+}
+
+SharedShip::~SharedShip() {
+    if (Ship* ship = GetShip())
+        ship->GetWeapons().events = nullptr;
+    if (N5nSession* session = GetSession())
+        session->UnregisterNetObject(*this);
+}
+
+Ship* SharedShip::GetShip() const { return static_cast<Ship*>(pointer.Get()); }
+
+void SharedShip::SendState() {
+    Ship& ship = *GetShip();
+    exploded = ship.IsExploded();
+    ShipState state;
+    state.position = ship.GetPosition();
+    state.orientation = ship.GetViewOrientation();
+    state.orbitalThrust = std::max(ship.photonThrust, ship.GetOrbitalEngineState());
+    state.planetaryThrust = std::max(ship.planetaryThrust, ship.GetForwardFraction());
+    state.velocity = ship.GetVelocity();
+    state.burns = ship.GetParts().hullFire.IsBurning();
+    Send(state.Write());
+}
+
+void SharedShip::OnNotice(DPNID player) {
+    const Ship* ship = GetShip();
+    const dmShip* record = ship ? ship->GetShipRecord() : nullptr;
+    if (!record)
+        return;
+    ShipAnnouncement news;
+    news.id = GetId();
+    record->GetIndexPath(&news.system, &news.location, nullptr);
+    news.hostility = record->Hostility;
+    news.name = record->Name.CharPtr();
+    news.model = record->Model.CharPtr();
+    news.asteroid = record->AsteroidIndex;
+    news.connected = true;
+    news.position = ship->GetPosition();
+    news.orientation = ship->GetOrientation();
+    news.owner = ship->IsPlayer() && !game.playerName.empty() ? game.playerName : record->Owner.CharPtr();
+    for (const ShipWeapon& weapon : record->Weapons)
+        news.weapons.push_back({weapon.PortNumber, weapon.WeaponName.CharPtr(), weapon.Enabled,
+                                weapon.MissilesLeft, weapon.Masked});
+    GetSession()->SendUserData(news.Write(), player);
+}
+
+void SharedShip::OnUnregister(DPNID player) {
+    GetSession()->FlushPacket(); // what it said before comes first
+    const bool left = !exploded && game.starSystem && game.starSystem->GetDescription();
+    const std::string location = left ? game.starSystem->GetDescription()->Name.CharPtr() : "";
+    GetSession()->SendUserData(ShipDeparture{GetId(), location}.Write(), player);
+}
+
+void SharedShip::OnWeaponFired(Weapons& set, Weapon& weapon) {
+    const ShotTarget& aim = weapon.GetLastAim();
+    Send(ShipShot{set.IndexOf(weapon), aim.ResolvePoint(), aim.part, manager.GetName(aim.object)}.Write());
+}
+
+void SharedShip::OnMessage(std::span<const BYTE> message) {
+    Ship* const ship = GetShip();
+    const auto hit = ShipHit::Read(message);
+    if (!hit || !ship || !ship->IsLoaded() || ship->IsExploded())
+        return;
+    HullDamage& damage = ship->GetParts().damage;
+    damage.lastAttacker = manager.FindByName(hit->attacker);
+    ship->DamageAtPoint(hit->point, hit->damage / ship->GetArmourCoef(), hit->energyShare);
+    damage.lastAttacker = {};
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "app/net/net_object.h"
+#include "app/net/ship_messages.h"
+#include "ships/ship.h"
+#include "weaponry/weapons.h"
+
+class TarnNetManager;
+
+// A ship that another machine flies. It is where its owner says; hits are told to him.
+class NetShip final : public Ship, public N5nNetObject {
+public:
+    NetShip(GameApp& game, TarnNetManager& manager);
+    ~NetShip() override; // with its record
+
+    void Update() override;
+    void OnHit(const WeaponHit& hit) override;
+    void OnMessage(std::span<const BYTE> message) override;
+    std::string GetDebugText(std::string text) const override;
+
+private:
+    void Follow(const ShipState& state);
+    void Show(const ShipShot& shot);
+
+    TarnNetManager& manager;
+    TVector<double> place;
+    N5mQuaternion turn;
+    bool isPlaced = false;
+};
+
+// The network part of a ship of this machine.
+class SharedShip final : public N5nNetObject, Weapons::Events {
+public:
+    SharedShip(GameApp& game, TarnNetManager& manager, Ship& ship);
+    ~SharedShip() override; // tells the others
+
+    bool IsOver() const { return exploded || !GetShip(); }
+    Ship* GetShip() const;
+    void SendState();
+
+    void OnMessage(std::span<const BYTE> message) override;
+    void OnNotice(DPNID player) override;
+    void OnUnregister(DPNID player) override;
+
+private:
+    void OnWeaponFired(Weapons& set, Weapon& weapon) override;
+
+    GameApp& game;
+    TarnNetManager& manager;
+    StaticObjectPointer pointer;
+    bool exploded = false;
+};

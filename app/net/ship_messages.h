@@ -1,0 +1,95 @@
+#pragma once
+
+#include "engine/core/quaternion.h"
+#include "engine/core/vector.h"
+#include "platform/types.h"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+// What machines tell each other about their ships. Each message begins with its kind. Whatever arrives is
+// checked when it is read: nothing comes back from one that is cut, too long or has impossible numbers.
+//
+// Names refer to objects that are the same on all machines. Ships of the session have none in common and are
+// called by their numbers there: see TarnNetManager::GetName.
+
+// ---- User data
+
+// A ship has come. Its number follows it through the session.
+struct ShipAnnouncement {
+    static constexpr DWORD Kind = 2;
+
+    struct Slot {
+        std::int32_t port = 0;
+        std::string weapon;
+        bool enabled = true;
+        std::int32_t missiles = 0;
+        bool masked = true;
+    };
+    std::int32_t id = 0, system = 0, location = 0, hostility = 0;
+    std::string name, model;
+    std::int32_t asteroid = -1;
+    bool connected = false; // somebody has just come into the session; else it is back
+    TVector<double> position;
+    N5mQuaternion orientation;
+    std::string owner; // who flies it; empty for nobody
+    std::vector<Slot> weapons;
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipAnnouncement> Read(std::span<const BYTE> message);
+};
+
+// A ship has gone: to another location when it is named, else it has exploded.
+struct ShipDeparture {
+    static constexpr DWORD Kind = 3;
+
+    std::int32_t id = 0;
+    std::string location;
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipDeparture> Read(std::span<const BYTE> message);
+};
+
+// ---- From a ship to those that show it
+
+struct ShipState {
+    static constexpr DWORD Kind = 3;
+
+    TVector<double> position;
+    N5mQuaternion orientation;
+    float orbitalThrust = 0, planetaryThrust = 0;
+    N5mVector velocity;
+    bool burns = false;
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipState> Read(std::span<const BYTE> message);
+};
+
+struct ShipShot {
+    static constexpr DWORD Kind = 9;
+
+    std::int32_t weapon = 0; // its place in the ship's set
+    TVector<double> point;
+    std::int32_t part = -1;
+    std::string target; // its name, or nothing
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipShot> Read(std::span<const BYTE> message);
+};
+
+// ---- To a ship, from those that show it
+
+struct ShipHit {
+    static constexpr DWORD Kind = 4;
+
+    N5mVector point; // in the ship's own frame
+    float damage = 0, energyShare = 0;
+    std::string attacker; // its name, or nothing
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipHit> Read(std::span<const BYTE> message);
+};

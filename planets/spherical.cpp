@@ -1,0 +1,32 @@
+#include "planets/spherical.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+SphericalAngles DirectionToSpherical(const TVector<double>& direction) {
+    const double length = direction.Length();
+    if (length == 0)
+        return {};
+    const double polar = std::acos(std::clamp(direction.y / length, -1.0, 1.0));
+    if (direction.x == 0 && direction.z == 0)
+        return {polar, 0};
+    const double azimuth = std::atan2(direction.z, direction.x);
+    return {polar, azimuth < 0 ? azimuth + 2 * std::numbers::pi : azimuth};
+}
+
+TVector<double> SphericalToDirection(const SphericalAngles& angles) {
+    const double level = std::sin(angles.polar);
+    return {level * std::cos(angles.azimuth), std::cos(angles.polar), level * std::sin(angles.azimuth)};
+}
+
+double LinearFade(double value, double distance) { return 1 - std::clamp(value / distance, 0.0, 1.0); }
+
+float LimbFactor(const N5mVector& point, const N5mVector& towardsLight, float radius) {
+    N5mVector away, light;
+    NormalizeFloatVector(away, point);
+    NormalizeFloatVector(light, towardsLight);
+    const float height = point.Length();
+    const float horizon = std::sqrt(std::max(height * height - radius * radius, 0.0f)) / height;
+    return std::min(std::pow(std::max(away.DotWith(light) + horizon, 0.0f), 0.25f), 1.0f);
+}

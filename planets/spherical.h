@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "platform/types.h"
+
+// Places on a globe. The polar angle is measured from the +Y axis, from 0 to pi; the azimuth runs from +X
+// towards +Z, from 0 to 2 pi.
+
+struct SphericalAngles {
+    double polar = 0;
+    double azimuth = 0; // 0 at the poles
+};
+SphericalAngles DirectionToSpherical(const TVector<double>& direction);
+TVector<double> SphericalToDirection(const SphericalAngles& angles); // of unit length
+
+// 1 at 0 and below, 0 from the distance on.
+double LinearFade(double value, double distance);
+
+// How bright the rim of a globe is that hides a light, from 0 to 1: seen from a point, by the direction of
+// the light.
+float LimbFactor(const N5mVector& point, const N5mVector& towardsLight, float radius);

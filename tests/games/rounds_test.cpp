@@ -1,0 +1,21 @@
+#include "engine/script/vm.h"
+#include "tests/games/pilot.h"
+
+// Nothing of a game is left when it is over.
+TEST(Games, BeginAndEndAgainAndAgain) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  for (int round = 0; round < 4; ++round) {
+                      pilot.StartNewGame();
+                      player.Wait(3);
+                      EXPECT_GT(AllCollection<StaticObject>::Array.Count(), 1u);
+                      pilot.Game().RequestReturnToMainMenu();
+                      player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
+                      EXPECT_EQ(AllCollection<StaticObject>::Array.Count(), 0u);
+                      EXPECT_EQ(Collidable::CollidableArray.Count(), 0u);
+                      EXPECT_FALSE(pilot.Game().playerShip || pilot.Game().starSystem || pilot.Game().world);
+                      EXPECT_TRUE(pilot.Game().vm->PostedEvents().empty());
+                  }
+              }),
+              0);
+}

@@ -1,0 +1,94 @@
+#include "engine/script/compiler.h"
+#include "tests/games/pilot.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace {
+
+ScriptCode StateIn(const std::string& save) {
+    return ReadCompiledScript(ReadWholeFile(save).value_or(""), 0).code;
+}
+
+// Empty for equal ones; else the names that stand before the first difference.
+std::string FindDifference(const ScriptCode& one, const ScriptCode& other) {
+    const auto [here, there] = std::ranges::mismatch(one, other);
+    if (here == one.end() && there == other.end())
+        return "";
+    std::string near;
+    for (auto word = here - std::min<std::ptrdiff_t>(here - one.begin(), 40); word != here; ++word)
+        for (int shift = 0; shift < 32; shift += 8)
+            if (const char letter = char(*word >> shift); std::isalnum(static_cast<unsigned char>(letter)))
+                near += letter;
+    return near + " at " + std::to_string(here - one.begin());
+}
+
+} // namespace
+
+// The program ends in between. What is saved again at once is the same, to the last number.
+TEST(Saves, BringEverythingBack) {
+    Boxes boxes;
+    TVector<double> place;
+    ScriptCode saved;
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.Wait(5);
+                  pilot.Ship().RequestEngine(FwdPlanetary, true);
+                  pilot.Ship().RequestEngine(RollLeft, true);
+                  player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
+                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+                  EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
+                  pilot.Game().SaveGame(false, false, "Later", nullptr, GameApp::SaveAsBinary);
+                  place = pilot.Ship().GetPosition();
+                  saved = StateIn(pilot.SaveNamed("Later"));
+              }),
+              0);
+    EXPECT_EQ(PlayTarn(
+                  [&](Player& player) {
+                      Pilot pilot(player);
+                      pilot.Load(pilot.SaveNamed("Later"));
+                      pilot.WaitForGame();
+                      EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.01);
+                      pilot.Game().SaveGame(false, false, "Again", nullptr, GameApp::SaveAsBinary);
+                      EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
+                      player.Wait(10);
+                      player.Photograph("loaded.png");
+                  },
+                  {.again = true}),
+              0);
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Whatever is wrong with a saved game, the player hears it once and is in the menu.
+TEST(Saves, ThatCannotGoOnSayWhy) {
+    Boxes boxes;
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  pilot.Game().SaveGame(false, false, "Whole", nullptr, GameApp::SaveAsBinary);
+                  const std::string whole = ReadWholeFile(pilot.SaveNamed("Whole")).value_or("");
+                  pilot.Game().RequestReturnToMainMenu();
+                  player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
+
+                  WriteWholeFile(pilot.SaveNamed("Cut"), whole.substr(0, 1000));
+                  CompileScriptToFile("include_once('Missions/Gone.n5c');", pilot.SaveNamed("Orphan"), 0);
+                  CompileScriptToFile("x = 1;", pilot.SaveNamed("Empty"), 0);
+                  const std::pair<const char*, const char*> cases[] = {
+                      {"Cut", "is damaged"}, {"Orphan", "Missions/Gone.n5c"}, {"Empty", "can't go on"}};
+                  for (const auto& [save, complaint] : cases) {
+                      boxes.said.clear();
+                      pilot.Load(pilot.SaveNamed(save));
+                      player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
+                      EXPECT_NE(boxes.said.find(complaint), std::string::npos) << save << ": " << boxes.said;
+                      EXPECT_EQ(std::ranges::count(boxes.said, '\n'), 1) << save << ": " << boxes.said;
+                      EXPECT_FALSE(pilot.Game().inGame || pilot.Game().world) << save;
+                  }
+                  boxes.said.clear();
+                  pilot.Load(pilot.SaveNamed("Whole")); // the way is still open
+                  pilot.WaitForGame();
+              }),
+              0);
+    EXPECT_EQ(boxes.said, "");
+}
