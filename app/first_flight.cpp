@@ -3,11 +3,13 @@
 #include "app/game_app.h"
 #include "app/net/session.h"
 #include "engine/script/vm.h"
+#include "mission/mission.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
 #include "objects/physics/physics_solver.h"
 #include "player/ship_tarn.h"
+#include "scriptapi/scenario_value.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
@@ -19,8 +21,9 @@ namespace {
 class FirstFlight final : public Scenario {
 public:
     explicit FirstFlight(GameApp& game)
-        : game(game) {
-        game.vm->RunString("scenario = {};");
+        : game(game)
+        , mission(game) {
+        RegisterScenario(*game.vm, mission);
     }
 
     void OnWorldChange() override {
@@ -28,12 +31,19 @@ public:
         ships.clear();
         for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i)
             Bring(*location->GetObject(i));
-        const N5cHandle event = N5cHandle::New<N5cTable>();
-        event.Member("type").Set("WorldChange");
-        game.vm->PostEvent(event);
+        if (std::exchange(started, true))
+            PostWorldChange(*game.vm, location ? location->Name.CharPtr() : "");
+        else
+            mission.Start();
     }
 
+    void WriteSave(Storage& storage) override { mission.WriteSave(storage); }
+    N5String GetMissionTitle() const override { return mission.title; }
+    void OnPlayerShipDestroyed() override { PostPlayerShipDestroyed(*game.vm); }
+    void OnShipDestroyed(Ship& ship) override { PostShipDestroyed(*game.vm, ship.GetDescription()); }
+
     void Update() override {
+        mission.Update(game.clock.frameTime);
         for (Ship* ship : ships)
             if (ship->IsLoaded() && !ship->IsInScene() && !ship->IsBusy())
                 ship->Instantiate();
@@ -115,6 +125,8 @@ private:
     }
 
     GameApp& game;
+    Mission mission;
+    bool started = false; // the first location is no change
     const dmLocation* location = nullptr;
     std::vector<Ship*> ships; // tasks of the game
 };

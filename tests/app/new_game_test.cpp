@@ -75,6 +75,10 @@ TEST(NewGame, IsFlownAndSaved) {
             player.Wait(40);
             player.Photograph("missile.png");
             player.WaitUntil([&] { return enemy.IsNull(); }, 60);
+            player.WaitUntil([&] {
+                game.vm->RunString("wasStopped = scenario.mission.tasks[0].state == 'done';");
+                return game.vm->GetGlobalTable().Member("wasStopped").GetNumber() == 1;
+            });
             player.Wait(3);
             player.Photograph("explosion.png");
             left = game.playerShip->GetPosition();

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/script/arguments.h"
+
+// The arguments of a call whose trailing ones may be left out. What is missing, or converts to nothing, is 0,
+// false or an empty text; whoever insists on a kind asks with Need.
+class CallArguments {
+public:
+    explicit CallArguments(N5cList& list)
+        : list(list) {}
+
+    bool Has(std::uint32_t index) const { return list.At(index) != nullptr; }
+    N5cHandle At(std::uint32_t index) const { return N5cHandle(list.At(index), true); }
+
+    double Number(std::uint32_t index, double missing = 0) const {
+        return Has(index) ? At(index).GetNumber() : missing;
+    }
+    float Float(std::uint32_t index, float missing = 0) const {
+        return static_cast<float>(Number(index, static_cast<double>(missing)));
+    }
+    std::int32_t Integer(std::uint32_t index) const { return WholeNumber(Number(index)); }
+    bool Flag(std::uint32_t index, bool missing = false) const {
+        return Has(index) ? Number(index) != 0 : missing;
+    }
+    N5String Text(std::uint32_t index) const { return At(index).GetString(); }
+
+    N5String NeedText(std::uint32_t index, const char* function) const {
+        N5String text;
+        if (!Has(index) || list.At(index)->ToString(text) != ScriptResult::Success)
+            Refuse(index, function, "class N5String");
+        return text;
+    }
+    float NeedFloat(std::uint32_t index, const char* function) const {
+        double number = 0;
+        if (!Has(index) || list.At(index)->ToNumber(number) != ScriptResult::Success)
+            Refuse(index, function, "float");
+        return static_cast<float>(number);
+    }
+
+private:
+    [[noreturn]] static void Refuse(std::uint32_t index, const char* function, const char* expected) {
+        throw N5cException(N5String::Format("invalid parameter #%u type for %s (%s expected)", index + 1,
+                                            function, expected));
+    }
+
+    N5cList& list;
+};

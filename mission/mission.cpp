@@ -1,0 +1,106 @@
+#include "mission/mission.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "engine/script/exception.h"
+#include "engine/script/stdlib.h"
+#include "engine/script/storage.h"
+#include "engine/script/vm.h"
+#include "mission/scenario.h"
+#include "mission/timeouts.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr char SavedFiles[] = "MissionFiles"; // a saved game's global
+
+}
+
+void Mission::Start() {
+    const N5cHandle globals = game.vm->GetGlobalTable();
+    if (globals.HasMember("StartupMission"))
+        RunFile(globals.Member("StartupMission").GetString());
+    if (globals.HasMember(SavedFiles))
+        for (std::uint32_t i = 0; i < globals.Member(SavedFiles).Count(); ++i)
+            files.push_back(globals.Member(SavedFiles).ValueAt(i).GetString());
+}
+
+void Mission::RunFile(const N5String& file) {
+    if (std::ranges::find(files, file) == files.end())
+        files.push_back(file);
+    try {
+        game.vm->RunFile(file.View());
+    } catch (const N5cException&) { // shown already
+    }
+}
+
+void Mission::Update(float time) {
+    std::ranges::fill(told, false);
+    clock += static_cast<double>(time);
+    tasks.Update(clock);
+}
+
+std::uint32_t Mission::FindFreeTimeoutId() const {
+    std::uint32_t id = 1;
+    while (tasks.Find<STimeout>([&](const STimeout& timeout) { return timeout.id == id; }))
+        ++id;
+    return id;
+}
+
+void Mission::Tell(News news) {
+    if (!game.playerShip || std::exchange(told[static_cast<int>(news)], true))
+        return;
+    constexpr OnBoardComputer::Message messages[] = {
+        OnBoardComputer::MissionAdd, OnBoardComputer::MissionFinish, OnBoardComputer::MissionFail};
+    constexpr const char* texts[] = {"pager_mission_add", "pager_mission_complete", "pager_mission_fail"};
+    game.playerShip->Say(messages[static_cast<int>(news)]);
+    game.playerShip->ShowOnPager(texts[static_cast<int>(news)]);
+}
+
+// Timeouts come before the globals, which may hold some of them.
+void Mission::WriteSave(Storage& storage) const {
+    const auto quoted = [&](const char* before, const N5String& text, const char* after) {
+        storage.WriteText(before).WriteQuoted(text.View(), '"', true).WriteText(after);
+    };
+    // The list's first task stays first, and each later one goes before those that were there: written in this
+    // order they come back in the same.
+    bool isFirst = true;
+    const auto store = [&](bool timeouts) {
+        std::vector<const ScenarioTask*> chosen;
+        for (std::size_t i = 0; i < tasks.GetCount(); ++i)
+            if (const ScenarioTask& task = tasks.At(i);
+                !task.IsFinished() && (dynamic_cast<const ScriptTimeout*>(&task) != nullptr) == timeouts)
+                chosen.push_back(&task);
+        std::reverse(chosen.begin() + (isFirst && !chosen.empty()), chosen.end());
+        isFirst = isFirst && chosen.empty();
+        for (const ScenarioTask* task : chosen)
+            task->Store(storage);
+    };
+    storage.WriteText("scenario.awakenWorld();\n");
+    store(true);
+
+    storage.WriteText("__decls_only('decls_only');\n");
+    StoreDeniedIncludes(storage);
+    for (const N5String& file : files)
+        quoted("include_once(", file, ");\n");
+    storage.WriteText("__decls_only('full');\n").WriteText(SavedFiles).WriteText(" = {");
+    for (const N5String& file : files)
+        quoted(&file == files.data() ? "" : ", ", file, "");
+    storage.WriteText("};\n");
+
+    quoted("scenario.mission.title = ", title, ";\n");
+    quoted("scenario.mission.description = ", description, ";\n");
+    for (std::size_t i = 0; i < goals.size(); ++i) {
+        const MissionTask& goal = goals[i];
+        quoted("scenario.mission.tasks.add(", goal.text, ",");
+        storage.Printf("%s,%s,true);\n", goal.primary ? "true" : "false", goal.visible ? "true" : "false");
+        if (goal.state != MissionTask::Active)
+            storage.Printf("scenario.mission.tasks[%u].state = '%s';\n", static_cast<unsigned>(i),
+                           goal.state == MissionTask::Done ? "done" : "failed");
+    }
+    quoted("scenario.playerDescription = ", playerDescription, ";\n");
+    game.vm->StoreVariables(storage);
+    store(false);
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/core/text.h"
+#include "mission/scenario_tasks.h"
+
+#include <cstdint>
+#include <vector>
+
+class GameApp;
+
+// What the player is to do.
+struct MissionTask {
+    enum State { Active, Done, Failed };
+    N5String text;
+    bool primary = true;
+    bool visible = true;
+    State state = Active;
+};
+
+// The story of a running game, as its scripts tell it. docs/missions.md says how they do.
+class Mission : public WeakTarget {
+public:
+    explicit Mission(GameApp& game)
+        : game(game) {}
+    ~Mission() { ForgetReferences(); } // the tasks let script values go
+
+    // Once, when the world has been read: runs the file that the global StartupMission names, if there is one.
+    void Start();
+    void RunFile(const N5String& file);
+    void Update(float time); // seconds since the last frame
+
+    // As a script that follows the world's in a saved game.
+    void WriteSave(Storage& storage) const;
+
+    std::uint32_t FindFreeTimeoutId() const;
+
+    enum class News { Added, Done, Failed };
+    void Tell(News news); // to the player, once a frame each
+
+    GameApp& game;
+    ScenarioTasks tasks;
+
+    N5String title; // "Mission 3 (The Storm)"
+    N5String description;
+    std::vector<MissionTask> goals;
+    N5String playerDescription;
+    float playerArmour = 1, playerDamage = 1; // factors of the chosen difficulty
+
+private:
+    std::vector<N5String> files; // that have run: a saved game declares their functions and handlers again
+    double clock = 0;
+    bool told[3] = {};
+};

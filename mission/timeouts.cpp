@@ -1,0 +1,67 @@
+#include "mission/timeouts.h"
+
+#include "engine/script/parser.h"
+#include "engine/script/storage.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "mission/mission.h"
+
+#include <algorithm>
+
+void ScriptTimeout::Update(float time) {
+    countdown -= static_cast<double>(time);
+    if (countdown > 0)
+        return;
+    finished = true;
+    N5cVM& vm = *N5cVM::Instance();
+    if (text.View().starts_with('@')) {
+        const N5cHandle event = N5cHandle::New<N5cTable>();
+        event.Member("type").Set("Timeout");
+        event.Member("name").Set(N5String(text.View().substr(1)));
+        vm.PostEvent(event);
+        return;
+    }
+    try {
+        vm.RunString(text.View());
+    } catch (const N5cParser::Exception& error) {
+        vm.ReportError(N5String(error.message));
+    }
+}
+
+void ScriptTimeout::Store(Storage& storage) const {
+    storage.WriteText("scenario.setTimeout(").WriteQuoted(text.View(), '"', true);
+    storage.Printf(", %g);\n", std::max(0.0, GetRest()));
+}
+
+STimeout::STimeout(N5String text, float interval, bool recursive, float rest, std::uint32_t id)
+    : ScriptTimeout(std::move(text), interval)
+    , recursive(recursive)
+    , id(id) {
+    if (rest >= 0)
+        SetAge(static_cast<double>(interval - rest));
+}
+
+void STimeout::Update(float time) {
+    ScriptTimeout::Update(time);
+    if (recursive && !cleared) // its own script may have cleared it
+        finished = false;
+}
+
+void STimeout::Store(Storage& storage) const {
+    storage.WriteText("scenario.createTimeout(").WriteQuoted(text.View(), '"', true);
+    if (recursive)
+        storage.Printf(", %g, true, %g,%u);\n", static_cast<double>(interval),
+                       std::max(0.0, static_cast<double>(interval) - GetTimeSinceRun()), id);
+    else
+        storage.Printf(", %g, false,-1,%u);\n", std::max(0.0, GetRest()), id);
+}
+
+void StartMission::Update(float) {
+    finished = true;
+    mission.RunFile(file);
+}
+
+void StartMission::Store(Storage& storage) const {
+    storage.WriteText("scenario.startMission(").WriteQuoted(file.View(), '"', true);
+    storage.Printf(", %g);\n", std::max(0.0, static_cast<double>(interval) - GetTimeSinceRun()));
+}

@@ -1,0 +1,47 @@
+#include "scriptapi/object_watch.h"
+
+#include "app/game_app.h"
+#include "engine/script/storage.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "objects/object_value.h"
+#include "objects/static_object.h"
+#include "player/ship_tarn.h"
+#include "scriptapi/world_object.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/location_object.h"
+
+WatchedBase::WatchedBase(GameApp& game, N5String name, float radius, N5String event)
+    : name(std::move(name))
+    , game(game)
+    , radius(radius)
+    , event(std::move(event)) {
+    near = IsNear(false);
+}
+
+bool WatchedBase::IsNear(bool otherwise) {
+    if (object.IsNull() && game.starSystem && game.starSystem->GetDescription())
+        if (const dmLocationObject* record = game.starSystem->GetDescription()->FindObject(name.View()))
+            object = FindObjectByDescription(*record);
+    if (object.IsNull() || !game.playerShip)
+        return otherwise;
+    return (object->GetPosition() - game.playerShip->GetPosition()).Length() < static_cast<double>(radius);
+}
+
+void WatchedBase::Update(float) {
+    const bool before = near;
+    near = IsNear(before);
+    if (!near || before)
+        return;
+    const N5cHandle message = N5cHandle::New<N5cTable>();
+    message.Member("type").Set(event);
+    message.Member("object").Set(MakeObjectValue(object->GetDescription()));
+    game.vm->PostEvent(message);
+}
+
+void WatchedBase::Store(Storage& storage) const {
+    storage.WriteText("scenario.watchObject(").WriteQuoted(name.View(), '"', true);
+    storage.Printf(", %g, ", static_cast<double>(radius));
+    storage.WriteQuoted(event.View(), '"', true).WriteText(");\n");
+}
