@@ -1,5 +1,7 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
+#include "app/refusal.h"
+#include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
@@ -14,6 +16,7 @@
 #include "player/target_keys.h"
 #include "ships/ship_parts.h"
 #include "world/item.h"
+#include "world/location.h"
 #include "world/ship.h"
 
 #include <algorithm>
@@ -154,6 +157,24 @@ void TogglePhysicsFlag(const Call& call) {
                                               : others);
 }
 
+// What lies in the ground is seen from above only.
+void ToggleGeoScanner(const Call& call) {
+    constexpr float lowest = 500; // metres
+    dmLocationObject* const record = call.Ship().GetDescription();
+    const dmLocation* const location = record ? record->location : nullptr;
+    if (!location)
+        return;
+    if (location->kind != LocationKind::Asteroid && call.Ship().altitude < lowest) {
+        call.game.scenario->pager.Add(Localise("pager_scanner_cannot_enable"));
+        return PlayRefusal();
+    }
+    record->SetGeoScanner(!record->HasGeoScanner());
+    if (call.game.onBoardComputer)
+        call.game.onBoardComputer->Say(record->HasGeoScanner() ? OnBoardComputer::ScannerOn
+                                                               : OnBoardComputer::ScannerOff);
+    call.game.geoViewMode = 0;
+}
+
 // ---- The game
 
 void SkipOrSwitchMouse(const Call& call) {
@@ -228,6 +249,7 @@ const Row Rows[] = {
     {Action::UseShield, Fires, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
     {Action::Stealth, Fires, ToggleStealth},
     {Action::ExtinguishFire, HasShip, [](const Call& c) { c.Ship().GetParts().hullFire.PutOut(); }},
+    {Action::Geo_Mode, HasShip, ToggleGeoScanner},
     {Action::Geo_Up, HasShip, [](const Call& c) { c.game.SetNextViewMode(); }},
     {Action::Geo_Down, HasShip, [](const Call& c) { c.game.SetPreviousViewMode(); }},
 

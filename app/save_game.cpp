@@ -1,7 +1,9 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "app/refusal.h"
 #include "app/save_picture.h"
 #include "app/screen_shot_maker.h"
+#include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
 #include "engine/script/native.h"
@@ -76,6 +78,11 @@ std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
         game.playerShip->SaveView(storage);
+    const auto* inside = dynamic_cast<const StaticObject*>(game.GetCurrentInterior());
+    if (inside && inside->GetDescription())
+        storage.WriteText("var InnerObject = {\n'Name' => ")
+            .WriteQuoted(inside->GetDescription()->Name, '\'', true)
+            .WriteText("\n};\n");
     // What the ship's record says of its place is the running game's again afterwards.
     dmLocationObject* const record = game.world->FindObject(game.playerObjectName);
     const std::array place = {record->Latitude, record->Longitude, record->Altitude};
@@ -163,15 +170,6 @@ bool WriteFile(const std::string& target, const std::string& state, const std::s
     return WriteWholeFile(target, *bytes);
 }
 
-// Who can't save hears it.
-void PlayRefusal() {
-    if (!N5sSystem::Get())
-        return;
-    auto* sound = new N5sSoundBuffer({"Sound\\CannotSave.ogg", SOUND_EFFECTS, SOUND_EVENTS});
-    sound->AddListener(new N5sDestroyBuffer);
-    sound->Play();
-}
-
 } // namespace
 
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat) {
@@ -180,6 +178,8 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
     if (!CanSave())
         return PlayRefusal();
 
+    if (!automatic && !menu && scenario)
+        scenario->pager.Add(Localise("pager_save"));
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());

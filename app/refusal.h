@@ -1,0 +1,4 @@
+#pragma once
+
+// Heard when the player asks for something that is not possible now.
+void PlayRefusal();
