@@ -1,4 +1,5 @@
 #include "engine/script/compiler.h"
+#include "engine/script/vm.h"
 #include "tests/games/pilot.h"
 #include "world/world.h"
 
@@ -34,6 +35,7 @@ TEST(Saves, BringEverythingBack) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
+                  pilot.Game().vm->RunString("storable visits = 3;");
                   player.Wait(5);
                   pilot.Ship().RequestEngine(FwdPlanetary, true);
                   pilot.Ship().RequestEngine(RollLeft, true);
@@ -51,8 +53,10 @@ TEST(Saves, BringEverythingBack) {
                       pilot.Load(pilot.SaveNamed("Later"));
                       pilot.WaitForGame();
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.01);
+                      pilot.Game().vm->Update(); // scripts hear that the ship is a new one
                       pilot.Game().SaveGame(false, false, "Again", nullptr, GameApp::SaveAsBinary);
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
+                      EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("visits").GetNumber(), 3);
                       player.Wait(10);
                       player.Photograph("loaded.png");
                   },
