@@ -27,7 +27,8 @@ void StateWriter::Emblems(const char* key, const TArray<dmShipInfo::EmblemHandle
 // ---- Other special members
 
 void StateReader::OffAtZero(const char* key, bool& member) {
-    const auto* number = FindMember(table, key).As<N5cNumber>();
+    const N5cHandle value = FindMember(table, key);
+    const auto* number = value.As<N5cNumber>();
     member = !number || number->number != 0;
 }
 

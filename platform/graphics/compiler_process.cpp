@@ -47,12 +47,18 @@ public:
         }
         const auto kind = static_cast<std::uint8_t>(task.kind);
         std::uint8_t refused = 0;
-        if (Send(socket, &kind, 1) && SendText(socket, task.entry) && SendText(socket, task.source) && Wait() &&
-            Receive(socket, &refused, 1) && ReceiveText(socket, answer.log) &&
-            ReceiveText(socket, answer.output))
-            answer.result = refused ? CompilerAnswer::Result::Refused : CompilerAnswer::Result::Done;
-        else
+        const bool sent =
+            Send(socket, &kind, 1) && SendText(socket, task.entry) && SendText(socket, task.source);
+        if (sent && !Wait()) {
             Stop();
+            answer.result = CompilerAnswer::Result::Refused;
+            answer.log = "ERROR: 0:0: the compiler finds no end";
+        } else if (sent && Receive(socket, &refused, 1) && ReceiveText(socket, answer.log) &&
+                   ReceiveText(socket, answer.output)) {
+            answer.result = refused ? CompilerAnswer::Result::Refused : CompilerAnswer::Result::Done;
+        } else {
+            Stop();
+        }
         return answer;
     }
 
@@ -98,9 +104,10 @@ private:
     pid_t process = 0;
 };
 
-// ---- The answers of earlier days. Each file begins with its question, in case two have the same name.
+// ---- The answers of earlier days. Each file begins with its question, in case two have the same name, and
+// with a checksum of the answer: a damaged one is asked for again.
 
-constexpr std::string_view Version = "1 ";
+constexpr std::string_view Version = "2 ";
 
 std::string DescribeTask(const CompilerTask& task) {
     std::string text(Version);
@@ -109,12 +116,16 @@ std::string DescribeTask(const CompilerTask& task) {
     return text;
 }
 
-std::string GetCacheFile(const std::string& question) {
+std::uint64_t Hash(std::string_view text) {
     std::uint64_t hash = 14695981039346656037u;
-    for (const char letter : question)
+    for (const char letter : text)
         hash = (hash ^ static_cast<unsigned char>(letter)) * 1099511628211u;
+    return hash;
+}
+
+std::string GetCacheFile(const std::string& question) {
     char name[32];
-    std::snprintf(name, sizeof name, "ShaderCache/%016llx", static_cast<unsigned long long>(hash));
+    std::snprintf(name, sizeof name, "ShaderCache/%016llx", static_cast<unsigned long long>(Hash(question)));
     return name;
 }
 
@@ -122,19 +133,20 @@ bool FindAnswer(const std::string& file, const std::string& question, CompilerAn
     const std::optional<std::string> kept = ReadWholeFile(file);
     if (!kept || !kept->starts_with(question) || kept->size() < question.size() + sizeof(std::uint64_t))
         return false;
-    std::uint64_t size = 0;
-    std::memcpy(&size, kept->data() + question.size(), sizeof size);
-    if (kept->size() != question.size() + sizeof size + size)
+    std::uint64_t checksum = 0;
+    std::memcpy(&checksum, kept->data() + question.size(), sizeof checksum);
+    const std::string output = kept->substr(question.size() + sizeof checksum);
+    if (checksum != Hash(output))
         return false;
     answer.result = CompilerAnswer::Result::Done;
-    answer.output = kept->substr(question.size() + sizeof size);
+    answer.output = output;
     return true;
 }
 
 // Without a place to keep it, it is asked for again next time.
 void KeepAnswer(const std::string& file, std::string question, const CompilerAnswer& answer) {
-    const std::uint64_t size = answer.output.size();
-    question.append(reinterpret_cast<const char*>(&size), sizeof size).append(answer.output);
+    const std::uint64_t checksum = Hash(answer.output);
+    question.append(reinterpret_cast<const char*>(&checksum), sizeof checksum).append(answer.output);
     CreateFolder("ShaderCache");
     ReplaceFile(ResolvePath(file), question, false);
 }

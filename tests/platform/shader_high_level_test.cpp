@@ -1,7 +1,9 @@
+#include "tests/platform/folder.h"
 #include "tests/platform/glsl_check.h"
 #include "tests/platform/programs.h"
 #include "tests/support/mangler.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
@@ -173,14 +175,32 @@ TEST(ShaderHighLevel, SurvivesItsCompiler) {
     for (const char* fault : {"float4 p : POSITION) : POSITION { return D3DCOLORtoUBYTE4(misspelt); }",
                               "float4 p : POSITION, out float4 : COLOR0) : POSITION { return p; }",
                               "float4 a[2] : POSITION) : POSITION { return a; }"}) {
-        const ShaderResult result = CompileShader(
-            std::string("float4 tint;\nfloat4 First() { return tint; }\nfloat4 Main(") + fault +
-                "\nfloat4 Last() { return 1; }",
-            "Main", "vs_2_0");
+        const ShaderResult result =
+            CompileShader(std::string("float4 tint;\nfloat4 First() { return tint; }\nfloat4 Main(") + fault +
+                              "\nfloat4 Last() { return 1; }",
+                          "Main", "vs_2_0");
         EXPECT_FALSE(result) << fault;
         EXPECT_EQ(result.errors.substr(0, 3), "3: ") << result.errors;
     }
     EXPECT_TRUE(CompileShader(vertexSource, "Main", "vs_2_0"));
+}
+
+// The disk kept something else than what was written.
+TEST(ShaderHighLevel, SurvivesADamagedCache) {
+    const TestFolder folder;
+    const ShaderResult first = CompileShader(pixelSource, "Main", "ps_2_0");
+    ASSERT_TRUE(first) << first.errors;
+    int damaged = 0;
+    for (const auto& kept : std::filesystem::directory_iterator("ShaderCache")) {
+        std::fstream file(kept.path(), std::ios::binary | std::ios::in | std::ios::out);
+        file.seekp(-40, std::ios::end);
+        file.write("????", 4);
+        ++damaged;
+    }
+    EXPECT_GE(damaged, 2);
+    const ShaderResult second = CompileShader(pixelSource, "Main", "ps_2_0");
+    ASSERT_TRUE(second) << second.errors;
+    EXPECT_EQ(GlslFaults(*second.code), "");
 }
 
 TEST(ShaderHighLevel, SurvivesDamage) {
