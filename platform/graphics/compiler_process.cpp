@@ -155,7 +155,8 @@ void KeepAnswer(const std::string& file, std::string question, const CompilerAns
 
 std::vector<std::uint32_t> CompilerAnswer::Words() const {
     std::vector<std::uint32_t> words(output.size() / sizeof(std::uint32_t));
-    std::memcpy(words.data(), output.data(), words.size() * sizeof(std::uint32_t));
+    if (!words.empty())
+        std::memcpy(words.data(), output.data(), words.size() * sizeof(std::uint32_t));
     return words;
 }
 
