@@ -6,7 +6,7 @@
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
 #include "player/ship_tarn.h"
-#include "stations/station_kinds.h"
+#include "stations/deposit.h"
 #include "universe/location.h"
 #include "world/location_object.h"
 #include "world/selection.h"

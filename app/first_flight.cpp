@@ -13,6 +13,7 @@
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
+#include "world/world.h"
 
 #include <algorithm>
 
@@ -44,6 +45,7 @@ public:
 
     void Update() override {
         mission.Update(game.clock.frameTime);
+        FlyThroughGate();
         for (Ship* ship : ships)
             if (ship->IsLoaded() && !ship->IsInScene() && !ship->IsBusy())
                 ship->Instantiate();
@@ -101,11 +103,23 @@ private:
             auto* const ship = new Ship(game);
             RegisterObject(*ship);
             ship->InitFromDescription(&record);
-        } else if (ArtificialObject* object = CreateArtificialObject("object", game)) {
+        } else if (ArtificialObject* object = CreateLiveObject(record, game)) {
             game.AddTask(object);
-            object->InitFromDescription(&record);
             game.starSystem->GetObjects()->Add(*object);
+            object->InitFromDescription(&record);
+            if (auto* body = dynamic_cast<Collidable*>(object))
+                game.physicsSolver->AddCollidable(body);
         }
+    }
+
+    // In the next frame the player comes out of the other one.
+    void FlyThroughGate() {
+        if (!game.playerShip || game.playerShip->destroyed || game.innerObject)
+            return;
+        const TVector<double> place = game.playerShip->GetPosition();
+        const ArtificialObject* gate = game.starSystem->GetObjects()->FindCrossing(place, place, true);
+        if (gate && game.world->FindGateLink(gate->GetName()))
+            game.pendingGate = gate->GetName();
     }
 
     static double GetDistance(const Ship& ship, const ShipView& view) {

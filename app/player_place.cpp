@@ -7,6 +7,7 @@
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
 #include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
@@ -85,19 +86,19 @@ void GameApp::EnterLocation() {
 
 namespace {
 
-// The player's record goes to the other side, where he comes out of the gate and away from it.
+// The player's record goes to the other side, where he comes out of the gate, along its axis, and away from
+// it.
 void GoThroughGate(dmLocationObject& player, const dmLocationObject& exit) {
-    constexpr double distance = 500; // metres
-    const TVector<double> gate = exit.CentrePosition();
-    const double fromCentre = std::max(gate.Length(), 1.0);
-    const SphericalPosition place =
-        SphericalPosition::FromPoint(gate * ((fromCentre + distance) / fromCentre));
+    constexpr float distance = 500; // metres
+    const N5mVector out = ToWorld(exit.Orientation, {0, distance, 0});
+    const SphericalPosition place = SphericalPosition::FromPoint(exit.CentrePosition() + Widen(out));
     if (exit.location != player.location)
         exit.location->AddObject(player.location->RemoveObject(&player));
     player.Latitude = place.Latitude;
     player.Longitude = place.Longitude;
     player.Altitude = place.distance;
-    player.Orientation = exit.Orientation;
+    constexpr double right = -1.5707963267948966; // radians: from Z, which ships fly along, to the gate's Y
+    N5mQuaternion().SetAxisAngle({1, 0, 0}, right).MultiplyNormalized(player.Orientation, exit.Orientation);
     player.OnGround = 0;
 }
 

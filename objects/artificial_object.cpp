@@ -13,9 +13,13 @@ ArtificialObject::ArtificialObject(GameScene& game)
     : StaticObject(game, nullptr, 100) {}
 
 ArtificialObject::~ArtificialObject() {
+    LeaveList();
+    Unload();
+}
+
+void ArtificialObject::LeaveList() {
     if (list)
         list->RemoveAt(list->IndexOf(this));
-    Unload();
 }
 
 // ---- The record

@@ -31,6 +31,8 @@ public:
     void AfterSave(dmLocationObject& record) override;
     void SetOrientation(const N5mQuaternion& newOrientation) override; // on ground: relative to the surface
     void RemoveFromScene() override;
+    // Out of its location's list, which unloads it. Classes with hooks of loading do it in their destructors.
+    void LeaveList();
     N5tScene* GetSceneNode() override;
     ResourceCache* GetModelStore() override;
 
@@ -87,6 +89,9 @@ private:
 
 // Null for a name that no type has. The new object belongs to the caller.
 ArtificialObject* CreateArtificialObject(std::string_view typeName, GameScene& game);
+
+// The live object for a record of anything but a ship. One whose type nobody knows is a plain object.
+ArtificialObject* CreateLiveObject(const dmLocationObject& record, GameScene& game);
 
 // One more, that stays until the program ends. False when there is no room for it.
 bool RegisterArtificialObject(const ArtificialObject::Builder& builder);

@@ -1,5 +1,10 @@
 #include "engine/core/type_registry.h"
 #include "objects/artificial_object.h"
+#include "stations/deposit.h"
+#include "stations/drilling_rig.h"
+#include "stations/gates.h"
+#include "stations/weapon_tower.h"
+#include "world/station_info.h"
 
 namespace {
 
@@ -12,7 +17,9 @@ ArtificialObject* Create(GameScene& game) {
 
 // Everything that a location can hold besides ships. Of two with the same name the first counts.
 const ArtificialObject::Builder builders[] = {
-    {"object", Create<ArtificialObject>},
+    {"object", Create<ArtificialObject>}, {"Gates", Create<Gates>},
+    {"Deposit", Create<Deposit>},         {"DepositShield", Create<DepositShield>},
+    {"GeoBur", Create<GeoBur>},           {"WeaponTower", Create<WeaponTower>},
 };
 
 TypeList& Types() {
@@ -25,7 +32,50 @@ TypeList& Types() {
     return types;
 }
 
+// Stations and what is installed on deposits come in many classes: their types name them.
+std::string_view FindTypeName(const dmLocationObject& record) {
+    switch (record.kind) {
+    case ObjectKind::Gate:
+        return "Gates";
+    case ObjectKind::Station:
+        if (const auto* type = dynamic_cast<const dmExteriorInfo*>(record.typeRecord))
+            return type->SubType.View();
+        return "object";
+    case ObjectKind::Track:
+        return "track";
+    case ObjectKind::Port:
+        return "port";
+    case ObjectKind::Deposit:
+        return "deposit";
+    case ObjectKind::DepositObject:
+        return record.typeRecord ? record.typeRecord->Builder.View() : "object";
+    case ObjectKind::LandscapeObject:
+        return "Landscape";
+    case ObjectKind::Perimeter:
+        return "perimeter";
+    case ObjectKind::Domna:
+        return "domna";
+    case ObjectKind::SmokingObject:
+        return "SmokingObject";
+    case ObjectKind::SpaceMine:
+        return "SpaceMine";
+    case ObjectKind::GroundMateriel:
+        return "GroundMateriel";
+    case ObjectKind::Ball:
+        return "Ball";
+    case ObjectKind::FootballField:
+        return "GameField";
+    default:
+        return "object";
+    }
+}
+
 } // namespace
+
+ArtificialObject* CreateLiveObject(const dmLocationObject& record, GameScene& game) {
+    ArtificialObject* const object = CreateArtificialObject(FindTypeName(record), game);
+    return object ? object : CreateArtificialObject("object", game);
+}
 
 bool RegisterArtificialObject(const ArtificialObject::Builder& builder) { return Types().Register(builder); }
 

@@ -161,7 +161,7 @@ N5mQuaternion StandOn(const Spot& spot, const TVector<double>& centre) {
     N5mVector::Normalize(up, up);
     N5mVector side;
     N5mVector::Normalize(side, Cross(up, std::abs(up.y) < 0.9f ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1}));
-    return N5mQuaternion().FromMatrix({side, up, Cross(side, up), {}});
+    return N5mQuaternion().FromMatrix({side, Cross(up, side), up, {}}); // Z is up in all that stands
 }
 
 } // namespace

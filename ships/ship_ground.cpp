@@ -4,6 +4,7 @@
 #include "objects/artificial_object.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/model_tests.h"
 #include "objects/physics/sphere_tests.h"
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
@@ -126,17 +127,9 @@ bool Ship::TestSegment(const TVector<double>& start, const TVector<double>& end,
     if (!(kinds & CollidesAsShip) || !IsLoaded() ||
         !IntersectSphereBox(GetPosition(), GetRadius(), start, end))
         return false;
-    const auto toShip = [this](const TVector<double>& point) {
-        return ToBody(GetOrientation(), (point - GetPosition()).ToFloat());
-    };
-    const N5mVector from = toShip(start), to = toShip(end);
-    N5mVector point, normal;
-    if (!model->IntersectSegment(from, to, point, normal, {}) || (to - from).DotWith(normal) > 0)
+    if (!IntersectModel(*this, *model, start, end, hit) || (end - start).DotWith(Widen(hit.normal)) > 0)
         return false;
     hit.collidable = this;
-    hit.point.SetFromFloat(ToWorld(GetOrientation(), point));
-    hit.point += GetPosition();
-    NormalizeFloatVector(hit.normal, ToWorld(GetOrientation(), normal));
     hit.surfaceVelocity = GetVelocity();
     return true;
 }

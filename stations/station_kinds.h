@@ -17,8 +17,3 @@ public:
 
     virtual void RegisterLandedShip(Ship& /*ship*/) {}
 };
-
-class Deposit { // metal in the ground
-public:
-    virtual ~Deposit() = default;
-};

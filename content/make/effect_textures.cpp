@@ -140,6 +140,15 @@ Picture Bend(std::uint32_t seed, float inner, float outer) {
     });
 }
 
+// In the ring of a gate: less at its rim, so that it has no edge.
+Picture SwirlingAir() {
+    Noise across(4, 47), along(4, 48);
+    return Sprite(64, [&](float x, float y) {
+        const float strength = 0.3f * Ramp(1, 0.6f, std::hypot(x, y));
+        return Colour{across(x, y) * strength, along(x, y) * strength, 1, 1};
+    });
+}
+
 Picture BendingStream() { // along the whole of a cone
     Noise across(6, 41), along(6, 42);
     return Sprite(64, [&](float x, float y) { return Colour{across(x, y), along(x, y), 1, 1}; });
@@ -221,6 +230,16 @@ Picture SmokePuff(std::uint32_t seed, float light) {
         const float r = std::hypot(x, y);
         const float thick = Ramp(0, 0.9f, 1 - r + (shape(x, y) - 0.55f) * 0.7f) * Ramp(1, 0.7f, r);
         return Grey(light * (0.6f + 0.6f * detail(x, y)), thick);
+    });
+}
+
+// Earth that flies: many small pieces.
+Picture Clods() {
+    Noise grains(16, 67);
+    return Sprite(64, [&](float x, float y) {
+        const float earth = grains(x, y);
+        return Colour{0.16f * earth, 0.12f * earth, 0.08f * earth,
+                      Ramp(0.5f, 0.62f, earth) * Ramp(1, 0.6f, std::hypot(x, y))};
     });
 }
 
@@ -322,8 +341,7 @@ Picture MirroredSky() {
     Noise clouds(4, 103);
     return Sprite(64, [&](float x, float y) {
         const float v = (y + 1) / 2, cloud = Ramp(0.55f, 0.95f, clouds(x, y)) * 0.5f;
-        return Mix(Mix({0.34f, 0.56f, 0.8f}, {0.1f, 0.24f, 0.55f}, std::sqrt(v)), {0.72f, 0.8f, 0.9f},
-                   cloud);
+        return Mix(Mix({0.34f, 0.56f, 0.8f}, {0.1f, 0.24f, 0.55f}, std::sqrt(v)), {0.72f, 0.8f, 0.9f}, cloud);
     });
 }
 
@@ -365,6 +383,12 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "trace.tga", TraceProfile());
     write(resources / "trace_point.tga", Halo({0.3f, 0.55f, 1}, 0.45f));
     write(resources / "rocket_trace.tga", SmokeRibbon());
+
+    write(resources / "geyser00.tga", SmokePuff(61, 0.62f));
+    write(resources / "land_smoke.tga", SmokePuff(63, 0.2f));
+    write(resources / "land_explosion.tga", Clods());
+    write(resources / "domnaDust.tga", SmokePuff(65, 0.45f));
+    write(game / "Models" / "Gate" / "embm.tga", SwirlingAir());
 
     const Path glows = game / "Models" / "AtmoFire";
     write(glows / "aurorav.tga", Streaks());

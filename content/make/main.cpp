@@ -39,6 +39,7 @@ int main(int count, char** words) {
             MakeSeatSounds(game);
         },
         [&] { MakeSky(game); },
+        [&] { MakeGateMaps(game); },
         [&] { MakePlanets(game); },
     };
     try {

@@ -209,6 +209,13 @@ Shape Box(float width, float height, float depth, float tile, float cutEdge) {
     return Skin({ring(cutEdge, -d), ring(0, cutEdge - d), ring(0, d - cutEdge), ring(cutEdge, d)}, tile);
 }
 
+Shape RoundIt(const Shape& shape, int count, double start) {
+    Shape all;
+    for (int i = 0; i < count; ++i)
+        all.Add(shape.Turned('z', start + 360.0 * i / count));
+    return all;
+}
+
 Shape Body(const std::vector<Slice>& slices, float tile, int sides, int steps) {
     std::vector<Line> rings;
     const auto at = [&](std::size_t i) -> const Slice& { return slices[std::min(i, slices.size() - 1)]; };

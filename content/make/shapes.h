@@ -39,6 +39,9 @@ Shape Ring(float radius, float width, float depth, int sides, float tile);
 
 Shape Box(float width, float height, float depth, float tile, float cutEdge = 0);
 
+// So many of it round z, the first one turned by the start, in degrees.
+Shape RoundIt(const Shape& shape, int count, double start = 0);
+
 // Slices of a body along z, made smooth in between. A roundness of 2 is an ellipse, more is boxier.
 struct Slice {
     float z, halfWidth, top, bottom;

@@ -7,13 +7,6 @@ namespace {
 constexpr float tile = 130, fineTile = 50;
 constexpr int spokes = 6;
 
-Shape RoundIt(const Shape& shape, int count, double start = 0) {
-    Shape all;
-    for (int i = 0; i < count; ++i)
-        all.Add(shape.Turned('z', start + 360.0 * i / count));
-    return all;
-}
-
 // People live in the wheel; it lies round z.
 ModelPart Wheel() {
     const Shape rim = Ring(300, 46, 62, 72, tile);
@@ -83,23 +76,6 @@ ModelPart Station() {
             {Wheel(), Dock(), SolarPanels(1, "right panels"), SolarPanels(-1, "left panels")},
             {},
             {}};
-}
-
-ModelPart Gate() {
-    constexpr int segments = 8;
-    const Shape frame = Ring(120, 22, 34, 40, 30);
-    Shape blocks = RoundIt(Box(40, 34, 52, 20, 6).Moved(122, 0, 0), segments);
-    blocks.Add(RoundIt(Box(14, 12, 80, 20, 3).Moved(146, 0, 0), segments));
-    const Shape bands = RoundIt(Box(25, 9, 37, 20, 1).Moved(120, 0, 0), segments, 22.5);
-    const Shape lights = Ring(108, 3, 10, 40, 10);
-    const Shape volume = Ring(124, 40, 50, 16, 30);
-    const Surface striped{"COVERING", {"stripes.tga", "plates_bumps.tga"}};
-    return {
-        "Gate",
-        {},
-        {{"ring", {{hull, frame}, {machinery, blocks}, {striped, bands}, {lamps, lights}}, {}, volume, {}}},
-        {},
-        {}};
 }
 
 ModelPart Container() {

@@ -40,6 +40,51 @@ Picture SolarCells() {
     return picture;
 }
 
+// What a gate shows from afar: light that runs round and into it. Nothing of it at the rim.
+Picture Portal() {
+    Picture picture(256);
+    Heights clouds = Clouds(256, 6, 31);
+    for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x) {
+            const float u = (static_cast<float>(x) - 127.5f) / 127.5f,
+                        v = (static_cast<float>(y) - 127.5f) / 127.5f;
+            const float r = std::hypot(u, v), angle = std::atan2(v, u);
+            const float arms = 0.5f + 0.5f * std::sin(5 * angle + 9 * std::sqrt(r) + 3 * clouds.At(x, y));
+            const float light = (0.2f + 0.5f * arms * clouds.At(x, y)) * (0.35f + 0.65f * r * r);
+            picture.At(x, y) = {0.35f * light, 0.75f * light, light, 1};
+        }
+    return picture;
+}
+
+// A net of light, six-sided.
+Picture ShieldNet() {
+    Picture picture(64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) {
+            // The distance to the edge of the nearest of two lattices of cells.
+            const auto edge = [&](float dx, float dy) {
+                const float u = std::abs(std::remainder(static_cast<float>(x) / 64 + dx, 1.0f)),
+                            v = std::abs(std::remainder(static_cast<float>(y) / 64 + dy, 1.0f)) * 0.6f;
+                return std::max(u, u * 0.5f + v * 1.45f);
+            };
+            const float line = std::clamp(1 - std::abs(edge(0, 0) - edge(0.5f, 0.5f)) * 14, 0.0f, 1.0f);
+            picture.At(x, y) = Colour{0.25f, 0.6f, 1, 1} * (0.1f + 0.9f * line);
+        }
+    return picture;
+}
+
+// A ring that spreads from the middle; black at the edges, which go on for ever.
+Picture Ripples() {
+    Picture picture(128);
+    for (int y = 0; y < 128; ++y)
+        for (int x = 0; x < 128; ++x) {
+            const float r = std::hypot(static_cast<float>(x) - 63.5f, static_cast<float>(y) - 63.5f) / 62;
+            const float light = r < 1 ? std::pow(std::sin(r * 9.4f), 2.0f) * (1 - r) : 0;
+            picture.At(x, y) = Colour{0.4f, 0.75f, 1, 1} * light;
+        }
+    return picture;
+}
+
 // The colours of smoke from its birth to its end. Their alpha hides what is behind.
 Picture SmokeAges() {
     Picture picture(32);
@@ -78,5 +123,8 @@ void MakeTextures(const Path& game) {
     write("solar_cells.tga", SolarCells());
     write("fire.tga", Fire());
     WriteBytes(game / "Resources" / "smoke_ages.tga", TgaFile(SmokeAges()));
+    write("portal.tga", Portal());
+    write("shield_net.tga", ShieldNet());
+    WriteBytes(game / "Models" / "Deposit" / "ripples.tga", TgaFile(Ripples()));
     write("lamps.tga", Plain({0.55f, 0.85f, 1}));
 }

@@ -113,10 +113,12 @@ TEST_F(WorldObjects, HaveTheirModels) {
         dmLocation& location = *world.FindLocation(place);
         for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i) {
             dmLocationObject& record = *location.GetObject(i);
-            if (const dmEquipmentInfo* type = record.typeRecord) { // described by a file that names the model
+            const dmEquipmentInfo* const type = record.typeRecord;
+            if (type && type->Model.Find(".ini") > 0) { // a description that names the model
                 N5String model;
                 EXPECT_TRUE(IniGetN5String(model, type->Model, "Ship", "Model") ||
-                            IniGetN5String(model, type->Model, "Model", "Model"));
+                            IniGetN5String(model, type->Model, "Model", "Model") ||
+                            IniGetN5String(model, type->Model, "Model", "Model_close"));
                 record.Model = GetPathFolder(type->Model) + model;
             }
             ObjectAdded(record);

@@ -1,0 +1,193 @@
+#include "effects/puffs.h"
+
+#include "effects/effect_scene.h"
+#include "engine/application/application.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr float Pi = std::numbers::pi_v<float>;
+
+// Its Z axis is the given one.
+N5mMatrix FrameOn(const N5mVector& normal) {
+    const N5mVector z = Normalized(normal),
+                    x = Normalized(Cross(std::abs(z.z) > 0.99f ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1}, z));
+    return {x, Cross(z, x), z, {}};
+}
+
+N5mVector TurnInto(const N5mVector& vector, const N5mMatrix& frame) {
+    return {vector.DotWith(frame.x), vector.DotWith(frame.y), vector.DotWith(frame.z)};
+}
+
+} // namespace
+
+// ---- The pieces
+
+PuffCloud::PuffCloud(Kind kind, const PuffParams& params, const N5mVector& place, const N5mVector& axis)
+    : kind(kind)
+    , params(params) {
+    const N5mMatrix aim = FrameOn(axis);
+    for (Piece& piece : pieces) {
+        const float round = 2 * Pi * RandomFraction(),
+                    slope = std::tan(RandomFraction() * params.cone * Pi / 360);
+        N5mVector way{slope * std::cos(round), slope * std::sin(round), 1};
+        way = Normalized(way.TransformDirection(way, aim));
+        piece.velocity = way * (params.speed * (1 + SignedRandom() * params.speedVariance));
+        piece.place =
+            place + Normalized({SignedRandom(), SignedRandom(), 0}) * (RandomFraction() * params.radius);
+        piece.spin = SignedRandom() * params.spin;
+        piece.size = params.size;
+    }
+}
+
+bool PuffCloud::Advance(float time) {
+    age += time;
+    if (age > params.lifetime)
+        return false;
+    switch (kind) {
+    case Smoke:
+        Drift(time);
+        break;
+    case Water:
+        Splash(time);
+        break;
+    case Dust:
+        Settle(time);
+        break;
+    case Earth:
+        Fly(time);
+        break;
+    }
+    return true;
+}
+
+void PuffCloud::Fade(float appears) {
+    const float rest = params.lifetime > appears ? (params.lifetime - age) / (params.lifetime - appears) : 0;
+    opacity = age < appears ? age / appears : std::sqrt(std::clamp(rest, 0.0f, 1.0f));
+}
+
+// In gusts of a wind that turns slowly.
+void PuffCloud::Drift(float time) {
+    constexpr float appears = 5, wind = 20; // seconds, metres per second
+    Fade(appears);
+    const float rest = params.lifetime > appears
+                           ? std::clamp((params.lifetime - age) / (params.lifetime - appears), 0.0f, 1.0f)
+                           : 0;
+    const float gust = std::min(2 * std::pow(std::sin(rest * 4 * Pi), 16.0f), 1.0f) * wind;
+    const N5mVector blown{gust * std::sin(0.01f * age), gust * std::cos(0.01f * age), 0};
+    const float lift = std::sqrt(opacity);
+    for (Piece& piece : pieces)
+        piece.place +=
+            (blown + N5mVector{piece.velocity.x, piece.velocity.y, lift * piece.velocity.z}) * time;
+}
+
+// Water spreads only near the top of its column.
+void PuffCloud::Splash(float time) {
+    constexpr float top = 800, gravity = -125; // metres, metres per second, per second
+    Fade(1);
+    for (Piece& piece : pieces) {
+        const float spread = std::min(std::pow(std::max(piece.place.z / top, 0.0f), 8.0f) + 0.1f, 1.0f);
+        piece.place +=
+            N5mVector{spread * piece.velocity.x, spread * piece.velocity.y, piece.velocity.z} * time;
+        const float height = std::clamp(piece.place.z / top, 0.0f, 1.0f), stop = std::pow(height, 64.0f);
+        const float aside = std::min(1.1f - stop, 1.0f);
+        piece.velocity = {piece.velocity.x * aside, piece.velocity.y * aside,
+                          (piece.velocity.z + gravity * time) * (1 - stop)};
+        piece.size = std::min(std::pow(height, 8.0f) + 0.3f, 1.0f) * params.size;
+    }
+}
+
+void PuffCloud::Settle(float time) {
+    Fade(5);
+    const float fall = std::sqrt(opacity);
+    for (Piece& piece : pieces)
+        piece.place +=
+            N5mVector{piece.velocity.x, piece.velocity.y, -std::abs(piece.velocity.z) * fall} * time;
+}
+
+// Clods are thrown far within a moment, then they sink.
+void PuffCloud::Fly(float time) {
+    Fade(0.1f);
+    const float slower = std::exp(-std::pow(25 * age / params.lifetime, 2.0f));
+    const float aside = 0.99f * slower + 0.01f, up = 1.01f * slower - 0.01f;
+    for (Piece& piece : pieces)
+        piece.place +=
+            N5mVector{aside * piece.velocity.x, aside * piece.velocity.y, up * piece.velocity.z} * time;
+}
+
+void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites) const {
+    constexpr float seen = 0.004f;
+    if (opacity < seen)
+        return;
+    for (const Piece& piece : pieces)
+        sprites.push_back(
+            {piece.place, piece.size, piece.size, DWORD(opacity * 255) << 24, age * piece.spin});
+}
+
+// ---- Emitters
+
+PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const Place& place, float period,
+                         const char* texture, bool atOnce)
+    : kind(kind)
+    , params(params)
+    , frame(FrameOn(place.normal))
+    , position(TurnInto(place.position, frame))
+    , axis(TurnInto(Normalized(place.axis), frame))
+    , period(period)
+    , waited(atOnce ? period : 0)
+    , texture(LoadEffectTexture(texture)) {}
+
+void PuffEmitter::Emit() {
+    if (clouds.size() < Most)
+        clouds.emplace_back(kind, params, position, axis);
+}
+
+void PuffEmitter::Update(float time, bool emits) {
+    std::erase_if(clouds, [time](PuffCloud& cloud) { return !cloud.Advance(time); });
+    if (!emits || period <= 0)
+        return;
+    waited = std::min(waited + time, period * Most);
+    for (; waited >= period; waited -= period)
+        Emit();
+}
+
+void PuffEmitter::Render() {
+    if (clouds.empty())
+        return;
+    std::vector<SpriteBatch::Sprite> sprites;
+    for (const PuffCloud& cloud : clouds)
+        cloud.Collect(sprites);
+    const WorldPlace placed(frame);
+    N5mMatrix world, view;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    batch.Draw(sprites, texture, world * view);
+}
+
+// ---- On the ground
+
+GroundPlume::GroundPlume(PuffCloud::Kind kind, const PuffParams& params, const TVector<double>& place,
+                         float period, float duration, const char* texture)
+    : N5aTask("GroundPlume", 0, 1)
+    , place(place)
+    , emitter(kind, params, {{}, Normalized(place.ToFloat()), Normalized(place.ToFloat())}, period, texture)
+    , left(duration) {}
+
+void GroundPlume::Update() {
+    const float time = manager->clock.frameTime;
+    left -= time;
+    emitter.Update(time, left > 0);
+    if (left <= 0 && emitter.IsEmpty())
+        flags = Deleting;
+}
+
+void GroundPlume::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
+    const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
+    N5mMatrix scene = viewer.turn;
+    scene.t = viewer.ToScene(place);
+    const WorldPlace placed(scene);
+    emitter.Render();
+}

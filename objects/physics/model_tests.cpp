@@ -1,0 +1,37 @@
+#include "objects/physics/model_tests.h"
+
+#include "engine/render/node.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/sphere_tests.h"
+#include "objects/static_object.h"
+
+bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<double>& start,
+                    const TVector<double>& end, RayHit& hit) {
+    const auto toModel = [&](const TVector<double>& point) {
+        return ToBody(object.GetOrientation(), (point - object.GetPosition()).ToFloat());
+    };
+    N5mVector point, normal;
+    if (!model.IntersectSegment(toModel(start), toModel(end), point, normal, {}))
+        return false;
+    hit.point = object.GetPosition() + Widen(ToWorld(object.GetOrientation(), point));
+    NormalizeFloatVector(hit.normal, ToWorld(object.GetOrientation(), normal));
+    return true;
+}
+
+TVector<double> GetModelCentre(const StaticObject& object, const N5tNode& model) {
+    return object.GetPosition() + Widen(ToWorld(object.GetOrientation(), model.centre));
+}
+
+bool SweepModelSphere(const StaticObject& object, const N5tNode& model, const Collidable::Sweep& sweep,
+                      Collidable::SweepHit& hit) {
+    hit.centre = GetModelCentre(object, model);
+    hit.radius = model.radius;
+    const double reach = model.radius + sweep.radius;
+    const TVector<double> away = sweep.start - hit.centre;
+    if (away.Length() > reach)
+        return IntersectSegmentSphere(hit.centre, reach, sweep.start, sweep.end, hit.point, hit.normal);
+    hit.point = sweep.start;
+    TVector<double> normal;
+    TVector<double>::GetNormalized(normal, away).ToFloat(hit.normal);
+    return true;
+}

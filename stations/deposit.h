@@ -1,0 +1,72 @@
+#pragma once
+
+#include "objects/artificial_object.h"
+#include "objects/physics/collidable.h"
+
+class IDirect3DTexture9;
+
+// A place where metal can be mined, under a shield that holds off the shots of everybody but its own side.
+// The shield lives on what is installed there: when that can't take any more, it is gone. Its model is the
+// shield, a sphere with a radius of a kilometre.
+class Deposit : public ArtificialObject, public Collidable {
+public:
+    using ArtificialObject::ArtificialObject;
+    ~Deposit() override { LeaveList(); }
+
+    bool IsShieldActive() const { return shieldActive; }
+    float GetShieldRadius() const { return shieldRadius; } // metres
+    float GetRadius() const override { return shieldRadius; }
+
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
+    void CreateShadow() override;
+    void ReleaseShadow() override;
+    void Update() override;
+    void Render(DWORD flags, DrawExtra extra) override;
+    void RenderTransparent(int) override {} // nobody marks the whole sphere
+    void LeaveSolver() override { LeaveCollisions(); }
+
+    bool GetBounds(TVector<double>& centre, double& radius) const override;
+    bool CollidesWith(PhysicalObject&) override { return false; }
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+    bool SkipInSweeps() const override { return true; } // ships fly through it
+    void OnHit(const WeaponHit& hit) override;
+
+private:
+    bool LetsThrough(const Collidable* shooter) const;
+    void DrawShield(IDirect3DTexture9* texture, float strength) const;
+
+    float shieldRadius = 1000;
+    bool shieldActive = false;
+    IDirect3DTexture9* ripples = nullptr; // of the model store
+    float rippleLevel = 0;                // 1 at the moment of a hit
+    N5mVector rippleDirection{0, 0, 1};
+};
+
+// What is installed on a deposit. It unfolds before it works, and folds before it is taken away.
+class DepositObject : public ArtificialObject {
+public:
+    enum State { New = 0, Working = 1, Packed = 2, Packing = 3, Unpacking = 4 };
+
+    using ArtificialObject::ArtificialObject;
+    ~DepositObject() override {
+        LeaveList();
+        Unload();
+    }
+
+    State GetState() const { return state; }
+    virtual void SetState(State newState) { state = newState; }
+
+    void InitFromDescription(dmLocationObject* record) override;
+    void Update() override;
+
+private:
+    State state = New;
+};
+
+// Keeps the shield up, and does nothing else.
+class DepositShield : public DepositObject {
+public:
+    using DepositObject::DepositObject;
+};

@@ -1,0 +1,112 @@
+#include "stations/turret.h"
+
+#include "effects/drawing.h"
+#include "engine/render/node.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/physical_object.h"
+#include "ships/ship.h"
+#include "weaponry/weapons.h"
+#include "world/location_object.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float Cone = 0.2094395f;          // radians round the barrels in which it fires
+constexpr float SafeRange = 0.8f;           // of the range: what flies away is still reached
+constexpr float Fastest = 1;                // radians per second
+constexpr float Stiffness = 4, Inertia = 8; // per second: how soon it slows down, and follows
+
+} // namespace
+
+int EnemyOf(int side) { return side == Friend ? Enemy : Friend; }
+
+bool IsWreck(const StaticObject& object) {
+    const auto* ship = dynamic_cast<const Ship*>(&object);
+    return ship && ship->IsExploded();
+}
+
+void Turret::Axis::Turn(float time, float low, float high) {
+    velocity += (std::clamp(Stiffness * (wanted - angle), -Fastest, Fastest) - velocity) *
+                std::min(Inertia * time, 1.0f);
+    angle = std::clamp(angle + velocity * time, low, high);
+}
+
+void Turret::Turn(float time) {
+    azimuth.Turn(time, limits.left, limits.right);
+    elevation.Turn(time, limits.lowest, limits.highest);
+}
+
+N5mVector Turret::GetBarrel() const {
+    const float level = std::cos(elevation.angle);
+    return {level * std::sin(azimuth.angle), -level * std::cos(azimuth.angle), std::sin(elevation.angle)};
+}
+
+float Turret::GetRange() const {
+    const Weapon* const weapon = weapons.GetCurrent();
+    return weapon ? weapon->GetRange() : 0;
+}
+
+StaticObject* Turret::FindTarget(float reach, const std::function<bool(StaticObject&)>& accepts) const {
+    const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
+    StaticObject* found = nullptr;
+    float least = 0;
+    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+        const N5mVector way = (object->GetPosition() - owner.GetPosition()).ToFloat();
+        const float distance = way.Length();
+        if (object == &owner || distance >= reach || object->IsBeingRemoved() || !accepts(*object))
+            continue;
+        const float cost = distance * 2 - barrel.DotWith(way);
+        if (found && cost >= least)
+            continue;
+        found = object;
+        least = cost;
+    }
+    return found;
+}
+
+// Where the target will be when the shot gets there.
+TVector<double> Turret::AimAhead(const StaticObject& target, float distance) const {
+    TVector<double> place = target.GetPosition() + Widen(SignedRandomVector() * missFactor);
+    const auto* moving = dynamic_cast<const PhysicalObject*>(&target);
+    const float speed = weapons.GetCurrent()->GetShotSpeed();
+    if (moving && speed != 0)
+        place += Widen(moving->GetVelocity() * (distance / speed));
+    return place;
+}
+
+void Turret::Attack(const StaticObject& target) {
+    const N5mVector way =
+        ToBody(owner.GetOrientation(), (target.GetPosition() - owner.GetPosition()).ToFloat());
+    const float distance = way.Length();
+    if (distance < 0.001f || !weapons.GetCurrent())
+        return weapons.StopAll();
+    const N5mVector direction = way * (1 / distance);
+    constexpr float circle = 2 * std::numbers::pi_v<float>;
+    // The short way round, as long as there is room for it.
+    const float turn = std::remainder(std::atan2(direction.x, -direction.y) - azimuth.angle, circle);
+    azimuth.wanted = azimuth.angle + turn;
+    if (azimuth.wanted > limits.right)
+        azimuth.wanted -= circle;
+    else if (azimuth.wanted < limits.left)
+        azimuth.wanted += circle;
+    elevation.wanted = std::asin(std::clamp(direction.z, -1.0f, 1.0f));
+    if (std::acos(std::clamp(direction.DotWith(GetBarrel()), -1.0f, 1.0f)) < Cone &&
+        distance < SafeRange * GetRange())
+        weapons.Fire(ShotTarget(AimAhead(target, distance)), Weapon::Primary);
+    else
+        weapons.StopAll();
+}
+
+void Turret::Pose(N5tNode& model) {
+    base.node = model.FindByName("HorizontalRotation00");
+    barrels.node = model.FindByName("VerticalRotation00");
+    barrels.Apply(RotationZMatrix(elevation.angle));
+    base.Apply(RotationZMatrix(azimuth.angle));
+}
+
+void Turret::Unpose() {
+    base.Restore();
+    barrels.Restore();
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/render/node_pose.h"
+#include "objects/object_pointer.h"
+
+#include <functional>
+#include <numbers>
+
+class StaticObject;
+class Weapons;
+
+// A gun that turns by itself: on weapon towers and on armed vehicles. It turns about the Z axis of its owner
+// and raises its barrels, which look along -Y at rest, towards Z.
+//
+// The model's node "HorizontalRotation00" turns about its own Z axis, "VerticalRotation00" inside it rises
+// about its own.
+class Turret {
+public:
+    struct Limits { // radians
+        float lowest = 0, highest = std::numbers::pi_v<float> / 2;
+        float left = -3 * std::numbers::pi_v<float>, right = 3 * std::numbers::pi_v<float>;
+    };
+
+    Turret(StaticObject& owner, Weapons& weapons)
+        : owner(owner)
+        , weapons(weapons) {}
+
+    static constexpr const char* MuzzleNode = "VerticalRotation00";
+
+    Limits limits;
+    float missFactor = 0; // metres by which it misses at most, to each side
+
+    // The best target in reach: a near one, and one that it hardly has to turn for. Null when there is none.
+    StaticObject* FindTarget(float reach, const std::function<bool(StaticObject&)>& accepts) const;
+
+    // Aims, and fires as soon as that makes sense; otherwise it holds its fire.
+    void Attack(const StaticObject& target);
+    void Turn(float time); // in each frame, whether it has a target or not
+
+    float GetRange() const;      // metres, of the current weapon
+    N5mVector GetBarrel() const; // which way it looks, in its owner's frame
+    float GetAzimuth() const { return azimuth.angle; }
+    float GetElevation() const { return elevation.angle; }
+
+    void Pose(N5tNode& model); // for the drawing of the model
+    void Unpose();
+
+private:
+    struct Axis {
+        float angle = 0, velocity = 0, wanted = 0;
+        void Turn(float time, float low, float high);
+    };
+
+    TVector<double> AimAhead(const StaticObject& target, float distance) const;
+
+    StaticObject& owner;
+    Weapons& weapons;
+    Axis azimuth, elevation;
+    NodePose base, barrels;
+};
+
+// The side that somebody fights, and whether an object is a ship that has exploded already.
+int EnemyOf(int side);
+bool IsWreck(const StaticObject& object);

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "engine/render/scene_lights.h"
+#include "engine/sound/sound_system.h"
+#include "objects/artificial_object.h"
+#include "objects/artificial_object_list.h"
+#include "objects/object_loading.h"
+#include "ships/ship.h"
+#include "tests/universe/system_stage.h"
+#include "weaponry/weapons.h"
+#include "world/ship.h"
+
+#include <gtest/gtest.h>
+
+// What stands in the game's own world, brought to life from its records, to be seen, touched and shot at.
+class Site : public SystemStage {
+protected:
+    void SetUp() override {
+        SystemStage::SetUp();
+        SetLightColor(1, 0.96f, 0.9f, 1, 0);
+        SetAmbientColor(0.2f, 0.22f, 0.28f, 1);
+    }
+    void TearDown() override {
+        game->DeleteAllTasks();
+        SystemStage::TearDown();
+    }
+
+    // In its own location, loaded, with its model.
+    template <class Object = ArtificialObject>
+    Object& Bring(const char* name) {
+        dmLocationObject* const record = game->world->FindObject(name);
+        EXPECT_TRUE(record) << name;
+        ArtificialObject* const object = CreateLiveObject(*record, *game);
+        game->AddTask(object);
+        game->starSystem->GetObjects()->Add(*object);
+        object->SetSynchronous(true);
+        object->InitFromDescription(record);
+        if (auto* body = dynamic_cast<Collidable*>(object))
+            game->physicsSolver->AddCollidable(body);
+        object->UpdatePlacement(true);
+        object->Instantiate();
+        EXPECT_TRUE(object->GetModelNode()) << name;
+        return dynamic_cast<Object&>(*object);
+    }
+
+    // Shots of somebody beside it, until it has gone or has taken so many.
+    static int Shoot(Collidable& target, Weapon& weapon, StaticObject& attacker, const TVector<double>& place,
+                     int most) {
+        const auto* object = dynamic_cast<const StaticObject*>(&target);
+        for (int shot = 0; shot < most; ++shot) {
+            if (object && object->IsBeingRemoved())
+                return shot;
+            target.OnHit({&attacker, &target, &weapon, place, 1});
+        }
+        return most;
+    }
+    using SystemStage::Shoot;
+
+    // An armed ship of the world in the place of the player's.
+    Ship& BringShip(const char* name, const TVector<double>& place, int side) {
+        dmLocationObject* const record = game->world->FindObject(name);
+        record->Hostility = side;
+        auto* const ship = new Ship(*game);
+        game->AddTask(ship);
+        ship->SetSynchronous(true);
+        ship->InitFromDescription(record);
+        ship->SetPosition(place);
+        game->physicsSolver->AddPhysicalObject(ship);
+        game->physicsSolver->AddCollidable(ship);
+        ship->Instantiate();
+        return *ship;
+    }
+
+    // What scripts were told since the last question: "ObjectDestroyed ShipDestroyed ".
+    std::string TakeEvents() {
+        std::string told;
+        for (; heard < game->vm->PostedEvents().size(); ++heard)
+            told += std::string(game->vm->PostedEvents()[heard].Member("type").GetString().View()) + " ";
+        return told;
+    }
+
+    static TVector<double> Beside(const StaticObject& object, const N5mVector& place) {
+        N5mVector turned;
+        return object.GetPosition() + Widen(object.GetOrientation().RotateVector(turned, place));
+    }
+
+    // Of the ship's places, all together.
+    static float GetDamage(const Ship& ship) {
+        float damage = 0;
+        for (const DamageNode& node : ship.GetShipRecord()->DamageNodes)
+            damage += node.EnergyArmour + node.Armour;
+        return damage;
+    }
+
+    N5sSystem sounds{IDirectSound8::Pulled};
+    std::size_t heard = 0;
+
+    void Wait(float seconds, float frame = 0.05f) {
+        game->clock.fixedStep = frame;
+        for (float time = 0; time < seconds; time += frame)
+            game->N5aApplication::Tick(0);
+    }
+
+    // From some metres beside it, in its own frame. What stands on the ground next to the camera is drawn by
+    // the frame, not here: it is looked at from afar, through a small angle.
+    void Look(const std::string& name, const StaticObject& object, const N5mVector& from,
+              const N5mVector& at = {}, double angle = 1.0472) {
+        SetLightDirection(-0.6f, 0.35f, -0.7f, 0);
+        game->fieldOfView = angle;
+        game->clock.fixedStep = 0.02f;
+        N5mVector above;
+        object.GetOrientation().RotateVector(above, {0, 0, 1});
+        up = above;
+        Shoot(name, Beside(object, from) * 0.001, Beside(object, at) * 0.001);
+        game->fieldOfView = 1.0472;
+    }
+};

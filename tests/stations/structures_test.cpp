@@ -1,0 +1,140 @@
+#include "tests/stations/site.h"
+
+#include "stations/drilling_rig.h"
+#include "stations/gates.h"
+#include "stations/weapon_tower.h"
+#include "world/deposit.h"
+#include "world/gate.h"
+#include "world/ship.h"
+
+TEST_F(Site, GatesLetThroughWhatFliesThroughTheirRing) {
+    auto& gate = Bring<Gates>("Terna Gate");
+    const auto crosses = [&](const N5mVector& from, const N5mVector& to) {
+        return gate.TestCrossing(Beside(gate, from), Beside(gate, to), false) == &gate;
+    };
+    EXPECT_TRUE(crosses({0, -900, 0}, {0, 900, 0}));
+    EXPECT_TRUE(crosses({300, 50, 100}, {300, -10, 100}));
+    EXPECT_FALSE(crosses({0, -900, 0}, {0, -10, 0})) << "short of it";
+    EXPECT_FALSE(crosses({450, -50, 0}, {450, 50, 0})) << "past it";
+    const auto isIn = [&](const N5mVector& place) {
+        return gate.TestCrossing(Beside(gate, place), {}, true) == &gate;
+    };
+    EXPECT_TRUE(isIn({300, 149, 0}));
+    EXPECT_FALSE(isIn({0, 151, 0}));
+
+    // The ring is solid, the way through is free.
+    RayHit hit;
+    const auto meets = [&](const N5mVector& from, const N5mVector& to) {
+        return gate.TestSegment(Beside(gate, from), Beside(gate, to), hit, AllCollisionKinds);
+    };
+    EXPECT_TRUE(meets({430, -500, 0}, {430, 500, 0}));
+    EXPECT_TRUE(meets({-430, -500, 0}, {-430, 500, 0})) << "also its mirrored half";
+    EXPECT_FALSE(meets({0, -500, 0}, {0, 500, 0}));
+
+    Look("gate.png", gate, {300, -1500, 300});
+    Look("gate_far.png", gate, {1000, -7000, 1500});
+}
+
+TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
+    auto& gate = Bring<Gates>("Ember Gate");
+    Ship& attacker = BringShip("Guard", Beside(gate, {0, -700, 0}), Enemy);
+    Weapon& gun = attacker.GetWeapons()[0];
+    auto& record = dynamic_cast<dmGate&>(*gate.GetDescription());
+    TakeEvents();
+    EXPECT_EQ(Shoot(gate, gun, attacker, gate.GetPosition(), 500), 500) << "it is immortal";
+    record.Immortal = false;
+    record.Hull = 2 * gun.GetDamageFactor();
+    EXPECT_EQ(Shoot(gate, gun, attacker, gate.GetPosition(), 500), 3) << "a hull of 0 still holds";
+    EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+    EXPECT_TRUE(game->world->FindObject("Ember Gate")) << "scripts may still ask about it";
+    Wait(0.5f);
+    EXPECT_FALSE(game->world->FindObject("Ember Gate"));
+}
+
+TEST_F(Site, DepositsAreShieldedAsLongAsTheirObjectsHoldOut) {
+    auto& deposit = Bring<Deposit>("Old Mine");
+    Bring("Mine Rig");
+    Bring("Mine Guard");
+    Ship& attacker = BringShip("Guard", Beside(deposit, {0, -900, 300}), Enemy);
+    const auto stopsShots = [&] {
+        RayHit hit;
+        hit.queryKind = RayHit::ShotQuery;
+        hit.collidable = &attacker;
+        return deposit.TestSegment(attacker.GetPosition(), deposit.GetPosition(), hit, AllCollisionKinds);
+    };
+    EXPECT_TRUE(stopsShots());
+    attacker.GetDescription()->Hostility = Friend;
+    EXPECT_FALSE(stopsShots()) << "its own side fires through it";
+    attacker.GetDescription()->Hostility = Enemy;
+
+    Weapon& gun = attacker.GetWeapons()[0];
+    const TVector<double> place = Beside(deposit, {0, -350, 0});
+    Shoot(deposit, gun, attacker, place, static_cast<int>(2 * 200 / gun.GetDamageFactor()));
+    EXPECT_TRUE(deposit.IsShieldActive());
+    Look("shield.png", deposit, {0, -1100, 400}, {0, 0, 60});
+    TakeEvents();
+    Shoot(deposit, gun, attacker, place, 1);
+    EXPECT_FALSE(deposit.IsShieldActive());
+    EXPECT_EQ(TakeEvents(), "ShipDestroyed ");
+    deposit.SaveToDescription();
+    EXPECT_FALSE(dynamic_cast<dmDeposit&>(*deposit.GetDescription()).ShieldActive);
+}
+
+TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
+    for (const float frame : {0.05f, 0.01f}) {
+        SCOPED_TRACE(frame);
+        auto& tower = Bring<WeaponTower>("Mine Guard");
+        const auto fliesBy = [&](const N5mVector& from, const N5mVector& velocity, int side, float seconds) {
+            Ship& ship = BringShip("Guard", Beside(tower, from), side);
+            const float before = GetDamage(ship);
+            N5mVector way;
+            ship.SetVelocity(tower.GetOrientation().RotateVector(way, velocity));
+            for (float time = 0; time < seconds; time += frame) {
+                Wait(frame / 2, frame);
+                ship.SetPosition(ship.GetPosition() + Widen(ship.GetVelocity() * frame));
+            }
+            const float damage = GetDamage(ship) - before;
+            EXPECT_EQ(tower.GetTarget(), side == Enemy ? &ship : nullptr);
+            game->RemoveTask(&ship);
+            return damage;
+        };
+        EXPECT_EQ(fliesBy({-600, -800, 400}, {80, 0, 0}, Friend, 4), 0);
+        EXPECT_GT(fliesBy({-600, -800, 400}, {80, 0, 0}, Enemy, 8), 0);
+        EXPECT_GT(fliesBy({500, 900, 200}, {-40, 0, 30}, Enemy, 10), 0) << "from behind";
+        Wait(0.2f);
+        EXPECT_FALSE(tower.GetTarget()) << "it has gone";
+        tower.SetActive(false);
+        EXPECT_EQ(fliesBy({-600, -800, 400}, {80, 0, 0}, Neutral, 3), 0);
+        game->RemoveTask(&tower);
+    }
+}
+
+TEST_F(Site, TowersLoseTheirShieldThenTheirLife) {
+    auto& tower = Bring<WeaponTower>("Mine Guard");
+    Look("tower.png", tower, {180, -400, 150}, {0, 0, 8}, 0.07);
+    Ship& attacker = BringShip("Guard", Beside(tower, {0, -700, 100}), Enemy);
+    Weapon& gun = attacker.GetWeapons()[0]; // 8 a hit: 0.8 for the shield of 40, all for the armour of 300
+    TakeEvents();
+    EXPECT_EQ(Shoot(tower, gun, attacker, tower.GetPosition(), 1000), 50 + 38);
+    EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+    Wait(1);
+    EXPECT_FALSE(game->world->FindObject("Mine Guard"));
+}
+
+TEST_F(Site, RigsUnfoldWorkAndFold) {
+    auto& rig = Bring<GeoBur>("Mine Rig");
+    Wait(0.2f);
+    EXPECT_EQ(rig.GetState(), DepositObject::Working);
+    Look("rig.png", rig, {320, -420, 220}, {0, 0, 16}, 0.12);
+    rig.SetState(DepositObject::Packing);
+    Wait(8);
+    Look("rig_packing.png", rig, {320, -420, 220}, {0, 0, 16}, 0.12);
+    rig.SetState(DepositObject::Unpacking); // half way back
+    Wait(11.5f);
+    EXPECT_EQ(rig.GetState(), DepositObject::Unpacking);
+    Wait(1);
+    EXPECT_EQ(rig.GetState(), DepositObject::Working);
+    rig.SetState(DepositObject::Packing);
+    Wait(20.2f);
+    EXPECT_EQ(rig.GetState(), DepositObject::Packed);
+}
