@@ -49,14 +49,6 @@ constexpr int HelpActions[] = {Action::Engine_Fwd,
                                Action::QuickSave,
                                Action::MainMenu};
 
-const char* GetInputName(const ActionBindings& bindings, int action) {
-    if (const int key = bindings.FindKeyForAction(action); key >= 0)
-        return bindings.GetKeyName(key);
-    int negative = 0;
-    const int mouse = bindings.FindMouseEventForAction(action, &negative);
-    return mouse >= 0 ? bindings.GetMouseEventName(mouse, negative) : nullptr;
-}
-
 } // namespace
 
 SightPanel::SightPanel(GameApp& game)
@@ -174,7 +166,7 @@ void SightPanel::DrawHelp() {
     const float line = game.font ? game.font->GetHeight() : 0;
     float y = 0.06f;
     for (const int action : HelpActions) {
-        const char *input = GetInputName(*game.actionBindings, action),
+        const char *input = game.actionBindings->GetInputName(action),
                    *title = game.actionBindings->GetActionTitle(action);
         if (!input || !title)
             continue;

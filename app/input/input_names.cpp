@@ -99,6 +99,28 @@ const char* ActionBindings::GetJoystickEventName(int event, int negative, int ty
     return joystickEventName.c_str();
 }
 
+const char* ActionBindings::GetInputName(int action) const {
+    if (const int key = FindKeyForAction(action); key >= 0)
+        return GetKeyName(key);
+    int negative = 0;
+    const int mouse = FindMouseEventForAction(action, &negative);
+    return mouse >= 0 ? GetMouseEventName(mouse, negative) : nullptr;
+}
+
+std::string ActionBindings::NameInputs(std::string text) const {
+    for (int action = 0; action < Action::Count; ++action) {
+        const char* const name = ActionName(action);
+        if (!name)
+            continue;
+        const std::string mark = "[" + std::string(name) + "]";
+        for (std::size_t place; (place = text.find(mark)) != text.npos;) {
+            const char* const input = GetInputName(action);
+            text.replace(place, mark.size(), input ? input : GetActionTitle(action));
+        }
+    }
+    return text;
+}
+
 const char* ActionBindings::GetActionTitle(int action) const {
     const char* name = ActionName(action);
     return name ? Text(name) : nullptr;

@@ -179,7 +179,7 @@ TEST(Bindings, NameInputsForThePlayer) {
     }();
     StringTable texts;
     texts.Load("keys.lng");
-    const ActionBindings bindings;
+    ActionBindings bindings;
     EXPECT_STREQ(bindings.GetKeyName(205), "Right");
     EXPECT_EQ(bindings.GetKeyName(12), nullptr);
     EXPECT_STREQ(bindings.GetMouseEventName(10, 1), "Mouse wheel down");
@@ -188,4 +188,8 @@ TEST(Bindings, NameInputsForThePlayer) {
     EXPECT_EQ(bindings.GetJoystickEventName(48, 0, 0), nullptr);
     EXPECT_STREQ(bindings.GetActionTitle(Action::YawLeft), "Left");
     EXPECT_EQ(bindings.GetActionTitle(Action::MouseX), nullptr);
+
+    bindings.BindKey(44, Action::SelectEnemy);
+    EXPECT_EQ(bindings.NameInputs("[SelectEnemy], [SelectEnemy] or [SelectNobody]"),
+              "Z, Z or [SelectNobody]");
 }
