@@ -121,7 +121,7 @@ void EnterPortAtDock(GameApp& game) {
     if (game.innerObject || !game.playerShip)
         return;
     Collidable* dock = game.playerShip->GetCollidable();
-    if (!dynamic_cast<Port*>(dock))
+    if (!dynamic_cast<PortBase*>(dock))
         return;
     game.innerObject = dynamic_cast<InnerObject*>(dock);
     if (game.innerObject)

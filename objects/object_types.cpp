@@ -3,6 +3,7 @@
 #include "stations/deposit.h"
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
+#include "stations/station_kinds.h"
 #include "stations/weapon_tower.h"
 #include "world/station_info.h"
 
@@ -20,6 +21,7 @@ const ArtificialObject::Builder builders[] = {
     {"object", Create<ArtificialObject>}, {"Gates", Create<Gates>},
     {"Deposit", Create<Deposit>},         {"DepositShield", Create<DepositShield>},
     {"GeoBur", Create<GeoBur>},           {"WeaponTower", Create<WeaponTower>},
+    {"Repulsion", Create<Exterior>},
 };
 
 TypeList& Types() {

@@ -91,8 +91,8 @@ void Ship::OnCollidableChanged() {
     if (!GetDescription())
         return;
     Collidable* const ground = GetCollidable();
-    if (auto* port = dynamic_cast<Port*>(ground))
-        port->RegisterLandedShip(*this);
+    if (auto* port = dynamic_cast<PortBase*>(ground))
+        port->AssignParkingPlace(*this);
     const auto* exterior = dynamic_cast<const Exterior*>(ground);
     const N5cHandle event = MakeShipEvent(!ground                                   ? "ShipTakeOff"
                                           : exterior && exterior->IsLandingManual() ? "ShipLandedManual"

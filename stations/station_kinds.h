@@ -1,19 +1,99 @@
 #pragma once
 
-class Ship;
+#include "engine/core/matrix.h"
+#include "objects/all_collection.h"
+#include "objects/artificial_object.h"
 
-// What a live object is beside its own class. They are asked for with dynamic_cast.
+#include <vector>
 
-class Exterior { // the outside of something that can be entered
+class dmWorld;
+
+// What pilots, players and their ships may ask of the stations that they fly to.
+
+// The outside of something that can be entered: a station, a cruiser, a bar. Ships come in through its check
+// points, one ship after the other, and leave by its exits. Places are in its own frame, in metres; there are
+// none until it is loaded.
+class Exterior : public ArtificialObject, public AllCollection<Exterior> {
 public:
-    virtual ~Exterior() = default;
+    struct CheckPoint {
+        N5mVector position;
+        N5mMatrix orientation; // of its beacon
+        float radius = 0;      // a ship that is nearer has passed it
+    };
+    struct Exit {
+        N5mVector position;
+        N5mMatrix matrix; // which way ships come out
+    };
+
+    explicit Exterior(GameScene& game);
+    ~Exterior() override { Unload(); }
+
+    // In the order in which they are flown. From the last one but one to the last, ships are taken in.
+    const std::vector<CheckPoint>& GetCheckPoints() const;
+    const std::vector<Exit>& GetExits() const; // at least one, as soon as it is loaded
+    TVector<double> ToLocation(const N5mVector& place) const;
+
+    bool CheckPointsEnabled() const { return enterEnabled; } // it lets ships in
+    void SetCheckPointsEnabled(bool on) { enterEnabled = on; }
+    static void EnableAllEnters(dmWorld& world, bool on); // of all stations, also of those far away
+
+    // The ship that has the way in, from its first check point on. Everybody else waits.
+    StaticObject* GetDockingShip() const { return dockingShip; }
+    bool IsFreeFor(const StaticObject& ship) const { return dockingShip.IsNull() || dockingShip == &ship; }
+    // Of that ship, which ends with it: the check point that comes next, else -1.
+    int currentCheckPoint = -1;
+    StaticObjectPointer dockingShip;
+
+    // How near a place in its own frame is: below 1 it lies within the ellipsoid around it. Infinite for one
+    // that has none.
+    float MeasureNearness(const N5mVector& place) const;
+    const N5String& GetExteriorFilm() const { return film; } // a script, shown when a ship leaves
 
     virtual bool IsLandingManual() const { return false; } // the pilot did it by hand
+
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
+    void CreateShadow() override;
+    void ReleaseShadow() override;
+    void Render(DWORD flags, DrawExtra extra) override;
+
+protected:
+    // For those with a prototype of their own, which they load themselves.
+    void InitExteriorPart(dmLocationObject* record);
+    void OnLoading() override;
+
+private:
+    void ReadExits();
+    void ReadCheckPoints();
+    void DrawBeacons(DWORD flags, DrawExtra extra);
+
+    N5String iniFile, beaconFile, film;
+    N5tNode* beacon = nullptr; // of the model store
+    std::vector<CheckPoint> checkPoints;
+    std::vector<Exit> exits;
+    N5mVector ovaloidCentre, ovaloidRadii;
+    bool enterEnabled = false;
 };
 
-class Port { // ships dock at it
+// What ships land on to be let in. Its frame has Z up.
+class PortBase : public ArtificialObject {
 public:
-    virtual ~Port() = default;
+    static constexpr int NoPlace = -1;
 
-    virtual void RegisterLandedShip(Ship& /*ship*/) {}
+    using ArtificialObject::ArtificialObject;
+
+    virtual int GetParkingPlaceCount() const = 0;
+    virtual N5mVector GetParkingPlacePosition(int index) const = 0; // in its own frame
+    virtual N5mVector GetExitPosition() const = 0;                  // over which ships come and go
+    TVector<double> ToLocation(const N5mVector& place) const;
+
+    // The free place next to a ship becomes its own until it is a kilometre away; NoPlace when all are taken.
+    // Pilots may ask before they land; who has landed gets the place next to him.
+    int AssignParkingPlace(StaticObject& ship);
+    StaticObject* GetParkedShip(int place) const;
+
+    void Update() override;
+
+private:
+    std::vector<StaticObjectPointer> parked; // by place
 };

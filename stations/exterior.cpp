@@ -1,0 +1,170 @@
+#include "engine/core/ini_cache.h"
+#include "engine/render/device.h"
+#include "engine/render/node.h"
+#include "engine/render/resource_cache.h"
+#include "objects/object_loading.h"
+#include "objects/physics/body_frame.h"
+#include "stations/station_kinds.h"
+#include "world/location_system.h"
+#include "world/station.h"
+#include "world/station_info.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <limits>
+#include <string>
+
+Exterior::Exterior(GameScene& game)
+    : ArtificialObject(game) {}
+
+// ---- Where ships go
+
+// The loader writes them.
+const std::vector<Exterior::CheckPoint>& Exterior::GetCheckPoints() const {
+    static const std::vector<CheckPoint> none;
+    return IsLoaded() ? checkPoints : none;
+}
+
+const std::vector<Exterior::Exit>& Exterior::GetExits() const {
+    static const std::vector<Exit> none;
+    return IsLoaded() ? exits : none;
+}
+
+TVector<double> Exterior::ToLocation(const N5mVector& place) const {
+    return GetPosition() + Widen(ToWorld(GetOrientation(), place));
+}
+
+float Exterior::MeasureNearness(const N5mVector& place) const {
+    if (!IsLoaded() || std::min({ovaloidRadii.x, ovaloidRadii.y, ovaloidRadii.z}) < 0.01f)
+        return std::numeric_limits<float>::infinity();
+    const N5mVector away = place - ovaloidCentre;
+    const N5mVector part{away.x / ovaloidRadii.x, away.y / ovaloidRadii.y, away.z / ovaloidRadii.z};
+    return part.LengthSquared();
+}
+
+void Exterior::EnableAllEnters(dmWorld& world, bool on) {
+    for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i)
+        AllCollection<Exterior>::Array[i]->SetCheckPointsEnabled(on);
+    for (dmLocationSystem& system : world.systems)
+        for (dmLocation& location : system.locations)
+            for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
+                if (auto* station = dynamic_cast<dmStation*>(location.GetObject(i)))
+                    station->EnterEnabled = on;
+}
+
+// ---- The record
+
+void Exterior::InitFromDescription(dmLocationObject* record) {
+    InitExteriorPart(record);
+    Load({});
+}
+
+void Exterior::InitExteriorPart(dmLocationObject* record) {
+    ArtificialObject::InitFromDescription(record);
+    const dmEquipmentInfo* const type = record ? record->typeRecord : nullptr;
+    iniFile = type ? type->Model : N5String();
+    if (const auto* exterior = dynamic_cast<const dmExteriorInfo*>(type))
+        film = exterior->ExteriorFilm;
+    if (const auto* station = dynamic_cast<const dmStation*>(record))
+        enterEnabled = station->EnterEnabled != 0;
+}
+
+void Exterior::SaveToDescription() {
+    ArtificialObject::SaveToDescription();
+    if (auto* station = dynamic_cast<dmStation*>(GetDescription()))
+        station->EnterEnabled = enterEnabled;
+}
+
+// ---- The model's description
+
+void Exterior::OnLoading() {
+    const N5String folder = GetPathFolder(iniFile);
+    const auto readFile = [&](N5String& file, const char* key) {
+        IniGetN5String(file, iniFile, "Model", key);
+        if (!file.IsEmpty())
+            file = std::string(folder) + std::string(file);
+    };
+    readFile(modelName, "Model");
+    readFile(beaconFile, "CheckPoint");
+    IniGetVector(ovaloidCentre, iniFile, "Repulsion", "OvaloidForceBackPosition");
+    IniGetVector(ovaloidRadii, iniFile, "Repulsion", "OvaloidForceBackRadius");
+    ReadExits();
+    ReadCheckPoints();
+}
+
+void Exterior::ReadExits() {
+    exits.clear();
+    const auto read = [this](const std::string& number) {
+        Exit exit;
+        if (!IniGetVector(exit.position, iniFile, "Repulsion", "PositionExit" + number))
+            return false;
+        for (unsigned row = 0; row < 4; ++row)
+            IniGetVector(exit.matrix.Row(row), iniFile, "Repulsion",
+                         "MatrixExitR" + std::to_string(row) + number);
+        exits.push_back(exit);
+        return true;
+    };
+    if (read(""))
+        return;
+    while (read(std::to_string(exits.size()))) {
+    }
+    if (exits.empty())
+        exits.emplace_back();
+}
+
+// The file begins at the dock.
+void Exterior::ReadCheckPoints() {
+    checkPoints.clear();
+    CheckPoint point;
+    for (std::string name = "CheckPoint0"; IniGetVector(point.position, iniFile, "CheckPoints", name);
+         name = "CheckPoint" + std::to_string(checkPoints.size())) {
+        IniGetFloat(point.radius, iniFile, "CheckPoints", name + "Radius");
+        point.orientation = {};
+        for (unsigned row = 0; row < 3; ++row)
+            IniGetVector(point.orientation.Row(row), iniFile, "CheckPoints",
+                         name + "Mat" + std::to_string(row));
+        checkPoints.push_back(point);
+    }
+    std::ranges::reverse(checkPoints);
+}
+
+// ---- Drawing
+
+void Exterior::CreateShadow() {
+    ArtificialObject::CreateShadow();
+    ResourceCache* const store = GetModelStore();
+    if (!store || beaconFile.IsEmpty())
+        return;
+    const DeviceScope scope(modelName.CharPtr());
+    store->ReleaseModel(std::exchange(beacon, store->AcquireModel(beaconFile.CharPtr())));
+}
+
+void Exterior::ReleaseShadow() {
+    ArtificialObject::ReleaseShadow();
+    if (ResourceCache* store = GetModelStore())
+        store->ReleaseModel(std::exchange(beacon, nullptr));
+}
+
+void Exterior::Render(DWORD flags, DrawExtra extra) {
+    ArtificialObject::Render(flags, extra);
+    const dmLocationObject* const record = GetDescription();
+    if (beacon && !IsInstantiating() && enterEnabled && record && record->Hostility != Enemy)
+        DrawBeacons(flags, extra);
+}
+
+// The last two show the way into the dock, where the ship flies by itself.
+void Exterior::DrawBeacons(DWORD flags, DrawExtra extra) {
+    constexpr int undrawn = 2, brighter = 3;
+    const auto& points = GetCheckPoints();
+    const int count = static_cast<int>(points.size());
+    if (count <= undrawn + 1)
+        return;
+    for (int i = count - undrawn - 1; i >= 0; --i) {
+        const CheckPoint& point = points[static_cast<std::size_t>(i)];
+        DevPushWorldMatrix(point.orientation * N5mMatrix().Translation(point.position), 1);
+        beacon->Draw();
+        for (int more = 0; i == currentCheckPoint && more < brighter; ++more)
+            beacon->Draw(flags, extra);
+        DevPopWorldMatrix();
+    }
+}
