@@ -2,39 +2,57 @@
 
 #include "app/game_app.h"
 #include "ships/ship.h"
+#include "weaponry/weapons.h"
 #include "world/ship.h"
 
 #include <algorithm>
 
 AIShip::~AIShip() = default;
 
+// ---- The list
+
 AIShipTask* AIShip::GetTask(int index) const {
     return index >= 0 && index < GetTaskCount() ? tasks[static_cast<std::size_t>(index)].get() : nullptr;
 }
 
+bool AIShip::HasActiveRefusableTask() const {
+    return std::ranges::any_of(
+        tasks, [](const auto& task) { return task->IsRefusable() && task->status == AIShipTask::Active; });
+}
+
+bool AIShip::RefusesTask(std::string_view name) const {
+    const dmShip* record = ship.GetShipRecord();
+    const auto* type = record ? dynamic_cast<const dmShipInfo*>(record->typeRecord) : nullptr;
+    return type && std::ranges::any_of(type->NotUsedManeurs,
+                                       [name](const N5String& refused) { return refused == name; });
+}
+
 int AIShip::AddTask(std::unique_ptr<AIShipTask> task) {
-    const auto isActiveReflex = [](const auto& other) {
-        return other->IsRefusable() && other->status == AIShipTask::Active;
-    };
-    if (!task || (task->IsRefusable() && std::ranges::any_of(tasks, isActiveReflex)))
+    if (!task || (task->IsRefusable() && (HasActiveRefusableTask() || RefusesTask(task->GetTypeName()))))
         return -1;
     task->owner = this;
     tasks.push_back(std::move(task));
+    const int index = GetTaskCount() - 1;
     tasks.back()->Start();
-    if (tasks.size() == 1)
+    if (index == 0 && !isNew)
         ship.OnAutopilotEngaged();
     ship.OnTasksChanged();
-    return GetTaskCount() - 1;
+    return index;
 }
 
 void AIShip::ClearTasks() {
-    if (tasks.empty())
-        return;
-    tasks.clear();
-    ship.OnAutopilotReleased();
-    ship.OnTasksChanged();
+    if (!tasks.empty()) {
+        tasks.clear();
+        listChanged = true;
+        ship.OnAutopilotReleased();
+    }
+    if (ship.IsPlayer()) {
+        ReleaseEngines();
+        ship.OnTasksChanged();
+    }
 }
 
+// Tasks may append others to the record while they load: those have started them already.
 void AIShip::LoadTasks(AIShipTaskEvents* listener) {
     ClearTasks();
     const dmShip* record = ship.GetShipRecord();
@@ -42,6 +60,8 @@ void AIShip::LoadTasks(AIShipTaskEvents* listener) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (const int index = AddTask(CreateAIShipTask(record->AI[i].Type, 1, listener)); index >= 0)
             GetTask(index)->Load(*record, i);
+    isNew = false;
+    ship.OnTasksChanged();
 }
 
 void AIShip::SaveTasks() {
@@ -53,14 +73,81 @@ void AIShip::SaveTasks() {
         task->Save(*record, record->AI.Add({}));
 }
 
+void AIShip::CancelAllTasks() {
+    ship.SetAfterburner(false);
+    ClearTasks();
+    SaveTasks();
+}
+
+// Whoever listened to the others is told nothing any more: a task that goes can be one that does.
+std::unique_ptr<AIShipTask> AIShip::TakeTask(std::size_t index) {
+    std::unique_ptr<AIShipTask> task = std::move(tasks[index]);
+    tasks.erase(tasks.begin() + static_cast<std::ptrdiff_t>(index));
+    listChanged = true;
+    for (const auto& other : tasks)
+        if (other->listener && dynamic_cast<AIShipTask*>(other->listener) == task.get())
+            other->listener = nullptr;
+    return task;
+}
+
+void AIShip::FinishAll() {
+    for (const auto& task : tasks)
+        if (dynamic_cast<AIShipTask*>(task->listener))
+            task->listener = nullptr;
+    while (!tasks.empty())
+        TakeTask(0)->Finish();
+}
+
+void AIShip::OnTaskFinished(AIShipTask&) { ReleaseEngines(); }
+
+void AIShip::ReleaseEngines() {
+    for (int channel = 0; channel < EngineChannelCount; ++channel)
+        ship.RequestEngine(channel, false);
+}
+
+bool AIShip::IsAutopilotWorking() const { return ship.IsSystemWorking(AutopilotSystem); }
+
+// ---- A frame
+
 void AIShip::Update() {
     if (ship.IsExploded())
         return;
+    const float time = ship.game.clock.frameTime;
+    for (const int channel : {PitchUp, PitchDown, YawLeft, YawRight})
+        ship.GetEngine(channel).working = true; // until a task turns the ship itself
+    ship.holdLevelRequest = false;
+    if (tasks.empty())
+        StartQueued();
+    if (listChanged && tasks.empty()) {
+        orbitalThrottle.Brake();
+        ship.SetEngineOn(RevOrbital, true);
+        ship.SetEngineOn(FwdOrbital, false);
+    }
     DropCompletedTasks();
     if (!ship.IsPlayer())
-        for (int channel = 0; channel < EngineChannelCount; ++channel)
-            ship.RequestEngine(channel, false);
-    StepTasks();
+        ReleaseEngines(); // tasks ask for them anew
+    orbitalThrottle.Update(time);
+    planetaryThrottle.Update(time);
+
+    const float turning = ship.GetAngularVelocity().y;
+    if (!IsAutopilotWorking())
+        DropTasksWithoutAutopilot();
+    StepTasks(time);
+    ship.SetTurnInput(ship.GetAngularVelocity().y - turning);
+    if (ship.IsExploded() || (ship.IsPlayer() && !IsAutopilotWorking()))
+        return;
+    HeedAir();
+    if (!ship.IsPlayer())
+        BrakeWhenIdle();
+}
+
+bool AIShip::StartQueued() {
+    dmShip* const record = ship.GetShipRecord();
+    if (!record || record->AIQueue.IsEmpty())
+        return false;
+    record->AI = record->AIQueue.RemoveAt(0);
+    LoadTasks();
+    return true;
 }
 
 void AIShip::DropCompletedTasks() {
@@ -69,16 +156,42 @@ void AIShip::DropCompletedTasks() {
             ++i;
             continue;
         }
-        const std::unique_ptr<AIShipTask> task = std::move(tasks[i]);
-        tasks.erase(tasks.begin() + static_cast<std::ptrdiff_t>(i));
+        const std::unique_ptr<AIShipTask> task = TakeTask(i);
+        const bool isPart = dynamic_cast<AIShipTask*>(task->listener); // of a larger one, which goes on
+        const bool isReflex = task->GetTypeName() == std::string_view("AntiRocket");
         task->Finish();
+        const dmShip* record = ship.GetShipRecord();
+        if (record && !record->AIQueue.IsEmpty() && !isPart && !isReflex) {
+            FinishAll();
+            StartQueued();
+            return;
+        }
         if (tasks.empty())
             ship.OnAutopilotReleased();
+        ship.OnTasksChanged();
+        if (!ship.IsPlayer() || tasks.size() > 1)
+            continue;
+        if (!tasks.empty() && tasks[0]->GetTypeName() == std::string_view("AvoidCollision"))
+            tasks[0]->status = AIShipTask::Completed; // the player does that himself
+        ReleaseEngines();
+    }
+}
+
+void AIShip::DropTasksWithoutAutopilot() {
+    const bool hadTasks = !tasks.empty();
+    for (std::size_t i = 0; i < tasks.size();)
+        if (tasks[i]->KeepWithoutAutopilot())
+            ++i;
+        else
+            TakeTask(i)->Finish();
+    if (hadTasks && tasks.empty() && ship.IsPlayer()) {
+        ReleaseEngines();
+        ship.OnAutopilotReleased();
         ship.OnTasksChanged();
     }
 }
 
-void AIShip::StepTasks() {
+void AIShip::StepTasks(float time) {
     std::vector<AIShipTask*> order;
     for (const auto& task : tasks)
         order.push_back(task.get());
@@ -87,8 +200,63 @@ void AIShip::StepTasks() {
         if (std::ranges::find(tasks, task, &std::unique_ptr<AIShipTask>::get) == tasks.end() ||
             task->status != AIShipTask::Active)
             continue;
-        task->elapsed += ship.game.clock.frameTime;
+        task->KeepAfterburner();
+        task->elapsed += time;
         if (task->Step())
             return;
     }
+}
+
+void AIShip::HeedAir() {
+    constexpr float hot = 0.2f, dense = 0.3f;
+    if (!tasks.empty() && ship.GetAtmosphereHeat() > hot) {
+        Decelerate();
+        ship.SetAfterburner(false);
+    }
+    // In dense air nobody hangs still: he would fall.
+    if ((!ship.IsPlayer() || !tasks.empty()) && ship.GetExtraEngine().airDensity > dense &&
+        ship.altitude > 30 && ship.GetSpeed() < 5) {
+        ship.holdLevelRequest = true;
+        ship.SetEngineOn(EngineUp, true);
+    }
+}
+
+void AIShip::BrakeWhenIdle() {
+    const bool idle =
+        tasks.empty() || (tasks.size() == 1 && tasks[0]->GetTypeName() == std::string_view("AvoidCollision"));
+    if (!idle || ship.GetSpeed() <= 10)
+        return;
+    for (const int channel : {FwdOrbital, FwdPlanetary})
+        SetEngineOn(channel, false);
+    for (const int channel : {RevOrbital, RevPlanetary})
+        SetEngineOn(channel, true);
+}
+
+// ---- Hits
+
+void AIShip::SetLevel(int newLevel) {
+    level = newLevel;
+    hitAnswerInterval = GetLevelData().weapon.DrawRepeatTime();
+    lastHitAnswer = -hitAnswerInterval; // the first hit is answered
+}
+
+const PilotLevel& AIShip::GetLevelData() const {
+    const dmShip* record = ship.GetShipRecord();
+    const auto* type = record ? dynamic_cast<const dmShipInfo*>(record->typeRecord) : nullptr;
+    const std::vector<PilotLevel>& levels = LoadPilotLevels(type ? type->AITable.View() : std::string_view());
+    return levels[std::min(static_cast<std::size_t>(std::max(level, 0)), levels.size() - 1)];
+}
+
+void AIShip::OnHit() {
+    if (ship.IsPlayer() || tasks.empty() || HasActiveRefusableTask() ||
+        ship.GetPhysicalGroup() != PhysicalObject::NoGroup || RefusesTask("AntiRocket"))
+        return;
+    const ManeurTiming& timing = GetLevelData().weapon;
+    constexpr float never = 500;
+    const double now = ship.game.clock.gameTime;
+    if (timing.repeatTime < 0 || hitAnswerInterval >= never || now - lastHitAnswer <= hitAnswerInterval)
+        return;
+    lastHitAnswer = now;
+    hitAnswerInterval = timing.DrawRepeatTime();
+    AddTask(CreateAIShipTask("AntiRocket", 1, nullptr));
 }

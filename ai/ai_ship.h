@@ -1,13 +1,19 @@
 #pragma once
 
 #include "ai/ai_ship_task.h"
+#include "ai/pilot_levels.h"
+#include "ai/throttle_pair.h"
 
 #include <memory>
 #include <vector>
 
+class AutoLanding;
+class N5cHandle;
+class StaticObject;
+
 // The pilot of a ship. His tasks fly it, the most urgent ones first. The player's ship has one too: the
 // autopilot.
-class AIShip {
+class AIShip : public AIShipTaskEvents {
 public:
     explicit AIShip(Ship& ship)
         : ship(ship) {}
@@ -24,21 +30,67 @@ public:
     void
     LoadTasks(AIShipTaskEvents* listener = nullptr); // those of the ship's record, in place of all others
     void SaveTasks();                                // into the ship's record
+    void CancelAllTasks();                           // the record's, too
+    bool HasActiveRefusableTask() const;             // a reflex has the ship
+    bool RefusesTask(std::string_view name) const;   // the type of ship never does that
+
+    // The last task has ended, and nobody has taken the throttle since: the ship brakes.
+    void ClearListChanged() { listChanged = false; }
+
+    // ---- Orders of the player. All others are cancelled; false when the autopilot doesn't work.
+
+    bool FlyToPoint(const TVector<double>& point);
+    bool StartFollow(const StaticObject& target);
+    bool StartApproach(const StaticObject& target); // docks, lands or flies in, whatever can be done there
+
+    // ---- Engines. For tasks: a forward engine waits for a moment after the brake.
+
+    void RequestEngine(int channel, bool on);
+    void SetEngineOn(int channel, bool on); // for this frame
+    void Accelerate(bool orbital);
+    void Decelerate(bool orbital); // by this pair of engines; both do
+    void Decelerate();
 
     // ---- Called by the ship
 
     void Update();
-    void OnHit() {}
+    void OnHit();
 
-    int GetLevel() const { return level; } // how good he is
-    void SetLevel(int newLevel) { level = newLevel; }
+    // ---- How good he is
+
+    int GetLevel() const { return level; }
+    void SetLevel(int newLevel);
+    const PilotLevel& GetLevelData() const;
 
     Ship& ship;
 
 private:
+    void OnTaskFinished(AIShipTask& task) override;
+
+    ThrottlePair& GetThrottle(bool orbital) { return orbital ? orbitalThrottle : planetaryThrottle; }
+    bool MayTurnOn(int channel);
+    void ReleaseEngines();
+    bool IsAutopilotWorking() const;
+    bool StartOrder(const char* type, const N5cHandle& parameters);
+
+    // ---- Steps of a frame
+    bool StartQueued(); // the next list of tasks that waits in the record; false without one
     void DropCompletedTasks();
-    void StepTasks();
+    void DropTasksWithoutAutopilot();
+    void StepTasks(float time);
+    void HeedAir();
+    void BrakeWhenIdle();
+
+    std::unique_ptr<AIShipTask> TakeTask(std::size_t index);
+    void FinishAll();
 
     std::vector<std::unique_ptr<AIShipTask>> tasks;
+    bool listChanged = false;
+    bool isNew = true; // the tasks that it comes with are no news
+
+    ThrottlePair orbitalThrottle, planetaryThrottle;
+
     int level = 3;
+    float hitAnswerInterval = 0; // seconds from one answer to hits to the next
+    double lastHitAnswer = 0;    // in game time
 };

@@ -1,9 +1,12 @@
 #include "ai/ai_ship_task.h"
 
 #include "ai/ai_ship.h"
+#include "app/game_app.h"
 #include "engine/script/table.h"
+#include "engine/script/vm.h"
 #include "objects/physics/physical_object.h"
 #include "ships/ship.h"
+#include "ships/ship_events.h"
 #include "world/ship.h"
 
 #include <algorithm>
@@ -11,6 +14,7 @@
 namespace {
 
 constexpr const char* StatusNames[] = {"Active", "Suspended", "Completed"};
+constexpr float FullAfterburner = 0.9f; // enough to begin with
 
 } // namespace
 
@@ -28,10 +32,22 @@ void AIShipTask::Finish() {
 }
 
 void AIShipTask::SetAfterburnerWanted(bool wanted) {
-    constexpr float enough = 0.9f;
     afterburnerWanted = wanted;
-    if (owner && (!wanted || owner->ship.afterburnerCharge > enough))
+    if (owner && (!wanted || owner->ship.afterburnerCharge > FullAfterburner))
         owner->ship.SetAfterburner(wanted);
+}
+
+void AIShipTask::KeepAfterburner() {
+    constexpr float empty = 0.01f;
+    Ship& ship = owner->ship;
+    if (afterburnerWanted && ship.afterburnerCharge < empty)
+        ship.SetAfterburner(false);
+    else if (afterburnerWanted && ship.afterburnerCharge > FullAfterburner)
+        ship.SetAfterburner(true);
+}
+
+void AIShipTask::Post(const char* event) const {
+    GetShip().app.vm->PostEvent(MakeShipEvent(event, GetShip()));
 }
 
 bool AIShipTask::Skips(Collidable& collidable) {

@@ -60,6 +60,26 @@ public:
     // The afterburner is used as long as it is wanted and has charge.
     void SetAfterburnerWanted(bool wanted);
     bool IsAfterburnerWanted() const { return afterburnerWanted; }
+    void KeepAfterburner(); // in each frame: off when it is empty, on again when it is full
+
+    // ---- Steering. Directions and offsets are those of the location.
+
+    // Turns the nose there, as far as a frame's time allows. What lies exactly behind is seen nowhere.
+    void TurnToward(const N5mVector& direction);
+
+    struct Way {
+        N5mVector heading;   // of unit length
+        float clearance = 0; // metres that are free along it
+    };
+    struct WayLimits {
+        float minimumHeight = 0;                            // metres above the ground
+        double avoidRadius = 0;                             // metres around the location's centre; 0 for none
+        const TArray<TVector<double>>* keepClear = nullptr; // points that obstacles leave free
+    };
+    // The way to somewhere around obstacles, the ground and the planet. At first the clearance is that of
+    // the direct way.
+    Way FlyToward(const N5mVector& offset, float clearance, const WayLimits& limits);
+    Way FlyToward(const N5mVector& offset, float clearance) { return FlyToward(offset, clearance, {}); }
 
     Ship& GetShip() const;
 
@@ -68,6 +88,9 @@ public:
     AIShipTaskEvents* listener; // may be null
     AIShip* owner = nullptr;
     float elapsed = 0; // seconds of its own work
+
+protected:
+    void Post(const char* event) const; // tells scripts about this ship
 
 private:
     bool afterburnerWanted = false;

@@ -1,11 +1,29 @@
-#include "ai/ai_ship_task.h"
+#include "ai/task_makers.h"
 
 #include <vector>
 
 namespace {
 
 std::vector<AIShipTaskKind>& Kinds() {
-    static std::vector<AIShipTaskKind> kinds;
+    static std::vector<AIShipTaskKind> kinds = {
+        {"AvoidCollision", MakeAvoidCollision},
+        {"Fly", MakeFly},
+        {"FlyPath", MakeFlyPath},
+        {"FlyToObject", MakeFlyToObject},
+        {"FlyBy", MakeFlyBy},
+        {"Leave", MakeLeave},
+        {"TempShip", MakeTempShip},
+        {"Composite", MakeComposite},
+        {"Crash", MakeCrash},
+        {"TakeOff", MakeTakeOff},
+        {"BreakUp", MakeBreakUp},
+        {"Follow", MakeFollow},
+        {"Stop", MakeStop},
+        {"FlyIntoGate", MakeFlyIntoGate},
+        {"AntiRocket", MakeAntiRocket},
+        {"AntiTail", MakeAntiTail},
+        {"WatchTarget", MakeWatchTarget},
+    };
     return kinds;
 }
 

@@ -17,6 +17,7 @@
 #include "ships/ship_parts.h"
 #include "world/item.h"
 #include "world/location.h"
+#include "world/selection.h"
 #include "world/ship.h"
 
 #include <algorithm>
@@ -85,8 +86,11 @@ void Throttle(const Call& call) {
         engine.commanded = call.value;
         return;
     }
-    if (call.IsDown() && ship.GetAI().GetTaskCount() > 0)
-        ship.GetAI().ClearTasks();
+    if (call.IsDown()) {
+        if (ship.GetAI().GetTaskCount() > 0)
+            ship.GetAI().CancelAllTasks();
+        ship.GetAI().ClearListChanged();
+    }
     const int channel = call.HasModifier() ? FwdOrbital : FwdPlanetary;
     if (call.IsDown())
         ship.GetEngine(channel).followsCommanded = false;
@@ -108,6 +112,27 @@ void Observe(const Call& call) {
         views.observePitch = call.IsDown() ? Pitch : 0;
     if (Yaw != 0)
         views.observeYaw = call.IsDown() ? Yaw : 0;
+}
+
+// ---- The autopilot, which goes to what the player has selected
+
+StaticObject* GetSelectedObject() {
+    const dmLocationObject* record = GetSelectedWorldObject();
+    return record ? dynamic_cast<StaticObject*>(record->events) : nullptr;
+}
+
+void FlyToSelected(const Call& call) {
+    AIShip& pilot = call.Ship().GetAI();
+    const StaticObject* object = GetSelectedObject();
+    const SelectedWorldPoint* point = GetSelectedWorldPoint();
+    if (object ? !pilot.StartFollow(*object) : !point || !pilot.FlyToPoint(point->position))
+        PlayRefusal();
+}
+
+void FlyIntoSelected(const Call& call) {
+    const StaticObject* object = GetSelectedObject();
+    if (!object || !call.Ship().GetAI().StartApproach(*object))
+        PlayRefusal();
 }
 
 // ---- Targets
@@ -244,7 +269,9 @@ const Row Rows[] = {
     {Action::Physics_Special_Key, Flies, TogglePhysicsFlag},
     {Action::ModifyKey, HasShip, [](const Call& c) { c.Ship().GetWeapons().fireAllPrimary = c.IsDown(); }},
 
-    {Action::AutopilotFree, CommandsAutopilot, [](const Call& c) { c.Ship().GetAI().ClearTasks(); }},
+    {Action::AutopilotFree, CommandsAutopilot, [](const Call& c) { c.Ship().GetAI().CancelAllTasks(); }},
+    {Action::AutopilotFlyToObject, CommandsAutopilot, FlyToSelected},
+    {Action::AutopilotFlyInto, CommandsAutopilot, FlyIntoSelected},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
     {Action::UseShield, Fires, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
     {Action::Stealth, Fires, ToggleStealth},

@@ -130,6 +130,7 @@ public:
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
+    void AIChanged(dmLocationObject& record) override;
     void SaveState(dmLocationObject& record) override;
     void AfterSave(dmLocationObject& record) override;
     void RemoveFromScene() override;

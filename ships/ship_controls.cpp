@@ -49,6 +49,8 @@ void Ship::AccumulateAlert(float strength) { alert += strength * game.clock.fram
 
 // ---- Who flies
 
+void Ship::AIChanged(dmLocationObject&) { parts->pilot.LoadTasks(); }
+
 bool Ship::IsComputerControlled() const { return !IsPlayer() || parts->pilot.GetTaskCount() > 0; }
 
 void Ship::FlyAsComputer() {
@@ -73,7 +75,7 @@ void Ship::OnAutopilotEngaged() { FlyAsComputer(); }
 
 void Ship::OnAutopilotReleased() {
     const dmShip* record = GetShipRecord();
-    if (!record || !record->OverridePhysics)
+    if (IsPlayer() && (!record || !record->OverridePhysics))
         FlyAsChosen();
 }
 

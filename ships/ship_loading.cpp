@@ -37,6 +37,7 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
     const auto* type = dynamic_cast<const dmShipInfo*>(record->typeRecord);
     hasShield = type && type->DefenceShield;
     shieldOn &= hasShield;
+    parts->pilot.LoadTasks();
     if (type)
         Load(type->Model);
 }

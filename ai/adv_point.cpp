@@ -1,0 +1,82 @@
+#include "ai/adv_point.h"
+
+#include "engine/script/table.h"
+#include "engine/script/vectors.h"
+#include "universe/location.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr const char* ReferenceNames[] = {"sea", "center", "landscape"};
+constexpr double Degree = M_PI / 180;
+
+// How far the surface from which altitudes count is from the centre.
+double GetZeroHeight(const AdvPoint& point, TarnLocation& location) {
+    const double radius = location.Radius() * 1000.0;
+    if (point.reference == AdvPoint::Sea)
+        return radius;
+    constexpr double above = 10000; // metres: higher than any mountain
+    const TVector<double> sky = Widen(point.direction) * (radius + above);
+    return radius + above - location.SurfaceDistance(sky, nullptr);
+}
+
+} // namespace
+
+AdvPoint AdvPoint::FromVector(const TVector<double>& position) {
+    AdvPoint point;
+    point.position = position;
+    return point;
+}
+
+AdvPoint AdvPoint::FromReference(const TVector<double>& position, std::string_view reference,
+                                 TarnLocation* location) {
+    AdvPoint point = FromVector(position);
+    point.reference = reference == "landscape" ? Landscape : reference == "sea" ? Sea : Center;
+    if (point.reference == Center)
+        return point;
+    TVector<double> up;
+    point.direction = TVector<double>::GetNormalized(up, position).ToFloat();
+    point.altitude = position.Length() - (location ? GetZeroHeight(point, *location) : 0);
+    return point;
+}
+
+AdvPoint AdvPoint::ReadFromScript(const N5cHandle& value) {
+    if (const N5cVector* vector = GetScriptVector(value))
+        return FromVector(vector->vector);
+    const auto number = [&](const char* key, double usual) {
+        return value.HasMember(key) ? value.Member(key).GetNumber() : usual;
+    };
+    const double latitude = number("lat", 0) * Degree, longitude = number("long", 0) * Degree;
+    AdvPoint point;
+    point.direction = TVector<double>{std::cos(latitude) * std::cos(longitude), std::sin(latitude),
+                                      std::cos(latitude) * std::sin(longitude)}
+                          .ToFloat();
+    point.altitude = number("alt", 1500);
+    const N5String name = value.HasMember("ref") ? value.Member("ref").GetString() : N5String();
+    point.reference = name == "landscape" ? Landscape : name == "center" ? Center : Sea;
+    if (point.reference == Center)
+        point.position = Widen(point.direction) * point.altitude;
+    return point;
+}
+
+N5cHandle AdvPoint::WriteToScript() const {
+    const double longitude = std::atan2(direction.z, direction.x) / Degree;
+    const N5cHandle table = N5cHandle::New<N5cTable>();
+    table.Member("lat").Set(std::asin(std::clamp<double>(direction.y, -1, 1)) / Degree);
+    table.Member("long").Set(longitude < 0 ? longitude + 360 : longitude);
+    table.Member("alt").Set(altitude);
+    table.Member("ref").Set(ReferenceNames[reference]);
+    return table;
+}
+
+N5cHandle AdvPoint::Save() const {
+    return reference == Landscape ? WriteToScript() : N5cHandle::New<N5cVector>(position);
+}
+
+const TVector<double>& AdvPoint::GetWorldPosition(TarnLocation* location) {
+    if (reference != Center && location)
+        position = Widen(direction) * (GetZeroHeight(*this, *location) + altitude);
+    return position;
+}

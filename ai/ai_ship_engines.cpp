@@ -1,0 +1,45 @@
+#include "ai/ai_ship.h"
+#include "ships/ship.h"
+
+#include <algorithm>
+
+// How a pilot's tasks use the throttles.
+
+bool AIShip::MayTurnOn(int channel) {
+    if (channel > RevOrbital)
+        return true;
+    ThrottlePair& pair = GetThrottle(IsOrbitalEngineChannel(channel));
+    if (channel == FwdPlanetary || channel == FwdOrbital)
+        return pair.MayAccelerate();
+    pair.Brake();
+    return true;
+}
+
+// Whoever flies in a wing or watches somebody must react at once. These tasks begin with a W.
+void AIShip::RequestEngine(int channel, bool on) {
+    const bool hurries = !ship.IsPlayer() && std::ranges::any_of(tasks, [](const auto& task) {
+        return task->GetTypeName()[0] == 'W';
+    });
+    if (!on || hurries || MayTurnOn(channel))
+        ship.RequestEngine(channel, on);
+}
+
+void AIShip::SetEngineOn(int channel, bool on) {
+    if (!on || MayTurnOn(channel))
+        ship.SetEngineOn(channel, on);
+}
+
+void AIShip::Accelerate(bool orbital) {
+    if (GetThrottle(orbital).MayAccelerate())
+        ship.Accelerate(true);
+}
+
+void AIShip::Decelerate(bool orbital) {
+    GetThrottle(orbital).Brake();
+    ship.Decelerate();
+}
+
+void AIShip::Decelerate() {
+    planetaryThrottle.Brake();
+    Decelerate(true);
+}

@@ -1,0 +1,207 @@
+#include "ai/ai_ship.h"
+#include "ai/task_makers.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+// "Stop": nothing less urgent goes on until the ship stands.
+class TaskStop final : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+
+    const char* GetTypeName() const override { return "Stop"; }
+
+    bool Step() override {
+        owner->Decelerate();
+        constexpr float still = 0.1f;
+        if (GetShip().GetSpeed() < still) {
+            status = Completed;
+            Post("Stop");
+        }
+        return true;
+    }
+};
+
+// "TakeOff": straight up from the ground.
+class TaskTakeOff final : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+
+    const char* GetTypeName() const override { return "TakeOff"; }
+
+    bool Step() override {
+        owner->SetEngineOn(EngineUp, true);
+        constexpr float high = 25; // metres
+        if (GetShip().altitude > high) {
+            status = Completed;
+            Post("TakeOff");
+        }
+        return false;
+    }
+};
+
+// "Crash": spins into the ground, which ends it.
+class TaskCrash final : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+
+    const char* GetTypeName() const override { return "Crash"; }
+
+    bool Step() override {
+        Ship& ship = GetShip();
+        const N5mVector down = WithLength(ship.GetPosition().ToFloat(), -1);
+        const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
+        const float angle = std::acos(std::clamp(0.999f * forward.DotWith(down), -1.0f, 1.0f));
+        const N5mVector turn = ToBody(ship.GetOrientation(),
+                                      WithLength(Cross(forward, down), angle * ship.game.clock.frameTime));
+        ship.AddAngularVelocity(turn);
+        ship.SetManeuverThrust(turn);
+        ship.preciseTurning = true;
+        owner->SetEngineOn(RollLeft, true);
+        if (ship.altitude < 500 || ship.GetSpeed() < 50)
+            owner->Accelerate(false);
+        return false;
+    }
+};
+
+// "BreakUp": ships that are close together get apart. Until then they don't touch.
+class TaskBreakUp final : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+    ~TaskBreakUp() override {
+        if (owner)
+            GetShip().SetPhysicalGroup(PhysicalObject::NoGroup);
+    }
+
+    const char* GetTypeName() const override { return "BreakUp"; }
+
+    void Start() override {
+        AIShipTask::Start();
+        GetShip().SetPhysicalGroup(Crowd);
+    }
+
+    bool Step() override {
+        Ship& ship = GetShip();
+        ship.SetPhysicalGroup(Crowd);
+        constexpr double enough = 100; // metres between the ships
+        const double gap = GetSmallestGap();
+        if (gap > enough && gap < Nobody) {
+            status = Completed;
+            return false;
+        }
+        const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
+        const N5mVector heading = FlyToward(forward, 100, {.minimumHeight = 200}).heading;
+        if (!ship.IsPlayer())
+            TurnToward(heading);
+        SetAfterburnerWanted(false);
+        if (heading.DotWith(forward) > 0.9f) {
+            owner->Decelerate(true);
+            owner->RequestEngine(FwdPlanetary, true);
+            owner->RequestEngine(RevPlanetary, false);
+        } else if (!ship.IsPlayer() || ship.GetSpeed() > 50) {
+            owner->Decelerate();
+        }
+        return false;
+    }
+
+private:
+    static constexpr int Crowd = -1;
+    static constexpr double Nobody = std::numeric_limits<double>::max();
+
+    double GetSmallestGap() const {
+        double smallest = Nobody;
+        const Ship& own = GetShip();
+        for (const DynamicShip* other : AllCollection<DynamicShip>::Array) {
+            const auto* ship = dynamic_cast<const Ship*>(other);
+            if (ship && ship != &own && !ship->IsExploded() && !ship->SkipInSweeps())
+                smallest = std::min(smallest, (ship->GetPosition() - own.GetPosition()).Length() -
+                                                  ship->GetRadius() - own.GetRadius());
+        }
+        return smallest;
+    }
+};
+
+// "AvoidCollision": keeps clear of other ships, and out of them if need be.
+class TaskAvoidCollision final : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+
+    const char* GetTypeName() const override { return "AvoidCollision"; }
+
+    bool Step() override {
+        if (!GetShip().IsPhysicsEnabled())
+            return false;
+        const auto& ships = AllCollection<DynamicShip>::Array;
+        for (std::uint32_t i = 0; i < ships.Count(); ++i)
+            if (ships[i] != &GetShip() && !MayBeNear(*ships[i]))
+                KeepClearOf(*ships[i]);
+        return false;
+    }
+
+private:
+    bool MayBeNear(const DynamicShip& other) const {
+        const Ship& ship = GetShip();
+        constexpr int crowd = -1;
+        const int group = ship.GetPhysicalGroup(), otherGroup = other.GetPhysicalGroup();
+        constexpr float small = 10; // metres
+        return other.SkipInAvoidance() || other.GetRadius() <= small ||
+               (group == otherGroup && group != PhysicalObject::NoGroup &&
+                (group != crowd || (ship.IsPlayer() && ship.GetSpeed() < 120)));
+    }
+
+    void KeepClearOf(const DynamicShip& other) {
+        Ship& ship = GetShip();
+        const TVector<double> way = other.GetPosition() - ship.GetPosition();
+        constexpr double near = 400;
+        if (std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)}) > near)
+            return;
+        const float distance = static_cast<float>(way.Length());
+        const N5mVector towards = WithLength(way.ToFloat(), 1);
+        const float approach = towards.DotWith(ship.GetVelocity());
+        const PilotLevel& level = owner->GetLevelData();
+        if (distance < level.avoidMaxDistance && approach > 1)
+            TurnAway(other, towards, approach);
+        if (distance < level.avoidMinDistance && approach > 0.001f)
+            ship.SetPosition(ship.GetPosition() - Widen(towards * (level.avoidMinDistance - distance)));
+    }
+
+    void TurnAway(const DynamicShip& other, const N5mVector& towards, float approach) {
+        Ship& ship = GetShip();
+        TurnToward(-towards);
+        ship.preciseTurning = true;
+        const float away = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(towards);
+        if (away <= 0 && approach <= 10)
+            return;
+        owner->SetEngineOn(FwdPlanetary, away > 0);
+        owner->SetEngineOn(RevPlanetary, away <= 0);
+        owner->SetEngineOn(FwdOrbital, false);
+        owner->SetEngineOn(RevOrbital, true);
+        if (away > 0.8f && ToBody(other.GetOrientation(), towards).z < -0.8f) // nose to nose
+            owner->SetEngineOn(EngineLeft, true);
+    }
+};
+
+} // namespace
+
+std::unique_ptr<AIShipTask> MakeStop(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskStop>(priority, listener);
+}
+std::unique_ptr<AIShipTask> MakeTakeOff(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskTakeOff>(priority, listener);
+}
+std::unique_ptr<AIShipTask> MakeCrash(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskCrash>(priority, listener);
+}
+std::unique_ptr<AIShipTask> MakeBreakUp(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskBreakUp>(priority, listener);
+}
+std::unique_ptr<AIShipTask> MakeAvoidCollision(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskAvoidCollision>(priority, listener);
+}

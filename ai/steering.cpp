@@ -1,0 +1,168 @@
+#include "ai/ai_ship_task.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "universe/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Where a pilot turns the ship's nose, and how he gets around what is in the way.
+
+namespace {
+
+// Moves a channel towards what is wanted, as fast as it follows.
+void Drive(ShipEngine& engine, ShipEngine& other, float wanted, float time) {
+    other.current = 0;
+    engine.MoveTo(wanted, engine.Change(time));
+    engine.current = std::min(engine.current, engine.maximum);
+}
+
+// A direction that passes by something: so many radians beside it, on the side where the heading lies.
+N5mVector PassBy(const N5mVector& obstacle, const N5mVector& heading, float angle, const N5mVector& right) {
+    const auto beside = [&](const N5mVector& side) { return side - obstacle * side.DotWith(obstacle); };
+    constexpr float none = 0.001f; // it lies straight ahead
+    const N5mVector side = beside(heading).Length() > none ? beside(heading) : beside(right);
+    return obstacle * std::cos(angle) + WithLength(side, std::sin(angle));
+}
+
+// How far beside the middle of a sphere the eye must look to see past it, and half as much again.
+float GetPassingAngle(double radius, double distance) {
+    return static_cast<float>(1.5 * std::asin(std::min(radius / distance, 0.9999)));
+}
+
+class WayFinder {
+public:
+    WayFinder(Ship& ship, const N5mVector& offset, float clearance)
+        : ship(ship)
+        , position(ship.GetPosition())
+        , offset(offset)
+        , distance(offset.Length())
+        , right(ToWorld(ship.GetOrientation(), {1, 0, 0}))
+        , way{WithLength(offset, 1), clearance} {}
+
+    // To what is below the horizon a low ship flies along it, not through the ground.
+    void FollowGround() {
+        constexpr float far = 5000, low = 10000;
+        const TVector<double> target = position + Widen(offset);
+        const double height = position.Length();
+        if (distance <= far || ship.altitude >= low || Widen(offset).DotWith(position) >= 0 ||
+            (target * (height / target.Length()) - position).Length() <= far)
+            return;
+        const N5mVector up = ship.GetLocalUp();
+        way.heading = WithLength(offset - up * offset.DotWith(up), 1);
+        offset = way.heading * distance;
+    }
+
+    void AvoidObstacles(const AIShipTask::WayLimits& limits, Collidable::SphereCollisionFilter& filter) {
+        const Collidable::Sweep sweep{position, position + Widen(offset), &ship, ship.GetRadius(),
+                                      limits.keepClear};
+        Collidable::SweepHit hit;
+        if (!Collidable::SphereCastAll(sweep, hit, &filter))
+            return;
+        const N5mVector towards = (hit.centre - position).ToFloat();
+        const float away = towards.Length(), room = hit.radius + ship.GetRadius();
+        if (away < room) {
+            way.clearance = away;
+            if (away > 0.000001f)
+                way.heading = WithLength(towards, -1);
+            return;
+        }
+        way.clearance = away - room;
+        way.heading = PassBy(WithLength(towards, 1), way.heading, GetPassingAngle(room, away), right);
+    }
+
+    void AvoidBody(double radius) {
+        const double height = position.Length(), room = height - radius;
+        if (radius <= 0 || room >= way.clearance)
+            return;
+        const N5mVector down = WithLength(position.ToFloat(), -1);
+        if (room < 0) {
+            way.heading = -down;
+            return;
+        }
+        const double ahead = -position.DotWith(Widen(way.heading)); // to the point nearest to the centre
+        const double nearest = std::sqrt(std::max(height * height - ahead * ahead, 0.0));
+        if (room < distance && ahead > 0 && ahead < distance && nearest < radius)
+            way.heading = PassBy(down, way.heading, GetPassingAngle(radius, height), right);
+    }
+
+    // A careful autopilot looks ahead from all corners of the ship.
+    void LookAhead() {
+        constexpr float reach = 1000, margin = 1.2f;
+        const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
+        for (const N5mVector& point : ship.GetCollisionPoints()) {
+            const N5mVector corner{point.x * margin, point.y * margin, point.z};
+            const TVector<double> start = position + Widen(ToWorld(ship.GetOrientation(), corner));
+            RayHit hit;
+            if (!Collidable::RayCastAll(start, start + Widen(forward * reach), hit, &ship, AllCollisionKinds))
+                continue;
+            const auto free = static_cast<float>((hit.point - start).Length());
+            if (free >= way.clearance)
+                continue;
+            way.clearance = free;
+            const double angle = 1.5 * std::min(300 / std::max(free, 1.0f) * M_PI / 4, M_PI / 2);
+            const N5mVector away = hit.normal - forward * hit.normal.DotWith(forward);
+            way.heading = away.Length() > 0.001f ? forward * static_cast<float>(std::cos(angle)) +
+                                                       WithLength(away, static_cast<float>(std::sin(angle)))
+                                                 : right;
+        }
+    }
+
+    void KeepHeight(float least) {
+        if (least <= 0 || ship.altitude >= least)
+            return;
+        const float missing = (least - ship.altitude) / least;
+        way.heading = WithLength(way.heading + ship.GetLocalUp() * (2 * missing), 1);
+        way.clearance = std::min(way.clearance, ship.altitude);
+    }
+
+    Ship& ship;
+    const TVector<double> position;
+    N5mVector offset;
+    const float distance;
+    const N5mVector right;
+    AIShipTask::Way way;
+};
+
+} // namespace
+
+void AIShipTask::TurnToward(const N5mVector& direction) {
+    Ship& ship = GetShip();
+    for (const int channel : {PitchUp, PitchDown, YawLeft, YawRight})
+        ship.GetEngine(channel).working = false;
+    // As seen by the pilot, whom his seat keeps upright while the ship banks.
+    N5mMatrix upright;
+    N5mVector seen;
+    WithLength(ToBody(ship.GetOrientation(), direction), 1)
+        .TransformDirection(seen, upright.RotationZ(ship.GetBank()));
+    const N5mVector turning = ship.GetAngularVelocity();
+    const float time = ship.game.clock.frameTime, friction = ship.GetTurnFriction();
+    const float fading = 1 - std::exp(-friction * time);
+    const auto turn = [&](float sine, float rate, int positive, int negative) {
+        const float angle = std::asin(std::clamp(sine, -0.9999f, 0.9999f));
+        const float effort = (fading > 0 ? angle * friction / fading : 0) - rate;
+        ShipEngine &up = ship.GetEngine(positive), &down = ship.GetEngine(negative);
+        effort > 0 ? Drive(up, down, effort, time) : Drive(down, up, -effort, time);
+    };
+    turn(seen.y, -turning.x, PitchUp, PitchDown);
+    turn(-seen.x, -turning.y, YawLeft, YawRight);
+}
+
+AIShipTask::Way AIShipTask::FlyToward(const N5mVector& offset, float clearance, const WayLimits& limits) {
+    Ship& ship = GetShip();
+    const TarnLocation* place = ship.game.starSystem.get();
+    const bool hasGround = place && place->Radius() > 0 && !place->GetAsteroids();
+    WayFinder finder(ship, offset, clearance);
+    if (hasGround)
+        finder.FollowGround();
+    finder.AvoidObstacles(limits, *this);
+    finder.AvoidBody(limits.avoidRadius);
+    const dmShip* record = ship.GetShipRecord();
+    if (record && record->AdvancedAutopilot)
+        finder.LookAhead();
+    else if (hasGround)
+        finder.KeepHeight(limits.minimumHeight);
+    return finder.way;
+}

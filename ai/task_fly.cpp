@@ -1,0 +1,88 @@
+#include "ai/adv_point.h"
+#include "ai/task_fly_to.h"
+#include "ai/task_makers.h"
+#include "app/game_app.h"
+#include "ships/ship.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/location_system.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+namespace {
+
+// The place of a point of one location as seen from another one of the same system.
+TVector<double> Convert(const TVector<double>& point, const dmLocation& from, const dmLocation& to) {
+    TVector<double> place;
+    point.TransformPoint(place, from.GetRotation());
+    place += Widen(from.GetOrigin()) - Widen(to.GetOrigin());
+    N5mMatrix back;
+    return place.TransformPoint(place, N5mMatrix::Inverse(back, to.GetRotation()));
+}
+
+// "Fly": to a point, also one of another location.
+class TaskFlyToPoint final : public TaskFlyTo {
+public:
+    using TaskFlyTo::TaskFlyTo;
+
+    const char* GetTypeName() const override { return "Fly"; }
+
+    bool Step() override {
+        const dmLocationObject* record = GetShip().GetDescription();
+        if (record && destination.Get() && record->location == destination.Get()) {
+            point = pointThere;
+            destination = {};
+        }
+        constexpr float closest = 20; // metres: nearer than that nobody stops
+        Arrival arrival;
+        arrival.radius = std::max(radius, closest);
+        arrival.speed = 0;
+        if (SteerToPoint(point.GetWorldPosition(GetShip().game.starSystem.get()), arrival)) {
+            status = Completed;
+            Post("Fly");
+        }
+        return false;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskFlyTo::Load(record, index);
+        const N5cHandle parameters = record.AI[index].Parameters;
+        if (parameters.HasMember("Radius"))
+            radius = static_cast<float>(parameters.Member("Radius").GetNumber());
+        point = AdvPoint::ReadFromScript(parameters.HasMember("Point") ? parameters.Member("Point")
+                                                                       : N5cHandle());
+        const dmLocation* here = record.location;
+        if (!here || !here->system || !parameters.HasMember("Location"))
+            return;
+        dmLocation* const there = here->system->FindLocation(parameters.Member("Location").GetString());
+        if (!there || there == here)
+            return;
+        destination = there;
+        if (point.reference != AdvPoint::Center) // nobody is there to tell how high the ground is
+            point.position = Widen(point.direction) * (there->GetRadius() + point.altitude);
+        pointThere = point;
+        point = AdvPoint::FromVector(Convert(point.position, *there, *here));
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskFlyTo::Save(record, index);
+        const N5cHandle& parameters = record.AI[index].Parameters;
+        parameters.Member("Radius").Set(radius);
+        if (const dmLocation* there = destination.Get())
+            parameters.Member("Location").Set(there->Name);
+        parameters.Member("Point").Set((destination.Get() ? pointThere : point).Save());
+    }
+
+private:
+    AdvPoint point;
+    AdvPoint pointThere; // the same in its own location, until the ship comes there
+    WeakReference<dmLocation> destination;
+    float radius = 0;
+};
+
+} // namespace
+
+std::unique_ptr<AIShipTask> MakeFly(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskFlyToPoint>(priority, listener);
+}

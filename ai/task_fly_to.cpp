@@ -1,0 +1,157 @@
+#include "ai/task_fly_to.h"
+
+#include "ai/ai_ship.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "universe/location.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr double WaypointRadius = 4000; // metres
+
+TVector<double> AtHeight(const TVector<double>& position, double height) {
+    TVector<double> direction;
+    return TVector<double>::GetNormalized(direction, position) * height;
+}
+
+// Of what pilots keep out of: the ground, and the air above it.
+double GetTopOfAir(const Ship& ship) {
+    const TarnLocation* place = ship.game.starSystem.get();
+    return place ? (place->Radius() + place->AvoidanceMargin()) * 1000.0 : 0;
+}
+
+} // namespace
+
+TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Margins& margins) {
+    const TVector<double> position = GetShip().GetPosition();
+    const double top = GetTopOfAir(GetShip());
+    if (regime != Direct) {
+        const TVector<double> waypoint = AtHeight(regime == Climb ? position : target, top);
+        if ((waypoint - position).Length() >= WaypointRadius)
+            return waypoint;
+        regime = Direct;
+        return target;
+    }
+    const double from = position.Length(), to = target.Length();
+    if (from > top + margins.above && to < top - margins.below) {
+        regime = Descend;
+        return AtHeight(target, top);
+    }
+    if (from < top - margins.below && to > top + margins.above) {
+        regime = Climb;
+        return AtHeight(position, top + 2 * WaypointRadius);
+    }
+    return target;
+}
+
+TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir) {
+    Ship& ship = GetShip();
+    ship.preciseTurning = true;
+    const TVector<double> position = ship.GetPosition();
+    const N5mVector offset = (aim - position).ToFloat();
+    const float distance = offset.Length();
+    constexpr float near = 0.4363323f; // radians, as seen from the planet's centre
+    WayLimits limits{minimumHeight, 0, &keepClear};
+    const double lengths = aim.Length() * position.Length();
+    if (keepsOutOfAir && lengths > 0 && aim.DotWith(position) < std::cos(near) * lengths)
+        limits.avoidRadius = GetTopOfAir(ship);
+    keepClear.Add(aim);
+    Way way = FlyToward(offset, distance, limits);
+    keepClear.RemoveAt(keepClear.Count() - 1);
+
+    const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    const float ahead = forward.DotWith(way.heading);
+    constexpr float behind = -0.999f; // the nose would not know which way to turn
+    if (ahead < behind)
+        way.heading = WithLength(way.heading + ToWorld(ship.GetOrientation(), {0.1f, 0, 0}), 1);
+    TurnToward(way.heading);
+    return {distance, way.clearance, ahead};
+}
+
+// Metres that the orbital engine needs to stop, with some to spare.
+float TaskFlyTo::GetOrbitalWay() const {
+    const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);
+    return engine.acceleration * engine.current * GetShip().GetExtraEngine().spaceFactor;
+}
+
+void TaskFlyTo::UseOrbital(bool forward, bool brake) {
+    owner->RequestEngine(FwdOrbital, forward);
+    owner->RequestEngine(RevOrbital, brake);
+}
+
+bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {
+    Ship& ship = GetShip();
+    const ShipEngine &planetary = ship.GetEngine(FwdPlanetary), &orbital = ship.GetEngine(FwdOrbital);
+    const TVector<double> aim = FindWaypoint(target, {10000, 15000});
+    const float speed = ship.GetSpeed();
+    if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius) {
+        if (arrival.speed < 0)
+            return true;
+        // In dense air nobody stops.
+        const bool flies = ship.GetExtraEngine().airDensity > 0.5f;
+        if (speed > (flies ? planetary.maximum / 2 : arrival.speed) + 1) {
+            owner->Decelerate();
+            return false;
+        }
+        for (const int channel : {RevOrbital, RevPlanetary})
+            owner->RequestEngine(channel, false);
+        return true;
+    }
+
+    const Course course = Head(aim, arrival.minimumHeight, true);
+    const bool enRoute = regime != Direct;
+    const float limit = speedLimit < 0 ? (speed + 1) * 2 : speedLimit;
+    const float stopping = GetOrbitalWay();
+    const bool usesOrbital =
+        (enRoute && course.ahead > 0.9f) ||
+        (speed < limit && stopping + 5000 < course.clearance && orbital.GetThrustFraction() < 0.875f);
+    SetAfterburnerWanted((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
+                         (course.ahead > 0.9f && arrival.speed < 0));
+
+    const float excess = arrival.speed < 0 ? 0 : speed - arrival.speed;
+    const float braking = 1 + planetary.GetThrustFraction() * planetary.acceleration; // seconds
+    bool goes = (braking * excess < course.distance && (course.clearance > 400 || course.ahead > 0)) ||
+                (enRoute && course.ahead > 0.5f);
+    if (course.clearance < course.distance)
+        goes = speed * braking < course.clearance ||
+               course.ahead > 0.9f + 0.09f * (usesOrbital ? 1 : arrival.turnSlack);
+    if (!goes || (course.clearance < 30 && course.ahead < 0.9f)) {
+        owner->Decelerate();
+        return false;
+    }
+    owner->RequestEngine(FwdPlanetary, speed < limit);
+    owner->RequestEngine(RevPlanetary, speed > 1.1f * limit);
+    UseOrbital(usesOrbital, !enRoute && stopping + 4000 >= course.clearance);
+    return false;
+}
+
+bool TaskFlyTo::SteerAlongPath(const TVector<double>& target, const N5mVector& direction, float& projection,
+                               float minimumHeight) {
+    Ship& ship = GetShip();
+    const TVector<double> aim = FindWaypoint(target, {4000, 0});
+    if (regime == Direct) {
+        const float now = (aim - ship.GetPosition()).ToFloat().DotWith(direction);
+        if (now * projection <= 0)
+            return true;
+        projection = now;
+    }
+
+    const Course course = Head(aim, minimumHeight, false);
+    const bool enRoute = regime != Direct;
+    const float stopping = GetOrbitalWay();
+    const bool usesOrbital = enRoute || (stopping + 4000 < course.clearance &&
+                                         ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
+    SetAfterburnerWanted(course.clearance > 2000);
+    if (ship.GetSpeed() * 5 >= course.clearance && course.ahead <= (usesOrbital ? 0.99f : 0.9f)) {
+        owner->Decelerate();
+        return false;
+    }
+    owner->RequestEngine(FwdPlanetary, true);
+    owner->RequestEngine(RevPlanetary, false);
+    UseOrbital(usesOrbital, !enRoute && stopping + 3000 >= course.clearance);
+    return false;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "ai/ai_ship_task.h"
+
+// Flies somewhere. From space it goes down into the air above its aim, and from the air straight up into
+// space before it goes on.
+class TaskFlyTo : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+
+protected:
+    static constexpr float AnySpeed = -1;
+
+    // What counts as there.
+    struct Arrival {
+        float radius = 0;           // metres
+        float speed = AnySpeed;     // metres per second
+        float minimumHeight = 1000; // above the ground on the way
+        float turnSlack = 0;        // 0 to 1: how far aside it may look while something is in the way
+    };
+    // A frame's steering. True: it is there, and nothing was steered.
+    bool SteerToPoint(const TVector<double>& target, const Arrival& arrival);
+
+    // The same without braking; true as soon as the ship has passed the point, seen along a direction.
+    // Projection: how far it was from there, along the direction.
+    bool SteerAlongPath(const TVector<double>& target, const N5mVector& direction, float& projection,
+                        float minimumHeight);
+
+    float speedLimit = -1;             // metres per second; below 0 there is none
+    TArray<TVector<double>> keepClear; // obstacles leave these points free, as they leave the aim
+
+private:
+    enum Regime : int { Direct, Climb, Descend };
+    struct Margins { // metres around the top of the air
+        double above, below;
+    };
+    TVector<double> FindWaypoint(const TVector<double>& target, const Margins& margins);
+
+    struct Course {
+        float distance = 0;  // to the aim
+        float clearance = 0; // what is free of it
+        float ahead = 0;     // the cosine between the nose and the way
+    };
+    Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
+    float GetOrbitalWay() const;
+    void UseOrbital(bool forward, bool brake);
+
+    Regime regime = Direct;
+};

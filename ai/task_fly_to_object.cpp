@@ -1,0 +1,206 @@
+#include "ai/task_fly_to.h"
+#include "ai/task_makers.h"
+#include "ai/task_target.h"
+#include "app/game_app.h"
+#include "engine/script/vectors.h"
+#include "engine/script/vm.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "ships/ship_events.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+// Tasks that fly to an object, which is no obstacle then.
+
+namespace {
+
+N5mVector ReadVector(const N5cHandle& parameters, const char* key) {
+    const N5cVector* vector = parameters.HasMember(key) ? GetScriptVector(parameters.Member(key)) : nullptr;
+    return vector ? vector->vector.ToFloat() : N5mVector();
+}
+
+class TaskToTarget : public TaskFlyTo {
+public:
+    using TaskFlyTo::TaskFlyTo;
+
+    bool FilterTaskObject(Collidable& collidable) override {
+        return target.Get() && dynamic_cast<StaticObject*>(&collidable) == target.Get();
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskFlyTo::Load(record, index);
+        target.Load(GetShip(), record.AI[index].Parameters);
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskFlyTo::Save(record, index);
+        target.Save(record.AI[index].Parameters);
+    }
+
+protected:
+    TaskTarget target;
+};
+
+// "FlyToObject": stops near it.
+class TaskFlyToObjectPoint final : public TaskToTarget {
+public:
+    using TaskToTarget::TaskToTarget;
+
+    const char* GetTypeName() const override { return "FlyToObject"; }
+
+    bool Step() override {
+        const TaskTarget::State state = target.Find();
+        if (state == TaskTarget::Expected)
+            return false;
+        Arrival arrival;
+        arrival.speed = 0;
+        if (state == TaskTarget::Live)
+            arrival.radius =
+                radius < 0 ? std::max(1000.0f, target->GetRadius() + 1500) : std::max(radius, 20.0f);
+        if (state == TaskTarget::Live && !SteerToPoint(target.ToLocation(offset), arrival))
+            return false;
+        status = Completed;
+        const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
+        if (state == TaskTarget::Live)
+            event.Member("object").Set(MakeObjectValue(target->GetDescription()));
+        GetShip().app.vm->PostEvent(event);
+        return false;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskToTarget::Load(record, index);
+        const N5cHandle parameters = record.AI[index].Parameters;
+        if (parameters.HasMember("Radius"))
+            radius = static_cast<float>(parameters.Member("Radius").GetNumber());
+        offset = ReadVector(parameters, "Point");
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskToTarget::Save(record, index);
+        const N5cHandle& parameters = record.AI[index].Parameters;
+        parameters.Member("Radius").Set(radius);
+        parameters.Member("Point").Set(N5cHandle::New<N5cVector>(Widen(offset)));
+    }
+
+private:
+    N5mVector offset;  // in the frame of the object
+    float radius = -1; // below 0: as the size of the object asks for
+};
+
+// "Follow": keeps its place beside the object until that is gone.
+class TaskFollow final : public TaskToTarget {
+public:
+    using TaskToTarget::TaskToTarget;
+
+    const char* GetTypeName() const override { return "Follow"; }
+
+    bool Step() override {
+        const TaskTarget::State state = target.Find();
+        if (state == TaskTarget::None)
+            status = Completed;
+        if (state != TaskTarget::Live)
+            return false;
+        TVector<double> aim = target.ToLocation(displacement);
+        Arrival arrival;
+        arrival.radius = 200;
+        arrival.speed = 0;
+        arrival.minimumHeight = 500;
+        if (const auto* leader = dynamic_cast<const Ship*>(target.Get())) {
+            if (leader->altitude < 700)
+                aim += Widen(leader->GetLocalUp() * 500);
+            const N5mVector way = WithLength((aim - GetShip().GetPosition()).ToFloat(), 1);
+            arrival.speed = std::max(leader->GetVelocity().DotWith(way), 0.0f);
+        }
+        SteerToPoint(aim, arrival);
+        return false;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskToTarget::Load(record, index);
+        displacement = ReadVector(record.AI[index].Parameters, "Displacement");
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskToTarget::Save(record, index);
+        record.AI[index]
+            .Parameters.Member("Displacement")
+            .Set(N5cHandle::New<N5cVector>(Widen(displacement)));
+    }
+
+private:
+    N5mVector displacement; // in the frame of the object
+};
+
+// "FlyIntoGate": from above its ring, which carries the ship away.
+class TaskFlyIntoGate final : public TaskToTarget {
+public:
+    using TaskToTarget::TaskToTarget;
+
+    const char* GetTypeName() const override { return "FlyIntoGate"; }
+
+    bool Step() override {
+        const TaskTarget::State state = target.Find();
+        if (state == TaskTarget::Expected)
+            return false;
+        Ship& ship = GetShip();
+        const auto location = [](const StaticObject& object) {
+            return object.GetDescription() ? object.GetDescription()->location : nullptr;
+        };
+        if (state == TaskTarget::None || location(*target.Get()) != location(ship))
+            return End();
+        Arrival arrival;
+        if (stage == 0) {
+            arrival.radius = 200;
+            if (SteerToPoint(target.ToLocation({0, 600, 0}), arrival))
+                stage = 1;
+        } else if (SteerToPoint(target->GetPosition(), arrival)) {
+            return End();
+        }
+        constexpr double far = 2000;
+        if (stage != 0 || (target.ToLocation({0, 500, 0}) - ship.GetPosition()).Length() <= far)
+            SetAfterburnerWanted(false);
+        return false;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskToTarget::Load(record, index);
+        const N5cHandle parameters = record.AI[index].Parameters;
+        if (parameters.HasMember("Point"))
+            stage = parameters.Member("Point").GetNumber() >= 1;
+        const dmLocationObject* gate = target.GetRecord();
+        if (!gate || gate->kind == ObjectKind::Gate)
+            return;
+        status = Completed;
+        const N5cHandle event = MakeShipEvent("FlyIntoGate", GetShip());
+        event.Member("reason").Set("InvalidType");
+        GetShip().app.vm->PostEvent(event);
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskToTarget::Save(record, index);
+        record.AI[index].Parameters.Member("Point").Set(stage);
+    }
+
+private:
+    bool End() {
+        status = Completed;
+        Post("FlyIntoGate");
+        return false;
+    }
+
+    int stage = 0; // 1: into the ring
+};
+
+} // namespace
+
+std::unique_ptr<AIShipTask> MakeFlyToObject(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskFlyToObjectPoint>(priority, listener);
+}
+std::unique_ptr<AIShipTask> MakeFollow(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskFollow>(priority, listener);
+}
+std::unique_ptr<AIShipTask> MakeFlyIntoGate(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskFlyIntoGate>(priority, listener);
+}

@@ -1,0 +1,106 @@
+#pragma once
+
+#include "ai/ai_ship.h"
+#include "engine/core/random.h"
+#include "engine/script/vectors.h"
+#include "tests/ships/fleet.h"
+#include "universe/location.h"
+
+#include <cmath>
+
+// Planets and space around them, for pilots to fly in. Ships fly as fast as a light fighter.
+class PilotsSpace : public Fleet {
+protected:
+    static constexpr double Ground = 6'000'000, Air = 100'000; // metres
+
+    // An even ball with air of one density up to its top.
+    struct Planet : TarnLocation {
+        float Radius() const override { return Ground / 1000; }
+        float AvoidanceMargin() const override { return Air / 1000; }
+        float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
+            if (surface)
+                *surface = &ball;
+            return static_cast<float>(position.Length() - Ground);
+        }
+        N5mVector AtmosphereDensity(const TVector<double>& position) const override {
+            const auto density =
+                static_cast<float>(std::exp(-std::max(position.Length() - Ground, 0.0) * 0.00005));
+            return {density, density, density};
+        }
+        float SpaceFactor(const TVector<double>& position) const override {
+            return std::clamp(static_cast<float>((position.Length() - Ground - 50'000) / 50'000), 0.0f, 1.0f);
+        }
+
+        struct Ball : Collidable {
+            bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                             CollisionKinds kinds) override {
+                const double above = start.Length() - Ground, below = end.Length() - Ground;
+                if (!(kinds & CollidesAsGround) || above < 0 || below >= 0)
+                    return false;
+                hit.collidable = this;
+                hit.point = start + (end - start) * (above / (above - below));
+                TVector<double> up;
+                hit.normal = TVector<double>::GetNormalized(up, start).ToFloat();
+                hit.surfaceVelocity = {};
+                return true;
+            }
+            CollisionKinds GetCollisionKind() const override { return CollidesAsGround; }
+        } ball;
+    };
+
+    PilotsSpace() {
+        SeedRandom(7);
+        auto planet = std::make_unique<Planet>();
+        solver.AddCollidable(&planet->ball);
+        game.starSystem = std::move(planet);
+    }
+
+    // Somewhere above the planet: metres to the right, up and ahead of a place in space.
+    static TVector<double> At(double x, double y, double z, double height = Height) {
+        return {x, height + y, z};
+    }
+
+    Ship& AddPilot(const char* name, const TVector<double>& place, const std::string& tasks = "") {
+        if (!fighter) {
+            const auto engines = ReadWholeFile(CONTENT_FOLDER "/files/Models/Kestrel/arcade.ini");
+            EXPECT_TRUE(engines && File("arcade.ini", "wb").Write(*engines));
+            fighter =
+                &AddType("fighter", "[Ship]\nDimentionsX=16\nDimentionsY=6\nDimentionsZ=20\n"
+                                    "Point0X=0\nPoint0Y=-3\nPoint0Z=0\nPoint1X=0\nPoint1Y=0\nPoint1Z=8\n");
+            fighter->AITable = CONTENT_FOLDER "/files/AI/vantrels.n5c";
+        }
+        dmShip& record = AddRecord(*fighter, name);
+        Ship& ship = AddShip(record);
+        ship.SetPosition(place);
+        ship.SetOrientation({});
+        if (!tasks.empty())
+            Order(ship, tasks);
+        return ship;
+    }
+
+    // "Fly", {'Radius' => 50} and so on, as a script writes them: a list of types and tables in turn.
+    void Order(Ship& ship, const std::string& tasks) {
+        game.vm->RunString("orders = {" + tasks + "};");
+        dmShip& record = *ship.GetShipRecord();
+        record.AI.Clear();
+        const N5cHandle list = game.vm->GetGlobalTable().Member("orders");
+        for (std::uint32_t i = 0; i + 1 < list.Count(); i += 2)
+            record.AI.Add({list.ValueAt(i).GetString(), N5cHandle(list.ValueAt(i + 1)->Value(), true)});
+        ship.GetAI().LoadTasks();
+    }
+
+    void FlyAt(
+        int framesASecond, double seconds, const std::function<void()>& watch = [] {}) {
+        const float frame = 1.0f / static_cast<float>(framesASecond);
+        for (double time = 0; time < seconds; time += frame) {
+            game.clock.frameTime = frame;
+            for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i)
+                AllCollection<DynamicShip>::Array[i]->Update();
+            solver.Step(frame);
+            game.clock.gameTime += frame;
+            watch();
+        }
+    }
+
+    dmShipInfo* fighter = nullptr;
+};
