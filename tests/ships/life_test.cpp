@@ -71,12 +71,10 @@ TEST_F(WorldFleet, LoadsWhileOthersFly) {
     ASSERT_EQ(ship.GetDamageNodeCount(), 7);
     ship.Instantiate();
     ship.WaitForInstantiation();
-    ship.RequestEngine(FwdPlanetary, true);
+    ship.GetAI().AddTask(CreateAIShipTask("Leave", 1, nullptr));
     const TVector<double> start = ship.GetPosition();
-    for (int frame = 0; frame < 100; ++frame) {
-        ship.SetEngineOn(FwdPlanetary, true);
+    for (int frame = 0; frame < 100; ++frame)
         Tick();
-    }
     EXPECT_GT((ship.GetPosition() - start).Length(), 400);
 
     // Its hull is met where it is, not at the sphere around it.
