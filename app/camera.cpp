@@ -3,6 +3,7 @@
 #include "engine/core/quaternion.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
+#include "interiors/tower_room.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
 #include "player/ship_tarn.h"

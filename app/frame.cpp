@@ -14,6 +14,7 @@
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
+#include "interiors/tower_room.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
 #include "player/ship_tarn.h"

@@ -26,7 +26,7 @@
 #include "engine/sound/sound_pool.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
-#include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"

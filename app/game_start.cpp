@@ -26,6 +26,7 @@
 #include "hudmenus/hud.h"
 #include "hudmenus/window_helpers.h"
 #include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
@@ -205,11 +206,12 @@ void ReadWorld(Start& start) {
         complaints.Forget();
 }
 
-void MakeHudOnce(Start& start) {
+void MakeDisplay(Start& start) {
     GameApp& game = start.game;
     if (!game.hud)
         game.hud = MakeHud(game);
     game.hud->Reset();
+    game.interiorMenu = std::make_unique<InteriorMenu>(game);
 }
 
 void MakePlace(Start& start) {
@@ -272,7 +274,7 @@ constexpr struct {
     {"session", OpenSession},
     {"controls", PrepareControls, true},
     {"world and mission", ReadWorld, true},
-    {"display", MakeHudOnce, true},
+    {"display", MakeDisplay, true},
     {"place and ship", MakePlace, true},
     {"first picture", ShowFirstPlace, true},
     // clang-format on

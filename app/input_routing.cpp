@@ -3,6 +3,7 @@
 #include "engine/gui/system.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "mainmenu/menu.h"
 #include "player/ship_tarn.h"
 
@@ -20,9 +21,10 @@ N5wSystem* GetHudSystem(const GameApp& game) {
     return GetHudMenu(game) ? GetHudMenu(game)->GetHudSystem() : nullptr;
 }
 
-bool IsInRoom(const GameApp& game) {
+// The list of rooms is there before the player enters the first one.
+bool IsInside(const GameApp& game) {
     const Interior* interior = game.GetCurrentInterior();
-    return interior && interior->IsRoomActive();
+    return interior && (interior->IsInside() || interior->IsRoomActive());
 }
 
 N5wSystem* ChooseGuiSystem(const GameApp& game) {
@@ -61,7 +63,7 @@ int Route(const GameApp& game, const InputEvent& event) {
     if (IsHudMenuShown(game))
         return event.GiveTo(GetHudMenu(game)->GetMenuSystem(), *game.actionBindings);
     const bool windowOpen = IsHudWindowOpen(game);
-    if (game.interiorMenu && IsInRoom(game) && !windowOpen)
+    if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());
     const ShipTarn* ship = game.playerShip;
     if (!ship || ((ship->UsesMouseSteering() || ship->takesInput) && !windowOpen))

@@ -3,6 +3,7 @@
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "interiors/interior.h"
+#include "interiors/room.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
 #include "objects/object_loading.h"

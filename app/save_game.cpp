@@ -11,13 +11,16 @@
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
 #include "interiors/interior.h"
+#include "interiors/room.h"
 #include "mission/scenario.h"
 #include "objects/static_object.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "player/ship_tarn.h"
+#include "world/interior.h"
 #include "world/location.h"
 #include "world/location_system.h"
+#include "world/station_info.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -74,15 +77,28 @@ std::string DescribeTime(const std::tm& time) {
         .CharPtr();
 }
 
+void WritePlaceInside(const GameApp& game, Storage& storage) {
+    const Interior* const interior = game.GetCurrentInterior();
+    const auto* const place = dynamic_cast<const StaticObject*>(interior);
+    if (!place || !place->GetDescription())
+        return;
+    storage.WriteText("var InnerObject = {\n'Name' => ")
+        .WriteQuoted(place->GetDescription()->Name, '\'', true);
+    if (const InteriorRoom* room = interior->GetCurrentRoom()) {
+        storage.WriteText(",\n'RoomName' => ")
+            .WriteQuoted(interior->GetCurrentRoomRecord()->typeRoom->Name, '\'', true)
+            .WriteText(",\n'RoomData' => { ");
+        room->WriteRoomData(storage);
+        storage.WriteText(" }");
+    }
+    storage.WriteText("\n};\n");
+}
+
 std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
         game.playerShip->SaveView(storage);
-    const auto* inside = dynamic_cast<const StaticObject*>(game.GetCurrentInterior());
-    if (inside && inside->GetDescription())
-        storage.WriteText("var InnerObject = {\n'Name' => ")
-            .WriteQuoted(inside->GetDescription()->Name, '\'', true)
-            .WriteText("\n};\n");
+    WritePlaceInside(game, storage);
     // What the ship's record says of its place is the running game's again afterwards.
     dmLocationObject* const record = game.world->FindObject(game.playerObjectName);
     const std::array place = {record->Latitude, record->Longitude, record->Altitude};

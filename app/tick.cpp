@@ -13,6 +13,7 @@
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
+#include "interiors/tower_room.h"
 #include "mainmenu/menu.h"
 #include "mission/scenario.h"
 #include "mission/scenario_music.h"

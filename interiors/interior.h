@@ -1,8 +1,16 @@
 #pragma once
 
-#include "engine/core/matrix.h"
+#include "engine/core/weak.h"
 
-class N5wSystem;
+#include <array>
+#include <string_view>
+
+class dmInterior;
+class dmLocationObject;
+class GameApp;
+class IDirect3DTexture9;
+class InteriorRoom;
+struct dmInteriorRoom;
 
 // Whatever the player can enter.
 class InnerObject {
@@ -15,40 +23,78 @@ public:
     virtual void Leave() = 0;
 };
 
-class InteriorRoom {
-public:
-    virtual ~InteriorRoom() = default;
-
-    virtual bool IsHidden() const = 0;
-};
-
-// The cabin of a gun tower, with a view of what is outside.
-class ExternTowerRoom : public InteriorRoom {
-public:
-    virtual bool IsManned() const = 0;
-    virtual double GetFieldOfView() const = 0;    // radians
-    virtual N5mMatrix GetOutsideView() const = 0; // from the space around the player's ship into the eye
-    virtual N5mMatrix GetOutsideProjection() const = 0;
-};
-
-// The rooms of a station, a port or a cruiser.
+// The rooms of a station, a port or a cruiser, of which the player sees one at a time: a second base of the
+// object that he enters.
+//
+//   class Port : public Exterior, public Interior { ... };
+//   Interior::SetDescription(record);         // with InitFromDescription
+//
+// The game's inner object is drawn by Render: then its menu shows the rooms, and GoToRoom enters them. A room
+// whose name contains "Exit", or one without a model, leads outside: LaunchPlayer.
 class Interior : public InnerObject {
 public:
-    virtual InteriorRoom* GetCurrentRoom() const = 0; // null outside
-    virtual void UpdateInside() = 0;                  // its menu, over the picture
-    virtual void RestoreRoom(const char* name) = 0;   // as a saved game left it
-    virtual void EnterRoomByName(const char* name, bool withLoadingScreen, bool force) = 0;
-};
+    Interior();
+    ~Interior() override; // wherever the player is in it, he is outside afterwards
+    Interior(const Interior&) = delete;
+    Interior& operator=(const Interior&) = delete;
 
-// The gun tower in whose cabin the player is, or null.
-inline ExternTowerRoom* GetTowerRoom(InnerObject* place) {
-    auto* interior = dynamic_cast<Interior*>(place);
-    return interior ? dynamic_cast<ExternTowerRoom*>(interior->GetCurrentRoom()) : nullptr;
-}
+    void SetDescription(dmLocationObject* record);
+    dmInterior* GetInteriorRecord() const { return description.Get(); } // null when there are no rooms
 
-class InteriorMenu {
-public:
-    virtual ~InteriorMenu() = default;
+    // ---- Where the player is
 
-    virtual N5wSystem* GetSystem() = 0;
+    void Render() override;
+    void UpdateInside(); // the menu over the picture
+    bool IsInside() const { return inside; }
+    bool IsRoomActive() const override;
+    InteriorRoom* GetCurrentRoom() const { return room.Get(); } // null outside
+    dmInteriorRoom* GetCurrentRoomRecord() const;
+    int GetCurrentRoomIndex() const { return currentRoom; } // -1: none
+
+    bool Enter(); // shows the menu; false without a ship
+    void Leave() override;
+
+    // ---- Rooms, by their place in the record
+
+    int GetRoomCount() const;
+    // After so many frames; 0 at once.
+    virtual void GoToRoom(int index, int delay, bool onlyIfEnabled);
+    int UpdatePendingRoom() override;
+    virtual void EnterRoomByName(const char* name, bool withLoadingScreen, bool force);
+    virtual void RestoreRoom(const char* name);           // as a saved game left it
+    void EnableRoom(std::string_view name, bool enabled); // "all" in any case: every room
+
+    // ---- The menu's panels, while somebody talks
+
+    void HideMenuPanels();
+    void ShowMenuPanels();
+
+    // A picture for the menu; null when the room has none.
+    IDirect3DTexture9* GetRoomPicture(int index);
+
+protected:
+    // The player has taken an exit: the ship leaves by itself, or stays docked.
+    virtual void LaunchPlayer(bool withFilm);
+
+    GameApp& game;
+
+private:
+    static constexpr std::size_t PictureCount = 12; // rooms with a picture
+
+    int FindRoom(std::string_view name) const;
+    void CloseRoom();
+    void OpenRoom(const dmInteriorRoom& record);
+    void TakeExit(const dmInteriorRoom& record);
+    void ForgetPlayer();
+    void ReleasePictures();
+
+    WeakReference<dmInterior> description;
+    WeakReference<InteriorRoom> room;
+    bool inside = false;
+    bool restoring = false; // both only during a call
+    bool isUnseen = false;  // no loading screen
+    int currentRoom = -1;
+    int pendingRoom = -1;
+    int pendingDelay = 0; // frames
+    std::array<IDirect3DTexture9*, PictureCount> pictures = {};
 };

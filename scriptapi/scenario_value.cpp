@@ -12,6 +12,7 @@
 #include "objects/object_value.h"
 #include "scriptapi/mission_value.h"
 #include "scriptapi/object_watch.h"
+#include "scriptapi/room_value.h"
 #include "scriptapi/timeout_values.h"
 #include "scriptapi/world_object.h"
 #include "universe/location.h"
@@ -161,6 +162,7 @@ constexpr ScriptMember<Owner> ScenarioMembers[] = {
     {.name = "unloadGame", .call = CallLive<LeaveGame>},
     {.name = "mission", .read = ReadLive<MakeMissionValue>},
     {.name = "playerShip", .read = ReadLive<GetPlayerShip>},
+    {.name = "room", .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
     {.name = "playerArmourCoef",
      .read = ReadLive<ReadFactor<&Mission::playerArmour>>,

@@ -40,6 +40,10 @@ int main(int count, char** words) {
         },
         [&] { MakeSky(game); },
         [&] { MakeGateMaps(game); },
+        [&] {
+            MakeRooms(content, game);
+            MakeRoomPictures(game);
+        },
         [&] { MakePlanets(game); },
     };
     try {

@@ -1,6 +1,7 @@
 #include "app/input/action_bindings.h"
 #include "engine/gui/system.h"
 #include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "objects/physics/collidable.h"
 #include "tests/app/running_game.h"
 
@@ -40,23 +41,10 @@ struct NotedHudMenu : HudMenu {
 };
 
 struct NotedRooms : Interior {
-    void Render() override {}
-    int UpdatePendingRoom() override { return 0; }
     bool IsRoomActive() const override { return active; }
-    void Leave() override {}
-    InteriorRoom* GetCurrentRoom() const override { return nullptr; }
-    void UpdateInside() override {}
-    void RestoreRoom(const char*) override {}
     void EnterRoomByName(const char* name, bool, bool) override { entered = name; }
     bool active = true;
     std::string entered;
-};
-
-struct RoomMenu : InteriorMenu {
-    explicit RoomMenu(Log& log)
-        : system(log, "room menu") {}
-    N5wSystem* GetSystem() override { return &system; }
-    NotedSystem system;
 };
 
 } // namespace
@@ -68,7 +56,13 @@ TEST_F(RunningGame, GivesInputToWhoHasIt) {
     game->hud = std::make_unique<PlainHud>();
     auto* menu = new NotedHudMenu(log);
     game->hud->menu.reset(menu);
-    game->interiorMenu = std::make_unique<RoomMenu>(log);
+    game->interiorMenu = std::make_unique<InteriorMenu>(*game);
+    static Log* heard;
+    heard = &log;
+    game->interiorMenu->GetSystem()->inputCallback = [](std::uint32_t, std::int32_t, float, void*) {
+        heard->push_back("room menu");
+        return 0;
+    };
     NotedRooms rooms;
 
     const struct {

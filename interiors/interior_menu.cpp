@@ -1,0 +1,146 @@
+#include "interiors/interior_menu.h"
+
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/script/vm.h"
+#include "hudmenus/window_helpers.h"
+#include "interiors/interior.h"
+#include "interiors/room.h"
+#include "player/ship_tarn.h"
+#include "world/interior.h"
+#include "world/station_info.h"
+
+namespace {
+
+constexpr int EscapeKey = 1, SpaceKey = 57;
+
+bool IsArrowKey(std::int32_t scanCode) {
+    return scanCode == 200 || scanCode == 203 || scanCode == 205 || scanCode == 208;
+}
+
+} // namespace
+
+struct InteriorMenu::Page final : N5wExpertWindow {
+    explicit Page(InteriorMenu& menu)
+        : N5wExpertWindow(0, "InnerAnimationMenu", {0, 100, 0, 100}, DevMakeColor(255, 255, 255, 0), nullptr)
+        , menu(menu) {}
+    int OnKeyUp(int, int) override { return 1; }
+    void OnCommand(std::intptr_t command) override { menu.OnCommand(command); }
+
+    InteriorMenu& menu;
+};
+
+InteriorMenu::InteriorSystem::InteriorSystem(InteriorMenu& menu, N5wCursor* cursor)
+    : N5wgSystem(cursor, {0, 100, 0, 100})
+    , menu(menu) {
+    inputCallback = InteriorMenu::OnInput;
+}
+
+InteriorMenu::InteriorMenu(GameApp& game)
+    : game(game)
+    , cursor(textures.GetAs("./Resources/MainMenu/cursor.tga", 0, 1, "./"), 3, 4)
+    , system(*this, &cursor)
+    , page(new Page(*this))
+    , rooms((system.AddChildUnparented(page), *page), textures, font) {
+    const DeviceScope scope("Font");
+    font.Load({IsLargeScreen() ? "Fonts\\Infrastructure_1080.fnt" : "Fonts\\Infrastructure.fnt", "rb"});
+}
+
+InteriorMenu::~InteriorMenu() = default;
+
+// ---- What it shows
+
+void InteriorMenu::Attach(Interior& newInterior) {
+    interior = &newInterior;
+    if (const dmInterior* record = interior->GetInteriorRecord())
+        rooms.ShowRooms(*record);
+    UpdateRoomButtons();
+    if (game.playerShip) {
+        const N5mVector place = game.playerShip->GetCursorPosition();
+        system.SetCursorPosition(place.x, place.y);
+    }
+    N5wSendMessage(page, N5wFocusGained, 0, 0);
+}
+
+void InteriorMenu::Detach(const Interior& oldInterior) {
+    if (interior != &oldInterior)
+        return;
+    interior = nullptr;
+    roomHasMouse = false;
+    system.SetCursor(&cursor);
+}
+
+void InteriorMenu::UpdateRoomButtons() {
+    if (interior)
+        rooms.Refresh(*interior);
+}
+
+void InteriorMenu::Render(bool roomIsFree) {
+    if (!interior)
+        return;
+    cursor.shown = roomIsFree;
+    rooms.Update(game.clock.frameTime, *interior);
+    DevClear(ClearStencil, 0);
+    system.Render();
+}
+
+void InteriorMenu::HidePanels() { rooms.Hide(); }
+void InteriorMenu::ShowPanels() { rooms.Show(); }
+
+// ---- Commands
+
+void InteriorMenu::OnCommand(std::intptr_t command) {
+    if (command < RoomPanel::ButtonCount)
+        ChooseRoom(static_cast<int>(command));
+    else if (command == RoomPanel::RollCommand)
+        rooms.Roll();
+}
+
+void InteriorMenu::ChooseRoom(int button) {
+    const dmInterior* const record = interior ? interior->GetInteriorRecord() : nullptr;
+    const int index = record ? RoomPanel::FindRoom(*record, button) : -1;
+    if (index < 0 || (game.playerShip && game.playerShip->views.ShowsFilm()) ||
+        (index == interior->GetCurrentRoomIndex() && interior->GetCurrentRoom()))
+        return;
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("BeforeRoomEnter");
+    event.Member("name").Set(record->Name + "_" +
+                             record->rooms[static_cast<std::uint32_t>(index)].typeRoom->Name);
+    game.vm->PostEvent(event);
+    interior->GoToRoom(index, 1, true);
+}
+
+// ---- Input: for the windows, for the room behind them, or for the keys of the game
+
+N5wWindow* InteriorMenu::FindWindowAtCursor() const {
+    const N5wPoint place = system.GetCursorPosition();
+    return page->FindChildAt(place.x, place.y);
+}
+
+int InteriorMenu::OnInput(std::uint32_t type, std::int32_t index, float value, void* system) {
+    return static_cast<InteriorSystem*>(static_cast<N5wSystem*>(system))->menu.TakeInput(type, index, value);
+}
+
+int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value) {
+    if (!interior)
+        return 0;
+    const bool isKey = type == KeyDown || type == KeyUp, isMove = type >= MouseX && type <= MouseWheel;
+    constexpr std::uint32_t left = 0, right = 1;
+    if ((type == MousePressed + left || type == MousePressed + right) && !FindWindowAtCursor())
+        roomHasMouse = true;
+
+    InteriorRoom* const room = interior->GetCurrentRoom();
+    const bool isFree = !room || room->IsFree();
+    if (room) {
+        const bool isRoomKey =
+            isKey && (IsArrowKey(index) || (type == KeyUp && index == EscapeKey) ||
+                      index == game.actionBindings->FindKeyForAction(Action::ShowMissionTasks));
+        if ((roomHasMouse || isRoomKey || !isFree) && !(isKey && index == SpaceKey))
+            room->OnInput(type, index, value);
+    }
+    if (isKey || (roomHasMouse && isMove))
+        return game.actionBindings->GetDispatchFunction()(type, index, value, game.actionBindings.get());
+    if (type == left || type == right)
+        roomHasMouse = false;
+    return isFree && N5wGetActiveSystem() ? N5wSystem::OnInputEvent(type, index, value, &system) : 1;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/gui/font.h"
+#include "engine/gui/system.h"
+#include "engine/render/texture_cache.h"
+#include "interiors/room_panel.h"
+
+#include <memory>
+
+class GameApp;
+
+// What lies over the picture while the player is inside something: the list of rooms, and the shop. It exists
+// as long as a game and shows the interior that it is attached to.
+class InteriorMenu {
+public:
+    explicit InteriorMenu(GameApp& game);
+    ~InteriorMenu();
+    InteriorMenu(const InteriorMenu&) = delete;
+    InteriorMenu& operator=(const InteriorMenu&) = delete;
+
+    N5wSystem* GetSystem() { return &system; }
+    Interior* GetInterior() const { return interior; }
+
+    void Attach(Interior& newInterior);
+    void Detach(const Interior& oldInterior); // nothing when it shows another one
+    void UpdateRoomButtons();
+    void Render(bool roomIsFree); // no film is shown in it
+
+    void HidePanels(); // while somebody talks
+    void ShowPanels();
+
+    void OnCommand(std::intptr_t command);
+
+private:
+    struct Page; // gets the commands of all windows
+    class InteriorSystem final : public N5wgSystem {
+    public:
+        InteriorSystem(InteriorMenu& menu, N5wCursor* cursor);
+        int OnKeyUp(int, int) override { return 1; } // keys don't move the focus
+
+        InteriorMenu& menu;
+    };
+
+    static int OnInput(std::uint32_t type, std::int32_t index, float value, void* system);
+    int TakeInput(std::uint32_t type, std::int32_t index, float value);
+    void ChooseRoom(int button);
+    N5wWindow* FindWindowAtCursor() const;
+
+    GameApp& game;
+    Interior* interior = nullptr;
+    TextureCache textures;
+    N5fDropShadowFont font;
+    N5wgCursor cursor;
+    InteriorSystem system;
+    Page* const page; // belongs to the system
+    RoomPanel rooms;
+    bool roomHasMouse = false; // while a button is held that was pressed beside the windows
+};

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "engine/core/task.h"
+#include "engine/render/device.h"
+#include "engine/render/scene.h"
+#include "engine/render/texture_holder.h"
+#include "interiors/room_camera.h"
+#include "interiors/room_lights.h"
+#include "interiors/room_objects.h"
+#include "interiors/room_picking.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+
+class GameApp;
+class Interior;
+class Storage;
+class N5cHandle;
+
+// The room in which the player is: a task of the game from the moment he comes in until he leaves. What there
+// is in it has a part of its own; here is when each has its turn.
+class InteriorRoom : public N5aTask {
+public:
+    struct Plan {
+        std::string name; // of the object and of the room: "Harbour_Bar"
+        std::string model, script;
+        Interior& interior;
+        bool compressed = false; // textures
+        bool restoring = false;  // as the global InnerObject says
+    };
+    explicit InteriorRoom(const Plan& plan);
+    ~InteriorRoom() override;
+    // As soon as the interior knows it as its current room: scripts look for it there.
+    virtual void Begin(const Plan& plan);
+
+    // The kind that a type of room names; a plain room for an unknown one.
+    static std::unique_ptr<InteriorRoom> Create(std::string_view typeName, const Plan& plan);
+
+    void Update() override;
+
+    // ---- The picture
+
+    virtual void RenderAndPick();
+    virtual N5mMatrix GetViewMatrix() const { return camera.GetView(); }
+    virtual N5mMatrix GetProjection() const { return camera.GetProjection(); }
+    virtual void DrawScene(DWORD flags, DrawExtra extra);
+    virtual bool IsHidden() const { return false; } // the space outside is seen instead
+
+    // ---- The player
+
+    virtual void OnInput(std::uint32_t type, std::int32_t index, float value);
+    virtual bool IsFree() const { return true; } // no film is shown
+
+    // ---- A saved game keeps how it looks: the members of a script table.
+    void WriteRoomData(Storage& storage) const;
+
+    static const DrawCallback OpaqueMaterialCallback, TransparentMaterialCallback;
+
+    const std::string name;
+    GameApp& game;
+    Interior& interior;
+
+    N5tScene scene;
+    RoomCamera camera;
+    RoomLights lights;
+    RoomLook look;
+    RoomObjects objects;
+
+    void ApplyGamma() const; // of the look, after it was changed
+    N5mVector GetCurrentEyePosition() const;
+    N5mVector GetLookDirection() const;
+
+private:
+    void ReadRoomData(const N5cHandle& data);
+    void PostRoomEvent(const char* type) const;
+    void DrawRoom();
+    void Pick();
+    void PostClick();
+
+    RoomPicking picking;
+    TextureHolder reflections;
+    GammaTable gammaBefore;
+    WeakReference<RoomObject> hovered;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+
+#include <bitset>
+#include <cstdint>
+
+struct N5wPoint;
+
+// The eye in a room. Up is +Z. The player turns it with the right mouse button or the arrow keys, or by
+// holding the left one: then it turns towards the cursor.
+class RoomCamera {
+public:
+    static constexpr float NormalFov = 1.0471976f, NearFov = 0.5235988f; // radians
+
+    N5mVector eye{-8.7f, -19.5f, 1.7f};
+    float fov = NormalFov;
+
+    enum Control { Moves = 1, Turns = 2, Zooms = 4 };
+    int control = Turns; // what the player may do; 0 while a dialog has the camera
+
+    // Pitch, yaw and roll in radians; the roll is kept and not used. At a pitch of -pi/2 the eye looks
+    // straight ahead, at -pi straight up.
+    const N5mVector& GetRotation() const { return rotation; }
+    void SetRotation(const N5mVector& angles);
+    N5mVector GetDirection() const;
+    void SetDirection(const N5mVector& direction); // of any length above 0
+
+    N5mMatrix GetTransform() const; // from the room's directions into the camera's
+    N5mMatrix GetView() const;
+    N5mMatrix GetProjection() const;
+
+    // ---- The player's hands
+
+    void OnInput(std::uint32_t type, std::int32_t index, float value, float frameTime);
+    void Update(float time, const N5wPoint& cursor);
+    bool TakeClick(); // whether a short click has just ended
+
+private:
+    void Turn(float pitch, float yaw);
+    void Move(float time);
+
+    N5mVector rotation{-1.5707964f, 3.1415927f, 0};
+    std::bitset<256> keys;  // that are held, by scan code
+    std::bitset<8> buttons; // of the mouse
+    float clickTime = 0;    // seconds in which a release still is a click
+    bool clicked = false;
+};

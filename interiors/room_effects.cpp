@@ -1,0 +1,117 @@
+#include "interiors/room_effects.h"
+
+#include "app/game_app.h"
+#include "effects/flame_particles.h"
+#include "effects/mega_explosion.h"
+#include "engine/render/model_cache.h"
+#include "interiors/room.h"
+
+#include <cstdlib>
+
+// ---- Parameters
+
+namespace {
+
+std::string Trim(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r\n\f\v";
+    const std::size_t from = text.find_first_not_of(blanks);
+    return from == text.npos ? std::string(text)
+                             : std::string(text.substr(from, text.find_last_not_of(blanks) - from + 1));
+}
+
+} // namespace
+
+ParamParser::ParamParser(std::string_view text, char pairSeparator, char keySeparator) {
+    std::size_t start = 0;
+    for (std::size_t end = 0; end <= text.size(); ++end) {
+        if (end < text.size() && text[end] != pairSeparator)
+            continue;
+        const std::string_view pair = text.substr(start, end - start);
+        const std::size_t split = pair.rfind(keySeparator);
+        if (split == pair.npos || split == 0)
+            continue;
+        pairs.emplace_back(Trim(pair.substr(0, split)), Trim(pair.substr(split + 1)));
+        start = end + 1;
+    }
+}
+
+const std::string* ParamParser::Find(std::string_view key) const {
+    for (const auto& [name, value] : pairs)
+        if (name == key)
+            return &value;
+    return nullptr;
+}
+
+float ParamParser::GetNumber(std::string_view key, float otherwise) const {
+    const std::string* const value = Find(key);
+    return value ? static_cast<float>(std::atof(value->c_str())) : otherwise;
+}
+
+// ---- A torch
+
+namespace {
+
+class Torch final : public RoomObject {
+public:
+    Torch(InteriorRoom& room, const N5String& name, const ParamParser& parameters)
+        : RoomObject(room, name)
+        , radius(parameters.GetNumber("radius", 1) / 3)
+        , flames({}, {0, 0, 1}, radius, radius, parameters.GetNumber("height", 1) / 3,
+                 static_cast<unsigned>(std::max(parameters.GetNumber("planes", 10), 0.f))) {
+        flames.look.roomScale = true;
+        flames.look.smoke = parameters.GetNumber("smoke", 1) != 0;
+        flames.look.speed = 2;
+        flames.look.footprint = 0.5f;
+        flames.look.pullBack = 0;
+        flames.look.width = flames.look.length = flames.look.density = 1;
+        flames.look.smokeTexture =
+            ModelCache::Instance().GetTextureCache().GetAs("Resources\\smokeRoom.tga", 0, 1, "./");
+        flames.LayOut();
+    }
+    void Update() override {
+        flames.intensity = 1;
+        flames.Update(room.game.clock.frameTime, {}, {}, {});
+    }
+    void Draw(DWORD flags, DrawExtra) override {
+        if (flags == 0)
+            flames.Render();
+    }
+
+private:
+    const float radius;
+    FlameParticles flames;
+};
+
+// Starts with the room and leaves it at once; what it started goes on by itself.
+class RoomExplosion final : public RoomObject {
+public:
+    RoomExplosion(InteriorRoom& room, const N5String& name, const ParamParser& parameters)
+        : RoomObject(room, name) {
+        const TVector<double> place{parameters.GetNumber("x", 0), parameters.GetNumber("y", 0),
+                                    parameters.GetNumber("z", 0)};
+        MegaExplosion::Start(room.game, place, parameters.GetNumber("size", 1), {}, 0, true);
+    }
+    void Update() override { isOver = true; }
+    void Draw(DWORD, DrawExtra) override {}
+};
+
+class AnimatableObject final : public ModelObject {
+public:
+    using ModelObject::ModelObject;
+    void Draw(DWORD flags, DrawExtra extra) override { ModelObject::Draw(flags | DrawUnculled, extra); }
+    N5tScene* GetAnimatedScene() override { return &scene; }
+};
+
+} // namespace
+
+std::unique_ptr<RoomObject> MakeTorch(InteriorRoom& room, const N5String& name, const N5String& parameters) {
+    return std::make_unique<Torch>(room, name, ParamParser(parameters, ';', '='));
+}
+std::unique_ptr<RoomObject> MakeRoomExplosion(InteriorRoom& room, const N5String& name,
+                                              const N5String& parameters) {
+    return std::make_unique<RoomExplosion>(room, name, ParamParser(parameters, ';', '='));
+}
+std::unique_ptr<RoomObject> MakeAnimatableObject(InteriorRoom& room, const N5String& name,
+                                                 const N5String& model) {
+    return std::make_unique<AnimatableObject>(room, name, model);
+}

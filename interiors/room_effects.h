@@ -1,0 +1,29 @@
+#pragma once
+
+#include "interiors/room_objects.h"
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+// Fires and explosions in rooms, and models that only play their animations. Parameters are texts like
+// "radius=2; smoke=0".
+
+// Pairs of a key and a value. A part without "=" belongs to the next key.
+class ParamParser {
+public:
+    ParamParser(std::string_view text, char pairSeparator, char keySeparator);
+
+    const std::string* Find(std::string_view key) const; // the first, or null
+    float GetNumber(std::string_view key, float otherwise) const;
+
+private:
+    std::vector<std::pair<std::string, std::string>> pairs;
+};
+
+std::unique_ptr<RoomObject> MakeTorch(InteriorRoom& room, const N5String& name, const N5String& parameters);
+std::unique_ptr<RoomObject> MakeRoomExplosion(InteriorRoom& room, const N5String& name,
+                                              const N5String& parameters);
+std::unique_ptr<RoomObject> MakeAnimatableObject(InteriorRoom& room, const N5String& name,
+                                                 const N5String& model);

@@ -1,0 +1,29 @@
+#include "interiors/room_effects.h"
+#include "interiors/room_screen.h"
+
+namespace {
+
+struct Kind {
+    std::string_view name;
+    std::unique_ptr<RoomObject> (*create)(InteriorRoom& room, const N5String& name,
+                                          const N5String& parameters);
+};
+
+// "kind:parameters" makes one.
+constexpr Kind Kinds[] = {
+    {"tv", MakeRoomScreen},
+    {"animatable", MakeAnimatableObject},
+    {"Torch", MakeTorch},
+    {"Explosion", MakeRoomExplosion},
+};
+
+} // namespace
+
+std::unique_ptr<RoomObject> CreateRoomObjectOfKind(InteriorRoom& room, const N5String& name,
+                                                   const N5String& type) {
+    const std::string_view text = type;
+    for (const Kind& kind : Kinds)
+        if (text.starts_with(kind.name) && text.substr(kind.name.size()).starts_with(':'))
+            return kind.create(room, name, N5String(text.substr(kind.name.size() + 1)));
+    return nullptr;
+}

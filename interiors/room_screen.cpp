@@ -1,0 +1,151 @@
+#include "interiors/room_screen.h"
+
+#include "app/game_app.h"
+#include "engine/core/random.h"
+#include "engine/render/device.h"
+#include "engine/script/vm.h"
+#include "interiors/room.h"
+#include "world/read_values.h"
+
+#include <algorithm>
+
+namespace {
+
+struct Film {
+    IDirect3DTexture9* texture; // of the room's model
+    bool isFilm;
+    float frameTime; // seconds
+    int stills;      // shown one after the other, when it is no film
+    int side;
+    std::vector<float> transitions; // the weight of each film to come next
+
+    int GetFrameCount() const { return side * side; }
+    float GetLength() const { return frameTime * static_cast<float>(isFilm ? GetFrameCount() : stills); }
+};
+
+class RoomScreen final : public RoomObject {
+public:
+    RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle& description);
+    ~RoomScreen() override;
+
+    void Update() override;
+    void Draw(DWORD flags, DrawExtra extra) override;
+
+private:
+    void ChooseNext();
+    int PickFrame(const Film& film) const { return RandomNumber() % film.GetFrameCount(); }
+
+    N5tNode* screen = nullptr; // drawn here instead of with the room
+    N5mMatrix place;
+    std::vector<Film> films;
+    std::size_t current = 0;
+    float time = 0; // seconds in the film
+    int frame = 0;
+};
+
+N5tMaterial* FindMaterial(N5tNode& node) {
+    if (N5tMaterial* material = node.GetMaterial())
+        return material;
+    for (N5tNode* child = node.firstChild; child; child = child->next)
+        if (N5tMaterial* material = FindMaterial(*child))
+            return material;
+    return nullptr;
+}
+
+RoomScreen::RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle& description)
+    : RoomObject(room, name) {
+    int usualSide = 1;
+    if (description.Count() > 1)
+        TakeValue(description.ValueAt(1), usualSide);
+    ReadElements(description.Count() > 0 ? description.ValueAt(0) : N5cHandle(), [&](const N5cHandle& entry,
+                                                                                     const N5cHandle&) {
+        Film film{nullptr, FindMember(entry, "type").GetString() == "film", 0, 1, usualSide, {}};
+        ReadOptional(entry, "param0", film.frameTime);
+        ReadOptional(entry, "param1", film.stills);
+        ReadOptional(entry, "dimentions", film.side);
+        ReadElements(FindMember(entry, "transitions"), [&](const N5cHandle& weight, const N5cHandle&) {
+            film.transitions.push_back(static_cast<float>(weight.GetNumber()));
+        });
+        film.side = std::clamp(film.side, 1, 64);
+        film.frameTime = std::max(film.frameTime, 0.01f);
+        film.stills = std::max(film.stills, 1);
+        film.texture =
+            room.scene.Textures().GetAs(FindMember(entry, "texture").GetString().CharPtr(), 0, 1, "./");
+        films.push_back(std::move(film));
+    });
+    if (description.Count() > 2 && !films.empty())
+        screen = room.scene.FindNode(description.ValueAt(2).GetString().CharPtr());
+    if (!screen)
+        return;
+    screen->enabled = 0;
+    place = ComputeNodeWorldTransform(screen->parent);
+}
+
+RoomScreen::~RoomScreen() {
+    if (screen)
+        screen->enabled = 1;
+}
+
+void RoomScreen::ChooseNext() {
+    const std::vector<float>& weights = films[current].transitions;
+    const float chance = RandomFraction();
+    float sum = 0;
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < std::min(weights.size(), films.size()); ++i)
+        if ((sum += weights[i]) > chance) {
+            next = i;
+            break;
+        }
+    current = next;
+    if (!films[current].isFilm)
+        frame = PickFrame(films[current]);
+}
+
+void RoomScreen::Update() {
+    if (!screen)
+        return;
+    const float before = time;
+    time += room.game.clock.frameTime;
+    if (const float length = films[current].GetLength(); time >= length) {
+        time = std::min(time - length, films[current].frameTime);
+        ChooseNext();
+        return;
+    }
+    const Film& film = films[current];
+    const int step = static_cast<int>(time / film.frameTime);
+    if (film.isFilm)
+        frame = std::min(step, film.GetFrameCount() - 1);
+    else if (step != static_cast<int>(before / film.frameTime))
+        frame = PickFrame(film);
+}
+
+void RoomScreen::Draw(DWORD flags, DrawExtra) {
+    N5tMaterial* const material = screen && flags == 0 ? FindMaterial(*screen) : nullptr;
+    if (!material)
+        return;
+    const Film& film = films[current];
+    const float part = 1 / static_cast<float>(film.side);
+    N5mMatrix cut; // texture coordinates go through its first three rows
+    cut.x = {part, 0, 0};
+    cut.y = {0, part, 0};
+    cut.z = {static_cast<float>(frame % film.side) * part,
+             1 - static_cast<float>(frame / film.side + 1) * part, 1};
+    material->textures[0] = film.texture;
+    DevSetTransform(TransformTexture0, cut);
+    DevEnableTextureTransform(true, 0);
+    DevPushWorldMatrix(place, 1);
+    screen->enabled = 1;
+    screen->Draw();
+    screen->enabled = 0;
+    DevPopWorldMatrix();
+    DevEnableTextureTransform(false, 0);
+}
+
+} // namespace
+
+std::unique_ptr<RoomObject> MakeRoomScreen(InteriorRoom& room, const N5String& name,
+                                           const N5String& variable) {
+    const N5cHandle globals = room.game.vm->GetGlobalTable();
+    return std::make_unique<RoomScreen>(
+        room, name, globals.HasMember(variable.CharPtr()) ? globals.Member(variable.CharPtr()) : N5cHandle());
+}

@@ -1,0 +1,182 @@
+#include "interiors/trade.h"
+
+#include "weaponry/weapons.h"
+#include "world/interior.h"
+#include "world/ship.h"
+#include "world/weapon_info.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr std::uint32_t MostCash = std::numeric_limits<std::int32_t>::max();
+
+// The place in a list of the item that is shown in this row; -1 for none.
+template <class Shown>
+int FindRow(const RecordList<dmItem>& items, int row, Shown isShown) {
+    for (std::uint32_t i = 0; row >= 0 && i < items.Count(); ++i)
+        if (isShown(items[i]) && row-- == 0)
+            return static_cast<int>(i);
+    return -1;
+}
+
+std::uint32_t Cut(double price) {
+    return price > 0 ? static_cast<std::uint32_t>(std::min(price, static_cast<double>(MostCash))) : 0;
+}
+
+void Earn(std::uint32_t& cash, std::uint32_t price) {
+    cash = cash < MostCash - price ? cash + price : MostCash;
+}
+
+} // namespace
+
+std::uint32_t Trade::GetPrice(const dmEquipmentInfo& type) { return Cut(type.ProducerPrice); }
+std::uint32_t Trade::GetSalePrice(const dmEquipmentInfo& type) { return Cut(type.ProducerPrice * 0.5); }
+
+bool Trade::Belongs(const dmItem& item, Category category) {
+    const dmEquipmentInfo* const type = item.typeRecord;
+    if (!type)
+        return false;
+    const EquipmentKind kind = type->kind;
+    switch (category) {
+    case Weapons:
+        return kind == EquipmentKind::Weapon && type->Instalation == "Ship";
+    case ForDeposits:
+        return kind == EquipmentKind::Drill || kind == EquipmentKind::WeaponTower ||
+               (kind == EquipmentKind::Weapon && type->Instalation == "Deposit") ||
+               (kind == EquipmentKind::Upgrade && type->Instalation == "Drill");
+    case Upgrades:
+        return kind == EquipmentKind::Upgrade && type->Instalation == "Ship";
+    }
+    return false;
+}
+
+// ---- The lists
+
+namespace {
+
+N5String GetShownName(const dmEquipmentInfo& type) {
+    return type.ShortName.IsEmpty() ? type.Name : type.ShortName;
+}
+
+struct WeaponRow {
+    N5String name;
+    int count;
+};
+std::vector<WeaponRow> CountWeapons(const ShipWeapons& weapons) {
+    std::vector<WeaponRow> rows;
+    for (const ShipWeapon& weapon : weapons) {
+        const auto known = std::ranges::find(rows, weapon.WeaponName, &WeaponRow::name);
+        if (known == rows.end())
+            rows.push_back({weapon.WeaponName, 1});
+        else
+            ++known->count;
+    }
+    return rows;
+}
+
+} // namespace
+
+std::vector<Trade::Row> Trade::ListStock(Category category) const {
+    std::vector<Row> rows;
+    for (const dmItem& item : at.shop.items)
+        if (Belongs(item, category))
+            rows.push_back({GetShownName(*item.typeRecord), item.typeRecord->Name});
+    return rows;
+}
+
+std::vector<Trade::Row> Trade::ListOwned(Category category) const {
+    std::vector<Row> rows;
+    if (category == Weapons) {
+        for (const auto& [name, count] : CountWeapons(at.ship.Weapons)) {
+            const dmEquipmentInfo* const type = at.world.FindEquipment(name);
+            rows.push_back(
+                {N5String::Format("%s * %d", (type ? GetShownName(*type) : name).CharPtr(), count), name});
+        }
+        return rows;
+    }
+    for (const dmItem& item : category == Upgrades ? at.ship.Upgrades : at.ship.Cargo)
+        if (category == Upgrades || Belongs(item, category))
+            rows.push_back({item.typeRecord ? GetShownName(*item.typeRecord) : item.Name, item.Name});
+    return rows;
+}
+
+// ---- Buying
+
+int Trade::FindFreePort(const dmEquipmentInfo& type) const {
+    const auto* const weapon = dynamic_cast<const dmWeaponInfo*>(&type);
+    if (!weapon || (weapon->PortType != "Primary" && weapon->PortType != "Secondary"))
+        return -1;
+    const Weapon::Kind kind = weapon->PortType == "Primary" ? Weapon::Primary : Weapon::Secondary;
+    std::vector<bool> taken(at.ports.size());
+    for (const ShipWeapon& carried : at.ship.Weapons)
+        if (const auto port = static_cast<std::size_t>(carried.PortNumber); port < taken.size())
+            taken[port] = true;
+    for (std::size_t port = 0; port < taken.size(); ++port)
+        if (at.ports[port].kind == kind && !taken[port])
+            return static_cast<int>(port);
+    return -1;
+}
+
+Trade::Answer Trade::Buy(Category category, int row) {
+    const int index =
+        FindRow(at.shop.items, row, [&](const dmItem& item) { return Belongs(item, category); });
+    if (index < 0)
+        return NothingThere;
+    const auto place = static_cast<std::uint32_t>(index);
+    const dmEquipmentInfo& type = *at.shop.items[place].typeRecord;
+    const std::uint32_t price = GetPrice(type);
+    if (price >= at.cash)
+        return NoMoney;
+    if (category == Weapons) {
+        const int port = FindFreePort(type);
+        if (port < 0)
+            return NoPort;
+        ShipWeapon& weapon = at.ship.Weapons.Add();
+        weapon.PortNumber = port;
+        weapon.WeaponName = type.Name;
+        weapon.MissilesLeft = static_cast<const dmWeaponInfo&>(type).NumberMissiles;
+        at.shop.items.RemoveAt(place);
+    } else {
+        (category == Upgrades ? at.ship.Upgrades : at.ship.Cargo).Add(at.shop.items.RemoveAt(place));
+    }
+    at.cash -= price;
+    return Done;
+}
+
+// ---- Selling
+
+Trade::Answer Trade::Sell(Category category, int row) {
+    if (category == Weapons)
+        return SellWeapon(row);
+    RecordList<dmItem>& owned = category == Upgrades ? at.ship.Upgrades : at.ship.Cargo;
+    const int index = FindRow(
+        owned, row, [&](const dmItem& item) { return category == Upgrades || Belongs(item, category); });
+    if (index < 0 || !owned[static_cast<std::uint32_t>(index)].typeRecord)
+        return NothingThere;
+    dmItem& sold = at.shop.items.Add(owned.RemoveAt(static_cast<std::uint32_t>(index)));
+    Earn(at.cash, GetSalePrice(*sold.typeRecord));
+    return Done;
+}
+
+Trade::Answer Trade::SellWeapon(int row) {
+    const std::vector<WeaponRow> rows = CountWeapons(at.ship.Weapons);
+    if (row < 0 || row >= static_cast<int>(rows.size()))
+        return NothingThere;
+    const N5String& name = rows[static_cast<std::size_t>(row)].name;
+    dmEquipmentInfo* const type = at.world.FindEquipment(name);
+    if (!type)
+        return NothingThere;
+    for (std::uint32_t i = 0; i < at.ship.Weapons.Count(); ++i)
+        if (at.ship.Weapons[i].WeaponName == name) {
+            at.ship.Weapons.RemoveAt(i);
+            break;
+        }
+    dmItem& item = at.shop.items.Add();
+    item.Name = type->Name;
+    item.typeRecord = type;
+    Earn(at.cash, GetSalePrice(*type));
+    return Done;
+}

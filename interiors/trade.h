@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/core/text.h"
+
+#include <cstdint>
+#include <functional>
+#include <span>
+#include <vector>
+
+class dmShip;
+class dmWorld;
+struct dmEquipmentInfo;
+struct dmInteriorRoom;
+struct dmItem;
+struct WeaponPort;
+
+// Buying and selling in a shop. Things go to and fro between what the room has in stock and the record of the
+// player's ship, and pay for themselves; whatever can't be done changes nothing.
+class Trade {
+public:
+    // What a list shows. Drills, towers and the like are for deposits: they go into the hold.
+    enum Category { Weapons = 1, ForDeposits = 3, Upgrades = 4 };
+
+    struct Side {
+        dmWorld& world;
+        dmInteriorRoom& shop;
+        dmShip& ship;
+        std::span<const WeaponPort> ports; // of the ship
+        std::uint32_t& cash;
+    };
+    explicit Trade(const Side& sides)
+        : at(sides) {}
+
+    struct Row {
+        N5String text, name; // the name is that of the type
+    };
+    std::vector<Row> ListStock(Category category) const;
+    std::vector<Row> ListOwned(Category category) const; // weapons of one type share a row
+
+    enum Answer { Done, NoMoney, NoPort, NothingThere };
+    Answer Buy(Category category, int row);  // of the stock; the price must be below the cash
+    Answer Sell(Category category, int row); // of what the ship has, for half its price
+
+    static std::uint32_t GetPrice(const dmEquipmentInfo& type);
+    static std::uint32_t GetSalePrice(const dmEquipmentInfo& type);
+
+private:
+    static bool Belongs(const dmItem& item, Category category);
+    int FindFreePort(const dmEquipmentInfo& weapon) const; // -1: none
+    Answer SellWeapon(int row);
+
+    Side at;
+};

@@ -1,0 +1,273 @@
+#include "scriptapi/room_objects_value.h"
+
+#include "app/game_app.h"
+#include "engine/script/live_members.h"
+#include "engine/script/vectors.h"
+#include "interiors/room.h"
+#include "scriptapi/room_lights_value.h"
+#include "world/equipment.h"
+#include "world/interior.h"
+#include "world/world.h"
+
+namespace {
+
+using Arguments = CallArguments;
+
+// Objects stand in the record, which is saved, and in the room that is shown. Those that the room has of its
+// own, the parts of its model, come before those of the record.
+struct ObjectOwner {
+    RoomOwner place;
+    N5String name;
+
+    dmRoomObject* FindRecord() const {
+        if (place.record)
+            for (dmRoomObject& object : place.record.Get()->objects)
+                if (object.Name == name)
+                    return &object;
+        return nullptr;
+    }
+    RoomObject* FindLive() const { return place.room ? place.room.Get()->objects.Find(name) : nullptr; }
+    bool IsThere() const { return FindLive() || FindRecord(); }
+};
+
+// ---- One object
+
+N5mMatrix MakeTurn(const N5mVector& angles) {
+    N5mMatrix matrix;
+    return N5mQuaternion::FromAngles(angles.x, angles.y, angles.z).ToMatrix(matrix);
+}
+
+N5cHandle GetPosition(const ObjectOwner& owner) {
+    const RoomObject* live = owner.FindLive();
+    return N5cHandle::New<N5cVector>(Widen(live ? live->position : owner.FindRecord()->Position));
+}
+N5cHandle GetRotation(const ObjectOwner& owner) {
+    N5mVector angles;
+    const RoomObject* live = owner.FindLive();
+    return N5cHandle::New<N5cVector>(
+        Widen(live ? live->orientation.ToAngles(angles) : owner.FindRecord()->Rotation));
+}
+N5cHandle GetOrientation(const ObjectOwner& owner) {
+    N5mMatrix matrix;
+    const RoomObject* live = owner.FindLive();
+    return N5cHandle::New<N5cMatrix>(live ? live->orientation.ToMatrix(matrix)
+                                          : MakeTurn(owner.FindRecord()->Rotation));
+}
+N5cHandle HasLight(const ObjectOwner& owner) {
+    const RoomObject* live = owner.FindLive();
+    return ScriptNumber(live ? live->lightEnabled : owner.FindRecord()->hasLight);
+}
+N5cHandle GetLight(const ObjectOwner& owner) {
+    RoomObject* live = owner.FindLive();
+    return live ? MakeObjectLightValue(*live) : MakeLightValue(owner.FindRecord()->light);
+}
+
+template <N5cHandle (*Read)(const ObjectOwner&)>
+ScriptResult ReadObject(ObjectOwner& owner, N5cHandle& value) {
+    if (!owner.IsThere())
+        return ScriptResult::InvalidIndex;
+    value = Read(owner);
+    return ScriptResult::Success;
+}
+
+ScriptResult SetPosition(ObjectOwner& owner, N5cResource& value) {
+    const N5cVector* const vector = GetScriptVector(N5cHandle(&value, true));
+    if (!vector || !owner.IsThere())
+        return ScriptResult::InvalidAssignment;
+    if (RoomObject* live = owner.FindLive())
+        live->position = vector->vector.ToFloat();
+    if (dmRoomObject* record = owner.FindRecord())
+        record->Position = vector->vector.ToFloat();
+    return ScriptResult::Success;
+}
+
+ScriptResult Turn(ObjectOwner& owner, const N5mMatrix& matrix) {
+    if (!owner.IsThere())
+        return ScriptResult::InvalidAssignment;
+    N5mQuaternion orientation;
+    orientation.FromMatrix(matrix);
+    if (RoomObject* live = owner.FindLive())
+        live->orientation = orientation;
+    if (dmRoomObject* record = owner.FindRecord())
+        orientation.ToAngles(record->Rotation);
+    return ScriptResult::Success;
+}
+ScriptResult SetRotation(ObjectOwner& owner, N5cResource& value) {
+    const N5cVector* const vector = GetScriptVector(N5cHandle(&value, true));
+    return vector ? Turn(owner, MakeTurn(vector->vector.ToFloat())) : ScriptResult::InvalidAssignment;
+}
+ScriptResult SetOrientation(ObjectOwner& owner, N5cResource& value) {
+    const N5cMatrix* const matrix = AsMatrixValue(&value);
+    return matrix ? Turn(owner, matrix->matrix) : ScriptResult::InvalidAssignment;
+}
+ScriptResult EnableLight(ObjectOwner& owner, N5cResource& value) {
+    const bool on = N5cHandle(&value, true).GetNumber() != 0;
+    if (RoomObject* live = owner.FindLive())
+        live->lightEnabled = on;
+    if (dmRoomObject* record = owner.FindRecord())
+        record->hasLight = on;
+    return ScriptResult::Success;
+}
+
+constexpr ScriptMember<ObjectOwner> ObjectMembers[] = {
+    {.name = "name", .read = ReadObject<[](const ObjectOwner& owner) { return ScriptText(owner.name); }>},
+    {.name = "position", .read = ReadObject<GetPosition>, .write = SetPosition},
+    {.name = "rotation", .read = ReadObject<GetRotation>, .write = SetRotation},
+    {.name = "orientation", .read = ReadObject<GetOrientation>, .write = SetOrientation},
+    {.name = "light", .read = ReadObject<GetLight>},
+    {.name = "lightEnabled", .read = ReadObject<HasLight>, .write = EnableLight},
+};
+
+// ---- All of them
+
+N5String GetName(const RoomOwner& owner, std::size_t index) {
+    if (owner.room)
+        return index < owner.room.Get()->objects.GetCount() ? owner.room.Get()->objects[index].name
+                                                            : N5String();
+    return index < owner.record.Get()->objects.Count()
+               ? owner.record.Get()->objects[static_cast<std::uint32_t>(index)].Name
+               : N5String();
+}
+
+void RemoveByName(const RoomOwner& owner, const N5String& name) {
+    if (owner.room) {
+        RoomObjects& live = owner.room.Get()->objects;
+        for (std::size_t i = 0; i < live.GetCount(); ++i)
+            if (live[i].name == name) {
+                live.Remove(i);
+                break;
+            }
+    }
+    TArray<dmRoomObject>& records = owner.record.Get()->objects;
+    for (std::uint32_t i = 0; i < records.Count(); ++i)
+        if (records[i].Name == name) {
+            records.RemoveAt(i);
+            return;
+        }
+}
+
+void AddRecord(const RoomOwner& owner, const N5String& name, const N5String& model) {
+    dmRoomObject object;
+    object.Name = name;
+    object.Model = model;
+    owner.record.Get()->objects.Add(object);
+}
+
+template <N5cHandle (*Function)(RoomOwner&, const Arguments&)>
+ScriptResult CallRoom(RoomOwner& owner, N5cList& list, N5cHandle& result) {
+    if (!owner.record)
+        return ScriptResult::InvalidCall;
+    result = Function(owner, Arguments(list));
+    return ScriptResult::Success;
+}
+
+constexpr ScriptMember<RoomOwner> ObjectsMembers[] = {
+    {.name = "count",
+     .read =
+         [](RoomOwner& owner, N5cHandle& value) {
+             if (!owner.record)
+                 return ScriptResult::InvalidIndex;
+             value = ScriptNumber(owner.room ? static_cast<double>(owner.room.Get()->objects.GetCount())
+                                             : owner.record.Get()->objects.Count());
+             return ScriptResult::Success;
+         }},
+    {.name = "add", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
+                        if (owner.room)
+                            owner.room.Get()->objects.Create(arguments.Text(0), arguments.Text(1));
+                        AddRecord(owner, arguments.Text(0), arguments.Text(1));
+                        return N5cHandle();
+                    }>},
+    {.name = "addRef", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
+                           if (owner.room)
+                               owner.room.Get()->objects.CreateReference(arguments.Text(0),
+                                                                         arguments.Text(1));
+                           AddRecord(owner, arguments.Text(0), arguments.Text(1));
+                           return N5cHandle();
+                       }>},
+    {.name = "remove", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
+                           const bool byName = arguments.At(0).As<N5cString>() != nullptr;
+                           const std::int32_t index = arguments.Integer(0);
+                           RemoveByName(owner, byName      ? arguments.Text(0)
+                                               : index < 0 ? N5String()
+                                                           : GetName(owner, static_cast<std::size_t>(index)));
+                           return N5cHandle();
+                       }>},
+    {.name = "name", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
+                         const std::int32_t index = arguments.Integer(0);
+                         return ScriptText(index < 0 ? N5String()
+                                                     : GetName(owner, static_cast<std::size_t>(index)));
+                     }>},
+    {.name = "clear", .call = CallRoom<[](RoomOwner& owner, const Arguments&) {
+                          if (owner.room)
+                              owner.room.Get()->objects.Clear();
+                          owner.record.Get()->objects.Clear();
+                          return N5cHandle();
+                      }>},
+};
+
+class ObjectsValue final : public N5cBoundObject<RoomOwner> {
+public:
+    explicit ObjectsValue(const RoomOwner& owner)
+        : N5cBoundObject(owner, ObjectsMembers) {}
+    ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
+        if (Find(key))
+            return N5cBoundObject::GetMember(key, value, create);
+        const ObjectOwner object{owner, N5cHandle(&key, true).GetString()};
+        if (!owner.record || !object.IsThere())
+            return ScriptResult::InvalidIndex;
+        value = N5cHandle::New<N5cBoundObject<ObjectOwner>>(object, ObjectMembers);
+        return ScriptResult::Success;
+    }
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override {
+        return GetMember(key, place, create);
+    }
+    N5cHandle Clone() override { return N5cHandle::New<ObjectsValue>(owner); }
+};
+
+// ---- What is on sale
+
+dmEquipmentInfo* FindType(const RoomOwner& owner, const N5String& name) {
+    return owner.game->world ? owner.game->world->FindEquipment(name) : nullptr;
+}
+
+void AddItem(dmInteriorRoom& room, dmEquipmentInfo& type, float quantity) {
+    dmItem& item = room.items.Add();
+    item.Name = type.Name;
+    item.Quantity = quantity;
+    item.typeRecord = &type;
+}
+
+constexpr ScriptMember<RoomOwner> ItemsMembers[] = {
+    {.name = "count",
+     .read =
+         [](RoomOwner& owner, N5cHandle& value) {
+             if (!owner.record)
+                 return ScriptResult::InvalidIndex;
+             value = ScriptNumber(owner.record.Get()->items.Count());
+             return ScriptResult::Success;
+         }},
+    {.name = "add", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
+                        if (dmEquipmentInfo* type = FindType(owner, arguments.Text(0)))
+                            AddItem(*owner.record.Get(), *type, arguments.Float(1, 1));
+                        return N5cHandle();
+                    }>},
+    {.name = "remove", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
+                           const dmEquipmentInfo* const type = FindType(owner, arguments.Text(0));
+                           RecordList<dmItem>& items = owner.record.Get()->items;
+                           for (std::uint32_t i = 0; type && i < items.Count(); ++i)
+                               if (items[i].typeRecord == type)
+                                   return ScriptNumber(items.RemoveAt(i)->Quantity);
+                           return N5cHandle();
+                       }>},
+    {.name = "clear", .call = CallRoom<[](RoomOwner& owner, const Arguments&) {
+                          owner.record.Get()->items.Clear();
+                          return N5cHandle();
+                      }>},
+};
+
+} // namespace
+
+N5cHandle MakeRoomObjectsValue(const RoomOwner& owner) { return N5cHandle::New<ObjectsValue>(owner); }
+N5cHandle MakeRoomItemsValue(const RoomOwner& owner) {
+    return N5cHandle::New<N5cBoundObject<RoomOwner>>(owner, ItemsMembers);
+}

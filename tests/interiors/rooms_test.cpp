@@ -1,0 +1,41 @@
+#include "tests/interiors/harbour.h"
+
+// In by the hangar, a look around, a drink, and out again.
+TEST(Rooms, AreEnteredSeenAndLeft) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  auto* const harbour = new Harbour(game);
+                  player.Wait(10);
+                  player.Photograph("docked.png");
+                  harbour->GoToRoom(0, 1, true);
+                  WaitForRoom(player, "Harbour_Hangar");
+                  player.Photograph("hangar.png");
+
+                  // The right button turns the eye.
+                  const N5mVector before = harbour->GetCurrentRoom()->GetLookDirection();
+                  player.PointAt(40, 60);
+                  InjectInput(InputKind::Mouse, 13, InputPressed);
+                  player.Wait(2);
+                  InjectInput(InputKind::Mouse, 0, 200);
+                  player.Wait(2);
+                  InjectInput(InputKind::Mouse, 13, 0);
+                  player.Wait(2);
+                  EXPECT_LT(harbour->GetCurrentRoom()->GetLookDirection().DotWith(before), 0.98f);
+
+                  N5wSystem* const menu = game.interiorMenu->GetSystem();
+                  for (const auto& [caption, room] :
+                       {std::pair{"The Last Airlock", "Harbour_Bar"}, {"Second Hand", "Harbour_Shop"}}) {
+                      player.Click(*FindButton(menu, caption));
+                      WaitForRoom(player, room);
+                      player.Photograph(std::string(room) + ".png");
+                  }
+                  player.Click(*FindButton(menu, "Take off"));
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+                  player.Wait(10);
+                  player.Photograph("outside.png");
+                  EXPECT_FALSE(harbour->GetCurrentRoom());
+                  EXPECT_EQ(game.SelectActiveGuiSystem(), nullptr); // the ship has the controls
+              }),
+              0);
+}

@@ -1,0 +1,130 @@
+#include "interiors/trade.h"
+
+#include "engine/script/storage.h"
+#include "engine/script/vm.h"
+#include "weaponry/weapons.h"
+#include "world/interior.h"
+#include "world/location.h"
+#include "world/ship.h"
+#include "world/station_info.h"
+#include "world/weapon_info.h"
+#include "world/world.h"
+
+#include <gtest/gtest.h>
+
+#include <map>
+#include <random>
+
+namespace {
+
+template <class Type>
+void AddType(dmWorld& world, const char* name, const char* installation, double price,
+             const char* port = "") {
+    auto type = std::make_unique<Type>();
+    type->Name = name;
+    type->Instalation = installation;
+    type->ProducerPrice = price;
+    if constexpr (std::is_same_v<Type, dmWeaponInfo>) {
+        type->PortType = port;
+        type->NumberMissiles = 8;
+    }
+    world.AddEquipment(std::move(type));
+}
+
+WeaponPort Port(Weapon::Kind kind) {
+    WeaponPort port;
+    port.kind = kind;
+    return port;
+}
+
+struct Market : testing::Test {
+    Market() {
+        AddType<dmWeaponInfo>(world, "Gun", "Ship", 101, "Primary");
+        AddType<dmWeaponInfo>(world, "Rocket", "Ship", 400, "Secondary");
+        AddType<dmWeaponInfo>(world, "Mortar", "Deposit", 70, "Primary");
+        AddType<dmUpgradeInfo>(world, "Radar", "Ship", 250.9);
+        AddType<dmDrillInfo>(world, "Drill", "Deposit", 90);
+    }
+    void Stock(const char* name, int count = 1) {
+        for (int i = 0; i < count; ++i) {
+            dmItem& item = shop.items.Add();
+            item.Name = name;
+            item.typeRecord = world.FindEquipment(name);
+        }
+    }
+    // Everything there is, wherever it is.
+    std::map<std::string, int> CountThings() const {
+        std::map<std::string, int> things;
+        for (const RecordList<dmItem>* list : {&shop.items, &ship.Cargo, &ship.Upgrades})
+            for (const dmItem& item : *list)
+                ++things[std::string(item.Name)];
+        for (const ShipWeapon& weapon : ship.Weapons)
+            ++things[std::string(weapon.WeaponName)];
+        return things;
+    }
+
+    N5cVM vm{N5cVM::Visibility::ThisThread};
+    dmWorld world{vm};
+    dmRoom type;
+    dmInteriorRoom shop{type};
+    dmShip ship;
+    std::vector<WeaponPort> ports{Port(Weapon::Primary), Port(Weapon::Secondary), Port(Weapon::Primary)};
+    std::uint32_t cash = 1000;
+    Trade trade{{world, shop, ship, ports, cash}};
+};
+
+} // namespace
+
+TEST_F(Market, SellsWhatCanBePaidAndCarried) {
+    Stock("Gun", 3);
+    Stock("Rocket", 2);
+    cash = 101;
+    EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::NoMoney); // the last coin stays
+    cash = 2000;
+    EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
+    EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
+    EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::NoPort); // a gun never goes where rockets belong
+    EXPECT_EQ(trade.Buy(Trade::Weapons, 1), Trade::Done);
+    EXPECT_EQ(cash, 2000u - 2 * 101 - 400);
+    ASSERT_EQ(ship.Weapons.Count(), 3u);
+    EXPECT_EQ(ship.Weapons[1].PortNumber, 2);
+    EXPECT_EQ(ship.Weapons[2].MissilesLeft, 8);
+
+    const auto rows = trade.ListOwned(Trade::Weapons);
+    ASSERT_EQ(rows.size(), 2u);
+    EXPECT_EQ(rows[0].text, "Gun * 2");
+    EXPECT_EQ(trade.Sell(Trade::Weapons, 0), Trade::Done);
+    EXPECT_EQ(trade.ListOwned(Trade::Weapons)[0].text, "Gun * 1");
+    EXPECT_EQ(cash, 2000u - 2 * 101 - 400 + 50);
+    EXPECT_EQ(trade.Sell(Trade::Weapons, 2), Trade::NothingThere);
+}
+
+// Whatever is dealt in which order: nothing is lost or doubled, and the cash is what the prices say.
+TEST_F(Market, KeepsItsBooks) {
+    for (const char* name : {"Gun", "Rocket", "Mortar", "Radar", "Drill"})
+        Stock(name, 4);
+    const auto before = CountThings();
+    std::mt19937 random(7);
+    constexpr Trade::Category categories[] = {Trade::Weapons, Trade::ForDeposits, Trade::Upgrades};
+    int deals = 0;
+    for (int i = 0; i < 20000; ++i) {
+        const Trade::Category category = categories[random() % 3];
+        const int row = static_cast<int>(random() % 8) - 1;
+        const bool buys = random() % 2;
+        const auto rows = buys ? trade.ListStock(category) : trade.ListOwned(category);
+        const std::uint32_t cashBefore = cash;
+        const Trade::Answer answer = buys ? trade.Buy(category, row) : trade.Sell(category, row);
+        std::int64_t change = 0;
+        if (answer == Trade::Done) {
+            ASSERT_TRUE(row >= 0 && row < static_cast<int>(rows.size()));
+            const dmEquipmentInfo& type = *world.FindEquipment(rows[static_cast<std::size_t>(row)].name);
+            change = buys ? -std::int64_t(Trade::GetPrice(type)) : std::int64_t(Trade::GetSalePrice(type));
+            ++deals;
+        }
+        ASSERT_EQ(cash, cashBefore + change);
+        ASSERT_EQ(CountThings(), before) << "after " << i << " deals";
+        if (cash < 200)
+            cash = 5000;
+    }
+    EXPECT_GT(deals, 3000);
+}
