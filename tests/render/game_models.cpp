@@ -100,8 +100,10 @@ TEST_F(GameModels, CanBeSeenAndHitFromAllSides) {
                     right += isSeen == Hits(*scene.firstRoot, x, y);
                 }
             EXPECT_GT(seen, all / 50) << sideName;
-            // Ships have points that touch things, but no volume to be hit.
-            EXPECT_TRUE(!scene.firstRoot->collidable || right > all * 85 / 100) << sideName << " " << right;
+            // Ships have points that touch things, but no volume to be hit. A deposit's shield and the box in
+            // a gate are hit where there is nothing to see, and a rig's lattice lets shots through.
+            if (scene.firstRoot->collidable && name != "Deposit" && name != "Gate" && name != "Rig")
+                EXPECT_GT(right, all * 85 / 100) << sideName;
         }
         ++count;
     }
