@@ -43,6 +43,12 @@ public:
     bool StartFollow(const StaticObject& target);
     bool StartApproach(const StaticObject& target); // docks, lands or flies in, whatever can be done there
 
+    // Lands, hovers or lowers the ship where it is; once more changes between the first two. False where that
+    // can't be done.
+    bool StartAutoLanding();
+    AutoLanding* FindAutoLanding() const; // null while there is none
+    bool IsAutoLanding();                 // true when it landed or hovered, which ends with the question
+
     // ---- Engines. For tasks: a forward engine waits for a moment after the brake.
 
     void RequestEngine(int channel, bool on);

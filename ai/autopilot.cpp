@@ -1,7 +1,9 @@
 #include "ai/ai_ship.h"
+#include "ai/auto_landing.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "ships/ship.h"
+#include "stations/station_kinds.h"
 #include "world/ship.h"
 
 // What the player can tell the autopilot to do: a single task each.
@@ -41,7 +43,40 @@ bool AIShip::StartFollow(const StaticObject& target) {
 }
 
 bool AIShip::StartApproach(const StaticObject& target) {
+    const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
-    const ObjectKind kind = record ? record->kind : ObjectKind::Unknown;
-    return StartOrder(kind == ObjectKind::Gate ? "FlyIntoGate" : "FlyToObject", MakeTarget(target));
+    const char* const type = dynamic_cast<const PortBase*>(&target)          ? "LandOnPort"
+                             : station && !station->GetCheckPoints().empty() ? "Dock"
+                             : record && record->kind == ObjectKind::Gate    ? "FlyIntoGate"
+                                                                             : "FlyToObject";
+    return StartOrder(type, MakeTarget(target));
+}
+
+// ---- Landing where it is
+
+AutoLanding* AIShip::FindAutoLanding() const {
+    for (const auto& task : tasks)
+        if (auto* landing = dynamic_cast<AutoLanding*>(task.get()))
+            return landing;
+    return nullptr;
+}
+
+bool AIShip::StartAutoLanding() {
+    if (!IsAutopilotWorking())
+        return false;
+    if (AutoLanding* running = FindAutoLanding()) {
+        running->ToggleAction();
+        return true;
+    }
+    constexpr float high = 500, fast = 200, thin = 0.01f;
+    return ship.altitude <= high && ship.GetSpeed() <= fast && ship.GetExtraEngine().airDensity >= thin &&
+           StartOrder("AutoLanding", N5cHandle::New<N5cTable>());
+}
+
+bool AIShip::IsAutoLanding() {
+    const AutoLanding* running = FindAutoLanding();
+    if (!running || (running->GetAction() != AutoLanding::Land && running->GetAction() != AutoLanding::Hover))
+        return false;
+    CancelAllTasks();
+    return true;
 }

@@ -104,7 +104,7 @@ public:
 
 private:
     static constexpr float RollTime = 1.5f, SlideTime = 1; // seconds
-    static constexpr float RollEffort = 10;
+    static constexpr float RollEffort = 3;
 
     // The nearer it is to its first attitude, the slower it rolls.
     void RollOut(const N5mQuaternion& turned) {
@@ -161,16 +161,16 @@ public:
         if (turned > 0.8f)
             Settle(turned, down);
         else if (turned > 0)
-            Drive(left.x < 0 ? RollLeft : RollRight, (down.y + 1) * 14);
+            Drive(left.x < 0 ? RollLeft : RollRight, (down.y + 1) * 2);
         const float throttle = turned < -0.9f ? (-turned - 0.9f) * 10 : std::max(turned - 0.8f, 0.0f) * 5;
         for (const int channel : {FwdPlanetary, FwdOrbital})
             ship.GetEngine(channel).current = before[channel] * throttle;
 
         constexpr float notYet = -0.99f;
         if (turned < notYet)
-            Drive(PitchUp, 10);
+            Drive(PitchUp, 3);
         else
-            TurnInto(WithLength({behind.x, behind.y, 0}, 1), (1 - turned) * 5);
+            TurnInto(WithLength({behind.x, behind.y, 0}, 1), (1 - turned) * 2);
         age += GetTime();
         if (age > 3)
             status = Completed;
@@ -179,7 +179,7 @@ public:
 
 private:
     void Settle(float turned, const N5mVector& down) {
-        const float kept = (1 - turned) * 5;
+        const float kept = std::pow((1 - turned) * 5, 20 * GetTime());
         N5mVector turning = GetShip().GetAngularVelocity();
         turning.x *= kept;
         turning.y *= kept;

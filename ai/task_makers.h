@@ -9,4 +9,5 @@ using AIShipTaskMaker = std::unique_ptr<AIShipTask>(std::uint32_t priority, AISh
 AIShipTaskMaker MakeFly, MakeFlyPath, MakeFlyToObject, MakeFlyBy, MakeLeave, MakeFollow, MakeStop,
     MakeFlyIntoGate;
 AIShipTaskMaker MakeTakeOff, MakeCrash, MakeBreakUp, MakeTempShip, MakeComposite, MakeAvoidCollision;
+AIShipTaskMaker MakeDock, MakeAutoLanding, MakeLandOnObject, MakeLandOnPort, MakeBombing;
 AIShipTaskMaker MakeAntiRocket, MakeAntiTail, MakeWatchTarget;

@@ -129,6 +129,11 @@ void FlyToSelected(const Call& call) {
         PlayRefusal();
 }
 
+void LandHere(const Call& call) {
+    if (!call.Ship().GetAI().StartAutoLanding())
+        PlayRefusal();
+}
+
 void FlyIntoSelected(const Call& call) {
     const StaticObject* object = GetSelectedObject();
     if (!object || !call.Ship().GetAI().StartApproach(*object))
@@ -270,6 +275,7 @@ const Row Rows[] = {
     {Action::ModifyKey, HasShip, [](const Call& c) { c.Ship().GetWeapons().fireAllPrimary = c.IsDown(); }},
 
     {Action::AutopilotFree, CommandsAutopilot, [](const Call& c) { c.Ship().GetAI().CancelAllTasks(); }},
+    {Action::AutoLanding, CommandsAutopilot, LandHere},
     {Action::AutopilotFlyToObject, CommandsAutopilot, FlyToSelected},
     {Action::AutopilotFlyInto, CommandsAutopilot, FlyIntoSelected},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},

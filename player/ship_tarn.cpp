@@ -244,17 +244,24 @@ void ShipTarn::LeaveBrokenTower() {
 bool ShipTarn::EnterNextTower() {
     if (!HasTowerWeapons() || !GetCannon(0))
         return false;
-    if (Cannon* left = GetMannedCannon())
-        left->SetTowerShown(true);
+    FreeTower();
     currentTowerIndex = GetCannon(currentTowerIndex + 1) ? currentTowerIndex + 1 : 0;
     observerType = FromTower;
     GetMannedCannon()->SetTowerShown(false);
+    EnableTowerAI(currentTowerIndex, false);
     return true;
 }
 
+void ShipTarn::FreeTower() {
+    Cannon* const left = GetMannedCannon();
+    if (!left)
+        return;
+    left->SetTowerShown(true);
+    EnableTowerAI(currentTowerIndex, true);
+}
+
 void ShipTarn::LeaveTower() {
-    if (Cannon* left = GetMannedCannon())
-        left->SetTowerShown(true);
+    FreeTower();
     observerType = FromShip;
 }
 

@@ -129,6 +129,7 @@ private:
     // ---- Steps of a frame
     void TakeSeat(); // as soon as the ship is loaded
     void ShowHelpKey() const;
+    void FreeTower(); // its gunner takes over
     void LeaveBrokenTower();
     void CoolDown(float time);
     void ShakeStick();

@@ -58,6 +58,8 @@ void Ship::Update() {
     parts->flames.Update(time);
     parts->glow.Update(time);
     parts->sounds.Update();
+    for (ShipTowerAI& gunner : parts->gunners)
+        gunner.Update(time);
     parts->weapons.Update();
     parts->hullFire.Update(time);
     WeakenTurning(time);

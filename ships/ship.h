@@ -124,6 +124,8 @@ public:
 
     virtual void ReloadWeapons();     // from the record, after it has changed
     virtual void UpdateCannonNodes(); // lets weapons on cannons aim where these do
+    void EnableTowerAI(bool on);      // the gunners of all cannons
+    void EnableTowerAI(int cannon, bool on);
 
     // ---- Its life
 

@@ -102,6 +102,18 @@ void Ship::SetSystemSwitchedOff(int id, bool off) {
         parts->systems.SetSwitchedOff(id, off);
 }
 
+// ---- Gunners
+
+void Ship::EnableTowerAI(bool on) {
+    for (ShipTowerAI& gunner : parts->gunners)
+        gunner.Enable(on);
+}
+
+void Ship::EnableTowerAI(int cannon, bool on) {
+    if (GetCannon(cannon))
+        parts->gunners[static_cast<std::size_t>(cannon)].Enable(on);
+}
+
 // ---- Shield, energy, fuel
 
 void Ship::SetShieldOn(bool on) {

@@ -89,6 +89,9 @@ void Ship::InitFromPrototype(StaticObject::Prototype* prototype) {
     parts->systems.Load(record, type ? type->ports.size() : 0);
     if (type) {
         parts->look.Load(*type);
+        parts->gunners.clear();
+        for (int cannon = 0; GetCannon(cannon); ++cannon)
+            parts->gunners.emplace_back(*this, cannon);
         parts->flames.Load(*type);
         parts->glow.Load(*type);
         parts->hullFire.Load(*type);

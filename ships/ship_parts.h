@@ -12,6 +12,7 @@
 #include "ships/ship_look.h"
 #include "ships/ship_power.h"
 #include "ships/ship_sounds.h"
+#include "ships/tower_ai.h"
 
 // What a ship is made of. They go in the opposite order: the pilot's tasks stop weapons and engines.
 struct Ship::Parts {
@@ -46,5 +47,6 @@ struct Ship::Parts {
     ShipGlow glow;
     ShipSounds sounds;
     Weapons weapons;
+    std::vector<ShipTowerAI> gunners; // for each cannon
     AIShip pilot;
 };

@@ -36,7 +36,7 @@ const Flight Table[] = {
      {0, 0, -3000},
      110,
      3},
-    {"exact", "'Fly', {'Point' => vector(0,7000000,2000)}", 90, "Fly ", {0, 0, 2000}, 45, 3},
+    {"exact", "'Fly', {'Point' => vector(0,7000000,2000)}", 90, "Fly ", {0, 0, 2000}, 25, 3},
     {"far",
      "'Fly', {'Point' => vector(0,7000000,200000), 'Radius' => 300}",
      200,
@@ -46,6 +46,47 @@ const Flight Table[] = {
      3},
     {"path", Path, 200, "FlyPathPoint FlyPathPoint FlyPath ", {0, 1000, 12000}, 110, 3},
     {"stop", "'Stop', {}", 20, "Stop ", {}, -1, 1},
+    {"round the planet",
+     "'Fly', {'Point' => vector(0,-6300000,0), 'Radius' => 500}",
+     6000,
+     "Fly ",
+     {0, -12600000, 0},
+     510,
+     3,
+     6'300'000},
+    {"into the air",
+     "'Fly', {'Point' => vector(0,6003000,20000), 'Radius' => 500}",
+     1500,
+     "Fly ",
+     {0, -297000, 20000},
+     3000,
+     130,
+     6'300'000},
+    {"out of the air",
+     "'Fly', {'Point' => vector(0,6300000,20000), 'Radius' => 500}",
+     1500,
+     "Fly ",
+     {0, 297000, 20000},
+     510,
+     3,
+     6'003'000},
+    {"low",
+     "'Fly', {'Point' => vector(0,6001500,20000), 'Radius' => 500}",
+     600,
+     "Fly ",
+     {0, 0, 20000},
+     3000,
+     130,
+     6'001'500},
+    {"landing",
+     "'LandOnObject', {'Point' => vector(0,1,0.001)}",
+     600,
+     "ShipLanded LandOnObject ",
+     {0, -3000, 6000},
+     300,
+     1,
+     6'003'000},
+    {"hover", "'AutoLanding', {}", 120, "", {0, -270, 0}, 20, 3, 6'000'300},
 };
 
 } // namespace
@@ -55,13 +96,39 @@ TEST_P(Flights, ArriveWhereTheyAreSent) {
         const TVector<double> start = At(0, 0, 0, flight.height);
         Ship& ship = AddPilot(flight.name, start, flight.tasks);
         TakeEvents();
-        FlyAt(GetParam(), flight.seconds);
+        FlyAt(GetParam(), flight.seconds, [&] { return ship.GetAI().GetTaskCount() > 0; });
         EXPECT_EQ(TakeEvents(), flight.events) << flight.name;
         const double miss = (ship.GetPosition() - start - flight.end).Length();
         if (flight.tolerance >= 0)
             EXPECT_LT(miss, flight.tolerance) << flight.name;
         EXPECT_LT(ship.GetSpeed(), flight.speed) << flight.name;
         game.DeleteAllTasks();
+    }
+}
+
+// From behind another ship, seen by it, and back on its way.
+TEST_P(Flights, ReflexesTurnTheShipAndGiveItBack) {
+    const char* const ahead = "'Fly', {'Point' => vector(0,7000000,90000)}";
+    Ship& dodger = AddPilot("dodger", At(0, 0, 0), ahead);
+    Ship& turner = AddPilot("turner", At(9000, 0, 0), ahead);
+    FlyAt(GetParam(), 4);
+    dodger.GetAI().AddTask(CreateAIShipTask("AntiRocket", 1, nullptr));
+    turner.GetAI().AddTask(CreateAIShipTask("AntiTail", 1, nullptr));
+    const double height = dodger.GetPosition().y;
+    float fastest = 0, turned = 1;
+    FlyAt(GetParam(), 3.2, [&] {
+        fastest = std::max(fastest, std::abs(dodger.GetAngularVelocity().z));
+        turned = std::min(turned, ToWorld(turner.GetOrientation(), {0, 0, 1}).z);
+        return true;
+    });
+    EXPECT_GT(fastest, 4);
+    EXPECT_LT(fastest, 8) << "nobody would see it";
+    EXPECT_GT(height - dodger.GetPosition().y, 15);
+    EXPECT_GT(ToWorld(dodger.GetOrientation(), {0, 1, 0}).y, 0.9f) << "upright again";
+    EXPECT_LT(turned, -0.9f);
+    for (const Ship* ship : {&dodger, &turner}) {
+        EXPECT_EQ(const_cast<Ship*>(ship)->GetAI().GetTaskCount(), 1);
+        EXPECT_TRUE(ship->GetEngine(RollLeft).working);
     }
 }
 

@@ -66,7 +66,8 @@ protected:
             EXPECT_TRUE(engines && File("arcade.ini", "wb").Write(*engines));
             fighter =
                 &AddType("fighter", "[Ship]\nDimentionsX=16\nDimentionsY=6\nDimentionsZ=20\n"
-                                    "Point0X=0\nPoint0Y=-3\nPoint0Z=0\nPoint1X=0\nPoint1Y=0\nPoint1Z=8\n");
+                                    "Point0X=-3\nPoint0Y=-3\nPoint0Z=-3\nPoint1X=3\nPoint1Y=-3\nPoint1Z=-3\n"
+                                    "Point2X=0\nPoint2Y=-3\nPoint2Z=6\nPoint3X=0\nPoint3Y=0\nPoint3Z=9\n");
             fighter->AITable = CONTENT_FOLDER "/files/AI/vantrels.n5c";
         }
         dmShip& record = AddRecord(*fighter, name);
@@ -90,15 +91,14 @@ protected:
     }
 
     void FlyAt(
-        int framesASecond, double seconds, const std::function<void()>& watch = [] {}) {
+        int framesASecond, double seconds, const std::function<bool()>& goesOn = [] { return true; }) {
         const float frame = 1.0f / static_cast<float>(framesASecond);
-        for (double time = 0; time < seconds; time += frame) {
+        for (double time = 0; time < seconds && goesOn(); time += frame) {
             game.clock.frameTime = frame;
             for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i)
                 AllCollection<DynamicShip>::Array[i]->Update();
             solver.Step(frame);
             game.clock.gameTime += frame;
-            watch();
         }
     }
 

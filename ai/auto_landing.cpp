@@ -1,0 +1,85 @@
+#include "ai/auto_landing.h"
+
+#include "ai/ai_ship.h"
+#include "ai/task_makers.h"
+#include "engine/script/table.h"
+#include "ships/ship.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+constexpr float HoverHeight = 30; // metres
+constexpr const char* ActionNames[] = {"", "Land", "Up", "Down"};
+
+} // namespace
+
+// Undecided where nothing can be done: out of the air, or too high.
+AutoLanding::Action AutoLanding::Decide() const {
+    Ship& ship = GetShip();
+    constexpr float thin = 0.001f, slow = 100, high = 500;
+    if (ship.GetExtraEngine().airDensity < thin)
+        return Undecided;
+    if (ship.HasCollidable())
+        return Hover;
+    if (ship.altitude < HoverHeight && ship.GetSpeed() < slow)
+        return Land;
+    return ship.altitude < high ? Descend : Undecided;
+}
+
+bool AutoLanding::Step() {
+    Ship& ship = GetShip();
+    if (action == Undecided && (action = Decide()) == Undecided) {
+        status = Completed;
+        return false;
+    }
+    ship.holdLevelRequest = true;
+    for (const int channel : {RevOrbital, RevPlanetary})
+        owner->SetEngineOn(channel, true);
+    switch (action) {
+    case Undecided:
+        break;
+    case Land:
+        owner->SetEngineOn(EngineDown, true);
+        if (ship.HasCollidable())
+            status = Completed;
+        break;
+    case Hover:
+        owner->SetEngineOn(ship.altitude < HoverHeight ? EngineUp : EngineDown, true);
+        break;
+    case Descend: {
+        constexpr float low = HoverHeight + 10, stands = 0.001f;
+        if (ship.altitude >= low)
+            owner->SetEngineOn(EngineDown, true);
+        else if (ship.GetEngine(FwdOrbital).GetThrustFraction() < stands &&
+                 ship.GetEngine(FwdPlanetary).GetThrustFraction() < stands)
+            action = Hover;
+        break;
+    }
+    }
+    return false;
+}
+
+void AutoLanding::ToggleAction() { action = action == Land ? Hover : action == Hover ? Land : action; }
+
+void AutoLanding::Load(const dmShip& record, std::uint32_t index) {
+    AIShipTask::Load(record, index);
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    const N5String name =
+        parameters.HasMember("Action") ? parameters.Member("Action").GetString() : N5String();
+    const auto* const found =
+        std::ranges::find(ActionNames, name.View(), [](const char* text) { return std::string_view(text); });
+    action = found == std::end(ActionNames) ? Undecided : static_cast<Action>(found - ActionNames);
+}
+
+void AutoLanding::Save(dmShip& record, std::uint32_t index) const {
+    AIShipTask::Save(record, index);
+    if (action != Undecided)
+        record.AI[index].Parameters.Member("Action").Set(ActionNames[action]);
+}
+
+std::unique_ptr<AIShipTask> MakeAutoLanding(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<AutoLanding>(priority, listener);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ai/ai_ship_task.h"
+
+// "AutoLanding": puts the ship down where it is, lets it hover, or brings it down to where it can.
+class AutoLanding final : public AIShipTask {
+public:
+    enum Action : int { Undecided = 0, Land = 1, Hover = 2, Descend = 3 };
+
+    using AIShipTask::AIShipTask;
+
+    const char* GetTypeName() const override { return "AutoLanding"; }
+    bool Step() override;
+    void Load(const dmShip& record, std::uint32_t index) override;
+    void Save(dmShip& record, std::uint32_t index) const override;
+
+    Action GetAction() const { return action; }
+    void ToggleAction(); // from landing to hovering and back
+
+private:
+    Action Decide() const;
+
+    Action action = Undecided;
+};

@@ -1,0 +1,174 @@
+#include "ai/ai_ship.h"
+#include "ai/task_fly_to.h"
+#include "ai/task_makers.h"
+#include "ai/task_target.h"
+#include "app/game_app.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "ships/ship_events.h"
+#include "weaponry/rockets.h"
+#include "weaponry/weapons.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// "Bombing": one target on the ground after the other, in runs over it. The turrets fight meanwhile.
+class Bombing final : public TaskFlyTo {
+public:
+    using TaskFlyTo::TaskFlyTo;
+    ~Bombing() override {
+        if (!owner)
+            return;
+        for (const int channel : {RollLeft, RollRight})
+            GetShip().GetEngine(channel).working = true;
+        GetShip().EnableTowerAI(false);
+    }
+
+    const char* GetTypeName() const override { return "Bombing"; }
+
+    bool Step() override {
+        if (!current.Get() && !ChooseTarget())
+            return targets.empty() && End("NoTarget");
+        Ship& ship = GetShip();
+        ship.EnableTowerAI(true);
+        Bombs* const bombs = FindBombs();
+        if (!bombs)
+            return End("NoAmo");
+        const TVector<double> target = current->GetPosition();
+        TVector<double> up;
+        TVector<double>::GetNormalized(up, target);
+        const TVector<double> above = target + up * std::max(2.0 * current->GetRadius() + 100, 1000.0);
+        KeepWingsLevel();
+        sinceDropped += ship.game.clock.frameTime;
+        constexpr float pause = 30; // seconds
+        if (sinceDropped > pause && bombs->CanHitPoint(target)) {
+            bombs->Fire(ShotTarget(target));
+            bombs->StopFiring();
+            StartRun(above);
+            sinceDropped = 0;
+        }
+        speedLimit = runs ? -1 : 100;
+        Arrival arrival;
+        arrival.radius = runs ? 500 : std::max(current->GetRadius(), 20.0f);
+        if (!SteerToPoint(runs ? runEnd : above, arrival))
+            return false;
+        if (runs)
+            runs = false;
+        else
+            StartRun(above);
+        return false;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskFlyTo::Load(record, index);
+        const N5cHandle parameters = record.AI[index].Parameters;
+        const N5cHandle names = parameters.HasMember("Targets") ? parameters.Member("Targets") : N5cHandle();
+        targets.clear();
+        for (std::uint32_t i = 0; i < names.Count(); ++i) {
+            const N5cHandle one = N5cHandle::New<N5cTable>();
+            one.Member("Target").Set(names.ValueAt(i).GetString());
+            TaskTarget target;
+            target.Load(GetShip(), one);
+            if (target.GetRecord())
+                targets.push_back(target);
+        }
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskFlyTo::Save(record, index);
+        const N5cHandle names = N5cHandle::New<N5cTable>();
+        const auto add = [&names](const TaskTarget& target) {
+            if (const dmLocationObject* object = target.GetRecord())
+                names.As<N5cTable>()->Append(*N5cHandle::New<N5cString>(object->Name));
+        };
+        add(current);
+        std::ranges::for_each(targets, add);
+        record.AI[index].Parameters.Member("Targets").Set(names);
+    }
+
+private:
+    bool End(const char* reason) {
+        status = Completed;
+        const N5cHandle event = MakeShipEvent("Bombing", GetShip());
+        event.Member("reason").Set(reason);
+        GetShip().app.vm->PostEvent(event);
+        return false;
+    }
+
+    // The nearest one; what lies behind counts as up to three times as far.
+    bool ChooseTarget() {
+        std::erase_if(targets, [](TaskTarget& target) { return target.Find() == TaskTarget::None; });
+        const Ship& ship = GetShip();
+        const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
+        auto best = targets.end();
+        float least = 0;
+        for (auto target = targets.begin(); target != targets.end(); ++target) {
+            if (!target->Get())
+                continue;
+            const N5mVector way = (target->Get()->GetPosition() - ship.GetPosition()).ToFloat();
+            const float score = way.Length() * (2 - forward.DotWith(WithLength(way, 1)));
+            if (best == targets.end() || score < least) {
+                best = target;
+                least = score;
+            }
+        }
+        if (best == targets.end())
+            return false;
+        current = *best;
+        targets.erase(best);
+        return true;
+    }
+
+    Bombs* FindBombs() const {
+        Weapons& weapons = GetShip().GetWeapons();
+        for (int i = 0; i < weapons.Count(); ++i)
+            if (auto* bombs = dynamic_cast<Bombs*>(&weapons[i]); bombs && bombs->GetAmmo() != 0)
+                return bombs;
+        return nullptr;
+    }
+
+    // Over the target and away, upwards.
+    void StartRun(const TVector<double>& above) {
+        const Ship& ship = GetShip();
+        TVector<double> up;
+        TVector<double>::GetNormalized(up, above);
+        N5mVector way = (above - ship.GetPosition()).ToFloat();
+        if (way.DotWith(ToWorld(ship.GetOrientation(), {0, 0, 1})) < 0)
+            way = -way;
+        way -= up.ToFloat() * way.DotWith(up.ToFloat());
+        runEnd = above + Widen(WithLength(way, 7000)) + up * 3500;
+        runs = true;
+    }
+
+    void KeepWingsLevel() {
+        Ship& ship = GetShip();
+        const N5mVector up = ToBody(ship.GetOrientation(), ship.GetLocalUp());
+        // Less and less while the nose points up or down: there is no horizon then.
+        const float hold = std::abs(1 - (std::max(std::abs(up.z), 0.9f) - 0.9f) * 10);
+        const N5mVector across = WithLength({up.x, up.y, 0}, 1);
+        const float tilt = (1 - std::max(across.y, 0.5f)) * 2 * hold;
+        const float effort = 100 * (std::max(std::pow(tilt, 0.3f), 0.001f) - 0.001f);
+        ShipEngine &left = ship.GetEngine(RollLeft), &right = ship.GetEngine(RollRight);
+        left.working = right.working = false;
+        left.current = across.x > 0 ? 0 : std::min(effort, left.maximum);
+        right.current = across.x > 0 ? std::min(effort, right.maximum) : 0;
+    }
+
+    std::vector<TaskTarget> targets; // that wait for their turn
+    TaskTarget current;
+    bool runs = false;
+    TVector<double> runEnd;
+    float sinceDropped = 0; // seconds
+};
+
+} // namespace
+
+std::unique_ptr<AIShipTask> MakeBombing(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<Bombing>(priority, listener);
+}

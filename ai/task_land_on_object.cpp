@@ -1,0 +1,205 @@
+#include "ai/ai_ship.h"
+#include "ai/task_makers.h"
+#include "ai/task_target.h"
+#include "ai/touch_down.h"
+#include "engine/script/vectors.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "universe/asteroid_surfaces.h"
+#include "universe/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// "LandOnObject": on an object, on an asteroid or on the ground of a planet.
+class TaskLandOnObject final : public TaskTouchDown {
+public:
+    using TaskTouchDown::TaskTouchDown;
+
+    const char* GetTypeName() const override { return "LandOnObject"; }
+
+    bool Step() override {
+        if (!FindSite())
+            return false;
+        if (!arrived)
+            Approach();
+        else if (kind == Ground)
+            SinkToGround();
+        else
+            SinkToObject();
+        return false;
+    }
+
+    // The object lets through only who comes to the landing place from above.
+    bool FilterTaskObject(Collidable& collidable) override {
+        if (!target.Get() || dynamic_cast<StaticObject*>(&collidable) != target.Get())
+            return false;
+        const N5mVector ship =
+            WithLength(ToBody(site.axes, (GetShip().GetPosition() - site.centre).ToFloat()), 1);
+        return ship.DotWith(WithLength(point.ToFloat() + normal * 60, 1)) > 0.4f;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskTouchDown::Load(record, index);
+        const N5cHandle parameters = record.AI[index].Parameters;
+        const auto vector = [&](const char* key) {
+            const N5cVector* value =
+                parameters.HasMember(key) ? GetScriptVector(parameters.Member(key)) : nullptr;
+            return value ? value->vector : TVector<double>();
+        };
+        target.Load(GetShip(), parameters);
+        kind = parameters.HasMember("Target") ? Object : parameters.HasMember("Asteroid") ? Asteroid : Ground;
+        if (kind == Asteroid)
+            asteroid = static_cast<int>(std::clamp(parameters.Member("Asteroid").GetNumber(), -1.0, 1e9));
+        if (parameters.HasMember("Radius"))
+            radius = static_cast<float>(parameters.Member("Radius").GetNumber());
+        point = vector("Point");
+        if (kind == Object)
+            normal = WithLength(vector("Normal").ToFloat(), 1);
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskTouchDown::Save(record, index);
+        const N5cHandle& parameters = record.AI[index].Parameters;
+        target.Save(parameters);
+        if (kind == Asteroid)
+            parameters.Member("Asteroid").Set(asteroid);
+        parameters.Member("Radius").Set(radius);
+        parameters.Member("Point").Set(N5cHandle::New<N5cVector>(point));
+        parameters.Member("Normal").Set(N5cHandle::New<N5cVector>(Widen(normal)));
+    }
+
+private:
+    enum Kind { Object, Asteroid, Ground };
+
+    // What it lands on, as it is in this frame.
+    struct Site {
+        TVector<double> centre; // of what it belongs to
+        N5mQuaternion axes;
+        TVector<double> place;
+        N5mVector up;
+        TVector<double> approach;
+    };
+
+    // False: there is nothing to be done in this frame.
+    bool FindSite() {
+        switch (kind) {
+        case Object: {
+            const TaskTarget::State state = target.Find();
+            if (state == TaskTarget::None)
+                status = Completed;
+            if (state != TaskTarget::Live)
+                return false;
+            SetSite(target->GetPosition(), target->GetOrientation(), target.ToLocation(point.ToFloat()),
+                    ToWorld(target->GetOrientation(), normal), 200);
+            return true;
+        }
+        case Asteroid:
+            return FindAsteroid();
+        case Ground:
+            return FindGround();
+        }
+        return false;
+    }
+
+    void SetSite(const TVector<double>& centre, const N5mQuaternion& axes, const TVector<double>& place,
+                 const N5mVector& up, float height) {
+        site = {centre, axes, place, up, place + Widen(up * height)};
+    }
+
+    bool FindAsteroid() {
+        const TarnLocation* place = GetShip().game.starSystem.get();
+        const AsteroidSurfaces* field = place ? place->GetAsteroids() : nullptr;
+        AsteroidSurfaces::Asteroid rock;
+        if (!field || !field->FindAsteroid(asteroid, rock)) {
+            status = Completed;
+            return false;
+        }
+        const TVector<double> out = Widen(WithLength((point - rock.centre).ToFloat(), 100));
+        RayHit hit;
+        normal = Collidable::RayCastAll(point + out, point - out, hit, &GetShip(), CollidesAsAsteroids)
+                     ? hit.normal
+                     : N5mVector{1, 0, 0};
+        SetSite(rock.centre, {}, point, normal, 60);
+        return true;
+    }
+
+    bool FindGround() {
+        TarnLocation* const place = GetShip().game.starSystem.get();
+        if (!place || point == TVector<double>()) {
+            status = Completed;
+            return false;
+        }
+        const double sky = place->Radius() * 1000.0 + 10000; // metres: above all mountains
+        TVector<double> up;
+        TVector<double>::GetNormalized(up, point);
+        point = up * (sky - place->SurfaceDistance(up * sky, nullptr));
+        radius = std::max(radius, 150.0f);
+        SetSite({}, {}, point, up.ToFloat(), 500);
+        return true;
+    }
+
+    void Approach() {
+        Ship& ship = GetShip();
+        if (kind == Object && (ship.GetPosition() - site.approach).Length() < target->GetRadius() + 500)
+            speedLimit = 100;
+        Arrival arrival;
+        arrival.radius = radius < 0 ? 50 : radius;
+        arrival.speed = kind == Ground ? 10 : 0;
+        arrival.minimumHeight = kind == Ground ? 300 : 1000;
+        if (!SteerToPoint(site.approach, arrival))
+            return;
+        arrived = true;
+        hold = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
+    }
+
+    void SinkToGround() {
+        HoldStill();
+        GetShip().holdLevelRequest = true;
+        Sink();
+    }
+
+    void SinkToObject() {
+        HoldStill();
+        StandUpright();
+        Ship& ship = GetShip();
+        // Over the place, as high as it is.
+        const N5mVector up = ToBody(site.axes, site.up);
+        const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
+        const N5mVector kept = hold + up * (now.DotWith(up) - hold.DotWith(up));
+        ship.SetPosition(site.centre + Widen(ToWorld(site.axes, kept)));
+        Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
+    }
+
+    void StandUpright() {
+        Ship& ship = GetShip();
+        const N5mVector up = ToWorld(ship.GetOrientation(), {0, 1, 0});
+        const float angle =
+            std::acos(std::clamp(0.999f * site.up.DotWith(up), -1.0f, 1.0f)) * ship.game.clock.frameTime;
+        const N5mVector turn =
+            ToBody(ship.GetOrientation(), WithLength(Cross(up, site.up), std::pow(angle, 1.7f) * 5));
+        ship.AddAngularVelocity(turn);
+        ship.SetManeuverThrust(turn);
+        ship.preciseTurning = true;
+    }
+
+    Kind kind = Object;
+    TaskTarget target;
+    int asteroid = -1;
+    TVector<double> point; // in the frame of the object; for the others in the location
+    N5mVector normal;
+    float radius = 50; // of what counts as there
+    Site site;
+    bool arrived = false;
+    N5mVector hold; // where it arrived, in the frame of the site
+};
+
+} // namespace
+
+std::unique_ptr<AIShipTask> MakeLandOnObject(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskLandOnObject>(priority, listener);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "ships/ship.h"
+
+// The gunner of one cannon. He chooses a ship of the other side, turns the barrel there and fires the special
+// weapon that sits on it.
+class ShipTowerAI {
+public:
+    ShipTowerAI(Ship& ship, int cannon)
+        : ship(ship)
+        , cannon(cannon)
+        , enabled(ship.IsPlayer()) {}
+
+    void Enable(bool on); // off: all special weapons of the ship stop
+    void Update(float time);
+
+private:
+    bool HasWeapon() const;
+    void ChooseTarget();
+    bool Aim(Ship::Cannon& gun, float time) const; // true: he may fire
+    void Fire() const;
+    static void Relax(Ship::Cannon& gun, float time);
+
+    Ship& ship;
+    const int cannon;
+    bool enabled;          // from the start on the player's ship
+    float sinceChoice = 0; // seconds
+    StaticObjectPointer target;
+};

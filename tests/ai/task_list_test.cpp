@@ -1,0 +1,118 @@
+#include "engine/script/table.h"
+#include "tests/ai/space.h"
+#include "world/location.h"
+
+// What becomes of a pilot's list of tasks.
+
+namespace {
+
+class TaskList : public PilotsSpace {
+protected:
+    std::string GetTasks(Ship& ship) {
+        std::string names;
+        for (int i = 0; i < ship.GetAI().GetTaskCount(); ++i)
+            names += std::string(ship.GetAI().GetTask(i)->GetTypeName()) + " ";
+        return names;
+    }
+};
+
+const char* const Errands =
+    "'Composite', {'Tasks' => {{'Type' => 'Stop'}, {'Type' => 'Nonsense'}, "
+    "{'Type' => 'Fly', 'Table' => {'Point' => vector(0,7000000,1500), 'Radius' => 50}}}}";
+
+} // namespace
+
+TEST_F(TaskList, GoesOnWithTheNextThatWaits) {
+    Ship& ship = AddPilot("clerk", At(0, 0, 0), "'Stop', {}, 'AvoidCollision', {}");
+    dmShip& record = *ship.GetShipRecord();
+    record.AIQueue.Add({});
+    record.AIQueue[0].Add({"TakeOff", {}});
+    record.AIQueue.Add(record.AIQueue[0]);
+    TakeEvents();
+    FlyAt(60, 0.1);
+    EXPECT_EQ(record.AIQueue.Count(), 0u);
+    EXPECT_EQ(TakeEvents(), "Stop TakeOff TakeOff ") << "whoever is in space has taken off already";
+}
+
+TEST_F(TaskList, RunsPartsOneAfterTheOtherAlsoAfterASave) {
+    Ship& ship = AddPilot("errand", At(0, 0, 0), Errands);
+    dmShip& record = *ship.GetShipRecord();
+    record.AIQueue.Add({});
+    record.AIQueue[0].Add({"TakeOff", {}});
+    TakeEvents();
+    FlyAt(60, 3);
+    EXPECT_EQ(TakeEvents(), "Stop ");
+    EXPECT_EQ(GetTasks(ship), "Composite Fly ") << "what waits comes after all parts";
+    ship.GetAI().SaveTasks();
+    ship.GetAI().LoadTasks();
+    EXPECT_EQ(GetTasks(ship), "Composite Fly ");
+    FlyAt(60, 40);
+    EXPECT_EQ(TakeEvents(), "Fly CompositeTask TakeOff ");
+    EXPECT_EQ(GetTasks(ship), "");
+}
+
+// Every task, saved at once and loaded again, says the same as before.
+TEST_F(TaskList, SavesWhatItWasTold) {
+    AddPilot("other", At(0, 0, 5000));
+    const char* const orders =
+        "'Fly', {'Point' => {'lat' => 10, 'long' => 200, 'alt' => 50, 'ref' => 'landscape'}, 'Radius' => 7},"
+        "'FlyPath', {'Points' => {vector(1,2,3), vector(4,5,6)}, 'Next' => 1, 'Strict' => 1, 'Height' => 9,"
+        "            'SpeedLimit' => 80, 'Radius' => 3, 'Priority' => 4},"
+        "'FlyToObject', {'Target' => 'other', 'Radius' => 8, 'Point' => vector(1,0,2)},"
+        "'Follow', {'Target' => 'other', 'Displacement' => vector(3,2,1)},"
+        "'FlyBy', {'Target' => 'other'}, 'Stop', {'Status' => 'Suspended'},"
+        "'LandOnObject', {'Target' => 'other', 'Radius' => 8, 'Point' => vector(1,0,2), 'Normal' => "
+        "vector(0,1,0)},"
+        "'AutoLanding', {'Action' => 'Up'}, 'Bombing', {'Targets' => {'other', 'nobody'}},"
+        "'LandOnPort', {'Target' => 'other'}";
+    Ship& ship = AddPilot("writer", At(0, 0, 0), orders);
+    const dmShip& record = *ship.GetShipRecord();
+    const auto save = [&] {
+        ship.GetAI().SaveTasks();
+        const auto describe = [](const N5cHandle& value) {
+            auto* const known = value.As<N5cVector>();
+            return std::string(known ? known->Describe() : value.GetString());
+        };
+        std::string text;
+        for (const dmShipTask& task : record.AI) {
+            text += std::string(task.Type) + ":";
+            for (std::uint32_t i = 0; i < task.Parameters.Count(); ++i) {
+                const N5cHandle value = task.Parameters.ValueAt(i);
+                text += " " + std::string(task.Parameters.KeyAt(i).GetString()) + "=" + describe(value);
+                for (std::uint32_t j = 0; value.As<N5cTable>() && j < value.Count(); ++j)
+                    text += describe(value.ValueAt(j)) + ",";
+            }
+            text += "\n";
+        }
+        return text;
+    };
+    const std::string first = save();
+    for (const char* told : {"Radius=7", "landscape", "SpeedLimit=80", "Next=1", "Priority=4", "Target=other",
+                             "Status=Suspended", "Action=Up"})
+        EXPECT_NE(first.find(told), std::string::npos) << told << " is not in\n" << first;
+    ship.GetAI().LoadTasks();
+    EXPECT_EQ(save(), first);
+}
+
+TEST_F(TaskList, AnswersHitsAsOftenAsThePilotIsGood) {
+    Ship& good = AddPilot("good", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,90000)}");
+    Ship& bad = AddPilot("bad", At(9000, 0, 0), "'Fly', {'Point' => vector(9000,7000000,90000)}");
+    good.GetAI().SetLevel(3);
+    bad.GetAI().SetLevel(0);
+    const auto hit = [&] {
+        good.GetAI().OnHit();
+        bad.GetAI().OnHit();
+    };
+    FlyAt(60, 0.1);
+    hit();
+    hit();
+    EXPECT_EQ(GetTasks(good), "Fly AntiRocket ");
+    EXPECT_EQ(GetTasks(bad), "Fly ");
+    FlyAt(60, 3.5);
+    EXPECT_EQ(GetTasks(good), "Fly ") << "it is over soon";
+    hit();
+    EXPECT_EQ(GetTasks(good), "Fly ") << "not every time";
+    FlyAt(60, 8);
+    hit();
+    EXPECT_EQ(GetTasks(good), "Fly AntiRocket ");
+}
