@@ -218,6 +218,21 @@ void SkipOrSwitchMouse(const Call& call) {
     call.game.SelectActiveGuiSystem();
 }
 
+// From where the player looks out of his ship, not in the middle of a film.
+bool MayShowTasks(const Call& call) {
+    if (!HasShip(call) || call.game.IsCutScene())
+        return false;
+    const ShipTarn& ship = call.Ship();
+    return ship.IsCockpitView() || ship.observerType == ShipTarn::FromTower ||
+           (ship.observerType == ShipTarn::FromShip && ship.behaviour == Views::Chase);
+}
+
+void ShowMissionTasks(const Call& call) {
+    if (call.game.hud && call.game.hud->menu)
+        call.game.hud->menu->ShowMissionTasks();
+    call.game.SelectActiveGuiSystem();
+}
+
 void QuickSave(const Call& call) {
     const bool named = !call.HasModifier();
     call.game.SaveGame(false, named, named ? "QuickSave" : nullptr, nullptr, GameApp::SaveAsConfigured);
@@ -319,6 +334,7 @@ const Row Rows[] = {
      [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Outer); }},
     {Action::ShowPager, HasShip, ShowPager},
 
+    {Action::ShowMissionTasks, MayShowTasks, ShowMissionTasks},
     {Action::NextHudMode, HasHud, [](const Call& c) { c.game.hud->NextHudMode(); }},
     {Action::PrevHudMode, HasHud, [](const Call& c) { c.game.hud->PrevHudMode(); }},
     {Action::RenderSiluettes, HasHud, [](const Call& c) { c.game.hud->ToggleSilhouettes(); }},

@@ -39,6 +39,7 @@ public:
     }
 
     void WriteSave(Storage& storage) override { mission.WriteSave(storage); }
+    const Mission* GetMission() const override { return &mission; }
     N5String GetMissionTitle() const override { return mission.title; }
     void OnPlayerShipDestroyed() override { PostPlayerShipDestroyed(*game.vm); }
     void OnShipDestroyed(Ship& ship) override { PostShipDestroyed(*game.vm, ship.GetDescription()); }

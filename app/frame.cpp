@@ -401,6 +401,8 @@ void DrawInstruments(Frame& frame) {
         frame.Menu()->Draw();
     else if (frame.ship && !frame.furtherMonitor)
         frame.ship->RenderOverlay();
+    if (frame.Menu() && !frame.IsMenuShown())
+        frame.Menu()->Refresh(); // windows lie over all marks
 }
 
 // Lights are shown by those who draw them, frame by frame.

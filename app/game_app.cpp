@@ -171,6 +171,8 @@ GameApp::~GameApp() {
 }
 
 void GameApp::DeleteGame() {
+    if (hud)
+        hud->menu.reset();
     world.reset();
     if (console)
         SetPrintConsole(PrintMode::Nowhere); // scripts go on printing

@@ -27,6 +27,12 @@ bool IsInside(const GameApp& game) {
     return interior && (interior->IsInside() || interior->IsRoomActive());
 }
 
+// The mouse steers, or turns the eye.
+bool HasShipInput(const GameApp& game) {
+    const ShipTarn* const ship = game.playerShip;
+    return !ship || ship->UsesMouseSteering() || ship->takesInput;
+}
+
 N5wSystem* ChooseGuiSystem(const GameApp& game) {
     if (game.menu)
         return game.menu->GetSystem();
@@ -35,8 +41,7 @@ N5wSystem* ChooseGuiSystem(const GameApp& game) {
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && game.GetCurrentInterior() && !windowOpen)
         return game.interiorMenu->GetSystem();
-    const bool flying = !game.playerShip || game.playerShip->takesInput;
-    return flying && !windowOpen ? nullptr : GetHudSystem(game);
+    return HasShipInput(game) && !windowOpen ? nullptr : GetHudSystem(game);
 }
 
 struct InputEvent {
@@ -65,8 +70,7 @@ int Route(const GameApp& game, const InputEvent& event) {
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());
-    const ShipTarn* ship = game.playerShip;
-    if (!ship || ((ship->UsesMouseSteering() || ship->takesInput) && !windowOpen))
+    if ((HasShipInput(game) && !windowOpen) || !GetHudSystem(game))
         return event.GiveTo(*game.actionBindings);
     return event.GiveTo(GetHudSystem(game), *game.actionBindings);
 }

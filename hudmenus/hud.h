@@ -59,3 +59,4 @@ public:
 };
 
 std::unique_ptr<HUD> MakeHud(GameApp& game);
+std::unique_ptr<HudMenu> MakeHudMenu(GameApp& game); // for the screen as it is now

@@ -107,7 +107,7 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
         quads.Add({sight.x, sight.y, sightSize, sightSize});
         quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
     }
-    if (game.primaryInput != 1) {
+    if (game.primaryInput != 1 && ship.takesInput) { // else the cockpit's windows have a cursor of their own
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
         quads.Draw(pictures[MouseSight]);
     }

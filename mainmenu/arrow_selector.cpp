@@ -1,6 +1,6 @@
 #include "mainmenu/arrow_selector.h"
 
-#include "mainmenu/builder.h"
+#include "hudmenus/menu_builder.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "mainmenu/decorations.h"
 
-#include "mainmenu/builder.h"
-#include "mainmenu/moving_texture.h"
+#include "hudmenus/menu_builder.h"
+#include "hudmenus/moving_texture.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "mainmenu/builder.h"
+#include "hudmenus/menu_builder.h"
 
 #include <functional>
 

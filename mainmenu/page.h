@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/gui/expert_window.h"
-#include "mainmenu/builder.h"
+#include "hudmenus/menu_builder.h"
 #include "mainmenu/commands.h"
 #include "mainmenu/menu.h"
 

@@ -6,6 +6,7 @@
 #include "player/pager.h"
 
 class dmLocationObject;
+class Mission;
 class Ship;
 class SilhouetteMarker;
 class SilhouettePoints;
@@ -27,8 +28,9 @@ public:
     virtual void OnWorldChange() {} // the player has come into another location, or into the first one
     virtual void RegisterObject(Ship& /*ship*/) {} // a new one, which the game's tasks take over
     virtual void WriteSave(Storage& /*storage*/) {}
-    virtual N5String GetMissionTitle() const { return {}; } // "Mission 3 (The Storm)"
-    Pager pager;                                            // what the player reads of it in flight
+    virtual const Mission* GetMission() const { return nullptr; } // its tasks and texts
+    virtual N5String GetMissionTitle() const { return {}; }       // "Mission 3 (The Storm)"
+    Pager pager;                                                  // what the player reads of it in flight
 
     virtual void ShiftOrigin(const TVector<double>& offset) = 0; // the location's objects move by it
     virtual void RemoveObject(dmLocationObject& record, bool destroyed) = 0;

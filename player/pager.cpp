@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::size_t MostLines = 3;
+constexpr std::size_t MostLines = 3, LongestHistory = 100;
 constexpr float Left = 0.25f, Right = 0.75f; // parts of the screen
 constexpr float LineTime = 3, ClearTime = 10, LastTime = 15;
 
@@ -31,6 +31,9 @@ N5fFont& Pager::GetFont() {
 // ---- New messages
 
 void Pager::Add(std::string_view text) {
+    history.emplace_back(text);
+    if (history.size() > LongestHistory)
+        history.pop_front();
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
         Wrap(text.substr(0, end));

@@ -28,6 +28,7 @@ public:
     };
     const std::vector<Line>& GetLines() const { return lines; }
     float GetOpacity() const;
+    const std::deque<std::string>& GetHistory() const { return history; } // whole messages, the last ones
 
 private:
     N5fFont& GetFont();
@@ -37,6 +38,7 @@ private:
     std::unique_ptr<N5fFont> font; // from the first text on
     std::vector<Line> lines;
     std::deque<std::string> waiting;
+    std::deque<std::string> history;
     float hold = 0;  // seconds before a full pager moves on
     float quiet = 0; // seconds without a new line
 };

@@ -154,12 +154,15 @@ void ShipTarn::CenterCursor() {
     sight.Centre();
     pointer = {50, 50, 0};
     if (app.hud && app.hud->menu)
-        if (N5wSystem* windows = app.hud->menu->GetMenuSystem())
+        if (N5wSystem* windows = app.hud->menu->GetHudSystem())
             windows->SetCursorPosition(50, 50);
 }
 
+// While it doesn't steer it points, and the cockpit's windows are there to be pointed at.
+void ShipTarn::SteerByMouse(bool on) { mouseSteers = takesInput = on; }
+
 void ShipTarn::ToggleAutoMouseMode() {
-    mouseSteers = !mouseSteers;
+    SteerByMouse(!mouseSteers);
     if (!mouseSteers)
         CenterCursor();
     else if (observerType == FromShip && IsCockpitView())
@@ -376,7 +379,7 @@ void ShipTarn::OnPowerSystemCharge() {
 }
 
 void ShipTarn::OnAutopilotReleased() {
-    mouseSteers = true;
+    SteerByMouse(true);
     SpeakingShip::OnAutopilotReleased();
 }
 

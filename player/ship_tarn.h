@@ -64,6 +64,7 @@ public:
     void CenterCursor();
     virtual void SetPointerPosition(float x, float y) { sight.cursor = {x, y, 0}; } // per cent of the screen
     virtual N5mVector GetCursorPosition() const { return sight.cursor; }
+    void PointAt(float x, float y) { pointer = {x, y, 0}; } // per cent of the screen, while it doesn't steer
     N5mVector GetPointer() const { return mouseSteers ? sight.cursor : pointer; } // what the mouse moves
     void KeepCursor() { keptCursor = sight.cursor; } // while the mouse turns the eye
     void RestoreCursor() { sight.cursor = keptCursor; }
@@ -127,6 +128,7 @@ protected:
 
 private:
     // ---- Steps of a frame
+    void SteerByMouse(bool on);
     void TakeSeat(); // as soon as the ship is loaded
     void ShowHelpKey() const;
     void FreeTower(); // its gunner takes over

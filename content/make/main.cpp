@@ -25,7 +25,8 @@ int main(int count, char** words) {
         },
         [&] {
             MakeMenuPictures(content, game);
-            MakeMenuLayout(content, game);
+            MakeHudMenuPictures(game);
+            MakeMenuLayouts(content, game);
         },
         [&] { MakeMenuSounds(game); },
         [&] {
@@ -33,6 +34,7 @@ int main(int count, char** words) {
             MakeExplosionSounds(game);
             MakeEmblems(game);
             MakeHudPictures(game);
+            MakeStarCharts(content, game);
         },
         [&] {
             MakeShipSounds(game);

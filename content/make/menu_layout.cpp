@@ -7,11 +7,12 @@
 #include <map>
 #include <sstream>
 
-// Writes the menu's layout file from the short lines in text/menu, whose form README.md tells there.
+// Writes the layout files of the menus from the short lines in text/menu and text/hudmenu, whose form
+// README.md tells there.
 
 namespace {
 
-const std::string Pictures = "Resources/MainMenu/";
+const std::string MainPictures = "Resources/MainMenu/", FlightPictures = "Resources/HudMenu/";
 
 std::string Number(double value) {
     std::ostringstream text;
@@ -43,12 +44,21 @@ Size PictureSize(const Path& file) {
     return {word(12), word(14)};
 }
 
+// A file while it is written.
+struct Sheet {
+    const Path& game;
+    std::string ini;
+    bool inPixels = false;
+    double left = 0, top = 0; // of the window in which the elements stand
+};
+
 // One line, for one of its elements.
 class Element {
 public:
-    Element(std::string& ini, const Path& game, const std::string& line)
-        : ini(ini)
-        , game(game) {
+    Element(Sheet& sheet, const std::string& line)
+        : sheet(sheet)
+        , ini(sheet.ini)
+        , game(sheet.game) {
         std::istringstream stream(line);
         stream >> kind;
         if (kind != "streaks") // have fixed names
@@ -83,8 +93,11 @@ private:
     double At(std::size_t number) const {
         if (number >= numbers.size())
             throw std::runtime_error("numbers are missing");
+        if (number >= 2)
+            return numbers[number];
         const std::vector<std::string> step = Split(Option("step", "0,0"));
-        return numbers[number] + (number < 2 ? (index - first) * std::stod(step.at(number)) : 0);
+        return (number == 0 ? sheet.left : sheet.top) + numbers[number] +
+               (index - first) * std::stod(step.at(number));
     }
     std::string Option(const std::string& option, const std::string& otherwise = {}) const {
         const auto found = options.find(option);
@@ -129,10 +142,18 @@ private:
         Key(prefix + "on_texture_bottom", bottom);
     }
     void WholePart(const std::string& prefix) { Part(prefix, 0, 0, 1, 1); }
+    // The menus in flight use pictures of the main menu, too.
+    std::string FindFile(const std::string& look) const {
+        for (const std::string& folder : {sheet.inPixels ? FlightPictures : MainPictures, MainPictures})
+            if (std::filesystem::exists(game / (folder + look + ".tga")))
+                return folder + look + ".tga";
+        return "";
+    }
     std::string File(const std::string& look) {
-        if (!std::filesystem::exists(game / (Pictures + look + ".tga")))
+        const std::string file = FindFile(look);
+        if (file.empty())
             throw std::runtime_error("there is no picture \"" + look + "\"");
-        return Pictures + look + ".tga";
+        return file;
     }
     // All texels, for elements as large as their picture.
     void PixelPart(const std::string& prefix, const std::string& look) {
@@ -157,6 +178,18 @@ private:
         WholePart(Prefix());
         Picture(Prefix() + "texture_name");
         OtherOptions();
+    }
+    // A window of the menus in flight. Its place counts from a point of the screen.
+    void Window() {
+        sheet.left = sheet.top = 0;
+        OwnPlace();
+        const std::vector<std::string> anchor = Split(Option("anchor"));
+        Key("menu_scale_x", anchor.at(0));
+        Key("menu_scale_y", anchor.at(1));
+        WholePart(Prefix());
+        Picture("texture_name");
+        sheet.left = numbers[0];
+        sheet.top = numbers[1];
     }
     void Page() {
         OwnPlace();
@@ -194,6 +227,8 @@ private:
         Corner(Prefix(), At(0), At(1));
         PixelPart(Prefix(), Option("look", "button") + "_out");
         States(Prefix(), Option("look", "button"), "out,ovr,dwn,prs,hid");
+        if (!FindFile(Option("look", "button") + "_lig").empty())
+            States(Prefix(), Option("look"), "lig");
         Key(Prefix() + "interval", 0);
         Key(Prefix() + "text", Caption(index - first));
     }
@@ -213,8 +248,8 @@ private:
     }
     void RadioButton() {
         Corner(Prefix(), At(0), At(1));
-        PixelPart(Prefix(), "radio_out");
-        States(Prefix(), "radio", "out,ovr,dwn,prs");
+        PixelPart(Prefix(), Option("look", "radio") + "_out");
+        States(Prefix(), Option("look", "radio"), "out,ovr,dwn,prs,hid");
         Key(Prefix() + "text", Caption(index - first));
     }
     // The picture "arrows" holds the four directions, the thumb and the track in six columns.
@@ -241,8 +276,8 @@ private:
         ArrowPart(Prefix() + "scroller_", 4);
         ArrowPart(Prefix() + "scroll_", 5);
         States(Prefix() + "buttons_", "arrows", "out,ovr,dwn");
-        Key(Prefix() + "scroll_bar_width", 2);
-        Key(Prefix() + "scroll_bar_button_height", 2.6667);
+        Key(Prefix() + "scroll_bar_width", sheet.inPixels ? 14 : 2);
+        Key(Prefix() + "scroll_bar_button_height", sheet.inPixels ? 14 : 2.6667);
         Key(Prefix() + "scroll_offset_x", 0);
         Key(Prefix() + "scroll_offset_y", 0);
     }
@@ -283,6 +318,7 @@ private:
 
     static const std::map<std::string, std::function<void(Element&)>> writers;
 
+    Sheet& sheet;
     std::string& ini;
     const Path& game;
     std::string kind, name;
@@ -297,39 +333,47 @@ const std::map<std::string, std::function<void(Element&)>> Element::writers = {
     {"column", &Element::Column},   {"check", &Element::CheckBox},    {"radio", &Element::RadioButton},
     {"slider", &Element::Slider},   {"bar", &Element::Panel},         {"edit", &Element::Panel},
     {"list", &Element::List},       {"selector", &Element::Selector}, {"set", &Element::Set},
-    {"place", &Element::OwnPlace},  {"keys", &Element::Keys},
+    {"place", &Element::OwnPlace},  {"keys", &Element::Keys},         {"window", &Element::Window},
 };
+
+void WriteLines(Sheet& sheet, const Path& source) {
+    std::istringstream lines(ReadText(source));
+    int number = 0;
+    for (std::string line; std::getline(lines, line);) {
+        ++number;
+        if (line.empty() || line[0] == '#')
+            continue;
+        try {
+            if (line[0] == '[') {
+                sheet.ini += "\n" + line + "\n";
+                sheet.left = sheet.top = 0;
+            } else {
+                Element(sheet, line).Write();
+            }
+        } catch (const std::exception& error) {
+            throw std::runtime_error(source.string() + ", line " + std::to_string(number) + ": " +
+                                     error.what());
+        }
+    }
+}
 
 } // namespace
 
-void MakeMenuLayout(const Path& content, const Path& game) {
-    std::vector<Path> sources;
-    for (const auto& entry : std::filesystem::directory_iterator(content / "text" / "menu"))
-        if (entry.path().extension() == ".txt")
-            sources.push_back(entry.path());
-    std::sort(sources.begin(), sources.end());
-
-    std::map<Path, std::string> files;
-    for (const Path& source : sources) {
-        std::string& ini =
-            files[source.stem().string().ends_with("_800") ? "MainMenu_800.ini" : "MainMenu.ini"];
-        std::istringstream lines(ReadText(source));
-        int number = 0;
-        for (std::string line; std::getline(lines, line);) {
-            ++number;
-            if (line.empty() || line[0] == '#')
-                continue;
-            try {
-                if (line[0] == '[')
-                    ini += "\n" + line + "\n";
-                else
-                    Element(ini, game, line).Write();
-            } catch (const std::exception& error) {
-                throw std::runtime_error(source.string() + ", line " + std::to_string(number) + ": " +
-                                         error.what());
-            }
-        }
-    }
-    for (const auto& [file, text] : files)
-        WriteBytes(game / file, text);
+void MakeMenuLayouts(const Path& content, const Path& game) {
+    const auto find = [&](const char* folder) {
+        std::vector<Path> sources;
+        for (const auto& entry : std::filesystem::directory_iterator(content / "text" / folder))
+            if (entry.path().extension() == ".txt")
+                sources.push_back(entry.path());
+        std::sort(sources.begin(), sources.end());
+        return sources;
+    };
+    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true};
+    for (const Path& source : find("menu"))
+        WriteLines(source.stem().string().ends_with("_800") ? small : menu, source);
+    for (const Path& source : find("hudmenu"))
+        WriteLines(flight, source);
+    WriteBytes(game / "MainMenu.ini", menu.ini);
+    WriteBytes(game / "MainMenu_800.ini", small.ini);
+    WriteBytes(game / "HUDMenu.ini", flight.ini);
 }

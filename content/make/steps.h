@@ -29,9 +29,11 @@ void MakeSky(const Path& game);
 void MakeGateMaps(const Path& game);
 void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
+void MakeHudMenuPictures(const Path& game);
+void MakeStarCharts(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
 void MakeShipSounds(const Path& game);
-void MakeMenuLayout(const Path& content, const Path& game); // after the pictures, whose sizes it takes
+void MakeMenuLayouts(const Path& content, const Path& game); // after the pictures, whose sizes they take
 
 // Helpers that the steps share.
 std::string ReadText(const Path& file);

@@ -1,6 +1,6 @@
 #include "engine/gui/drawn_window.h"
+#include "hudmenus/menu_builder.h"
 #include "mainmenu/arrow_selector.h"
-#include "mainmenu/builder.h"
 #include "mainmenu/loading_indicator.h"
 #include "tests/mainmenu/menu_player.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/gui/list_box.h"
-#include "mainmenu/kit.h"
+#include "hudmenus/menu_kit.h"
 #include "tests/mainmenu/find_control.h"
 
 // What somebody sees who looks at the menu. Null when it isn't shown.

@@ -1,8 +1,8 @@
-#include "mainmenu/builder.h"
+#include "hudmenus/menu_builder.h"
 
 #include "engine/core/string_table.h"
+#include "hudmenus/moving_texture.h"
 #include "hudmenus/window_helpers.h"
-#include "mainmenu/moving_texture.h"
 
 namespace {
 
@@ -267,13 +267,13 @@ N5wListBoxLook MenuBuilder::GetListLook(const std::string& prefix) {
     bar.thumb = layout.GetTextureRectangle(prefix + "scroller_", bar.textures.normal);
     bar.track = layout.GetTextureRectangle(prefix + "scroll_", bar.textures.normal);
 
-    look.scrollBarWidth = layout.GetNumber(prefix, "scroll_bar_width");
+    look.scrollBarWidth = layout.GetWidth(prefix, "scroll_bar_width");
     bar.thumbLength = -1; // changes with the number of rows
-    bar.arrowLength = layout.GetNumber(prefix, "scroll_bar_button_height");
+    bar.arrowLength = layout.GetHeight(prefix, "scroll_bar_button_height");
     if (bar.arrowLength < 0)
         bar.arrowLength = look.scrollBarWidth;
-    look.scrollBarOffset = layout.GetNumber(prefix, "scroll_offset_x");
-    look.scrollBarInset = layout.GetNumber(prefix, "scroll_offset_y");
+    look.scrollBarOffset = layout.GetWidth(prefix, "scroll_offset_x");
+    look.scrollBarInset = layout.GetHeight(prefix, "scroll_offset_y");
     return look;
 }
 

@@ -4,8 +4,8 @@
 #include "engine/gui/edit_box.h"
 #include "engine/gui/list_box.h"
 #include "engine/gui/progress_bar.h"
-#include "mainmenu/kit.h"
-#include "mainmenu/layout.h"
+#include "hudmenus/menu_kit.h"
+#include "hudmenus/menu_layout.h"
 
 #include <initializer_list>
 
@@ -17,8 +17,8 @@ inline constexpr N5wStateColours MenuCaptionColours = {
     DevMakeColor(92, 168, 236, 255),  DevMakeColor(213, 255, 255, 255), DevMakeColor(213, 255, 255, 255),
     DevMakeColor(255, 255, 255, 255), DevMakeColor(108, 120, 135, 255), DevMakeColor(255, 255, 255, 255)};
 
-// Makes a page's elements from its section of the layout file and adds them to its window, one above the
-// other in the order of the calls.
+// Makes the elements of a page or a window from its section of the layout file and adds them to its window,
+// one above the other in the order of the calls.
 //
 //   MenuBuilder build(kit, "audio", page);
 //   build.AddSettingsLook("OptionsMenu");
@@ -29,9 +29,9 @@ inline constexpr N5wStateColours MenuCaptionColours = {
 // that are given here. Texts are identifiers of the string table.
 class MenuBuilder {
 public:
-    MenuBuilder(MenuKit& kit, const char* section, N5wWindow& parent)
+    MenuBuilder(MenuKit& kit, const MenuLayout& layout, N5wWindow& parent)
         : kit(kit)
-        , layout(section)
+        , layout(layout)
         , parent(parent)
         , font(&kit.font) {}
 

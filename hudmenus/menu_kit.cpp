@@ -1,4 +1,4 @@
-#include "mainmenu/kit.h"
+#include "hudmenus/menu_kit.h"
 
 #include "engine/core/file_trouble.h"
 

@@ -1,0 +1,202 @@
+#include "hudmenus/flight_menu.h"
+
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/gui/system.h"
+#include "engine/render/texture_loading.h"
+#include "hudmenus/info_window.h"
+#include "hudmenus/map_window.h"
+#include "hudmenus/menu_commands.h"
+#include "hudmenus/order_windows.h"
+#include "hudmenus/ship_windows.h"
+#include "hudmenus/target_window.h"
+#include "objects/physics/collidable.h"
+#include "platform/clock.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+
+// Gets the commands of all controls.
+class FlightMenu::Root final : public N5wWindow {
+public:
+    explicit Root(FlightMenu& menu)
+        : N5wWindow(0, "Main", {0, 100, 0, 100})
+        , menu(menu) {}
+    void OnCommand(std::intptr_t command) override { menu.Send(static_cast<int>(command)); }
+
+private:
+    FlightMenu& menu;
+};
+
+class FlightMenu::System final : public N5wgSystem {
+public:
+    System(FlightMenu& menu, N5wCursor* cursor)
+        : N5wgSystem(cursor, {0, 100, 0, 100})
+        , menu(menu) {
+        inputCallback = [](std::uint32_t type, std::int32_t index, float value, void* system) {
+            return static_cast<System*>(static_cast<N5wSystem*>(system))->menu.OnInput(type, index, value);
+        };
+    }
+
+private:
+    FlightMenu& menu;
+};
+
+struct FlightMenu::Windows {
+    explicit Windows(FlightMenu& menu)
+        : targets(menu)
+        , shipState(menu)
+        , orders(menu)
+        , services(menu)
+        , weapons(menu)
+        , info(menu)
+        , map(menu) {}
+
+    TargetWindow targets;
+    ShipStateWindow shipState;
+    OrderWindow orders;
+    ServiceWindow services;
+    WeaponWindow weapons;
+    InfoWindow info;
+    MapWindow map;
+
+    MenuWindow* const drawers[5] = {&targets, &shipState, &orders, &services, &weapons};
+    MenuWindow* const all[7] = {&targets, &shipState, &orders, &services, &weapons, &info, &map};
+};
+
+FlightMenu::FlightMenu(GameApp& game)
+    : game(game) {
+    const DeviceScope scope("Hud");
+    const std::uint32_t before = SetThreadTextureOptions(TextureQualityFull | TextureOneLevel);
+    MenuLayout layout("System", HudMenuFile);
+    cursor = std::make_unique<N5wgCursor>(kit.GetTexture(layout.GetText("Cursor_texture")),
+                                          layout.GetNumber("Cursor_", "len_x"),
+                                          layout.GetNumber("Cursor_", "len_y"));
+    system = std::make_unique<System>(*this, cursor.get());
+    kit.root = new Root(*this);
+    system->AddChildUnparented(kit.root);
+    windows = std::make_unique<Windows>(*this);
+    SetThreadTextureOptions(before);
+}
+
+FlightMenu::~FlightMenu() = default;
+
+N5wSystem* FlightMenu::GetMenuSystem() { return system.get(); }
+N5wSystem* FlightMenu::GetHudSystem() { return system.get(); }
+
+// ---- What is seen
+
+bool FlightMenu::MayBeShown() const {
+    const ShipTarn* const ship = game.playerShip;
+    return ship && !ship->destroyed && !ship->views.ShowsFilm() && !game.IsCutScene();
+}
+
+bool FlightMenu::ShowsDrawers() const {
+    return !opened && MayBeShown() && !game.playerShip->UsesMouseSteering() && !game.playerShip->takesInput &&
+           !game.innerObject;
+}
+
+void FlightMenu::Refresh() {
+    const double now = ClockSeconds();
+    const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
+    if (opened && !MayBeShown())
+        Close();
+    const bool showsDrawers = ShowsDrawers();
+    for (MenuWindow* drawer : windows->drawers)
+        drawer->SetShown(showsDrawers);
+    if (!opened && !showsDrawers)
+        return;
+    for (MenuWindow* window : windows->all)
+        if (window->IsShown())
+            window->Refresh(seconds);
+    system->Render();
+    for (MenuWindow* window : windows->all)
+        if (window->IsShown())
+            window->OnDrawn();
+    DevSetDepthTest(1);
+}
+
+void FlightMenu::Open(MenuWindow& window, Time time) {
+    Close();
+    opened = &window;
+    stoppedTime = time == Stops;
+    if (stoppedTime)
+        game.SetPause(true); // what is held goes up, too
+    game.SelectActiveGuiSystem();
+    window.SetShown(true);
+}
+
+void FlightMenu::Close() {
+    if (!opened)
+        return;
+    std::exchange(opened, nullptr)->SetShown(false);
+    if (std::exchange(stoppedTime, false))
+        game.SetPause(false);
+    game.SelectActiveGuiSystem();
+}
+
+// ---- Commands
+
+bool FlightMenu::IsLocked() const { return game.showsHudHelp; }
+
+void FlightMenu::Send(int command) {
+    for (MenuWindow* window : windows->all)
+        if (window->OnCommand(command))
+            return;
+}
+
+void FlightMenu::ShowMissionTasks() {
+    if (!MayBeShown())
+        return;
+    windows->info.ShowPage(InfoWindow::Tasks);
+    Open(windows->info, Stops);
+}
+
+void FlightMenu::SetSelectedObject(dmLocationObject* object) { windows->targets.ShowCategoryOf(object); }
+
+// ---- Input. What is answered with something else than 0 goes on to the ship.
+
+int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
+    if (type == KeyDown || type == KeyUp)
+        return OnKey(type, index);
+    if (!opened)
+        return type <= MouseWheel ? OnPointer(type, index, value) : 1;
+    const int used = N5wSystem::OnInputEvent(type, index, value, system.get());
+    return type == MouseWheel && !used;
+}
+
+// Keys are the ship's as long as time goes on.
+int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
+    if (!opened || !stoppedTime)
+        return 1;
+    const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
+    if (type == KeyDown) {
+        if (isFor(Action::ScreenShot))
+            game.requests.screenshot = true;
+        else if (isFor(Action::MainMenu))
+            return 1;
+        else if (isFor(Action::Pause) || (isFor(Action::ShowMissionTasks) && IsOpen(windows->info))) {
+            Close();
+            return 0;
+        } else if (opened->OnKey(scanCode))
+            return 0;
+    }
+    N5wSystem::OnInputEvent(type, scanCode, 0, system.get());
+    return 0;
+}
+
+// Beside the drawers the mouse still fires and selects. What was pressed there can be let go anywhere.
+int FlightMenu::OnPointer(std::uint32_t type, std::int32_t index, float value) {
+    const bool moves = type == MouseX || type == MouseY, letsGo = type < MousePressed;
+    const N5wWindow* const below = system->HitTest(system.get(), 0, 0);
+    const bool onDrawer = below && below != system.get() && below != kit.root;
+    if (!moves && !letsGo && !onDrawer)
+        return 1;
+    const int used = N5wSystem::OnInputEvent(type, index, value, system.get());
+    const N5wPoint place = system->GetCursorPosition();
+    if (moves && game.playerShip)
+        game.playerShip->PointAt(place.x, place.y);
+    return letsGo || (type == MouseWheel && !used);
+}
+
+std::unique_ptr<HudMenu> MakeHudMenu(GameApp& game) { return std::make_unique<FlightMenu>(game); }

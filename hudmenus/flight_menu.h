@@ -1,0 +1,54 @@
+#pragma once
+
+#include "engine/gui/cursor.h"
+#include "hudmenus/hud.h"
+#include "hudmenus/menu_kit.h"
+
+class MenuWindow;
+
+// The ship's menu in flight. While the player points with the mouse instead of steering, its drawers lie at
+// the edges of the screen. Larger windows take all input while they are open, one at a time.
+class FlightMenu final : public HudMenu {
+public:
+    explicit FlightMenu(GameApp& game);
+    ~FlightMenu() override;
+
+    bool IsShown() const override { return false; }
+    bool IsMenuActive() const override { return opened && MayBeShown(); }
+    void Draw() override { Refresh(); }
+    void Refresh() override;
+    void ShowMissionTasks() override;
+    void SetSelectedObject(dmLocationObject* object) override;
+    N5wSystem* GetMenuSystem() override;
+    N5wSystem* GetHudSystem() override;
+
+    // ---- For its windows
+
+    void Send(int command); // as a control would
+    enum Time { GoesOn, Stops };
+    void Open(MenuWindow& window, Time time); // in the place of the one that was open
+    void Close();
+    bool IsOpen(const MenuWindow& window) const { return opened == &window; }
+    bool IsLocked() const; // while the keys are shown
+
+    GameApp& game;
+    MenuKit kit;
+
+private:
+    class Root;
+    class System;
+    struct Windows;
+
+    bool MayBeShown() const;
+    bool ShowsDrawers() const;
+    int OnInput(std::uint32_t type, std::int32_t index, float value);
+    int OnKey(std::uint32_t type, int scanCode);
+    int OnPointer(std::uint32_t type, std::int32_t index, float value);
+
+    std::unique_ptr<N5wCursor> cursor; // the windows use it and the kit
+    std::unique_ptr<System> system;
+    std::unique_ptr<Windows> windows;
+    MenuWindow* opened = nullptr;
+    bool stoppedTime = false;
+    double lastPicture = 0; // seconds on the clock
+};

@@ -1,0 +1,232 @@
+#include "hudmenus/map_chart.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "engine/gui/font.h"
+#include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
+#include "objects/physics/body_frame.h"
+#include "planets/globe.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/location_object.h"
+#include "world/position.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+namespace {
+
+constexpr float ChartWidth = 4, ChartHeight = 2, MostZoom = 50;
+constexpr DWORD GridColour = DevMakeColor(160, 220, 235, 40), LabelColour = DevMakeColor(150, 205, 215, 200);
+
+TextureHolder LoadIcon(const char* name) {
+    return TextureHolder(LoadTextureFile((std::string("Models\\Map\\") + name + ".tga").c_str()));
+}
+
+DWORD Mix(const int (&from)[3], const int (&to)[3], double part) {
+    DWORD colour = 0xFF;
+    for (int i = 0; i < 3; ++i)
+        colour = colour << 8 | static_cast<DWORD>(from[i] + (to[i] - from[i]) * std::clamp(part, 0.0, 1.0));
+    return colour;
+}
+
+// The sea, coasts, hills and mountains, quietly: what stands there is what matters.
+DWORD GetGroundColour(double height) {
+    constexpr int sea[] = {14, 38, 58}, coast[] = {52, 82, 58}, hills[] = {110, 102, 70},
+                  peaks[] = {190, 190, 186};
+    constexpr double hillHeight = 2500, peakHeight = 8000; // metres
+    if (height <= 0)
+        return Mix(sea, sea, 0);
+    return height < hillHeight ? Mix(coast, hills, height / hillHeight)
+                               : Mix(hills, peaks, (height - hillHeight) / (peakHeight - hillHeight));
+}
+
+} // namespace
+
+MapChart::MapChart(GameApp& game)
+    : game(game)
+    , gate(LoadIcon("Objects\\Gate"))
+    , ship(LoadIcon("Objects\\Ship"))
+    , station(LoadIcon("Objects\\Station"))
+    , plain(LoadIcon("metric"))
+    , quads("Hud") {}
+
+MapChart::Place MapChart::PlaceOf(double latitude, double longitude) {
+    constexpr double unit = std::numbers::pi / 2;
+    return {static_cast<float>(longitude / unit - 1), static_cast<float>(latitude / unit)};
+}
+
+// ---- What there is
+
+void MapChart::Open() {
+    const dmPlanet* const planet =
+        game.starSystem ? dynamic_cast<const dmPlanet*>(game.starSystem->GetDescription()) : nullptr;
+    radius = planet ? planet->Radius : 0;
+    icons.clear();
+    if (!planet)
+        return;
+    PaintGround(*planet);
+    FindIcons();
+    const SphericalPosition own = SphericalPosition::FromPoint(game.playerShip->GetPosition());
+    middle = PlaceOf(own.Latitude, own.Longitude);
+    Zoom(1);
+}
+
+// Seen from above as ships find it. Planets of gas have a picture.
+void MapChart::PaintGround(const dmPlanet& planet) {
+    if (planet.Type == dmPlanet::Gigant) {
+        ground = LoadPlanetTexture(std::string(planet.ResourcePath) + "\\", "GlobalTex0");
+        groundParts = 2;
+        return;
+    }
+    constexpr int width = 384, height = 192;
+    IDirect3DTexture9* texture = nullptr;
+    DevCreateTexture(width, height, 1, TextureA8R8G8B8, texture);
+    ground.reset(texture);
+    groundParts = 1;
+    void* bits = nullptr;
+    UINT pitch = 0;
+    if (!texture || DevLockTexture(texture, 0, bits, pitch) != 0)
+        return;
+    const double above = planet.GetRadius() + 20000;
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column) {
+            const SphericalPosition place{((row + 0.5) / height - 0.5) * std::numbers::pi,
+                                          (column + 0.5) / width * 2 * std::numbers::pi, above};
+            const double air = game.starSystem->SurfaceDistance(place.ToPoint(), nullptr);
+            const DWORD colour = GetGroundColour(above - planet.GetRadius() - air);
+            std::memcpy(static_cast<char*>(bits) + row * static_cast<int>(pitch) + column * 4, &colour, 4);
+        }
+    DevUnlockTexture(texture, 0);
+}
+
+void MapChart::FindIcons() {
+    const dmLocation& location = *game.starSystem->GetDescription();
+    const ShipTarn& player = *game.playerShip;
+    for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i) {
+        const dmLocationObject& record = *location.GetObject(i);
+        IDirect3DTexture9* const picture =
+            record.kind == ObjectKind::Gate                                         ? gate.get()
+            : record.kind == ObjectKind::Station || record.kind == ObjectKind::Port ? station.get()
+                                                                                    : nullptr;
+        if (&record != player.GetDescription() && record.ShowInHud && picture)
+            icons.push_back({PlaceOf(record.Latitude, record.Longitude), picture,
+                             std::string(record.Brand.IsEmpty() ? record.Name : record.Brand), 0});
+    }
+    // The player's own ship, which looks where it flies.
+    const TVector<double> position = player.GetPosition();
+    const SphericalPosition own = SphericalPosition::FromPoint(position);
+    const N5mVector ahead = ToWorld(player.GetOrientation(), {0, 0, 1});
+    const double north = -std::sin(own.Latitude) *
+                             (std::cos(own.Longitude) * ahead.x + std::sin(own.Longitude) * ahead.z) +
+                         std::cos(own.Latitude) * ahead.y,
+                 east = -std::sin(own.Longitude) * ahead.x + std::cos(own.Longitude) * ahead.z;
+    icons.push_back(
+        {PlaceOf(own.Latitude, own.Longitude), ship.get(), "", static_cast<float>(std::atan2(east, north))});
+}
+
+// ---- The view
+
+void MapChart::Zoom(float factor) {
+    zoom = std::clamp(zoom * factor, 1.0f, MostZoom);
+    Move(0, 0);
+}
+
+void MapChart::Move(float x, float y) {
+    const float highest = ChartHeight / 2 * (1 - 1 / zoom);
+    middle.x = 1 + std::remainder(middle.x - x * ChartWidth / zoom - 1, ChartWidth);
+    middle.y = std::clamp(middle.y + y * ChartHeight / zoom, -highest, highest);
+}
+
+MapChart::Place MapChart::ToView(const Place& place) const {
+    return {0.5f + (place.x - middle.x) * zoom / ChartWidth,
+            0.5f - (place.y - middle.y) * zoom / ChartHeight};
+}
+
+// Once round the planet is where it begins.
+template <class Act>
+void MapChart::ForEachCopy(const Place& place, float reach, Act act) const {
+    for (const float turn : {-ChartWidth, 0.0f, ChartWidth})
+        if (const Place at = ToView({place.x + turn, place.y}); at.x > -reach && at.x < 1 + reach)
+            act(at);
+}
+
+// ---- Drawing
+
+void MapChart::Draw(N5fFont& font) {
+    if (radius == 0) {
+        const char* const text = Localise("hud_map_no_planet");
+        font.DrawText(0.5f - font.GetTextWidth(text) / 2, 0.5f, LabelColour, text);
+        return;
+    }
+    DrawGround();
+    DrawGrid(font);
+    DrawIcons(font);
+    DrawScale(font);
+}
+
+// Places and lengths are parts of the view.
+void MapChart::AddLine(float x, float y, float width, float height, DWORD colour) {
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    quads.Add({x, y, std::max(width, 1 / screen.width),
+               std::max(height, 1 / screen.height) / ScreenQuads::Aspect, 0, colour});
+}
+
+void MapChart::DrawGround() {
+    for (int part = 0; part < groundParts; ++part) {
+        const float width = ChartWidth / static_cast<float>(groundParts),
+                    x = -1 + width * (static_cast<float>(part) + 0.5f);
+        ForEachCopy({x, 0}, zoom, [&](const Place& at) {
+            quads.Add({at.x, at.y, zoom / static_cast<float>(groundParts), zoom / ScreenQuads::Aspect});
+        });
+    }
+    quads.Draw(ground.get());
+}
+
+void MapChart::DrawGrid(N5fFont& font) {
+    const int step = zoom < 3 ? 30 : zoom < 12 ? 15 : 5; // degrees
+    const auto degrees = [](int value) { return static_cast<float>(value) / 90; };
+    for (int longitude = 0; longitude < 360; longitude += step)
+        ForEachCopy({degrees(longitude) - 1, 0}, 0,
+                    [&](const Place& at) { AddLine(at.x, 0.5f, 0, 1, GridColour); });
+    for (int latitude = -90 + step; latitude < 90; latitude += step)
+        AddLine(0.5f, ToView({0, degrees(latitude)}).y, 1, 0, GridColour);
+    quads.Draw(plain.get());
+    for (int longitude = 0; longitude < 360; longitude += step)
+        ForEachCopy({degrees(longitude) - 1, 0}, 0, [&](const Place& at) {
+            font.DrawText(at.x + 0.004f, 0.005f, LabelColour,
+                          std::to_string(longitude > 180 ? 360 - longitude : longitude));
+        });
+    for (int latitude = -90 + step; latitude < 90; latitude += step)
+        if (const float y = ToView({0, degrees(latitude)}).y; y > 0.1f && y < 0.95f)
+            font.DrawText(0.005f, y, LabelColour, std::to_string(std::abs(latitude)));
+}
+
+void MapChart::DrawIcons(N5fFont& font) {
+    constexpr float size = 0.035f;
+    for (const Icon& icon : icons) {
+        ForEachCopy(icon.place, size, [&](const Place& at) {
+            const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+            quads.Add(
+                {at.x, at.y, size, size * screen.width / screen.height / ScreenQuads::Aspect, icon.angle});
+        });
+        quads.Draw(icon.picture);
+        ForEachCopy(icon.place, size, [&](const Place& at) {
+            font.DrawText(at.x + size * 0.6f, at.y - font.GetHeight() / 2, 0xFFFFFFFF, icon.name);
+        });
+    }
+}
+
+void MapChart::DrawScale(N5fFont& font) {
+    constexpr float length = 0.1f; // of the view
+    const auto kilometres =
+        static_cast<int>(length * ChartWidth / zoom * radius * std::numbers::pi_v<float> / 2);
+    AddLine(0.9f, 0.96f, length, 0.006f, LabelColour);
+    quads.Draw(plain.get());
+    const std::string text = std::to_string(kilometres) + " km";
+    font.DrawText(0.9f - font.GetTextWidth(text) / 2, 0.95f - font.GetHeight(), LabelColour, text);
+}

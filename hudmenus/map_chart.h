@@ -1,0 +1,67 @@
+#pragma once
+
+#include "engine/core/vector.h"
+#include "engine/render/texture_holder.h"
+#include "hudmenus/screen_quads.h"
+
+#include <string>
+#include <vector>
+
+class GameApp;
+class N5fFont;
+class dmLocationObject;
+class dmPlanet;
+
+// The planet at which the player is, as a chart with the objects that stand there.
+//
+// A chart is 4 units wide and 2 high, each of which is 90 degrees: x from -1, where the longitude is 0, to 3,
+// and y from the south pole to the north. It has no left and right end.
+class MapChart {
+public:
+    explicit MapChart(GameApp& game);
+
+    // For the place in which the player is now. He stands in the middle.
+    void Open();
+
+    void Move(float x, float y); // by parts of the view
+    void Zoom(float factor);
+    float GetZoom() const { return zoom; } // 1: all of the planet is seen
+
+    // Into the current target, which is twice as wide as it is high.
+    void Draw(N5fFont& font);
+
+    struct Place {
+        float x, y;
+    };
+    static Place PlaceOf(double latitude, double longitude); // in radians
+
+private:
+    struct Icon {
+        Place place;
+        IDirect3DTexture9* picture;
+        std::string name;
+        float angle; // radians, clockwise from north
+    };
+
+    void PaintGround(const dmPlanet& planet);
+    void FindIcons();
+    Place ToView(const Place& place) const; // parts of the view
+    void AddLine(float x, float y, float width, float height, DWORD colour);
+    template <class Act>
+    void ForEachCopy(const Place& place, float reach, Act act) const;
+
+    void DrawGround();
+    void DrawGrid(N5fFont& font);
+    void DrawIcons(N5fFont& font);
+    void DrawScale(N5fFont& font);
+
+    GameApp& game;
+    const TextureHolder gate, ship, station, plain;
+    TextureHolder ground;
+    int groundParts = 1; // as often it is repeated round the planet
+    std::vector<Icon> icons;
+    float radius = 0; // kilometres; 0: no planet
+    Place middle = {1, 0};
+    float zoom = 1;
+    ScreenQuads quads;
+};

@@ -1,0 +1,68 @@
+#include "hudmenus/map_window.h"
+
+#include "app/game_app.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+#include "hudmenus/star_map.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/location_system.h"
+
+namespace {
+
+constexpr int ModeCount = 3, LeftKey = 203, RightKey = 205;
+
+}
+
+MapWindow::MapWindow(FlightMenu& menu)
+    : MenuWindow(menu, "Map_menu") {
+    MenuBuilder::Outline(*frame);
+    for (int i = 0; i < ModeCount; ++i)
+        modes.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstMapMode + i));
+    map = new Map(game, *build.font, build.layout.GetPlace("windou_"));
+    frame->AddChild(map);
+    place = build.AddText("text_");
+    build.AddButton("Button_close_window_", {HudCommand::CloseMap, &build.kit.sounds.cancel});
+}
+
+void MapWindow::SetMode(int mode) {
+    for (int i = 0; i < ModeCount; ++i)
+        modes[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == mode);
+    map->SetMode(mode);
+    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    std::string text;
+    if (location && mode != Map::Galaxy && location->system)
+        text = std::string(location->system->Text.View());
+    if (location && mode == Map::Planet)
+        text += (text.empty() ? "" : ", ") + std::string(location->Text.View());
+    place->SetText(text);
+}
+
+void MapWindow::Refresh(float) { map->DrawChart(); }
+
+bool MapWindow::OnCommand(int command) {
+    if (command >= HudCommand::FirstMapMode && command < HudCommand::FirstMapMode + ModeCount) {
+        SetMode(command - HudCommand::FirstMapMode);
+        return true;
+    }
+    if (command == HudCommand::OpenMap) {
+        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip) {
+            map->Open();
+            SetMode(map->GetMode());
+            menu.Open(*this, FlightMenu::GoesOn);
+        }
+        return true;
+    }
+    if (command != HudCommand::CloseMap)
+        return false;
+    if (menu.IsOpen(*this))
+        menu.Close();
+    return true;
+}
+
+bool MapWindow::OnKey(int scanCode) {
+    if (scanCode != LeftKey && scanCode != RightKey)
+        return false;
+    SetMode((map->GetMode() + (scanCode == RightKey ? 1 : ModeCount - 1)) % ModeCount);
+    return true;
+}

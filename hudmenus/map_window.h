@@ -1,0 +1,22 @@
+#pragma once
+
+#include "hudmenus/menu_window.h"
+
+class Map;
+
+// The star map.
+class MapWindow final : public MenuWindow {
+public:
+    explicit MapWindow(FlightMenu& menu);
+
+    bool OnCommand(int command) override;
+    bool OnKey(int scanCode) override;
+    void Refresh(float seconds) override;
+
+private:
+    void SetMode(int mode);
+
+    std::vector<N5wRadioButton*> modes;
+    Map* map;
+    N5wText* place;
+};

@@ -1,0 +1,51 @@
+#include "hudmenus/menu_window.h"
+
+#include "app/game_app.h"
+#include "hudmenus/flight_menu.h"
+
+namespace {
+
+N5wExpertWindow* MakeFrame(MenuKit& kit, const char* section) {
+    MenuLayout layout(section, HudMenuFile);
+    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(), MenuWhite,
+                                      kit.GetTexture(layout.GetText("Texture_name")));
+    frame->Hide();
+    kit.root->AddChild(frame);
+    return frame;
+}
+
+} // namespace
+
+MenuWindow::MenuWindow(FlightMenu& menu, const char* section)
+    : menu(menu)
+    , game(menu.game)
+    , frame(MakeFrame(menu.kit, section))
+    , build(menu.kit, MenuLayout(section, HudMenuFile), *frame) {
+    build.font = game.font.get();
+}
+
+void MenuWindow::TightenList(N5wListBox& list) {
+    list.liningInset = 0.2f;
+    list.textOffset = 0.5f;
+    list.topMargin = 0.4f;
+    list.SetLining(DevMakeColor(164, 229, 201, 20), DevMakeColor(120, 200, 230, 90), 0.003f);
+}
+
+void MenuWindow::SetShown(bool on) {
+    if (on != IsShown())
+        on ? frame->Show() : frame->Hide();
+}
+
+MenuDrawer::MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand)
+    : MenuWindow(menu, section)
+    , toggleCommand(toggleCommand)
+    , slide(*frame, {0, build.layout.GetHeight("animation_", "move")}) {
+    build.AddButton("Button_close_open_", {toggleCommand});
+}
+
+bool MenuDrawer::OnCommand(int command) {
+    if (command != toggleCommand)
+        return false;
+    slide.Toggle();
+    return true;
+}

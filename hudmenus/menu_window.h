@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/gui/expert_window.h"
+#include "hudmenus/menu_builder.h"
+#include "hudmenus/menu_slide.h"
+
+class FlightMenu;
+class GameApp;
+
+// A window of the ship's menu: its section of the layout file, its elements, and what they do. All elements
+// send their commands to the menu's root, which asks one window after the other whose they are.
+class MenuWindow {
+public:
+    virtual ~MenuWindow() = default;
+
+    void SetShown(bool on);
+    bool IsShown() const { return frame->IsVisible(); }
+
+    virtual bool OnCommand(int command) = 0;               // true when it was this window's
+    virtual bool OnKey(int /*scanCode*/) { return false; } // true when it had a use for it
+    virtual void Refresh(float /*seconds*/) {} // before it is drawn; seconds since the last picture
+    virtual void OnDrawn() {}
+
+protected:
+    MenuWindow(FlightMenu& menu, const char* section);
+    static void TightenList(N5wListBox& list); // with less air than the main menu's
+
+    FlightMenu& menu;
+    GameApp& game;
+    N5wExpertWindow* const frame; // belongs to the root
+    MenuBuilder build;
+};
+
+// One that lies over the flight. Its handle pushes it over the edge of the screen until only that is seen.
+class MenuDrawer : public MenuWindow {
+public:
+    bool OnCommand(int command) override;
+    void Refresh(float seconds) override { slide.Step(seconds); }
+
+protected:
+    MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand);
+
+private:
+    const int toggleCommand;
+    MenuSlide slide;
+};

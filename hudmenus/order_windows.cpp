@@ -1,0 +1,174 @@
+#include "hudmenus/order_windows.h"
+
+#include "ai/ai_ship.h"
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+#include "mission/scenario.h"
+#include "objects/artificial_object.h"
+#include "objects/artificial_object_list.h"
+#include "player/installing.h"
+#include "player/ship_tarn.h"
+#include "stations/deposit.h"
+#include "universe/location.h"
+#include "world/equipment.h"
+#include "world/item.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- The autopilot
+
+namespace {
+
+constexpr int OrderActions[] = {Action::AutopilotFree, Action::AutopilotFlyToObject, Action::AutopilotFlyInto,
+                                Action::AutopilotWing};
+constexpr int OrderCount = std::size(OrderActions);
+
+} // namespace
+
+OrderWindow::OrderWindow(FlightMenu& menu)
+    : MenuDrawer(menu, "automatic_pilot_menu", HudCommand::ToggleOrders) {
+    for (int i = 0; i < OrderCount; ++i) {
+        orders.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstOrder + i));
+        orders.back()->SetText(game.actionBindings->NameInputs(orders.back()->GetText()));
+    }
+}
+
+bool OrderWindow::OnCommand(int command) {
+    const int order = command - HudCommand::FirstOrder;
+    if (order < 0 || order >= OrderCount)
+        return MenuDrawer::OnCommand(command);
+    given = order;
+    GameApp::OnAction(OrderActions[order], ActionPressed, 0, 0, &game);
+    return true;
+}
+
+// It may have refused the order, or be through with it.
+void OrderWindow::Refresh(float seconds) {
+    MenuDrawer::Refresh(seconds);
+    const bool flies = game.playerShip->GetAI().GetTaskCount() > 0;
+    for (int i = 0; i < OrderCount; ++i)
+        orders[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == (flies ? given : 0));
+}
+
+// ---- Services
+
+namespace {
+
+constexpr float BlinkTime = 15;
+
+bool CanBeInstalled(const dmItem& item) {
+    const EquipmentKind kind = item.typeRecord ? item.typeRecord->kind : EquipmentKind::None;
+    return kind == EquipmentKind::Station || kind == EquipmentKind::Drill || kind == EquipmentKind::Weapon ||
+           kind == EquipmentKind::WeaponTower;
+}
+
+Deposit* FindNearestDeposit(const GameApp& game) {
+    ArtificialObjectList* const objects = game.starSystem ? game.starSystem->GetObjects() : nullptr;
+    Deposit* nearest = nullptr;
+    double least = HUGE_VAL;
+    for (int i = 0; objects && i < objects->Count(); ++i) {
+        auto* const deposit = dynamic_cast<Deposit*>(objects->ListAt(i));
+        const double away =
+            deposit ? (deposit->GetPosition() - game.playerShip->GetPosition()).Length() : HUGE_VAL;
+        if (away < least) {
+            least = away;
+            nearest = deposit;
+        }
+    }
+    return nearest;
+}
+
+} // namespace
+
+ServiceWindow::ServiceWindow(FlightMenu& menu)
+    : MenuDrawer(menu, "service_menus_menu", HudCommand::ToggleServices) {
+    for (int i = 0; i < Count; ++i) {
+        N5wButtonWithText* const button =
+            build.AddButton(Numbered("Button%d_", i), {HudCommand::PutOutFires + i}, "Texture_lig");
+        button->SetText(game.actionBindings->NameInputs(button->GetText()));
+        button->SetColor(N5wgWindow::Disabled, MenuWhite);
+        button->Hide();
+        places.push_back(button->GetRectangle());
+        buttons.push_back(button);
+    }
+}
+
+bool ServiceWindow::IsOffered(int service) const {
+    const ShipTarn& ship = *game.playerShip;
+    if (service == PutOutFires)
+        return game.showsHudHelp || ship.HasBurningFire();
+    if (service == Install) {
+        const dmShip* const record = ship.GetShipRecord();
+        for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i)
+            if (CanBeInstalled(record->Cargo[i]))
+                return true;
+        return game.showsHudHelp;
+    }
+    return service == Map || service == Tasks;
+}
+
+void ServiceWindow::Refresh(float seconds) {
+    MenuDrawer::Refresh(seconds);
+    std::size_t place = places.size();
+    for (int i = Count - 1; i >= 0; --i) {
+        const auto at = static_cast<std::size_t>(i);
+        N5wButtonWithText& button = *buttons[at];
+        const bool wasThere = button.IsVisible(), isThere = IsOffered(i);
+        if (isThere != wasThere) {
+            isThere ? button.Show() : button.Hide();
+            blinking[at] = isThere && i <= Call ? BlinkTime : 0;
+        }
+        if (isThere)
+            button.SetRectangle(places[--place]);
+        if (button.state != 0) // the player has seen it
+            blinking[at] = 0;
+        states[at] = button.state;
+        if (static_cast<int>(2 * blinking[at]) % 2 == 1)
+            button.state = N5wgWindow::Disabled;
+        blinking[at] = std::max(blinking[at] - seconds, 0.0f);
+    }
+}
+
+void ServiceWindow::OnDrawn() {
+    for (std::size_t i = 0; i < buttons.size(); ++i)
+        buttons[i]->state = states[i];
+}
+
+// The first thing in the hold for which this is the place.
+void ServiceWindow::InstallEquipment() {
+    dmShip* const record = game.playerShip->GetShipRecord();
+    Deposit* const deposit = FindNearestDeposit(game);
+    for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i) {
+        const dmItem& item = record->Cargo[i];
+        const bool isUpgrade = item.typeRecord && item.typeRecord->kind == EquipmentKind::Upgrade;
+        if (InstallObject(*game.playerShip, item) ||
+            (deposit && !isUpgrade && InstallOnDeposit(*game.playerShip, *deposit, item))) {
+            record->Cargo.RemoveAt(i);
+            return;
+        }
+    }
+    game.playerShip->ShowOnPager("pager_cannot_install");
+}
+
+bool ServiceWindow::OnCommand(int command) {
+    if (!game.playerShip || game.playerShip->destroyed)
+        return MenuDrawer::OnCommand(command);
+    switch (command) {
+    case HudCommand::PutOutFires:
+        if (!menu.IsLocked())
+            game.playerShip->PutOutFires();
+        return true;
+    case HudCommand::InstallEquipment:
+    case HudCommand::InstallEquipmentToo:
+        if (!menu.IsLocked())
+            InstallEquipment();
+        return true;
+    default:
+        return MenuDrawer::OnCommand(command);
+    }
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "hudmenus/menu_window.h"
+
+#include <array>
+
+// What the autopilot is to do.
+class OrderWindow final : public MenuDrawer {
+public:
+    explicit OrderWindow(FlightMenu& menu);
+
+    bool OnCommand(int command) override;
+    void Refresh(float seconds) override;
+
+private:
+    std::vector<N5wRadioButton*> orders;
+    int given = 0; // the last one
+};
+
+// What the ship can do for the player now. What it can't is not there, and the rest moves together.
+class ServiceWindow final : public MenuDrawer {
+public:
+    explicit ServiceWindow(FlightMenu& menu);
+
+    bool OnCommand(int command) override;
+    void Refresh(float seconds) override;
+    void OnDrawn() override;
+
+private:
+    enum Service { PutOutFires, Install, Call, Computer, Map, Tasks, Count };
+    bool IsOffered(int service) const;
+    void InstallEquipment();
+
+    std::vector<N5wButtonWithText*> buttons;
+    std::vector<N5wRectangle> places;
+    std::array<float, Count> blinking{}; // seconds left
+    std::array<DWORD, Count> states{};   // while they are drawn in others
+};

@@ -1,0 +1,92 @@
+#include "hudmenus/star_map.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/gui/font.h"
+#include "engine/render/render_target_scope.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/location_system.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+RenderTargetSet* MakeView(const N5wRectangle& place) {
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    const auto pixels = [](float percent, float whole) {
+        return std::max(static_cast<UINT>(std::lround(percent * whole / 100)), 1u);
+    };
+    return AcquireRenderTargets(pixels(place.Width(), screen.width), pixels(place.Height(), screen.height),
+                                TextureA8R8G8B8, 1, 0);
+}
+
+} // namespace
+
+Map::Map(GameApp& game, N5fFont& font, const N5wRectangle& place)
+    : N5wTextureText(0, "Map", place, N5wWholeTexture, nullptr)
+    , game(game)
+    , font(font)
+    , chart(game)
+    , view(MakeView(place)) {}
+
+Map::~Map() {
+    if (view)
+        ReleaseRenderTargets(view);
+}
+
+IDirect3DTexture9* Map::LoadPicture(const char* section, std::string_view key) {
+    std::string file;
+    IniGetString(file, "./map.ini", section, key);
+    return file.empty() ? nullptr : pictures.GetAs(file.c_str(), 0, 1, "./");
+}
+
+void Map::Open() {
+    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    galaxy = LoadPicture("Global", "GlobalStars");
+    starSystem =
+        location && location->system ? LoadPicture("Systems", location->system->Name.View()) : nullptr;
+    chart.Open();
+    SetMode(mode);
+}
+
+void Map::SetMode(int newMode) {
+    mode = newMode;
+    textures[0] = mode == Galaxy ? galaxy : mode == System ? starSystem : nullptr;
+    dragging = false;
+}
+
+void Map::DrawChart() {
+    if (mode != Planet || !view)
+        return;
+    {
+        const RenderTargetScope target(*view->Own(0));
+        DevClear(ClearTarget, DevMakeColor(0, 0, 0, 255));
+        DevApplyStagePreset(0);
+        DevSetDepthTest(0);
+        chart.Draw(font);
+        DevSetDepthTest(1);
+    }
+    textures[0] = view->Own(0); // another one after a reset of the device
+}
+
+// ---- The mouse
+
+void Map::OnMouseMove(float x, float y) {
+    if (dragging)
+        chart.Move((x - last.x) / GetRectangle().Width(), (y - last.y) / GetRectangle().Height());
+    last = {x, y};
+}
+void Map::OnMouseLeave(float, float) { dragging = false; }
+void Map::OnLeftButtonDown(float x, float y) {
+    dragging = mode == Planet;
+    last = {x, y};
+}
+void Map::OnLeftButtonUp(float, float) { dragging = false; }
+
+int Map::OnMouseWheel(int delta) {
+    if (mode == Planet)
+        chart.Zoom(delta > 0 ? 1.25f : 0.8f);
+    return 1;
+}

@@ -1,0 +1,187 @@
+#include "hudmenus/target_window.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "weaponry/weapons.h"
+#include "world/equipment.h"
+#include "world/location.h"
+#include "world/location_object.h"
+#include "world/selection.h"
+#include "world/world.h"
+
+#include <algorithm>
+
+namespace {
+
+enum Category {
+    FriendlyShips,
+    HostileShips,
+    FriendlyStations,
+    HostileStations,
+    Gates,
+    Others,
+    CategoryCount
+};
+
+constexpr const char* Titles[] = {"hud_targets_friends",  "hud_targets_enemies", "hud_targets_stations",
+                                  "hud_targets_hostiles", "hud_targets_gates",   "hud_targets_others"};
+constexpr DWORD SideColours[] = {DevMakeColor(255, 235, 110, 255), DevMakeColor(120, 245, 130, 255),
+                                 DevMakeColor(255, 125, 110, 255)};
+
+const StaticObject* FindLive(const dmLocationObject& record) {
+    const auto& all = AllCollection<StaticObject>::Array;
+    for (std::uint32_t i = 0; i < all.Count(); ++i)
+        if (all[i]->GetDescription() == &record)
+            return all[i];
+    return nullptr;
+}
+
+// Gates are called after the places to which they lead.
+N5String GetName(const dmLocationObject& record) {
+    const dmLocationObject* named = &record;
+    if (record.kind == ObjectKind::Gate) {
+        const dmWorld* const world = record.location ? record.location->world : nullptr;
+        const N5String* const exit = world ? world->FindGateLink(record.Name) : nullptr;
+        named = exit ? world->FindObject(*exit) : nullptr;
+    }
+    return !named ? N5String() : named->Brand.IsEmpty() ? named->Name : named->Brand;
+}
+
+} // namespace
+
+int GetTargetCategory(const dmLocationObject& record) {
+    const bool marked = record.flags & dmLocationObject::SelectedBold;
+    switch (record.kind) {
+    case ObjectKind::Ship:
+        return record.Hostility == Friend ? FriendlyShips : record.Hostility == Enemy ? HostileShips : Others;
+    case ObjectKind::Station:
+        return marked ? Others : record.Hostility == Enemy ? HostileStations : FriendlyStations;
+    case ObjectKind::Gate:
+        return Gates;
+    case ObjectKind::SmokingObject:
+    case ObjectKind::Unknown:
+        return CategoryCount;
+    default:
+        return Others;
+    }
+}
+
+// Each row stands for an object, which may have gone meanwhile.
+class TargetWindow::SelectListBox final : public N5wListBox {
+public:
+    using N5wListBox::N5wListBox;
+
+    void AddObjectItem(std::string_view text, dmLocationObject& object) {
+        AddItem(text);
+        objects.push_back(&object);
+        if (&object == GetSelectedWorldObject())
+            SetSelection(GetCount() - 1);
+    }
+    void ClearObjects() {
+        Clear();
+        objects.clear();
+    }
+    dmLocationObject* GetSelectedObject() const { return GetObject(GetSelection()); }
+
+    void GetItemColor(int index, bool selected, DWORD& text, DWORD&) override {
+        if (const dmLocationObject* object = GetObject(index); object && !selected)
+            text = SideColours[std::clamp(object->Hostility, 0, 2)];
+    }
+
+private:
+    dmLocationObject* GetObject(int index) const {
+        const auto at = static_cast<std::size_t>(index);
+        return index >= 0 && at < objects.size() ? objects[at].Get() : nullptr;
+    }
+    std::vector<WeakReference<dmLocationObject>> objects;
+};
+
+TargetWindow::TargetWindow(FlightMenu& menu)
+    : MenuDrawer(menu, "select_items_menu", HudCommand::ToggleTargets) {
+    for (int i = 0; i < CategoryCount; ++i)
+        categories.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstCategory + i));
+    title = build.AddText("title_");
+    list = build.AddList<SelectListBox>("List_box_", HudCommand::SelectTarget);
+    TightenList(*list);
+    categories[HostileShips]->state = N5wgWindow::Pressed;
+    ShowCategory(HostileShips);
+}
+
+// ---- The list
+
+void TargetWindow::ShowCategory(int newCategory) {
+    category = newCategory;
+    title->SetText(Localise(Titles[category]));
+    Fill();
+}
+
+void TargetWindow::ShowCategoryOf(const dmLocationObject* object) {
+    const int its = object ? GetTargetCategory(*object) : category;
+    for (int i = 0; i < CategoryCount; ++i)
+        categories[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == its);
+    if (its < CategoryCount)
+        ShowCategory(its);
+}
+
+void TargetWindow::Fill() {
+    age = 0;
+    list->ClearObjects();
+    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    for (const bool marked : {true, false}) // those come first
+        for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i) {
+            dmLocationObject& record = *location->GetObject(i);
+            const bool isMarked = record.flags & dmLocationObject::SelectedBold;
+            if (isMarked == marked && record.ShowInHud && record.Name != game.playerObjectName &&
+                GetTargetCategory(record) == category)
+                Add(record);
+        }
+}
+
+void TargetWindow::Add(dmLocationObject& record) {
+    const N5String name = GetName(record);
+    if (name.IsEmpty())
+        return;
+    std::string text;
+    if (record.typeRecord && record.ShowHudType && !record.typeRecord->HUDType.IsEmpty())
+        text = std::string(record.typeRecord->HUDType) + " ";
+    text += name.View();
+    if (const StaticObject* live = FindLive(record); live && game.playerShip) {
+        const double away = (live->GetPosition() - game.playerShip->GetPosition()).Length();
+        text += "  " + std::string(FormatDistance(static_cast<float>(away), units));
+    }
+    list->AddObjectItem(text, record);
+}
+
+void TargetWindow::Refresh(float seconds) {
+    constexpr float interval = 0.5f;
+    MenuDrawer::Refresh(seconds);
+    if ((age += seconds) > interval)
+        Fill();
+}
+
+// ---- Commands
+
+void TargetWindow::Select(dmLocationObject* record) {
+    SelectWorldObject(record);
+    if (game.playerShip)
+        game.playerShip->GetWeapons().StopLockSecondary(true);
+    game.hud->SetChosenPart(-1);
+}
+
+bool TargetWindow::OnCommand(int command) {
+    if (command >= HudCommand::FirstCategory && command < HudCommand::FirstCategory + CategoryCount) {
+        Select(nullptr);
+        ShowCategory(command - HudCommand::FirstCategory);
+        return true;
+    }
+    if (command == HudCommand::SelectTarget) {
+        if (dmLocationObject* record = list->GetSelectedObject())
+            Select(record);
+        return true;
+    }
+    return MenuDrawer::OnCommand(command);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "hudmenus/marks.h"
+#include "hudmenus/menu_window.h"
+
+#include <vector>
+
+class dmLocationObject;
+
+// All that can be selected near the player, in six groups.
+class TargetWindow final : public MenuDrawer {
+public:
+    explicit TargetWindow(FlightMenu& menu);
+
+    bool OnCommand(int command) override;
+    void Refresh(float seconds) override;
+
+    void ShowCategoryOf(const dmLocationObject* object); // null: the one that is shown
+
+private:
+    class SelectListBox;
+
+    void ShowCategory(int category);
+    void Fill();
+    void Add(dmLocationObject& record);
+    void Select(dmLocationObject* record);
+
+    const UnitTexts units;
+    std::vector<N5wRadioButton*> categories;
+    N5wText* title;
+    SelectListBox* list;
+    int category = 0;
+    float age = 0; // seconds since the distances were measured
+};
+
+// The group of a thing in the list; none of the six: it isn't listed.
+int GetTargetCategory(const dmLocationObject& record);

@@ -1,0 +1,87 @@
+#include "hudmenus/hud.h"
+#include "hudmenus/menu_commands.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "tests/support/pilot.h"
+#include "world/selection.h"
+
+#include <utility>
+#include <vector>
+
+namespace {
+
+void SetScreen(int width, int height) {
+    LayOutGame();
+    WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", std::to_string(width));
+    WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", std::to_string(height));
+}
+
+N5wWindow& Windows() { return *GameApp::Get()->hud->menu->GetHudSystem(); }
+
+void Send(int command) { Windows().GetFirstChild()->OnCommand(command); }
+
+struct Place {
+    std::string name;
+    N5wRectangle place; // on the screen
+};
+
+// The windows that are shown, without their elements.
+std::vector<Place> FindWindows() {
+    std::vector<Place> found;
+    for (const N5wWindow* window = Windows().GetFirstChild()->GetFirstChild(); window;
+         window = window->GetNext())
+        if (window->IsVisible()) {
+            const N5wPoint corner = window->GetScreenPosition();
+            const N5wRectangle& size = window->GetRectangle();
+            found.push_back(
+                {window->GetName(), {corner.x, corner.x + size.Width(), corner.y, corner.y + size.Height()}});
+        }
+    return found;
+}
+
+bool Overlap(const N5wRectangle& one, const N5wRectangle& other) {
+    return one.left < other.right && other.left < one.right && one.top < other.bottom &&
+           other.top < one.bottom;
+}
+
+} // namespace
+
+// Pictures of everything, for each size of the screen.
+TEST(FlightMenu, LeavesTheFightInSight) {
+    for (const auto& [width, height] : {std::pair{800, 600}, {1024, 768}, {1920, 1080}}) {
+        SetScreen(width, height);
+        const auto look = [&, size = std::to_string(width)](Player& player) {
+            Hands hands(player);
+            Begin(player);
+            hands.Press(Action::SelectEnemy);
+            EXPECT_TRUE(FindWindows().empty()) << "nobody has asked for them";
+            hands.Press(Action::AutoMouseMode);
+            player.Wait(3);
+            player.Photograph("drawers_" + size + ".png");
+            constexpr N5wRectangle sight = {35, 65, 35, 65}, screen = {0, 100, 0, 100};
+            const std::vector<Place> windows = FindWindows();
+            EXPECT_GE(windows.size(), 5u);
+            for (const Place& window : windows) {
+                EXPECT_FALSE(Overlap(window.place, sight)) << window.name;
+                EXPECT_GE(window.place.left, screen.left) << window.name;
+                EXPECT_LE(window.place.right, screen.right) << window.name;
+                EXPECT_GE(window.place.top, screen.top) << window.name;
+                EXPECT_LE(window.place.bottom, screen.bottom) << window.name;
+                for (const Place& other : windows)
+                    EXPECT_FALSE(&other != &window && Overlap(window.place, other.place))
+                        << window.name << " and " << other.name;
+            }
+            hands.Press(Action::AutoMouseMode);
+            player.Wait(2);
+            EXPECT_TRUE(FindWindows().empty());
+
+            hands.Press(Action::ShowMissionTasks);
+            for (const char* page : {"tasks", "pilot", "mission", "messages"}) {
+                player.Wait(2);
+                player.Photograph(std::string(page) + "_" + size + ".png");
+                player.Press(Player::Right);
+            }
+        };
+        EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
+    }
+}
