@@ -98,7 +98,7 @@ private:
     }
 
     // Outside, until the other one is in.
-    void Wait(const Exterior& station) {
+    void Wait(Exterior& station) {
         constexpr double near = 6000;
         if (stage > 0 || (GetEntry(station) - GetShip().GetPosition()).Length() < near) {
             owner->Decelerate();
@@ -109,16 +109,19 @@ private:
         stage = 0;
     }
 
-    void Approach(const Exterior& station) {
+    void Approach(Exterior& station) {
         speedLimit = -1;
         Arrival arrival;
         arrival.radius = 200;
         arrival.speed = DockingSpeed;
-        if (SteerToPoint(GetEntry(station), arrival))
+        const TVector<double> entry = GetEntry(station);
+        constexpr double near = 2000; // from here on the others wait
+        if (station.IsFreeFor(GetShip()) && (entry - GetShip().GetPosition()).Length() < near)
+            station.dockingShip = &GetShip();
+        if (SteerToPoint(entry, arrival))
             stage = 1;
-        constexpr double far = 2000;
         const TVector<double> first = station.ToLocation(station.GetCheckPoints()[0].position);
-        if ((first - GetShip().GetPosition()).Length() <= far)
+        if ((first - GetShip().GetPosition()).Length() <= near)
             SetAfterburnerWanted(false);
     }
 
@@ -127,7 +130,7 @@ private:
         const auto& points = station.GetCheckPoints();
         const std::size_t last = points.size() > 1 ? points.size() - 2 : 0;
         const std::size_t next = std::min(stage - 1, last);
-        station.dockingShip = &GetShip();
+        station.dockingShip = &GetShip(); // also after a saved game
         station.currentCheckPoint = static_cast<int>(next);
         speedLimit = DockingSpeed;
         Arrival arrival;

@@ -133,7 +133,7 @@ private:
     N5mVector displacement; // in the frame of the object
 };
 
-// "FlyIntoGate": from above its ring, which carries the ship away.
+// "FlyIntoGate": straight into its ring, from the side on which the ship is. The ring carries it away.
 class TaskFlyIntoGate final : public TaskToTarget {
 public:
     using TaskToTarget::TaskToTarget;
@@ -150,16 +150,18 @@ public:
         };
         if (state == TaskTarget::None || location(*target.Get()) != location(ship))
             return End();
+        const N5mVector way = (ship.GetPosition() - target->GetPosition()).ToFloat();
+        const float side = ToBody(target->GetOrientation(), way).y < 0 ? -1 : 1;
         Arrival arrival;
         if (stage == 0) {
             arrival.radius = 200;
-            if (SteerToPoint(target.ToLocation({0, 600, 0}), arrival))
+            if (SteerToPoint(target.ToLocation({0, 600 * side, 0}), arrival))
                 stage = 1;
         } else if (SteerToPoint(target->GetPosition(), arrival)) {
             return End();
         }
-        constexpr double far = 2000;
-        if (stage != 0 || (target.ToLocation({0, 500, 0}) - ship.GetPosition()).Length() <= far)
+        constexpr float far = 2500;
+        if (stage != 0 || way.Length() <= far)
             SetAfterburnerWanted(false);
         return false;
     }

@@ -2,14 +2,17 @@
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
 #include "ai/touch_down.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "stations/station_kinds.h"
 #include "world/ship.h"
 
+#include <algorithm>
+
 namespace {
 
-// "LandOnPort": over its exit, and down.
+// "LandOnPort": the player comes down at its exit, where he is let in; all others on a parking place.
 class TaskLandOnPort final : public TaskTouchDown {
 public:
     using TaskTouchDown::TaskTouchDown;
@@ -20,7 +23,7 @@ public:
         const TaskTarget::State state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
-        const auto* port = dynamic_cast<const PortBase*>(target.Get());
+        auto* const port = dynamic_cast<PortBase*>(target.Get());
         if (!port) {
             status = Completed;
             return false;
@@ -28,18 +31,16 @@ public:
         if (!port->IsLoaded())
             return false;
         Ship& ship = GetShip();
-        const N5mVector place =
-            ToBody(port->GetOrientation(), (ship.GetPosition() - port->GetPosition()).ToFloat());
         if (!arrived) {
-            Arrival arrival;
-            arrival.radius = 12;
-            arrival.speed = 10;
-            arrival.minimumHeight = 300;
-            arrived = SteerToPoint(port->ToLocation(port->GetExitPosition() + N5mVector{0, 0, 500}), arrival);
-            hold = place;
+            arrived = Approach(*port);
             return false;
         }
-        ship.SetPosition(port->ToLocation({hold.x, hold.y, place.z}));
+        const N5mVector place =
+            ToBody(port->GetOrientation(), (ship.GetPosition() - port->GetPosition()).ToFloat());
+        const N5mVector aside{spot.x - place.x, spot.y - place.y, 0};
+        constexpr float speed = 5; // metres per second
+        ship.SetPosition(port->ToLocation(
+            place + WithLength(aside, std::min(aside.Length(), speed * ship.game.clock.frameTime))));
         HoldStill();
         ship.holdLevelRequest = true;
         Sink();
@@ -60,9 +61,33 @@ public:
     }
 
 private:
+    // To above the place. Whoever finds none that is free waits for one.
+    bool Approach(PortBase& port) {
+        Ship& ship = GetShip();
+        const N5mVector above{0, 0, 500};
+        constexpr double near = 800; // metres: ports keep places for who is not much farther away
+        if (ship.IsPlayer() || parkingPlace == PortBase::NoPlace)
+            spot = port.GetExitPosition();
+        if (!ship.IsPlayer() && parkingPlace == PortBase::NoPlace &&
+            (port.ToLocation(spot + above) - ship.GetPosition()).Length() < near) {
+            parkingPlace = port.AssignParkingPlace(ship);
+            if (parkingPlace == PortBase::NoPlace) {
+                HoldStill();
+                return false;
+            }
+            spot = port.GetParkingPlacePosition(parkingPlace);
+        }
+        Arrival arrival;
+        arrival.radius = 12;
+        arrival.speed = 10;
+        arrival.minimumHeight = 300;
+        return SteerToPoint(port.ToLocation(spot + above), arrival);
+    }
+
     TaskTarget target;
     bool arrived = false;
-    N5mVector hold; // where it arrived, in the frame of the port
+    int parkingPlace = PortBase::NoPlace;
+    N5mVector spot; // where it lands, in the frame of the port
 };
 
 } // namespace

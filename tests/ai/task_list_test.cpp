@@ -116,3 +116,64 @@ TEST_F(TaskList, AnswersHitsAsOftenAsThePilotIsGood) {
     hit();
     EXPECT_EQ(GetTasks(good), "Fly AntiRocket ");
 }
+
+// Orders, hits, broken autopilots, saves and ends at any moment.
+TEST_F(TaskList, BearsWhateverHappens) {
+    const char* const orders[] = {
+        "'Fly', {'Point' => vector(900,7000000,900)}, 'AvoidCollision', {}",
+        "'Follow', {'Target' => 'pilot1', 'Displacement' => vector(50,0,-90)}",
+        "'FlyToObject', {'Target' => 'pilot2'}, 'TempShip', {}",
+        "'FlyBy', {'Target' => 'pilot3'}",
+        "'LandOnObject', {'Target' => 'pilot4', 'Normal' => vector(0,1,0)}",
+        "'LandOnObject', {'Point' => vector(0,1,0)}, 'WatchTarget', {}",
+        "'BreakUp', {}, 'AntiTail', {}",
+        "'Crash', {}",
+        "'Leave', {}, 'AntiRocket', {}",
+        "'Dock', {'Target' => 'pilot1'}, 'LandOnPort', {'Target' => 'pilot2'}",
+        "'FlyIntoGate', {'Target' => 'pilot2'}, 'Bombing', {'Targets' => {'pilot5'}}",
+        "'FlyPath', {}, 'AutoLanding', {}, 'Nonsense', {}, 'Stop', {}",
+        Errands};
+    std::vector<WeakReference<StaticObject>> pilots(8);
+    int ended = 0;
+    for (int round = 0; round < 3000; ++round) {
+        const auto any = [](std::size_t count) { return static_cast<std::size_t>(RandomNumber()) % count; };
+        const std::size_t i = any(pilots.size());
+        auto* const ship = static_cast<Ship*>(pilots[i].Get());
+        if (!ship) {
+            pilots[i] =
+                &AddPilot(("pilot" + std::to_string(i)).c_str(), At(300.0 * static_cast<double>(i), 0, 0));
+            continue;
+        }
+        switch (any(8)) {
+        case 0:
+            ship->GetAI().OnHit();
+            break;
+        case 1:
+            ship->SetSystemDamaged(AutopilotSystem, any(2) == 0);
+            break;
+        case 2:
+            ship->GetAI().SaveTasks();
+            ship->GetAI().LoadTasks();
+            break;
+        case 3:
+            ship->GetShipRecord()->AIQueue.Add(ship->GetShipRecord()->AI);
+            break;
+        case 4:
+            if (any(4) == 0) {
+                dmLocationObject* const record = ship->GetDescription();
+                game.RemoveTask(ship);
+                place.RemoveObject(record);
+                ++ended;
+            }
+            break;
+        default:
+            Order(*ship, orders[any(std::size(orders))]);
+        }
+        FlyAt(20, 0.3);
+        for (const DynamicShip* one : AllCollection<DynamicShip>::Array)
+            ASSERT_TRUE(std::isfinite(one->GetPosition().Length()) &&
+                        std::isfinite(one->GetAngularVelocity().Length()))
+                << round;
+    }
+    EXPECT_GT(ended, 20);
+}

@@ -1,0 +1,121 @@
+#include "objects/physics/sphere_tests.h"
+#include "stations/station_kinds.h"
+#include "tests/ai/space.h"
+#include "world/station.h"
+#include "world/station_info.h"
+
+// Ships come to stations, one after the other.
+
+namespace {
+
+// A plate with places for three ships. Its Z axis is up.
+class Plate final : public PortBase, public Collidable {
+public:
+    using PortBase::PortBase;
+    ~Plate() override { Unload(); }
+
+    int GetParkingPlaceCount() const override { return 3; }
+    N5mVector GetParkingPlacePosition(int index) const override {
+        return {60.0f * static_cast<float>(index) - 60, 80, 0};
+    }
+    N5mVector GetExitPosition() const override { return {}; }
+
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        const double above = start.y - GetPosition().y, below = end.y - GetPosition().y;
+        if (above < 0 || below >= 0)
+            return false;
+        hit.collidable = this;
+        hit.point = start + (end - start) * (above / (above - below));
+        hit.normal = {0, 1, 0};
+        hit.surfaceVelocity = {};
+        return std::abs(hit.point.x) < 200 && std::abs(hit.point.z - GetPosition().z) < 200;
+    }
+};
+
+class Harbour : public PilotsSpace, public testing::WithParamInterface<int> {
+protected:
+    template <class Object, class Record>
+    Object& Open(std::unique_ptr<Record> record, Object* object) {
+        record->Name = "harbour";
+        dmLocationObject* const placed = place.AddObject(std::move(record));
+        game.AddTask(object);
+        object->SetSynchronous(true);
+        object->InitFromDescription(placed);
+        if (!object->IsLoaded())
+            object->Load({});
+        object->SetPosition(At(0, 0, 5000));
+        return *object;
+    }
+    std::vector<Ship*> Send(int count, const std::string& task) {
+        std::vector<Ship*> ships;
+        for (int i = 0; i < count; ++i)
+            ships.push_back(&AddPilot(("guest" + std::to_string(i)).c_str(), At(300 * i, 100, -200 * i),
+                                      "'" + task + "', {'Target' => 'harbour'}"));
+        TakeEvents();
+        return ships;
+    }
+    float GetClosest(const std::vector<Ship*>& ships) const {
+        double closest = 1e9;
+        for (const Ship* one : ships)
+            for (const Ship* other : ships)
+                if (one < other)
+                    closest = std::min(closest, (one->GetPosition() - other->GetPosition()).Length());
+        return static_cast<float>(closest);
+    }
+};
+
+} // namespace
+
+TEST_P(Harbour, HasAPlaceForEachShipAndTheLastOneWaits) {
+    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    plate.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, -M_PI / 2)); // its Z is the location's Y
+    solver.AddCollidable(&plate);
+    const std::vector<Ship*> ships = Send(4, "LandOnPort");
+    float closest = 1e9f;
+    FlyAt(GetParam(), 400, [&] {
+        closest = std::min(closest, GetClosest(ships));
+        return true;
+    });
+    EXPECT_GT(closest, 20);
+    int standing = 0;
+    for (const Ship* ship : ships)
+        standing += ship->GetCollidable() == &plate;
+    EXPECT_EQ(standing, 3);
+    EXPECT_EQ(TakeEvents(), "ShipLanded LandOnObject ShipLanded LandOnObject ShipLanded LandOnObject ");
+}
+
+TEST_P(Harbour, LetsInOneShipAfterTheOther) {
+    ASSERT_TRUE(
+        File("dock.ini", "wb")
+            .Write("[CheckPoints]\nCheckPoint0X=0\nCheckPoint0Y=0\nCheckPoint0Z=0\nCheckPoint0Radius=20\n"
+                   "CheckPoint1X=0\nCheckPoint1Y=0\nCheckPoint1Z=-100\nCheckPoint1Radius=20\n"
+                   "CheckPoint2X=0\nCheckPoint2Y=0\nCheckPoint2Z=-400\nCheckPoint2Radius=40\n"));
+    auto type = std::make_unique<dmStationInfo>();
+    type->Name = "dock";
+    type->Model = "dock.ini";
+    auto record = std::make_unique<dmStation>();
+    record->typeRecord = type.get();
+    world.AddEquipment(std::move(type));
+    Exterior& station = Open(std::move(record), new Exterior(game));
+    ASSERT_EQ(station.GetCheckPoints().size(), 3u);
+    const std::vector<Ship*> ships = Send(3, "Dock");
+    std::string inside;
+    float closest = 1e9f;
+    FlyAt(GetParam(), 600, [&] {
+        closest = std::min(closest, GetClosest(ships));
+        for (Ship* ship : ships)
+            if (ship->GetAI().GetTaskCount() == 0 && ship->IsPhysicsEnabled()) { // it is taken in
+                EXPECT_LT((ship->GetPosition() - At(0, 0, 4900)).Length(), 30);
+                inside += ship->GetDescription()->Name.View();
+                ship->SetPhysicsEnabled(false);
+                ship->SetPosition(At(1000.0 * static_cast<double>(inside.size()), 9000, 0));
+            }
+        return inside.size() < 18;
+    });
+    EXPECT_EQ(TakeEvents(), "Dock Dock Dock ");
+    EXPECT_EQ(station.GetDockingShip(), nullptr);
+    EXPECT_GT(closest, 20);
+}
+
+INSTANTIATE_TEST_SUITE_P(Frames, Harbour, testing::Values(20, 60, 200));

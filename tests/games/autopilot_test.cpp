@@ -1,0 +1,42 @@
+#include "ai/ai_ship.h"
+#include "tests/games/pilot.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/selection.h"
+#include "world/world.h"
+
+// It goes where the player points, gives the ship back, and finds its way through a gate.
+TEST(Autopilot, ObeysItsKeys) {
+    EXPECT_EQ(
+        PlayTarn([&](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            GameApp& game = pilot.Game();
+            player.WaitUntil([&] { return pilot.Ship().IsLoaded(); });
+            game.clock.fixedStepMode = true; // as if the machine were fast
+            game.clock.fixedStep = 0.2f;
+            const auto order = [&](const char* target, int action) {
+                SelectWorldObject(game.world->FindObject(target));
+                player.Press(game.actionBindings->FindKeyForAction(action));
+                EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 1) << target;
+            };
+            order("Harbour", Action::AutopilotFlyToObject);
+            player.WaitUntil([&] { return pilot.Ship().GetAI().GetTaskCount() == 0; }, 120);
+            EXPECT_LT(
+                (pilot.Ship().GetPosition() - game.world->FindObject("Harbour")->CentrePosition()).Length(),
+                2500);
+
+            order("Guard", Action::AutopilotFlyToObject);
+            player.Press(game.actionBindings->FindKeyForAction(Action::Engine_Fwd));
+            EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 0) << "who pushes the throttle flies";
+
+            order("Terna Gate", Action::AutopilotFlyInto);
+            const dmLocation* const before = game.starSystem->GetDescription();
+            player.WaitUntil(
+                [&] {
+                    return game.playerShip && game.starSystem && game.starSystem->GetDescription() != before;
+                },
+                200);
+        }),
+        0);
+}
