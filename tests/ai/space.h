@@ -3,6 +3,7 @@
 #include "ai/ai_ship.h"
 #include "engine/core/random.h"
 #include "engine/script/vectors.h"
+#include "objects/physics/body_frame.h"
 #include "tests/ships/fleet.h"
 #include "universe/location.h"
 
@@ -26,6 +27,9 @@ protected:
             const auto density =
                 static_cast<float>(std::exp(-std::max(position.Length() - Ground, 0.0) * 0.00005));
             return {density, density, density};
+        }
+        N5mVector Gravity(const TVector<double>& position) const override {
+            return WithLength(position.ToFloat(), -9.8f);
         }
         float SpaceFactor(const TVector<double>& position) const override {
             return std::clamp(static_cast<float>((position.Length() - Ground - 50'000) / 50'000), 0.0f, 1.0f);

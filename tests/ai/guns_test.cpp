@@ -1,0 +1,90 @@
+#include "tests/ai/space.h"
+#include "weaponry/weapon_kinds.h"
+#include "weaponry/weapons.h"
+#include "world/weapon_info.h"
+
+// Pilots and gunners with what they fire.
+
+namespace {
+
+struct Cannon : Weapon {
+    bool Fire(const ShotTarget& target) override {
+        shots += Weapon::Fire(target);
+        return true;
+    }
+    bool StopFiring() override { return false; }
+    void Draw(DWORD, DrawExtra) override {}
+    float GetRange() const override { return 1000; }
+    int GetAmmo() const override { return 1; }
+    int shots = 0;
+};
+
+class Guns : public PilotsSpace {
+protected:
+    Ship& Arm(const char* name, const char* kind, const std::string& description, int side,
+              const TVector<double>& position) {
+        auto weapon = std::make_unique<dmWeaponInfo>();
+        weapon->Name = kind;
+        weapon->SubType = kind;
+        weapon->DamageFactor = 5;
+        weapon->AreaDamageMaxRadius = 60;
+        weapon->ReloadTime = 1;
+        world.AddEquipment(std::move(weapon));
+        AddPilot("anybody", At(0, 90000, 0)); // brings the engines of their type
+        dmShipInfo& type =
+            AddType(name, "[Ship]\nDimentionsX=16\nDimentionsY=6\nDimentionsZ=20\n" + description);
+        type.AITable = fighter->AITable;
+        dmShip& record = AddRecord(type, name);
+        ShipWeapon& slot = record.Weapons.Add();
+        slot.WeaponName = kind;
+        slot.PortNumber = 0;
+        slot.MissilesLeft = 2;
+        record.Hostility = side;
+        Ship& ship = AddShip(record);
+        ship.SetPosition(position);
+        ship.SetOrientation({});
+        return ship;
+    }
+};
+
+} // namespace
+
+TEST_F(Guns, BombWhatTheyAreToldUntilNothingIsLeft) {
+    const double height = 6'001'500;
+    AddPilot("bunker", At(0, 0, 20000, 6'000'003));
+    Ship& bomber =
+        Arm("bomber", "Bombs", "[WeaponPorts]\nPort1Type=Secondary\n", Friend, At(0, 0, 0, height));
+    Order(bomber, "'Bombing', {'Targets' => {'nobody', 'bunker'}}");
+    TakeEvents();
+    FlyAt(20, 900, [&] { return bomber.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(TakeEvents("reason"), "SecondaryFired SecondaryFired Bombing:NoAmo ");
+}
+
+TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {
+    static const bool registered = [] {
+        RegisterWeaponKind(
+            {"TowerGun", []() -> std::unique_ptr<Weapon> { return std::make_unique<Cannon>(); }});
+        return true;
+    }();
+    ASSERT_TRUE(registered);
+    Ship& ship = Arm("gunship", "TowerGun",
+                     "[WeaponPorts]\nPort1Type=Special\nPort1SpecialIndex=0\n[Cannons]\nCannonName1="
+                     "barrel\nMaxX1=360\nMaxZ1=90\n",
+                     Friend, At(0, 0, 0));
+    ASSERT_TRUE(ship.GetCannon(0));
+    const auto& gun = dynamic_cast<const Cannon&>(ship.GetWeapons()[0]);
+    Ship& other = AddPilot("other", At(400, 0, 50));
+    ship.EnableTowerAI(true);
+    FlyAt(60, 6);
+    EXPECT_EQ(gun.shots, 0) << "it is nobody's enemy";
+    other.GetDescription()->Hostility = Enemy;
+    FlyAt(60, 0.1);
+    EXPECT_EQ(gun.shots, 0) << "the barrel looks ahead";
+    FlyAt(60, 6);
+    EXPECT_GT(gun.shots, 0);
+    ship.EnableTowerAI(false);
+    const int before = gun.shots;
+    FlyAt(60, 20);
+    EXPECT_EQ(gun.shots, before);
+    EXPECT_LT(std::abs(ship.GetCannon(0)->GetTowerAngle()), 0.1f) << "back to rest";
+}
