@@ -28,6 +28,11 @@ std::vector<AIShipTaskKind>& Kinds() {
         {"AntiRocket", MakeAntiRocket},
         {"AntiTail", MakeAntiTail},
         {"WatchTarget", MakeWatchTarget},
+        {"DiscreteAttack", MakeDiscreteAttack},
+        {"Defend", MakeDefend},
+        {"PassiveAttack", MakePassiveAttack},
+        {"WingMember", MakeWingMember},
+        {"Racing", MakeRacing},
     };
     return kinds;
 }

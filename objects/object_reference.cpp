@@ -6,7 +6,10 @@
 #include <algorithm>
 
 ObjectRefEx::ObjectRefEx(std::string_view name, const dmWorld& world)
-    : description(world.FindObject(name)) {
+    : ObjectRefEx(world.FindObject(name)) {}
+
+ObjectRefEx::ObjectRefEx(dmLocationObject* record)
+    : description(record) {
     if (!description)
         return;
     state = NotYetAlive;
@@ -16,7 +19,9 @@ ObjectRefEx::ObjectRefEx(std::string_view name, const dmWorld& world)
 void ObjectRefEx::Resolve() {
     if (state == Alive && object.IsNull())
         state = Gone;
-    if (state != NotYetAlive || !description)
+    if (state == NotYetAlive && !description)
+        state = Gone;
+    if (state != NotYetAlive)
         return;
     const auto& all = AllCollection<StaticObject>::Array;
     const auto found = std::ranges::find(all, description.Get(), &StaticObject::GetDescription);
@@ -25,6 +30,10 @@ void ObjectRefEx::Resolve() {
     object = *found;
     description = {};
     state = Alive;
+}
+
+dmLocationObject* ObjectRefEx::GetRecord() const {
+    return object.IsNull() ? description.Get() : object->GetDescription();
 }
 
 void ObjectRefExArray::Build(const TArray<N5String>& names, const dmWorld& world) {

@@ -15,6 +15,8 @@ class ObjectRefEx {
 public:
     enum State { NoRecord = 0, NotYetAlive = 1, Alive = 2, Gone = 3 };
 
+    ObjectRefEx() = default;
+    explicit ObjectRefEx(dmLocationObject* record);
     ObjectRefEx(std::string_view name, const dmWorld& world);
 
     // Looks whether the object has come to life, or has died.
@@ -22,6 +24,7 @@ public:
 
     State GetState() const { return state; }
     StaticObject* GetObject() const { return object; }
+    dmLocationObject* GetRecord() const; // null once the object has gone
 
 private:
     State state = NoRecord;

@@ -1,0 +1,137 @@
+#include "ai/defence_attack.h"
+
+#include "ai/ai_ship.h"
+#include "ai/swing.h"
+#include "ai/target_choice.h"
+#include "ai/task_makers.h"
+#include "engine/script/vm.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "ships/ship_events.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+void DefenceAttack::Load(const dmShip& record, std::uint32_t index) {
+    DiscreteAttack::Load(record, index);
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    if (parameters.HasMember("Protected"))
+        escorted =
+            ObjectRefEx(record.location->FindObject(parameters.Member("Protected").GetString().View()));
+    if (parameters.HasMember("Displacement"))
+        place = static_cast<int>(std::clamp(parameters.Member("Displacement").GetNumber(), 0.0, 1000.0));
+}
+
+void DefenceAttack::Save(dmShip& record, std::uint32_t index) const {
+    DiscreteAttack::Save(record, index);
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    if (const dmLocationObject* known = escorted.GetRecord())
+        parameters.Member("Protected").Set(known->Name);
+    if (place != 0)
+        parameters.Member("Displacement").Set(place);
+}
+
+std::string DefenceAttack::GetDebugText() const {
+    return "/Defend" + (GetTarget() ? DiscreteAttack::GetDebugText() : std::string("\n"));
+}
+
+// Behind the last of those who escort the same.
+void DefenceAttack::FindPlace() {
+    int last = 0;
+    for (const DiscreteAttack* attack : AllCollection<DiscreteAttack>::Array)
+        if (const auto* other = dynamic_cast<const DefenceAttack*>(attack);
+            other && other != this && other->escorted.GetObject() == escorted.GetObject())
+            last = std::max(last, other->place);
+    place = last + 1;
+}
+
+StaticObject* DefenceAttack::SelectTarget(bool& decided) {
+    constexpr float reach = 10000; // metres
+    decided = true;
+    const TargetChoice choice(GetShip());
+    StaticObject* const found =
+        escorted.GetObject() ? choice.FindAttackerOf(*escorted.GetObject(), reach) : nullptr;
+    return found ? found : choice.FindAttackerOf(GetShip(), reach);
+}
+
+bool DefenceAttack::IsThreat(const StaticObject& object) const {
+    return std::ranges::any_of(AllCollection<DiscreteAttack>::Array, [&](const DiscreteAttack* attack) {
+        return attack->owner && &attack->GetShip() == &object && attack->GetTarget() == escorted.GetObject();
+    });
+}
+
+bool DefenceAttack::Step() {
+    constexpr float farthest = 20000, checkTime = 5; // metres, seconds
+    Ship& ship = GetShip();
+    escorted.Resolve();
+    const StaticObject* const friendly = escorted.GetObject();
+    if (!friendly) {
+        if (escorted.GetState() != ObjectRefEx::NotYetAlive) {
+            ship.game.vm->PostEvent(MakeShipEvent("DefenceAttack", ship));
+            status = Completed;
+        }
+        return false;
+    }
+    if (place == 0)
+        FindPlace();
+    if (!GetTarget() || (ship.GetPosition() - friendly->GetPosition()).Length() > farthest) {
+        Escort();
+        return false;
+    }
+    sinceCheck += ship.game.clock.frameTime;
+    if (sinceCheck > checkTime) {
+        sinceCheck = 0;
+        if (!IsThreat(*GetTarget()))
+            UpdateTarget();
+    }
+    return DiscreteAttack::Step();
+}
+
+TVector<double> DefenceAttack::GetPlace() const {
+    const StaticObject& friendly = *escorted.GetObject();
+    const auto number = static_cast<float>(place);
+    const N5mVector offset = ToWorld(friendly.GetOrientation(), {200 * number, 0, 300 * number});
+    TVector<double> point = friendly.GetPosition() + Widen(offset);
+    constexpr float low = 700, higher = 500; // metres: escorts stay above the hills
+    if (const auto* leader = dynamic_cast<const Ship*>(&friendly); leader && leader->altitude < low)
+        point += Widen(leader->GetLocalUp() * higher);
+    return point;
+}
+
+void DefenceAttack::Escort() {
+    constexpr float lookTime = 0.2f; // seconds between two looks for attackers
+    Ship& ship = GetShip();
+    sinceLook += ship.game.clock.frameTime;
+    if (sinceLook > lookTime) {
+        sinceLook = 0;
+        UpdateTarget();
+    }
+    ship.GetWeapons().StopAll();
+
+    const N5mVector offset = (GetPlace() - ship.GetPosition()).ToFloat();
+    const auto* leader = dynamic_cast<const Ship*>(escorted.GetObject());
+    const float distance = offset.Length();
+    if (distance < 50 || (leader && distance < 500 && leader->GetSpeed() < 10))
+        return owner->Decelerate(false);
+
+    const Way way = FlyToward(offset, distance);
+    SwingToward(ship, way.heading, 15);
+    const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
+    const float reach = orbital.acceleration * orbital.current * ship.GetExtraEngine().spaceFactor;
+    const bool hurries = reach + 4000 < way.clearance && orbital.GetThrustFraction() < 0.875f;
+    const float straight = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading);
+    SetAfterburnerWanted(way.clearance > 2000);
+    if (5 * ship.GetSpeed() >= way.clearance - 200 && straight <= (hurries ? 0.99f : 0.9f))
+        return owner->Decelerate();
+    owner->RequestEngine(FwdPlanetary, true);
+    owner->RequestEngine(RevPlanetary, false);
+    owner->RequestEngine(FwdOrbital, hurries);
+    owner->RequestEngine(RevOrbital, !hurries);
+}
+
+std::unique_ptr<AIShipTask> MakeDefend(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<DefenceAttack>(priority, listener);
+}

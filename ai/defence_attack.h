@@ -1,0 +1,33 @@
+#pragma once
+
+#include "ai/discrete_attack.h"
+
+// Flies beside somebody and fights whoever attacks him, or the escort itself, as long as that doesn't lead
+// too far away.
+//
+//   "Protected"     the name of what it escorts
+//   "Displacement"  its place there, from 1 up; without it the next free one
+class DefenceAttack : public DiscreteAttack {
+public:
+    using DiscreteAttack::DiscreteAttack;
+
+    const char* GetTypeName() const override { return "Defend"; }
+    bool Step() override;
+    void Load(const dmShip& record, std::uint32_t index) override;
+    void Save(dmShip& record, std::uint32_t index) const override;
+    std::string GetDebugText() const override;
+
+private:
+    StaticObject* SelectTarget(bool& decided) override;
+    void PostCompletionEvent() override {} // there may be more attackers
+
+    void FindPlace();
+    bool IsThreat(const StaticObject& object) const;
+    TVector<double> GetPlace() const;
+    void Escort();
+
+    ObjectRefEx escorted;
+    int place = 0; // 0: it has none yet
+    float sinceCheck = 0;
+    float sinceLook = 0;
+};

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "ai/ai_ship_task.h"
+#include "ai/attack_maneurs.h"
+#include "objects/all_collection.h"
+#include "objects/multitarget_object.h"
+#include "objects/object_reference.h"
+
+#include <optional>
+#include <vector>
+
+// Fights a target, several ones, or whoever is an enemy. The attack table of the target's kind says how.
+//
+//   "Target"           its name, or a table of names
+//   "MultipleTargets"  1: all enemies, whatever "Target" says
+//   "System"           what to aim at on large things: "Weapons", "Engines"
+//   "Strategy"         how he chooses: "TorpedoAttack", "BattleplaneAttack", else as fighters do. Without it,
+//                      by the type of his ship
+class DiscreteAttack : public AIShipTask, public AllCollection<DiscreteAttack> {
+public:
+    DiscreteAttack(std::uint32_t priority, AIShipTaskEvents* listener);
+    ~DiscreteAttack() override;
+
+    const char* GetTypeName() const override { return "DiscreteAttack"; }
+    void Start() override;
+    bool Step() override;
+    void Load(const dmShip& record, std::uint32_t index) override;
+    void Save(dmShip& record, std::uint32_t index) const override;
+    std::string GetDebugText() const override;
+
+    StaticObject* GetTarget() const { return target; }
+
+    // ---- For its moves
+
+    AttackSituation situation;
+    bool isSteered = false; // a move flies the ship in this frame
+    bool mayTurn = true;    // nothing more urgent turned it in the last one
+
+    TVector<double> GetAimPoint() const;
+    float GetTime() const; // seconds since the attack began
+    void StopTurning() const;
+    float GetLeastSpeed() const; // who hangs still is an easy target
+
+protected:
+    // The next target. None keeps the present one, unless `decided` is set.
+    virtual StaticObject* SelectTarget(bool& decided);
+    virtual void PostCompletionEvent();
+    bool UpdateTarget(); // true when one was found
+
+private:
+    friend class TargetChoice;
+    enum Strategy { AsFighter, AsTorpedoBomber, AsBattleplane };
+
+    const AttackTable::Level* GetLevel() const;
+    void SetTarget(StaticObject* newTarget);
+    void ReadTable();
+    bool IsTargetLost() const;
+    bool FindNewTarget(float time);
+    void ForgetLostTargets();
+    bool IsDone() const;
+
+    // ---- Steps of a frame, in discrete_attack_step.cpp
+    struct Aim;
+    void ChooseWeapons(float time);
+    void ChooseTargetPoint();
+    Aim LookAtTarget();
+    void LockMissiles(const Aim& aim);
+    bool ShootAtEngine();
+    void Shoot(const Aim& aim, const AttackTable::Level& level);
+    TVector<double> PickPoint(const Aim& aim, const AttackTable::Level& level) const;
+    void KeepCourse();
+    void LimitSpeed(const Aim& aim, float speedLimit);
+    void KeepClearOfTarget(const Aim& aim);
+    void KeepAboveGround();
+
+    std::optional<AttackManeurs> maneurs; // as soon as the task has a ship
+    StaticObjectPointer target;
+    bool hadTarget = false;           // that is gone unless `target` says otherwise
+    std::vector<ObjectRefEx> targets; // those that were named
+    bool multipleTargets = false;
+    N5String system;
+    int targetPoint = MultitargetObject::None;
+    Strategy strategy = AsFighter;
+
+    const AttackTable* table = nullptr;                     // for the present target
+    double startTime = 0;                                   // of the game's clock
+    float sincePlan = 0, sinceWeapons = 0, sinceTarget = 1; // seconds
+    float fireCosine = 0.93f;
+};

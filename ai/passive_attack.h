@@ -1,0 +1,27 @@
+#pragma once
+
+#include "ai/ai_ship_task.h"
+#include "objects/object_reference.h"
+
+// Stays where it is, turns to one target and fires.
+//
+//   "Target"     its name
+//   "MissAngle"  how far it aims beside it at most, degrees
+class PassiveAttack final : public AIShipTask {
+public:
+    using AIShipTask::AIShipTask;
+    ~PassiveAttack() override;
+
+    const char* GetTypeName() const override { return "PassiveAttack"; }
+    bool Step() override;
+    void Load(const dmShip& record, std::uint32_t index) override;
+    void Save(dmShip& record, std::uint32_t index) const override;
+
+private:
+    void Complete(const char* reason);
+    void Shoot(const StaticObject& target, const N5mVector& way);
+
+    ObjectRefEx target;
+    float missAngle = 5;
+    float sinceWeapons = 0; // seconds
+};

@@ -1,0 +1,116 @@
+#include "ai/target_choice.h"
+
+#include "ai/discrete_attack.h"
+#include "objects/multitarget_object.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "world/equipment.h"
+
+#include <limits>
+
+namespace {
+
+constexpr float Near = 10000; // metres
+
+// The one of the lowest score.
+class Best {
+public:
+    explicit Best(const TargetChoice& choice)
+        : choice(choice) {}
+    void Look(StaticObject& object) {
+        const float score = choice.GetScore(object.GetPosition());
+        if (score >= lowest)
+            return;
+        lowest = score;
+        found = &object;
+    }
+    StaticObject* found = nullptr;
+
+private:
+    const TargetChoice& choice;
+    float lowest = std::numeric_limits<float>::max();
+};
+
+bool IsShip(const StaticObject& object) { return object.GetDescription()->kind == ObjectKind::Ship; }
+
+} // namespace
+
+TargetChoice::TargetChoice(const Ship& ship)
+    : ship(ship)
+    , nose(ToWorld(ship.GetOrientation(), {0, 0, 1})) {}
+
+float TargetChoice::GetScore(const TVector<double>& place) const {
+    const N5mVector way = (place - ship.GetPosition()).ToFloat();
+    return 2 * way.Length() - nose.DotWith(way);
+}
+
+bool TargetChoice::IsWhole(const StaticObject& object) {
+    const auto* ship = dynamic_cast<const Ship*>(&object);
+    return !ship || !ship->IsExploded();
+}
+
+bool TargetChoice::HasPart(StaticObject& object, std::string_view part) {
+    const MultitargetObject* const parts = object.GetMultitarget();
+    return parts && !part.empty() && parts->GetTargetGroupByName(part) != MultitargetObject::None;
+}
+
+AttackTable::Target TargetChoice::GetKind(const StaticObject& object) {
+    if (dynamic_cast<const Ship*>(&object))
+        return AttackTable::Default;
+    const dmLocationObject* record = object.GetDescription();
+    if (record && record->typeRecord && record->typeRecord->kind == EquipmentKind::WeaponTower)
+        return AttackTable::Tower;
+    return record && record->OnGround ? AttackTable::Ground : AttackTable::Cruiser;
+}
+
+template <class Accepts>
+StaticObject* TargetChoice::FindEnemy(Accepts accepts) const {
+    const dmLocationObject* own = ship.GetDescription();
+    const int enemy = own && own->Hostility == Enemy ? Friend : Enemy;
+    Best best(*this);
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (object->GetDescription() && object->GetDescription()->Hostility == enemy && accepts(*object) &&
+            IsWhole(*object))
+            best.Look(*object);
+    return best.found;
+}
+
+StaticObject* TargetChoice::FindAnything() const {
+    return FindEnemy([](StaticObject&) { return true; });
+}
+
+StaticObject* TargetChoice::FindForFighter() const {
+    StaticObject* const found = FindEnemy([this](StaticObject& object) {
+        return (object.GetPosition() - ship.GetPosition()).Length() < Near &&
+               (IsShip(object) || HasPart(object, "Weapons"));
+    });
+    return found ? found : FindAnything();
+}
+
+StaticObject* TargetChoice::FindForTorpedoes() const {
+    StaticObject* const found = FindEnemy([this](StaticObject& object) {
+        return (object.GetPosition() - ship.GetPosition()).Length() < Near && !IsShip(object);
+    });
+    return found ? found : FindAnything();
+}
+
+StaticObject* TargetChoice::FindAmong(const std::vector<ObjectRefEx>& listed) const {
+    Best best(*this);
+    for (const ObjectRefEx& reference : listed)
+        if (StaticObject* object = reference.GetObject(); object && object->GetDescription())
+            best.Look(*object);
+    return best.found;
+}
+
+StaticObject* TargetChoice::FindAttackerOf(const StaticObject& victim, float reach) const {
+    Best best(*this);
+    for (const DiscreteAttack* attack : AllCollection<DiscreteAttack>::Array) {
+        if (!attack->owner || attack->GetTarget() != &victim)
+            continue;
+        Ship& attacker = attack->GetShip();
+        if (attacker.GetDescription() && !attacker.IsExploded() &&
+            (attacker.GetPosition() - ship.GetPosition()).Length() < reach)
+            best.Look(attacker);
+    }
+    return best.found;
+}

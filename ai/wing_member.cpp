@@ -1,0 +1,181 @@
+#include "ai/wing_member.h"
+
+#include "ai/ai_ship.h"
+#include "ai/task_makers.h"
+#include "ai/wing.h"
+#include "engine/script/vectors.h"
+#include "engine/script/vm.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "ships/ship_events.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+#include <cmath>
+
+WingMember::WingMember(const Wing& wing, Ship& leader, const N5mVector& place)
+    : TaskFlyTo(1, nullptr)
+    , leader(leader.GetDescription())
+    , place(place)
+    , group(GetGroupOf(wing)) {
+    leader.SetPhysicalGroup(group);
+}
+
+int WingMember::GetGroupOf(const Wing& wing) { return static_cast<int>(wing.id) + 1; }
+
+void WingMember::Start() {
+    TaskFlyTo::Start();
+    GetShip().SetPlayerProximityBrake(false);
+    GetShip().SetPhysicalGroup(group);
+}
+
+WingMember::~WingMember() {
+    if (!owner)
+        return;
+    Ship& ship = GetShip();
+    ship.SetPlayerProximityBrake(true);
+    for (const int channel : {FwdPlanetary, FwdOrbital, RevPlanetary, RevOrbital})
+        ship.GetEngine(channel).working = true;
+    ship.SetPhysicalGroup(PhysicalObject::NoGroup);
+}
+
+// ---- The record
+
+void WingMember::Load(const dmShip& record, std::uint32_t index) {
+    TaskFlyTo::Load(record, index);
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    const auto number = [&](const char* name, double missing) {
+        return parameters.HasMember(name) ? parameters.Member(name).GetNumber() : missing;
+    };
+    if (parameters.HasMember("Place"))
+        if (const auto* vector = parameters.Member("Place").As<N5cVector>())
+            place = vector->vector.ToFloat();
+    aggressive = number("Aggressive", 0) != 0;
+    isNew = number("New", isNew) != 0;
+    inPlace = number("InPlace", inPlace) != 0;
+    group = static_cast<int>(std::clamp(number("Tag", group), 0.0, 1e9));
+    if (parameters.HasMember("Leader"))
+        leader = ObjectRefEx(record.location->FindObject(parameters.Member("Leader").GetString().View()));
+    GetShip().SetPhysicalGroup(group);
+}
+
+void WingMember::Save(dmShip& record, std::uint32_t index) const {
+    TaskFlyTo::Save(record, index);
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    if (const dmLocationObject* known = leader.GetRecord())
+        parameters.Member("Leader").Set(known->Name);
+    parameters.Member("Place").Set(N5cHandle::New<N5cVector>(Widen(place)));
+    parameters.Member("Aggressive").Set(aggressive);
+    parameters.Member("New").Set(isNew);
+    parameters.Member("InPlace").Set(inPlace);
+    parameters.Member("Tag").Set(group);
+}
+
+// ---- A frame
+
+bool WingMember::Step() {
+    const bool wasKnown = leader.GetState() == ObjectRefEx::Alive;
+    leader.Resolve();
+    auto* const to = dynamic_cast<Ship*>(leader.GetObject());
+    if (!to || to->IsExploded()) {
+        if (to || leader.GetState() == ObjectRefEx::Gone)
+            status = Completed;
+        return false;
+    }
+    if (!wasKnown)
+        to->SetPhysicalGroup(group);
+    Ship& ship = GetShip();
+    for (int channel = 0; channel < EngineChannelCount; ++channel)
+        ship.GetEngine(channel).working = true;
+    ship.limitToBaseMaximum = true;
+    const TVector<double> point = to->GetPosition() + Widen(ToWorld(to->GetOrientation(), place));
+    if (!inPlace)
+        Approach(*to, point);
+    else
+        Hold(*to, point);
+    return false;
+}
+
+void WingMember::Approach(const Ship& to, const TVector<double>& point) {
+    constexpr float reach = 5; // metres
+    Ship& ship = GetShip();
+    const N5mVector ahead = ToWorld(to.GetOrientation(), {0, 0, 1});
+    if ((point - ship.GetPosition()).Length() >= reach) {
+        SteerToPoint(point, {.radius = reach, .speed = 0, .minimumHeight = 100});
+    } else {
+        owner->Decelerate();
+        if (ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) > 0.98f &&
+            ship.GetAngularVelocity().LengthSquared() < 0.001f)
+            return Join(to);
+        TurnToward(ahead);
+    }
+    if (ship.GetExtraEngine().airDensity > 0.3f && ship.altitude > 30 && ship.GetSpeed() < 5) {
+        ship.holdLevelRequest = true;
+        owner->SetEngineOn(EngineUp, true);
+        ship.nearSurface = false;
+    }
+}
+
+// From here on it keeps the place where it has stopped.
+void WingMember::Join(const Ship& to) {
+    Ship& ship = GetShip();
+    inPlace = true;
+    isNew = false;
+    place = ToBody(to.GetOrientation(), (ship.GetPosition() - to.GetPosition()).ToFloat());
+    ship.game.vm->PostEvent(MakeShipEvent("WingShipJoin", ship));
+    ship.OnFormationReached();
+}
+
+void WingMember::Hold(const Ship& to, const TVector<double>& point) {
+    Ship& ship = GetShip();
+    const auto distance = static_cast<float>((point - ship.GetPosition()).Length());
+    ship.SetPosition(point);
+    TurnWith(to, distance);
+    for (const int channel : {FwdPlanetary, FwdOrbital, RevPlanetary, RevOrbital}) {
+        ship.GetEngine(channel).working = false;
+        ship.GetEngine(channel).current = to.GetEngine(channel).current;
+    }
+    for (const int channel : {RevPlanetary, RevOrbital}) {
+        owner->RequestEngine(channel, false);
+        owner->SetEngineOn(channel, false);
+    }
+    SetAfterburnerWanted(to.IsAfterburnerOn());
+    ship.SetVelocity(to.GetVelocity());
+}
+
+// The nose follows the leader's at once when he burns ahead, else gently.
+void WingMember::TurnWith(const Ship& to, float distance) {
+    Ship& ship = GetShip();
+    const N5mVector nose = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    N5mVector course = ToWorld(to.GetOrientation(), {0, 0, 1});
+    const N5mVector axis = Cross(nose, course);
+    const bool burns = to.GetEngine(FwdOrbital).GetThrustFraction() > 0.01f;
+    if (nose.DotWith(course) < -0.6f && to.GetSpeed() > distance) // it would turn in front of him
+        course = -course;
+
+    const N5mVector up = ToBody(ship.GetOrientation(), ToWorld(to.GetOrientation(), {0, 1, 0}));
+    const float roll = -std::atan2(up.x, up.y); // in a second
+    const auto angleTo = [&](const N5mVector& direction) {
+        return std::acos(std::clamp(direction.DotWith(course), -1.0f, 1.0f));
+    };
+    constexpr float gentle = 0.3f; // radians
+    float angle = burns ? angleTo(nose) : std::min(angleTo(nose), gentle);
+    N5mQuaternion turned = ship.GetOrientation();
+    if (axis.LengthSquared() > 0)
+        turned.MultiplyInPlace(N5mQuaternion().SetAxisAngle(WithLength(axis, 1), angle));
+    ship.SetOrientation(turned);
+    if (burns)
+        angle = angleTo(ToWorld(turned, {0, 0, 1}));
+    const N5mVector rest = ToBody(turned, axis) * (20 * angle);
+    const N5mVector turning{rest.x, rest.y, roll};
+    ship.SetAngularVelocity(turning);
+    ship.SetManeuverThrust(turning);
+    for (int channel = PitchUp; channel <= YawRight; ++channel)
+        ship.GetEngine(channel).current = 0;
+}
+
+std::unique_ptr<AIShipTask> MakeWingMember(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<WingMember>(priority, listener);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "ai/task_fly_to.h"
+#include "objects/object_reference.h"
+
+class Wing;
+
+// Flies to a place beside a leader. Once there, the ship is held in it: it moves and turns as the leader
+// does.
+//
+//   "Leader"   his name
+//   "Place"    in his frame, metres
+//   "Tag"      the physical group of the wing; its members don't collide
+//   "InPlace"  1 when it is there
+class WingMember final : public TaskFlyTo {
+public:
+    using TaskFlyTo::TaskFlyTo;
+    WingMember(const Wing& wing, Ship& leader, const N5mVector& place);
+    ~WingMember() override;
+
+    static int GetGroupOf(const Wing& wing);
+    int GetGroup() const { return group; }
+    bool IsInPlace() const { return inPlace; }
+
+    const char* GetTypeName() const override { return "WingMember"; }
+    void Start() override;
+    bool Step() override;
+    void Load(const dmShip& record, std::uint32_t index) override;
+    void Save(dmShip& record, std::uint32_t index) const override;
+    bool Skips(Collidable&) override { return false; } // those of the wing are in the way, too
+    bool KeepWithoutAutopilot() const override { return true; }
+
+private:
+    void Approach(const Ship& to, const TVector<double>& point);
+    void Join(const Ship& to);
+    void Hold(const Ship& to, const TVector<double>& point);
+    void TurnWith(const Ship& to, float distance);
+
+    ObjectRefEx leader;
+    N5mVector place;
+    bool aggressive = false; // kept for scripts
+    bool isNew = true;       // it has never reached its place
+    bool inPlace = false;
+    int group = 0;
+};

@@ -1,0 +1,108 @@
+#include "ai/discrete_attack.h"
+#include "tests/ai/battlefield.h"
+#include "tests/support/drawing.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+// Fights of the game's own ships, loaded from its folder.
+class Fights : public Drawing {
+protected:
+    void SetUp() override {
+        Drawing::SetUp();
+        before = std::filesystem::current_path();
+        std::filesystem::current_path(GAME_FOLDER);
+        field = std::make_unique<Battlefield>();
+    }
+    void TearDown() override {
+        field.reset();
+        std::filesystem::current_path(before);
+        Drawing::TearDown();
+    }
+
+    int CountEvents(const char* type) const {
+        return static_cast<int>(
+            std::ranges::count_if(field->game.vm->PostedEvents(), [&](const N5cHandle& event) {
+                return event.Member("type").GetString() == type;
+            }));
+    }
+    static double GetDistance(const Ship& one, const Ship& other) {
+        return (one.GetPosition() - other.GetPosition()).Length();
+    }
+
+    std::filesystem::path before;
+    std::unique_ptr<Battlefield> field;
+};
+
+} // namespace
+
+TEST_F(Fights, TheBestPilotBeatsABeginner) {
+    for (const char* type : {"Ship Kestrel", "Ship Goshawk"})
+        for (std::uint32_t seed = 1; seed <= 3; ++seed) {
+            SeedRandom(seed);
+            EXPECT_LT(field->Duel(type, 0, 2, 300), 0) << type << " " << seed;
+        }
+}
+
+// He comes in, breaks off and comes back, and never touches his target.
+TEST_F(Fights, APassFollowsTheOther) {
+    Ship& target = field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 3000));
+    Ship& pilot = field->Add("Ship Scorpion", "Pilot", Enemy, field->At(0, 0, 0),
+                             "'DiscreteAttack', {'Target' => 'Mule'}", 1);
+    target.GetWeapons().StopAll();
+    int passes = 0;
+    bool isNear = false;
+    double nearest = 10000;
+    field->Fight(90, [&] {
+        const double away = GetDistance(pilot, target) - static_cast<double>(target.GetRadius());
+        nearest = std::min(nearest, away);
+        passes += !isNear && away < 350;
+        isNear = away < (isNear ? 900 : 350);
+        return false;
+    });
+    EXPECT_GE(passes, 3);
+    EXPECT_GT(nearest, 5);
+    EXPECT_EQ(pilot.GetDamageRatio(), 0);
+    EXPECT_GT(CountEvents("ShipHit"), 10);
+}
+
+TEST_F(Fights, EndWithTheLastEnemy) {
+    field->Add("Ship Scorpion", "First", Enemy, field->At(300, 0, 1500));
+    field->Add("Ship Scorpion", "Second", Enemy, field->At(-300, 0, 1500));
+    Ship& pilot = field->Add("Ship Kestrel", "Pilot", Friend, field->At(0, 0, 0));
+    field->Order(pilot, "'DiscreteAttack', {'Target' => {'First', 'Second'}}");
+    const double time = field->Fight(200, [&] { return pilot.GetAI().GetTaskCount() == 0; });
+    EXPECT_LT(time, 200);
+    EXPECT_EQ(CountEvents("Attack"), 1);
+    field->Order(pilot, "'DiscreteAttack', {'MultipleTargets' => 1}");
+    field->Fight(2);
+    EXPECT_EQ(CountEvents("Attack"), 2) << "without an enemy there is nothing to do";
+}
+
+// What is written is read again, whether the others live, wait or are gone.
+TEST_F(Fights, TasksComeBackFromTheirRecords) {
+    field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 5000));
+    Ship& pilot = field->Add("Ship Kestrel", "Pilot", Friend, field->At(0, 0, 0));
+    const std::string orders[] = {
+        "'DiscreteAttack', {'Target' => {'Mule', 'Pilot'}, 'System' => 'Engines'}",
+        "'DiscreteAttack', {'MultipleTargets' => 1}",
+        "'Defend', {'Protected' => 'Mule', 'Displacement' => 2}",
+        "'PassiveAttack', {'Target' => 'Mule', 'MissAngle' => 2}",
+    };
+    dmShip& record = *pilot.GetShipRecord();
+    const auto write = [&] {
+        pilot.GetAI().SaveTasks();
+        Storage storage;
+        StoreScriptValue(*field->game.vm, record.AI[0].Parameters.Get(), storage);
+        return std::string(record.AI[0].Type.View()) + " " + storage.Text();
+    };
+    for (const std::string& order : orders) {
+        field->Order(pilot, order);
+        const std::string first = write();
+        pilot.GetAI().LoadTasks();
+        EXPECT_EQ(write(), first);
+        field->Fight(0.5);
+    }
+}
