@@ -12,6 +12,7 @@
 #include "mission/scenario.h"
 #include "platform/files.h"
 #include "player/on_board_computer.h"
+#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "player/target_keys.h"
 #include "ships/ship_parts.h"
@@ -47,6 +48,7 @@ bool IsInRoom(const GameApp& game) {
 
 bool Always(const Call&) { return true; }
 bool HasShip(const Call& call) { return call.game.playerShip && !call.Ship().destroyed; }
+bool HasPhone(const Call& call) { return call.game.phone && !IsInRoom(call.game); }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
 // The player has the stick: an autopilot gives it back to whoever pushes the throttle.
@@ -333,6 +335,7 @@ const Row Rows[] = {
     {Action::PrevLevelCruiserSystem, HasHud,
      [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Outer); }},
     {Action::ShowPager, HasShip, ShowPager},
+    {Action::Phone, HasPhone, [](const Call& c) { c.game.phone->TakeKey(); }},
 
     {Action::ShowMissionTasks, MayShowTasks, ShowMissionTasks},
     {Action::NextHudMode, HasHud, [](const Call& c) { c.game.hud->NextHudMode(); }},

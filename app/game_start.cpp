@@ -30,11 +30,13 @@
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
+#include "mission/mission.h"
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/system.h"
+#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
 #include "universe/sky.h"
@@ -185,6 +187,13 @@ bool IsDamaged(const std::string& save) {
     }
 }
 
+void BeginMission(GameApp& game) {
+    game.exchange = std::make_unique<ATS>();
+    game.scenario = MakeFirstFlight(game);
+    game.phone = std::make_unique<PlayerClient>(game, *game.scenario->GetMission()->characters);
+    game.exchange->AddClient(*game.phone);
+}
+
 void ReadWorld(Start& start) {
     GameApp& game = start.game;
     const std::string& script = game.startScript;
@@ -194,7 +203,7 @@ void ReadWorld(Start& start) {
         return;
     }
     game.world = std::make_unique<dmWorld>(*game.vm);
-    game.scenario = MakeFirstFlight(game);
+    BeginMission(game);
     Complaints complaints;
     game.world->Load("World.n5c", script);
     const std::string missing = complaints.FindMissingFile();

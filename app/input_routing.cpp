@@ -5,6 +5,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "mainmenu/menu.h"
+#include "player/phone.h"
 #include "player/ship_tarn.h"
 
 // Who gets what the player does. The menus come first, then the rooms, then the ship.
@@ -62,6 +63,13 @@ struct InputEvent {
     }
 };
 
+// Whoever is on the phone offers answers, which the digits choose.
+bool GoesToPhone(const GameApp& game, const InputEvent& event) {
+    constexpr int one = 2, zero = 11; // scan codes
+    return game.phone && event.type == KeyDown && event.index >= one && event.index <= zero &&
+           game.phone->TakeDigit((event.index - one + 1) % 10);
+}
+
 int Route(const GameApp& game, const InputEvent& event) {
     if (game.menu)
         return event.GiveTo(game.menu->GetSystem());
@@ -70,6 +78,8 @@ int Route(const GameApp& game, const InputEvent& event) {
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());
+    if (!windowOpen && GoesToPhone(game, event))
+        return 0;
     if ((HasShipInput(game) && !windowOpen) || !GetHudSystem(game))
         return event.GiveTo(*game.actionBindings);
     return event.GiveTo(GetHudSystem(game), *game.actionBindings);

@@ -36,6 +36,7 @@ public:
     enum Pass { Arrows = 0, Squares = 1, Steering = 2 };
     virtual void Draw(Pass pass) = 0;
     virtual void DrawSight(const ShipTarn& /*ship*/) {} // with what the ship has left
+    virtual void DrawCall() {}                          // on the phone
 
     // What is drawn in between gets an outline later.
     virtual void BeginStencilMark() = 0;

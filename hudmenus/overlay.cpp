@@ -2,6 +2,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
+#include "hudmenus/call_panel.h"
 #include "hudmenus/chosen_part.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/marks.h"
@@ -64,7 +65,8 @@ public:
         : game(game)
         , quads("Hud")
         , panel(game)
-        , steering(game) {
+        , steering(game)
+        , call(game) {
         const DeviceScope scope("Hud");
         for (std::size_t i = 0; i < PictureCount; ++i)
             pictures[i] =
@@ -77,6 +79,7 @@ public:
 
     void Draw(Pass pass) override;
     void DrawSight(const ShipTarn& ship) override { panel.Draw(ship, units); }
+    void DrawCall() override { call.Draw(); }
 
     // ---- Outlines
 
@@ -132,6 +135,7 @@ private:
     ScreenQuads quads;
     SightPanel panel;
     SteeringArrows steering;
+    CallPanel call;
     const UnitTexts units;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::array<int, SideCount> modes{Distances, Distances, Distances};

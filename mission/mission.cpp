@@ -6,6 +6,7 @@
 #include "engine/script/stdlib.h"
 #include "engine/script/storage.h"
 #include "engine/script/vm.h"
+#include "interiors/characters.h"
 #include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "player/ship_tarn.h"
@@ -17,6 +18,12 @@ namespace {
 constexpr char SavedFiles[] = "MissionFiles"; // a saved game's global
 
 }
+
+Mission::Mission(GameApp& game)
+    : game(game)
+    , characters(std::make_unique<CharactersEnum>(game)) {}
+
+Mission::~Mission() { ForgetReferences(); } // the tasks let script values go
 
 void Mission::Start() {
     const N5cHandle globals = game.vm->GetGlobalTable();
@@ -38,6 +45,7 @@ void Mission::RunFile(const N5String& file) {
 
 void Mission::Update(float time) {
     std::ranges::fill(told, false);
+    characters->Update(time);
     clock += static_cast<double>(time);
     tasks.Update(clock);
 }
@@ -64,8 +72,8 @@ void Mission::WriteSave(Storage& storage) const {
     const auto quoted = [&](const char* before, const N5String& text, const char* after) {
         storage.WriteText(before).WriteQuoted(text.View(), '"', true).WriteText(after);
     };
-    // The list's first task stays first, and each later one goes before those that were there: written in this
-    // order they come back in the same.
+    // The list's first task stays first, and each later one goes before those that were there: written in
+    // this order they come back in the same.
     bool isFirst = true;
     const auto store = [&](bool timeouts) {
         std::vector<const ScenarioTask*> chosen;
@@ -90,6 +98,7 @@ void Mission::WriteSave(Storage& storage) const {
         quoted(&file == files.data() ? "" : ", ", file, "");
     storage.WriteText("};\n");
 
+    characters->Store(storage);
     quoted("scenario.mission.title = ", title, ";\n");
     quoted("scenario.mission.description = ", description, ";\n");
     for (std::size_t i = 0; i < goals.size(); ++i) {
@@ -103,4 +112,5 @@ void Mission::WriteSave(Storage& storage) const {
     quoted("scenario.playerDescription = ", playerDescription, ";\n");
     game.vm->StoreVariables(storage);
     store(false);
+    characters->StoreTalks(storage);
 }

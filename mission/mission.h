@@ -4,8 +4,10 @@
 #include "mission/scenario_tasks.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
+class CharactersEnum;
 class GameApp;
 
 // What the player is to do.
@@ -20,11 +22,11 @@ struct MissionTask {
 // The story of a running game, as its scripts tell it. docs/missions.md says how they do.
 class Mission : public WeakTarget {
 public:
-    explicit Mission(GameApp& game)
-        : game(game) {}
-    ~Mission() { ForgetReferences(); } // the tasks let script values go
+    explicit Mission(GameApp& game);
+    ~Mission();
 
-    // Once, when the world has been read: runs the file that the global StartupMission names, if there is one.
+    // Once, when the world has been read: runs the file that the global StartupMission names, if there is
+    // one.
     void Start();
     void RunFile(const N5String& file);
     void Update(float time); // seconds since the last frame
@@ -38,6 +40,7 @@ public:
     void Tell(News news); // to the player, once a frame each
 
     GameApp& game;
+    const std::unique_ptr<CharactersEnum> characters;
     ScenarioTasks tasks;
 
     N5String title; // "Mission 3 (The Storm)"

@@ -1,36 +1,26 @@
 #include "player/on_board_computer.h"
 
-#include "engine/sound/sound_buffer.h"
-#include "engine/sound/sound_system.h"
+#include "player/voice.h"
 
 #include <algorithm>
-#include <atomic>
 #include <string>
 
-class OnBoardComputer::Voice final : N5sSoundBuffer::Events {
-public:
-    explicit Voice(Message message)
-        : sound({GetFile(message), SOUND_SPEECH, SOUND_EVENTS}) {
-        sound.AddListener(this);
-        sound.Play();
-    }
-    ~Voice() override { sound.RemoveListener(this); }
+namespace {
 
-    bool HasEnded() const { return ended; }
-
-private:
-    static std::string GetFile(Message message) {
-        static constexpr const char* names[] = {
+std::string GetFile(OnBoardComputer::Message message) {
+    static constexpr const char* names[] = {
 #define SAY(name) #name,
-            ON_BOARD_MESSAGES(SAY)
+        ON_BOARD_MESSAGES(SAY)
 #undef SAY
-        };
-        return std::string("Sound\\OnBoardComputer\\") + names[message] + ".ogg";
-    }
-    void OnStop(N5sSoundBuffer&) override { ended = true; }
+    };
+    return std::string("Sound\\OnBoardComputer\\") + names[message] + ".ogg";
+}
 
-    N5sSoundBuffer sound;
-    std::atomic<bool> ended = false;
+} // namespace
+
+class OnBoardComputer::Voice : public ::Voice {
+public:
+    using ::Voice::Voice;
 };
 
 OnBoardComputer::OnBoardComputer() { Reset(); }
@@ -60,6 +50,5 @@ void OnBoardComputer::Update(float time) {
         return;
     const Message next = waiting.front();
     waiting.pop_front();
-    if (N5sSystem::Get())
-        voice = std::make_unique<Voice>(next);
+    voice = std::make_unique<Voice>(GetFile(next));
 }

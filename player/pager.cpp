@@ -3,6 +3,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "hudmenus/window_helpers.h"
+#include "player/word_wrap.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,31 +37,9 @@ void Pager::Add(std::string_view text) {
         history.pop_front();
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
-        Wrap(text.substr(0, end));
+        std::ranges::move(WrapWords(GetFont(), text.substr(0, end), Right - Left),
+                          std::back_inserter(waiting));
         text.remove_prefix(std::min(end + 1, text.size()));
-    }
-}
-
-// At blanks; a word that is too long for a line is cut.
-void Pager::Wrap(std::string_view rest) {
-    const auto fits = [&](std::size_t length) {
-        return GetFont().GetTextWidth(rest.substr(0, length)) < Right - Left;
-    };
-    while (!rest.empty()) {
-        std::size_t end = 0;
-        for (std::size_t next = 0; next <= rest.size(); ++next) {
-            next = std::min(rest.find(' ', next), rest.size());
-            if (!fits(next))
-                break;
-            end = next;
-        }
-        if (end == 0)
-            for (end = 1; end < rest.size() && rest[end] != ' ' && fits(end + 1);)
-                ++end;
-        waiting.emplace_back(rest.substr(0, end));
-        rest.remove_prefix(end);
-        if (rest.starts_with(' '))
-            rest.remove_prefix(1);
     }
 }
 

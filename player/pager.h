@@ -32,7 +32,6 @@ public:
 
 private:
     N5fFont& GetFont();
-    void Wrap(std::string_view paragraph);
     void ShowNext();
 
     std::unique_ptr<N5fFont> font; // from the first text on

@@ -1,17 +1,67 @@
 #pragma once
 
-// Who calls whom, and the player's end of the line.
+#include "interiors/phrases.h"
+#include "player/phone_exchange.h"
+#include "player/voice.h"
 
-class ATS {
+#include <memory>
+#include <vector>
+
+class CharactersEnum;
+class GameApp;
+class Storage;
+
+// The player's phone. It rings, and picks up by itself when the player doesn't; voices that come are heard,
+// and their ends are told to who spoke. Whoever shows a call reads it from here.
+class PlayerClient : public Client {
 public:
-    virtual ~ATS() = default;
+    PlayerClient(GameApp& game, CharactersEnum& people);
 
-    virtual void Update() = 0;
-};
+    std::string_view GetPhoneName() const override; // the player's
+    virtual void Update();                          // once a frame
 
-class PlayerClient {
-public:
-    virtual ~PlayerClient() = default;
+    // ---- What the player does. Client::Call calls somebody.
 
-    virtual void Update() = 0;
+    void HangUp() override;
+    void SelectAnswer(std::size_t index);
+    bool TakeDigit(int digit); // 1 to 9 choose an answer, 0 hangs up; false when there is nothing to do
+    void TakeKey(); // the one for all: picks up, or passes over what is being said, or gives up a call
+
+    // ---- What there is to be seen: GetLine, GetConversation and
+
+    N5String GetPartnerName() const;
+    std::vector<N5String> answers; // from which the player can choose
+    bool IsBusy() const { return busy; }
+    bool videoCall = false; // the cockpit shows the one who speaks
+
+    // ---- The phone book: phone names in the order in which they were added
+
+    void AddToPhoneBook(const N5String& phone);
+    void RemoveFromPhoneBook(const N5String& phone);
+    const std::vector<N5String>& GetPhoneBook() const { return phoneBook; }
+    void StorePhoneBook(Storage& storage) const;
+
+    void SayInDialog(const SpokenLine& line); // the player's own part; the dialog hears of its end
+
+    void OnCallResult(CallResult result) override;
+    void OnConnected() override;
+    void OnHangUp() override;
+    void OnRing(Client& caller) override;
+    void OnRingEnd() override;
+    void OnVoiceMessage(std::string_view file) override;
+
+private:
+    void EndVoice();
+
+    GameApp& game;
+    CharactersEnum& people;
+    std::vector<N5String> phoneBook;
+
+    std::unique_ptr<N5sSoundBuffer> ringTone, busyTone, dialTone; // null without a sound system
+    std::unique_ptr<Voice> voice;
+    bool isOwnVoice = false;
+    bool busy = false;
+    float untilPickUp = 0;      // seconds, while it rings
+    float untilRing = 0;        // seconds until the tone comes again
+    float sinceVideoCall = 100; // seconds
 };

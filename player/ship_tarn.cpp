@@ -301,8 +301,12 @@ void ShipTarn::DrawTowerHud() {
 
 void ShipTarn::DrawPager() {
     constexpr float top = 0.01f;
-    if (app.scenario && !app.IsPaused())
+    if (app.IsPaused())
+        return;
+    if (app.scenario)
         app.scenario->pager.Draw(top);
+    if (app.hud)
+        app.hud->DrawCall();
 }
 
 // ---- What happens to it

@@ -10,6 +10,7 @@
 #include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "objects/object_value.h"
+#include "scriptapi/character_value.h"
 #include "scriptapi/mission_value.h"
 #include "scriptapi/object_watch.h"
 #include "scriptapi/room_value.h"
@@ -36,16 +37,15 @@ N5cHandle SetTimeout(Mission& mission, const Arguments& arguments) {
 // Text, interval, whether it repeats, the rest until the first time, its number.
 N5cHandle CreateTimeout(Mission& mission, const Arguments& arguments) {
     const auto wanted = static_cast<std::uint32_t>(arguments.Integer(4));
-    auto timeout = std::make_unique<STimeout>(arguments.Text(0), arguments.Float(1), arguments.Flag(2),
-                                              arguments.Float(3, -1),
-                                              wanted ? wanted : mission.FindFreeTimeoutId());
+    auto timeout =
+        std::make_unique<STimeout>(arguments.Text(0), arguments.Float(1), arguments.Flag(2),
+                                   arguments.Float(3, -1), wanted ? wanted : mission.FindFreeTimeoutId());
     return MakeTimeoutValue(static_cast<STimeout&>(mission.tasks.Insert(std::move(timeout))));
 }
 
 N5cHandle FindTimeout(Mission& mission, const Arguments& arguments) {
     const auto id = static_cast<std::uint32_t>(arguments.Integer(0));
-    STimeout* found =
-        mission.tasks.Find<STimeout>([&](const STimeout& timeout) { return timeout.id == id; });
+    STimeout* found = mission.tasks.Find<STimeout>([&](const STimeout& timeout) { return timeout.id == id; });
     return found ? MakeTimeoutValue(*found) : N5cHandle();
 }
 
@@ -183,6 +183,10 @@ class ScenarioMetatable final : public N5cBoundObject<Owner>, public N5cStorable
 public:
     explicit ScenarioMetatable(Owner mission)
         : N5cBoundObject(std::move(mission), ScenarioMembers) {}
+    ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
+        return Find(key) || !owner ? N5cBoundObject::GetMember(key, value, create)
+                                   : GetPeopleMember(*owner, key, value);
+    }
     N5cHandle Clone() override { return N5cHandle::New<ScenarioMetatable>(owner); }
     void Store(Storage& storage, std::string_view name, bool statement) override {
         if (statement)

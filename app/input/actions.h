@@ -76,6 +76,7 @@ constexpr std::uint32_t Fixed = TakesPress | ShownFixed;
     ACTION(102, ShowSubtitles, Pressed)                                                                      \
     ACTION(103, AutoMouseMode, Pressed)                                                                      \
     ACTION(104, HUDHelp, Held)                                                                               \
+    ACTION(105, Phone, Pressed)                                                                              \
     ACTION(113, NextViewMode, Pressed)                                                                       \
     ACTION(114, NextViewTowerMode, Pressed)                                                                  \
     ACTION(115, CameraObserve_Up, Held)                                                                      \

@@ -20,6 +20,7 @@ constexpr DefaultInput keys[] = {
     {5, Action::AutopilotWing},
     {11, Action::RenderSiluettes},
     {14, Action::Shassi}, // Backspace
+    {28, Action::Phone},  // Enter
 
     {15, Action::Booster}, // Tab, Q to ]
     {16, Action::Up},

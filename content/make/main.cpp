@@ -40,6 +40,7 @@ int main(int count, char** words) {
             MakeShipSounds(game);
             MakeSeatSounds(game);
         },
+        [&] { MakeVoices(content, game); },
         [&] { MakeSky(game); },
         [&] { MakeGateMaps(game); },
         [&] {

@@ -33,6 +33,7 @@ void MakeHudMenuPictures(const Path& game);
 void MakeStarCharts(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
 void MakeShipSounds(const Path& game);
+void MakeVoices(const Path& content, const Path& game);
 void MakeMenuLayouts(const Path& content, const Path& game); // after the pictures, whose sizes they take
 
 // Helpers that the steps share.

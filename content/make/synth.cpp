@@ -147,6 +147,34 @@ void Sound::Master(float level) {
             sample = std::tanh(sample * gain);
 }
 
+std::string Sound::WaveFile() const {
+    constexpr std::uint32_t rate = SampleRate / 2, bytes = 2;
+    const auto size = static_cast<std::uint32_t>(Count() / 2 * bytes);
+    std::string file;
+    const auto word = [&](std::uint32_t value, int count) {
+        for (int i = 0; i < count; ++i)
+            file += static_cast<char>(value >> (8 * i));
+    };
+    file += "RIFF";
+    word(36 + size, 4);
+    file += "WAVEfmt ";
+    word(16, 4);
+    word(1, 2); // plain samples
+    word(1, 2);
+    word(rate, 4);
+    word(rate * bytes, 4);
+    word(bytes, 2);
+    word(8 * bytes, 2);
+    file += "data";
+    word(size, 4);
+    for (std::size_t i = 0; i < Count() / 2; ++i) {
+        const float sum = ears[0][2 * i] + ears[1][2 * i] + ears[0][2 * i + 1] + ears[1][2 * i + 1];
+        word(static_cast<std::uint32_t>(static_cast<std::int32_t>(std::clamp(sum / 4, -1.0f, 1.0f) * 32767)),
+             bytes);
+    }
+    return file;
+}
+
 std::string Sound::OggFile(float quality) const {
     vorbis_info info;
     vorbis_info_init(&info);

@@ -39,6 +39,7 @@ public:
     void Master(float level); // 0 to 1, the mean
 
     std::string OggFile(float quality) const; // 0 to 1
+    std::string WaveFile() const;             // for voices: one ear, half the samples
 
 private:
     std::size_t Count() const { return ears[0].size(); }

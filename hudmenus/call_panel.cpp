@@ -1,0 +1,83 @@
+#include "hudmenus/call_panel.h"
+
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
+#include "engine/gui/font.h"
+#include "engine/render/device.h"
+#include "player/phone.h"
+#include "player/word_wrap.h"
+
+#include <algorithm>
+
+namespace {
+
+// Parts of the screen.
+constexpr float Left = 0.03f, Top = 0.2f, Width = 0.3f;
+
+constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevMakeColor(240, 245, 245, 255),
+                OwnColour = DevMakeColor(130, 220, 230, 255), KeyColour = DevMakeColor(90, 215, 225, 215);
+
+} // namespace
+
+void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
+    for (const std::string& line : WrapWords(*game.font, text, Width - indent)) {
+        game.font->DrawText(Left + indent, y, colour, line);
+        y += game.font->GetHeight();
+    }
+}
+
+void CallPanel::WriteKey(int action, const char* text) {
+    const int key = game.actionBindings->FindKeyForAction(action);
+    if (key >= 0)
+        Write("[" + std::string(game.actionBindings->GetKeyName(key)) + "] " + Localise(text), KeyColour);
+}
+
+// The last thing that each side has said.
+void CallPanel::WriteTalk() {
+    const PlayerClient& phone = *game.phone;
+    const auto& talk = phone.GetConversation();
+    const std::size_t count = talk.size(), first = count > 1 && talk[count - 2].mine != talk[count - 1].mine
+                                                       ? count - 2
+                                                       : count - std::min<std::size_t>(count, 1);
+    for (std::size_t i = first; i < count; ++i)
+        Write(talk[i].text, talk[i].mine ? OwnColour : TextColour);
+    y += game.font->GetHeight() / 2;
+    const float indent = game.font->GetTextWidth("0 ");
+    for (std::size_t i = 0; i < phone.answers.size(); ++i) {
+        game.font->DrawText(Left, y, NameColour, std::to_string(i + 1));
+        Write(phone.answers[i], OwnColour, indent);
+    }
+    if (phone.answers.empty())
+        WriteKey(Action::Phone, "hud_call_go_on");
+    Write(Localise("hud_call_hang_up"), KeyColour);
+}
+
+void CallPanel::Draw() {
+    if (!game.phone || !game.font || (game.phone->GetLine() == Client::Line::Idle && !game.phone->IsBusy()))
+        return;
+    const auto write = [&](const char* text) {
+        Write(FillIn(Localise(text), game.phone->GetPartnerName()), NameColour);
+    };
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    game.font->BeginBatch();
+    y = Top;
+    switch (game.phone->GetLine()) {
+    case Client::Line::Called:
+        write("hud_call_comes");
+        WriteKey(Action::Phone, "hud_call_answer");
+        break;
+    case Client::Line::Connected:
+        write("hud_call_talks");
+        WriteTalk();
+        break;
+    case Client::Line::Calling:
+    case Client::Line::Idle:
+        write(game.phone->IsBusy() ? "hud_call_busy" : "hud_call_dials");
+        WriteKey(Action::Phone, "hud_call_give_up");
+        break;
+    }
+    game.font->FlushBatch();
+    DevSetDepthTest(1);
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "platform/types.h"
+
+#include <string_view>
+
+class GameApp;
+
+// Who is on the phone, what is said, and which key does what: at the left edge of the screen.
+class CallPanel {
+public:
+    explicit CallPanel(GameApp& game)
+        : game(game) {}
+
+    void Draw();
+
+private:
+    void Write(std::string_view text, DWORD colour, float indent = 0);
+    void WriteKey(int action, const char* text);
+    void WriteTalk();
+
+    GameApp& game;
+    float y = 0; // of the next line; part of the screen
+};

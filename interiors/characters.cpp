@@ -1,0 +1,137 @@
+#include "interiors/characters.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/script/storage.h"
+#include "interiors/conference.h"
+#include "interiors/dialog.h"
+#include "interiors/direct_phone.h"
+#include "player/phone.h"
+
+#include <algorithm>
+
+namespace {
+
+// In a session players have names of their own.
+N5String FindPlayerName(const GameApp& game) {
+    int isMultiplayer = 0;
+    std::string name;
+    IniGetInt(isMultiplayer, game.settingsPath, "Multiplayer", "Multiplayer");
+    if (isMultiplayer)
+        IniGetString(name, game.settingsPath, "Multiplayer", "PlayerName");
+    return name.empty() ? "Player" : N5String(name);
+}
+
+} // namespace
+
+CharactersEnum::CharactersEnum(GameApp& game)
+    : game(game) {
+    Character& player = *people.emplace_back(std::make_unique<Character>(*this, FindPlayerName(game)));
+    std::string phone(player.persona.name);
+    std::ranges::transform(phone, phone.begin(),
+                           [](char c) { return c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c; });
+    player.persona.phone = phone;
+}
+
+CharactersEnum::~CharactersEnum() = default;
+
+// ---- Who is who
+
+Character* CharactersEnum::Find(std::string_view name) const {
+    const auto found =
+        std::ranges::find_if(people, [&](const auto& one) { return one->persona.name == name; });
+    return found == people.end() ? nullptr : found->get();
+}
+
+Character* CharactersEnum::FindByPhone(std::string_view phone) const {
+    const auto found = std::ranges::find_if(
+        people, [&](const auto& one) { return !phone.empty() && one->persona.phone == phone; });
+    return found == people.end() ? nullptr : found->get();
+}
+
+Character* CharactersEnum::FindOwner(const Client* phone) const {
+    if (phone && phone == game.phone.get())
+        return &GetPlayer();
+    const auto found = std::ranges::find_if(people, [&](const auto& one) { return one.get() == phone; });
+    return found == people.end() ? nullptr : found->get();
+}
+
+Character& CharactersEnum::Add(const N5String& name) {
+    if (Character* known = Find(name))
+        return *known;
+    std::erase(removed, name);
+    Character& added = *people.emplace_back(std::make_unique<Character>(*this, name));
+    if (game.exchange)
+        game.exchange->AddClient(added);
+    return added;
+}
+
+void CharactersEnum::Remove(Character& character) {
+    const auto found = std::ranges::find(people, &character, &std::unique_ptr<Character>::get);
+    if (found == people.end() || found == people.begin())
+        return;
+    if (room)
+        room->RemovePerson(character);
+    if (game.phone)
+        game.phone->RemoveFromPhoneBook(character.persona.phone);
+    removed.push_back(character.persona.name);
+    const std::unique_ptr<Character> last = std::move(*found); // who hears of his end finds him no more
+    people.erase(found);
+}
+
+// ---- Talks
+
+void CharactersEnum::Update(float time) {
+    for (std::size_t i = 0; i < people.size(); ++i)
+        people[i]->Update(time);
+    if (dialog) {
+        dialog->Update(time);
+        if (dialog->IsOver())
+            dialog.reset();
+    }
+    if (!conferences.empty()) {
+        conferences.front()->Update(time);
+        if (conferences.front()->IsOver())
+            conferences.pop_front();
+    }
+}
+
+void CharactersEnum::OnConnected(Character& character) {
+    const bool isAnnounced = !conferences.empty() && conferences.front()->IsCalling(character);
+    if (!dialog && character.HasDialog() && !isAnnounced && character.GetPartner() == &GetPlayer())
+        dialog = std::make_unique<Dialog>(*this, character);
+}
+
+void CharactersEnum::StartConference(std::unique_ptr<Conference> conference) {
+    if (game.phone)
+        conferences.push_back(std::move(conference));
+}
+
+void CharactersEnum::SetRoom(DirectPhone* newRoom) {
+    for (; !conferences.empty(); conferences.pop_front())
+        conferences.front()->End();
+    if (dialog)
+        dialog->End();
+    if (game.phone)
+        game.phone->HangUp();
+    room = newRoom;
+}
+
+// ---- Saved games
+
+void CharactersEnum::Store(Storage& storage) const {
+    for (const auto& character : people)
+        character->Store(storage);
+    for (const N5String& name : removed)
+        storage.WriteText("scenario.deleteCharacter(").WriteQuoted(name, '\'', true).WriteText(");\n");
+    if (game.phone)
+        game.phone->StorePhoneBook(storage);
+}
+
+void CharactersEnum::StoreTalks(Storage& storage) const {
+    for (const auto& character : people)
+        if (conferences.empty() || !conferences.front()->IsCalling(*character))
+            character->StoreCall(storage);
+    for (const auto& conference : conferences)
+        conference->Store(storage);
+}

@@ -1,0 +1,188 @@
+#include "player/phone.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/script/storage.h"
+#include "engine/sound/sound_system.h"
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
+
+#include <algorithm>
+
+namespace {
+
+void Begin(N5sSoundBuffer* tone, bool loop) {
+    if (!tone)
+        return;
+    tone->Rewind();
+    tone->Play(loop);
+}
+
+void End(N5sSoundBuffer* tone) {
+    if (tone && tone->IsPlaying())
+        tone->Stop();
+}
+
+} // namespace
+
+PlayerClient::PlayerClient(GameApp& game, CharactersEnum& people)
+    : game(game)
+    , people(people) {
+    if (!N5sSystem::Get())
+        return;
+    std::string folder = "Sound\\Phone";
+    IniGetString(folder, game.settingsPath, "Phone", "PathToSounds");
+    const auto load = [&](const char* file) {
+        return std::make_unique<N5sSoundBuffer>(SoundParameters{folder + file, SOUND_EFFECTS, SOUND_ECHO});
+    };
+    ringTone = load("\\ringin.wav");
+    busyTone = load("\\busy_01.wav");
+    dialTone = load("\\Horn_00.wav");
+}
+
+std::string_view PlayerClient::GetPhoneName() const { return people.GetPlayer().GetPhoneName(); }
+
+void PlayerClient::Update() {
+    const float time = game.clock.frameTime;
+    sinceVideoCall = videoCall ? 0 : sinceVideoCall + time;
+    if (voice && voice->HasEnded())
+        EndVoice();
+    if (GetLine() != Line::Called)
+        return;
+    untilRing -= time;
+    if (untilRing <= 0) {
+        constexpr float pause = 5;
+        untilRing = pause + (ringTone ? ringTone->GetLength() : 0);
+        Begin(ringTone.get(), false);
+    }
+    untilPickUp -= time;
+    if (untilPickUp <= 0)
+        PickUp();
+}
+
+// ---- The player
+
+void PlayerClient::HangUp() {
+    Client::HangUp();
+    OnRingEnd();
+}
+
+void PlayerClient::SelectAnswer(std::size_t index) {
+    Dialog* const dialog = people.FindDialog();
+    if (index >= answers.size())
+        return;
+    if (dialog) {
+        dialog->SelectAnswer(static_cast<int>(index));
+    } else { // a script offered them
+        const N5String text = answers[index];
+        answers.clear();
+        Say(text);
+    }
+}
+
+bool PlayerClient::TakeDigit(int digit) {
+    if (digit == 0 && GetLine() != Line::Idle) {
+        HangUp();
+        return true;
+    }
+    if (digit == 0 || static_cast<std::size_t>(digit) > answers.size())
+        return false;
+    SelectAnswer(static_cast<std::size_t>(digit - 1));
+    return true;
+}
+
+void PlayerClient::TakeKey() {
+    Dialog* const dialog = people.FindDialog();
+    if (GetLine() == Line::Called) {
+        PickUp();
+    } else if (GetLine() == Line::Connected && dialog) {
+        if (dialog->IsWaitingForAnswer())
+            return;
+        voice.reset();
+        dialog->Skip();
+    } else if (GetLine() != Line::Idle || busy) {
+        HangUp();
+    }
+}
+
+N5String PlayerClient::GetPartnerName() const {
+    const Character* const partner = people.FindOwner(GetPeer());
+    if (!partner)
+        return GetPeer() ? N5String(GetPeer()->GetPhoneName()) : N5String();
+    const Persona& persona = partner->persona;
+    const N5String full = persona.firstName + (persona.lastName.IsEmpty() ? "" : " ") + persona.lastName;
+    return full.IsEmpty() ? persona.name : full;
+}
+
+// ---- The phone book
+
+void PlayerClient::AddToPhoneBook(const N5String& phone) {
+    if (std::ranges::find(phoneBook, phone) == phoneBook.end())
+        phoneBook.push_back(phone);
+}
+
+void PlayerClient::RemoveFromPhoneBook(const N5String& phone) { std::erase(phoneBook, phone); }
+
+void PlayerClient::StorePhoneBook(Storage& storage) const {
+    for (const N5String& phone : phoneBook)
+        storage.WriteText("scenario.addToPhoneBook(").WriteQuoted(phone, '\'', true).WriteText(");\n");
+}
+
+// ---- Calls
+
+void PlayerClient::OnCallResult(CallResult result) {
+    busy = result == Busy;
+    if (result == Dialled)
+        Begin(dialTone.get(), true);
+    else if (busy)
+        Begin(busyTone.get(), true);
+}
+
+void PlayerClient::OnRing(Client&) {
+    constexpr float longest = 1.5f, afterVideoCall = 5; // seconds
+    untilPickUp = longest;
+    untilRing = 0;
+    if (sinceVideoCall < afterVideoCall || videoCall)
+        PickUp();
+}
+
+void PlayerClient::OnRingEnd() { End(ringTone.get()); }
+
+void PlayerClient::OnConnected() {
+    End(dialTone.get());
+    answers.clear();
+}
+
+void PlayerClient::OnHangUp() {
+    End(dialTone.get());
+    End(busyTone.get());
+    voice.reset();
+    answers.clear();
+    busy = false;
+}
+
+// ---- Voices
+
+void PlayerClient::OnVoiceMessage(std::string_view file) {
+    if (file.empty())
+        return;
+    voice = std::make_unique<Voice>(FindVoiceFile(file));
+    isOwnVoice = false;
+}
+
+void PlayerClient::SayInDialog(const SpokenLine& line) {
+    if (!line.text.IsEmpty())
+        Say(line.text);
+    if (line.sound.IsEmpty())
+        return;
+    voice = std::make_unique<Voice>(FindVoiceFile(line.sound));
+    isOwnVoice = true;
+}
+
+void PlayerClient::EndVoice() {
+    voice.reset();
+    if (!isOwnVoice)
+        SendVoice("");
+    else if (Dialog* dialog = people.FindDialog())
+        dialog->OnSoundEnd();
+}
