@@ -1,4 +1,7 @@
 #include "effects/environment_cube_map.h"
+#include "interiors/characters.h"
+#include "interiors/conference.h"
+#include "interiors/dialog.h"
 #include "tests/app/running_game.h"
 
 namespace {
@@ -15,8 +18,9 @@ std::string Joined(const std::vector<float>& steps) {
 
 TEST_F(RunningGame, StepsInTheirOrder) {
     struct Phone : PlayerClient {
-        explicit Phone(Log& log)
-            : log(log) {}
+        Phone(GameApp& game, CharactersEnum& people, Log& log)
+            : PlayerClient(game, people)
+            , log(log) {}
         void Update() override { log.push_back("phone"); }
         Log& log;
     };
@@ -26,7 +30,8 @@ TEST_F(RunningGame, StepsInTheirOrder) {
         void Update() override { log.push_back("exchange"); }
         Log& log;
     };
-    game->phone = std::make_unique<Phone>(log);
+    CharactersEnum people(*game);
+    game->phone = std::make_unique<Phone>(*game, people, log);
     game->exchange = std::make_unique<Exchange>(log);
     game->vm->RunString(
         "frames = 0; coroutine autorun Count() { while (1) { frames = frames + 1; yield; } }");

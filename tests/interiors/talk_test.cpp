@@ -1,3 +1,6 @@
+#include "engine/script/exception.h"
+#include "engine/script/stdlib.h"
+#include "engine/script/vectors.h"
 #include "tests/interiors/talks.h"
 
 #include <random>
@@ -28,6 +31,13 @@ protected:
         Talks::SetUp();
         Run(People);
     }
+    void TalkTo(const char* name) { // up to the first choice
+        Run(std::string("scenario.") + name + ".dial(scenario.Player);");
+        Pass(0.1);
+        Phone().TakeKey();
+        Pass(0.1);
+        ASSERT_EQ(Phone().answers.size(), 2u);
+    }
 };
 
 TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
@@ -50,6 +60,174 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     EXPECT_EQ(Get("log"), "Offered Taken ");
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
     EXPECT_EQ(Get("scenario.inDialog()"), "0");
+}
+
+// Whatever ends a talk, the phone is free again and the next talk begins as the first did.
+TEST_F(Calls, EndWithEitherSideAndWithWhoeverGoes) {
+    for (const char* end : {"", "scenario.Mara.hangUp();", "scenario.Mara.delete();",
+                            "scenario.deleteCharacter('Mara');", "scenario.Mara.phone = 'GONE';"}) {
+        Run(People);
+        TalkTo("Mara");
+        const std::string held = Get("h = scenario.Mara; h.name");
+        *end ? Run(end) : void(Phone().TakeDigit(0));
+        Pass(0.1);
+        if (std::string_view(end).find("phone") == std::string_view::npos) {
+            EXPECT_EQ(Phone().GetLine(), Client::Line::Idle) << end;
+            EXPECT_TRUE(Phone().answers.empty()) << end;
+            EXPECT_EQ(Get("scenario.inDialog()"), "0") << end;
+        } else {
+            Phone().HangUp();
+        }
+    }
+    Run("scenario.Mara.delete();");
+    EXPECT_EQ(Get("h ? 1 : 0"), "0");
+    EXPECT_THROW(Run("x = h.name;"), N5cException);
+}
+
+TEST_F(Calls, BusyLinesAreCalledAgainUntilSomebodyAnswers) {
+    Run("scenario.Tovi.dialog = 'talk'; scenario.Tovi.dial('PLAYER');");
+    TalkTo("Mara"); // Tovi was first
+    EXPECT_EQ(Phone().GetPartnerName(), "Tovi");
+    Phone().Call("MARA"); // whoever calls leaves the talk that he was in
+    Pass(0.1);
+    EXPECT_EQ(Phone().GetPartnerName(), "Mara");
+    EXPECT_FALSE(Person("Tovi").IsTalking());
+    Phone().HangUp();
+    Phone().Call("NOBODY");
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
+}
+
+TEST_F(Calls, APhoneThatIsPutDownWhileItRingsIsCalledAgainLater) {
+    Run("scenario.Mara.dial('PLAYER');");
+    Pass(0.1);
+    Phone().TakeDigit(0);
+    Pass(5);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
+    Pass(10); // the phone picks up by itself
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Connected);
+}
+
+TEST_F(Calls, ADialogInACircleLeavesTheGameRunning) {
+    Run("round = { '__default' => { 'answers' => { { 'name' => 'there' } } },"
+        "          'there' => { 'answers' => { { 'name' => '__default' } } } };"
+        "scenario.Mara.dialog = 'round'; scenario.Mara.dial('PLAYER');");
+    Pass(2);
+    EXPECT_EQ(Get("scenario.inDialog()"), "1");
+    Phone().TakeDigit(0);
+    Pass(0.1);
+    EXPECT_EQ(Get("scenario.inDialog()"), "0");
+}
+
+TEST_F(Calls, LinesThatNobodyHearsStayLongEnoughToBeRead) {
+    Run("scenario.conference({ { scenario.Tovi, 'I have something to tell you.' },"
+        "                      { scenario.Player, 'Go on.' }, { scenario.Mara, 'So have I.' } }, 'told');"
+        "scenario.conference({ { scenario.Mara, 'And another thing.' } }, 'again');");
+    Pass(0.5);
+    Phone().TakeKey();
+    Pass(1);
+    EXPECT_EQ(LastLine(), "I have something to tell you.");
+    Pass(3);
+    EXPECT_EQ(LastLine(), "Go on.");
+    EXPECT_EQ(Get("scenario.conferencePlaying()"), "1");
+    Pass(4);
+    EXPECT_EQ(Get("log"), "told ");
+    EXPECT_EQ(LastLine(), "And another thing.");
+    EXPECT_TRUE(Person("Mara").HasDialog());
+    Phone().HangUp(); // in the middle of a line
+    Pass(1);
+    EXPECT_EQ(Get("log"), "told again ");
+    EXPECT_EQ(Get("scenario.conferencePlaying()"), "0");
+}
+
+TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
+    Run("with (scenario.addCharacter('O\\'Brien \"Q\"')) {"
+        "  firstName = 'Q'; lastName = 'Brien'; phone = 'Q'; cash = 77; model = 'q.n5t'; holoModelIndex = 1;"
+        "  location = 'Bar'; position = vector(1, 2, 3.5); targetPoint = vector(4, 5, 6); rotation = 0.25;"
+        "  lipSync = 'q.mim'; contactType = 'ENEMY'; defaultTalkingVideo = 't'; defaultStillVideo = 's';"
+        "  advancedFace = false; focusPoint = vector(0.1, 0, 0); fullHoloModels = { 'a.n5t', 'b.n5t' };"
+        "  phrases = { 'hi' => { 'parameters' => 1, { 0.25, 'Hi %0', 'hi.wav' }, { 'Yo' } } };"
+        "  dialog = { '__default' => { 'text' => 'Mine.' } };"
+        "}"
+        "scenario.addToPhoneBook('Q'); var storable friend = scenario['O\\'Brien \"Q\"'];"
+        "scenario.deleteCharacter('Tovi');");
+    TalkTo("Mara");
+    Phone().TakeDigit(1);
+    Pass(0.5);
+    ASSERT_EQ(LastLine(), "Will you?");
+    const std::string saved = Save();
+    End();
+    game.vm->Clear();
+    RegisterStdlib(*game.vm);
+    RegisterVectorsLibrary(*game.vm);
+    Begin();
+    Run(People); // as the mission's files do
+    Run(saved);
+    EXPECT_EQ(Save(), saved);
+    EXPECT_EQ(mission->characters->Find("Tovi"), nullptr);
+    EXPECT_EQ(Get("friend.contactType + friend.cash + friend.fullHoloModels[1]"), "enemy77b.n5t");
+    Pass(2);
+    ASSERT_EQ(Phone().answers.size(), 2u);
+    EXPECT_EQ(LastLine(), "Will you?");
+    Phone().TakeDigit(1);
+    Pass(0.5);
+    EXPECT_EQ(Get("log"), "Taken ");
+}
+
+// Everybody calls everybody, says something, hangs up and goes, at all speeds: two who are connected always
+// name each other, and in the end the player can still be called.
+TEST_F(Calls, SurviveWhateverPeopleDo) {
+    std::mt19937 random(7);
+    const auto pick = [&](auto... choices) {
+        const std::common_type_t<decltype(choices)...> all[] = {choices...};
+        return std::string(all[random() % sizeof...(choices)]);
+    };
+    Run("scenario.Tovi.dialog = 'talk';");
+    for (int step = 0; step < 4000; ++step) {
+        const std::string who = pick("Mara", "Tovi", "Ilan"), other = pick("Mara", "Tovi", "Ilan", "Player");
+        if (random() % 20 == 0)
+            Run("scenario.deleteCharacter('" + who + "');");
+        Run("with (scenario.addCharacter('" + who + "')) { phone = '" + who + "'; dialog = 'talk'; }");
+        const std::string one = "scenario." + who, call = "(scenario.addCharacter('" + other + "'));";
+        switch (random() % 9) {
+        case 0:
+            Run(one + ".dial" + call);
+            break;
+        case 1:
+            Run(one + ".call" + call);
+            break;
+        case 2:
+            Run(one + ".hangUp();");
+            break;
+        case 3:
+            Run(one + ".pickUp();");
+            break;
+        case 4:
+            Run("scenario.conference({ { " + one + ", 'Hm.', 'hm.wav' } }, 'c');");
+            break;
+        case 5:
+            Phone().Call(who);
+            break;
+        case 6:
+            Phone().TakeKey();
+            break;
+        default:
+            Phone().TakeDigit(static_cast<int>(random() % 4));
+            break;
+        }
+        Pass(0.01, 1.0f / static_cast<float>(20 + random() % 180));
+        for (std::size_t i = 0; i < mission->characters->GetCount(); ++i) {
+            const Character& character = mission->characters->At(i);
+            if (character.GetLine() == Client::Line::Connected)
+                ASSERT_EQ(character.GetPeer()->GetPeer(), &character) << step;
+        }
+    }
+    for (const char* name : {"Mara", "Tovi", "Ilan"})
+        Run(std::string("scenario.deleteCharacter('") + name + "');");
+    Pass(30);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
+    EXPECT_EQ(Get("scenario.conferencePlaying()"), "0");
+    Run(People);
+    TalkTo("Mara");
 }
 
 } // namespace

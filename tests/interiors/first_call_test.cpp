@@ -1,0 +1,28 @@
+#include "interiors/characters.h"
+#include "player/phone.h"
+#include "tests/support/pilot.h"
+
+// The first flight: the harbour calls, the player answers and takes the job.
+TEST(FirstCall, IsAnsweredWithKeys) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  Begin(player);
+                  const PlayerClient& phone = *GameApp::Get()->phone;
+                  player.WaitUntil([&] { return phone.GetLine() == Client::Line::Called; });
+                  player.Wait(2);
+                  player.Photograph("call_comes.png");
+                  Hands(player).Press(Action::Phone);
+                  ASSERT_EQ(phone.GetLine(), Client::Line::Connected);
+                  player.Wait(3);
+                  player.Photograph("call_speaks.png");
+                  player.WaitUntil([&] { return phone.answers.size() == 3; });
+                  player.Wait(2);
+                  player.Photograph("call_answers.png");
+                  player.Type("3"); // on my way
+                  player.WaitUntil(
+                      [&] { return phone.GetConversation().back().text == "Good hunting, pilot."; });
+                  player.Wait(2);
+                  player.Photograph("call_ends.png");
+                  player.WaitUntil([&] { return phone.GetLine() == Client::Line::Idle; });
+              }),
+              0);
+}
