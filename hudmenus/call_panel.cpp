@@ -28,9 +28,8 @@ void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
 }
 
 void CallPanel::WriteKey(int action, const char* text) {
-    const int key = game.actionBindings->FindKeyForAction(action);
-    if (key >= 0)
-        Write("[" + std::string(game.actionBindings->GetKeyName(key)) + "] " + Localise(text), KeyColour);
+    if (const char* input = game.actionBindings->GetInputName(action))
+        Write("[" + std::string(input) + "] " + Localise(text), KeyColour);
 }
 
 // The last thing that each side has said.

@@ -22,7 +22,8 @@ void Phrases::Add(const N5cHandle& table) {
             const N5cHandle parts = ways.ValueAt(way);
             if (parts.Count() == 0)
                 continue;
-            const auto* weight = parts.ValueAt(0).As<N5cNumber>();
+            const N5cHandle first = parts.ValueAt(0);
+            const auto* weight = first.As<N5cNumber>();
             const auto part = [&](std::uint32_t index) {
                 index += weight ? 1 : 0;
                 return index < parts.Count() ? parts.ValueAt(index).GetString() : N5String();

@@ -28,6 +28,20 @@ constexpr ScriptMember<Owner> AnimationMembers[] = {
      }>},
 };
 
+// A table that is assigned to it holds his animations.
+class CharAnimMetatable final : public N5cBoundObject<Owner> {
+public:
+    explicit CharAnimMetatable(const Owner& character)
+        : N5cBoundObject(character, AnimationMembers) {}
+    ScriptResult Assign(N5cResource& value) override {
+        if (!owner)
+            return ScriptResult::InvalidAssignment;
+        owner->animations.Read(N5cHandle(value.Value(), true));
+        return ScriptResult::Success;
+    }
+    N5cHandle Clone() override { return N5cHandle::New<CharAnimMetatable>(owner); }
+};
+
 // ---- Tables of animations, as ComplexAnimation reads them
 
 N5cHandle MakeName(std::size_t number) { return ScriptText("a" + std::to_string(number)); }
@@ -137,10 +151,7 @@ ScriptResult Ignore(Owner&, N5cResource&) { return ScriptResult::Success; }
 
 constexpr ScriptMember<Owner> CharacterMembers[] = {
     {.name = "animations",
-     .read = ReadLive<[](Character& one) {
-         return N5cHandle::New<N5cBoundObject<Owner>>(Owner(&one), AnimationMembers);
-     }>,
-     .write = WriteLive<[](Character& one, const N5cHandle& value) { one.animations.Read(value); }>},
+     .read = ReadLive<[](Character& one) { return N5cHandle::New<CharAnimMetatable>(&one); }>},
     {.name = "dialog",
      .read = ReadLive<[](Character& one) { return one.HasDialog() ? one.GetDialog() : ScriptNumber(0); }>,
      .write = WriteLive<[](Character& one, const N5cHandle& value) { one.SetDialog(value); }>},

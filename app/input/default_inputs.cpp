@@ -20,7 +20,6 @@ constexpr DefaultInput keys[] = {
     {5, Action::AutopilotWing},
     {11, Action::RenderSiluettes},
     {14, Action::Shassi}, // Backspace
-    {28, Action::Phone},  // Enter
 
     {15, Action::Booster}, // Tab, Q to ]
     {16, Action::Up},
@@ -39,6 +38,7 @@ constexpr DefaultInput keys[] = {
     {33, Action::SelectEnemy},
     {34, Action::AutoLanding},
     {35, Action::UseShield},
+    {36, Action::Phone},
     {38, Action::Stealth},
     {40, Action::HudHeightRenderType},
 

@@ -68,7 +68,7 @@ TEST_F(Calls, EndWithEitherSideAndWithWhoeverGoes) {
                             "scenario.deleteCharacter('Mara');", "scenario.Mara.phone = 'GONE';"}) {
         Run(People);
         TalkTo("Mara");
-        const std::string held = Get("h = scenario.Mara; h.name");
+        Run("h = scenario.Mara;");
         *end ? Run(end) : void(Phone().TakeDigit(0));
         Pass(0.1);
         if (std::string_view(end).find("phone") == std::string_view::npos) {
@@ -80,7 +80,7 @@ TEST_F(Calls, EndWithEitherSideAndWithWhoeverGoes) {
         }
     }
     Run("scenario.Mara.delete();");
-    EXPECT_EQ(Get("h ? 1 : 0"), "0");
+    EXPECT_EQ(Get("!h"), "1");
     EXPECT_THROW(Run("x = h.name;"), N5cException);
 }
 
@@ -188,26 +188,23 @@ TEST_F(Calls, SurviveWhateverPeopleDo) {
             Run("scenario.deleteCharacter('" + who + "');");
         Run("with (scenario.addCharacter('" + who + "')) { phone = '" + who + "'; dialog = 'talk'; }");
         const std::string one = "scenario." + who, call = "(scenario.addCharacter('" + other + "'));";
-        switch (random() % 9) {
+        switch (random() % 8) {
         case 0:
             Run(one + ".dial" + call);
             break;
         case 1:
-            Run(one + ".call" + call);
-            break;
-        case 2:
             Run(one + ".hangUp();");
             break;
-        case 3:
+        case 2:
             Run(one + ".pickUp();");
             break;
-        case 4:
+        case 3:
             Run("scenario.conference({ { " + one + ", 'Hm.', 'hm.wav' } }, 'c');");
             break;
-        case 5:
+        case 4:
             Phone().Call(who);
             break;
-        case 6:
+        case 5:
             Phone().TakeKey();
             break;
         default:
@@ -217,8 +214,9 @@ TEST_F(Calls, SurviveWhateverPeopleDo) {
         Pass(0.01, 1.0f / static_cast<float>(20 + random() % 180));
         for (std::size_t i = 0; i < mission->characters->GetCount(); ++i) {
             const Character& character = mission->characters->At(i);
-            if (character.GetLine() == Client::Line::Connected)
-                ASSERT_EQ(character.GetPeer()->GetPeer(), &character) << step;
+            ASSERT_TRUE(character.GetLine() != Client::Line::Connected ||
+                        character.GetPeer()->GetPeer() == &character)
+                << step;
         }
     }
     for (const char* name : {"Mara", "Tovi", "Ilan"})

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/game_app.h"
+#include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/script/vm.h"
 #include "interiors/characters.h"
@@ -33,7 +34,13 @@ protected:
         game.exchange.reset();
     }
 
-    void Run(const std::string& text) { game.vm->RunString(text); }
+    void Run(const std::string& text) {
+        try {
+            game.vm->RunString(text);
+        } catch (const N5cParser::Exception& error) {
+            FAIL() << text << "\n" << error.message;
+        }
+    }
     std::string Get(const std::string& expression) {
         Run("result = " + expression + ";");
         return game.vm->GetGlobalTable().Member("result").GetString().CharPtr();
