@@ -140,11 +140,15 @@ void UpdateInside(Frame& frame) {
 
 void DrawRoom(Frame& frame) {
     SetProgressiveMeshDetailFactor(0);
-    BeginCapture(frame);
+    // Nothing bends the picture in here: it is captured only to fade into the next one.
+    const bool fades = GetBlur(frame) < 1;
+    if (fades)
+        BeginCapture(frame);
     DevClear(ClearTarget, Black);
     ReflectSurroundings(frame);
     frame.game.innerObject->Render();
-    EndCapture(frame);
+    if (fades)
+        EndCapture(frame);
     DrawBars(frame);
 
     UpdateInside(frame);

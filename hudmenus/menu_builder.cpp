@@ -10,6 +10,15 @@ constexpr D3DCOLOR OutlineColour = 0xFF36D7E5;
 
 } // namespace
 
+N5wExpertWindow* AddMenuFrame(MenuKit& kit, const char* section, const MenuLayoutFile& file) {
+    MenuLayout layout(section, file);
+    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(), MenuWhite,
+                                      kit.GetTexture(layout.GetText("Texture_name")));
+    frame->Hide();
+    kit.root->AddChild(frame);
+    return frame;
+}
+
 void MenuBuilder::Outline(N5wgWindow& window) {
     const float width = window.GetRectangle().Width(), height = window.GetRectangle().Height();
     const N5wLineVertex points[] = {{0, 0, 0, OutlineColour},

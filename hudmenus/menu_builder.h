@@ -2,6 +2,7 @@
 
 #include "engine/gui/check_box.h"
 #include "engine/gui/edit_box.h"
+#include "engine/gui/expert_window.h"
 #include "engine/gui/list_box.h"
 #include "engine/gui/progress_bar.h"
 #include "hudmenus/menu_kit.h"
@@ -16,6 +17,9 @@ inline constexpr DWORD MenuWhite = 0xFFFFFFFF;
 inline constexpr N5wStateColours MenuCaptionColours = {
     DevMakeColor(92, 168, 236, 255),  DevMakeColor(213, 255, 255, 255), DevMakeColor(213, 255, 255, 255),
     DevMakeColor(255, 255, 255, 255), DevMakeColor(108, 120, 135, 255), DevMakeColor(255, 255, 255, 255)};
+
+// The frame of a window in a menu whose layout counts in pixels, hidden at first.
+N5wExpertWindow* AddMenuFrame(MenuKit& kit, const char* section, const MenuLayoutFile& file);
 
 // Makes the elements of a page or a window from its section of the layout file and adds them to its window,
 // one above the other in the order of the calls.

@@ -17,7 +17,8 @@ struct MenuLayoutFile {
     bool inPixels;
 };
 inline constexpr MenuLayoutFile MainMenuFile = {"./MainMenu.ini", false},
-                                HudMenuFile = {"./HUDMenu.ini", true};
+                                HudMenuFile = {"./HUDMenu.ini", true},
+                                InteriorMenuFile = {"./interior.ini", true};
 
 // One section of a layout file. The keys of an element are its prefix with fixed endings.
 // A number that the file leaves out is that of the element read before.

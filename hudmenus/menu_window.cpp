@@ -3,23 +3,10 @@
 #include "app/game_app.h"
 #include "hudmenus/flight_menu.h"
 
-namespace {
-
-N5wExpertWindow* MakeFrame(MenuKit& kit, const char* section) {
-    MenuLayout layout(section, HudMenuFile);
-    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(), MenuWhite,
-                                      kit.GetTexture(layout.GetText("Texture_name")));
-    frame->Hide();
-    kit.root->AddChild(frame);
-    return frame;
-}
-
-} // namespace
-
 MenuWindow::MenuWindow(FlightMenu& menu, const char* section)
     : menu(menu)
     , game(menu.game)
-    , frame(MakeFrame(menu.kit, section))
+    , frame(AddMenuFrame(menu.kit, section, HudMenuFile))
     , build(menu.kit, MenuLayout(section, HudMenuFile), *frame) {
     build.font = game.font.get();
 }

@@ -21,7 +21,7 @@ void BarAnimation::FindLamps(N5tNode& node) {
 void BarAnimation::DrawScene(DWORD flags, DrawExtra extra) {
     InteriorRoom::DrawScene(flags, extra);
     const bool isLast = extra.callback == &TransparentMaterialCallback;
-    if (isLast && !lamps.empty() && game.IsDetailEnabled(GameApp::EffectDetail))
+    if (isLast && !lamps.empty() && !game.IsDetailEnabled(GameApp::BloomDetail))
         Glow::RenderGlowable(*this, 1);
 }
 

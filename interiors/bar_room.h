@@ -5,7 +5,8 @@
 
 #include <vector>
 
-// A bar: its lamps, the nodes with "_svet" in their names, have a soft halo.
+// A bar: its lamps, the nodes with "_svet" in their names, have a soft halo, also
+// where the player wants no bloom over the whole picture.
 class BarAnimation final : public InteriorRoom, Glowable {
 public:
     explicit BarAnimation(const Plan& plan);

@@ -6,13 +6,14 @@
 #include "hudmenus/window_helpers.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
+#include "interiors/talk_window.h"
 #include "player/ship_tarn.h"
 #include "world/interior.h"
 #include "world/station_info.h"
 
 namespace {
 
-constexpr int EscapeKey = 1, SpaceKey = 57;
+constexpr int EscapeKey = 1;
 
 bool IsArrowKey(std::int32_t scanCode) {
     return scanCode == 200 || scanCode == 203 || scanCode == 205 || scanCode == 208;
@@ -38,15 +39,21 @@ InteriorMenu::InteriorSystem::InteriorSystem(InteriorMenu& menu, N5wCursor* curs
 
 InteriorMenu::InteriorMenu(GameApp& game)
     : game(game)
-    , cursor(textures.GetAs("./Resources/MainMenu/cursor.tga", 0, 1, "./"), 3, 4)
+    , cursor(kit.GetTexture("Resources/cursor.tga"), 3, 4)
     , system(*this, &cursor)
-    , page(new Page(*this))
-    , rooms((system.AddChildUnparented(page), *page), textures, font) {
+    , rooms(AddPage(), font)
+    , shop(game, kit) {
     const DeviceScope scope("Font");
     font.Load({IsLargeScreen() ? "Fonts\\Infrastructure_1080.fnt" : "Fonts\\Infrastructure.fnt", "rb"});
 }
 
 InteriorMenu::~InteriorMenu() = default;
+
+MenuKit& InteriorMenu::AddPage() {
+    kit.root = new Page(*this);
+    system.AddChildUnparented(kit.root);
+    return kit;
+}
 
 // ---- What it shows
 
@@ -59,12 +66,13 @@ void InteriorMenu::Attach(Interior& newInterior) {
         const N5mVector place = game.playerShip->GetCursorPosition();
         system.SetCursorPosition(place.x, place.y);
     }
-    N5wSendMessage(page, N5wFocusGained, 0, 0);
+    N5wSendMessage(kit.root, N5wFocusGained, 0, 0);
 }
 
 void InteriorMenu::Detach(const Interior& oldInterior) {
     if (interior != &oldInterior)
         return;
+    CloseShop();
     interior = nullptr;
     roomHasMouse = false;
     system.SetCursor(&cursor);
@@ -84,16 +92,45 @@ void InteriorMenu::Render(bool roomIsFree) {
     system.Render();
 }
 
+void InteriorMenu::SetCursorLook(CursorLook look) {
+    cursor.texture = kit.GetTexture(look == CursorLook::Talk  ? "Resources/cursor_char.tga"
+                                    : look == CursorLook::Use ? "Resources/cursor_obj.tga"
+                                                              : "Resources/cursor.tga");
+}
+
 void InteriorMenu::HidePanels() { rooms.Hide(); }
-void InteriorMenu::ShowPanels() { rooms.Show(); }
+void InteriorMenu::ShowPanels() {
+    if (!shop.IsOpen())
+        rooms.Show();
+}
+
+void InteriorMenu::Show() {
+    shop.Open();
+    if (shop.IsOpen())
+        rooms.Hide();
+}
+
+void InteriorMenu::CloseShop() {
+    if (!shop.IsOpen())
+        return;
+    shop.Close();
+    rooms.Show();
+}
 
 // ---- Commands
 
 void InteriorMenu::OnCommand(std::intptr_t command) {
+    InteriorRoom* const room = interior ? interior->GetCurrentRoom() : nullptr;
     if (command < RoomPanel::ButtonCount)
         ChooseRoom(static_cast<int>(command));
     else if (command == RoomPanel::RollCommand)
         rooms.Roll();
+    else if (command == ShopWindow::Exit)
+        CloseShop();
+    else if (command == TalkWindow::ChooseCommand && room)
+        room->talk.ChooseAnswer();
+    else
+        shop.OnCommand(command);
 }
 
 void InteriorMenu::ChooseRoom(int button) {
@@ -114,7 +151,7 @@ void InteriorMenu::ChooseRoom(int button) {
 
 N5wWindow* InteriorMenu::FindWindowAtCursor() const {
     const N5wPoint place = system.GetCursorPosition();
-    return page->FindChildAt(place.x, place.y);
+    return static_cast<Page*>(kit.root)->FindChildAt(place.x, place.y);
 }
 
 int InteriorMenu::OnInput(std::uint32_t type, std::int32_t index, float value, void* system) {
@@ -135,7 +172,7 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
         const bool isRoomKey =
             isKey && (IsArrowKey(index) || (type == KeyUp && index == EscapeKey) ||
                       index == game.actionBindings->FindKeyForAction(Action::ShowMissionTasks));
-        if ((roomHasMouse || isRoomKey || !isFree) && !(isKey && index == SpaceKey))
+        if (roomHasMouse || isRoomKey || !isFree || (isKey && room->talk.IsTalking()))
             room->OnInput(type, index, value);
     }
     if (isKey || (roomHasMouse && isMove))

@@ -2,8 +2,8 @@
 
 #include "engine/gui/font.h"
 #include "engine/gui/system.h"
-#include "engine/render/texture_cache.h"
 #include "interiors/room_panel.h"
+#include "interiors/shop_window.h"
 
 #include <memory>
 
@@ -20,14 +20,22 @@ public:
 
     N5wSystem* GetSystem() { return &system; }
     Interior* GetInterior() const { return interior; }
+    MenuKit& GetKit() { return kit; } // for the windows of rooms
 
     void Attach(Interior& newInterior);
     void Detach(const Interior& oldInterior); // nothing when it shows another one
     void UpdateRoomButtons();
     void Render(bool roomIsFree); // no film is shown in it
 
+    enum class CursorLook { Normal, Talk, Use };
+    void SetCursorLook(CursorLook look);
+
     void HidePanels(); // while somebody talks
-    void ShowPanels();
+    void ShowPanels(); // unless the shop is open
+
+    void Show(); // the shop
+    void CloseShop();
+    bool IsShown() const { return shop.IsOpen(); }
 
     void OnCommand(std::intptr_t command);
 
@@ -43,16 +51,17 @@ private:
 
     static int OnInput(std::uint32_t type, std::int32_t index, float value, void* system);
     int TakeInput(std::uint32_t type, std::int32_t index, float value);
+    MenuKit& AddPage();
     void ChooseRoom(int button);
     N5wWindow* FindWindowAtCursor() const;
 
     GameApp& game;
     Interior* interior = nullptr;
-    TextureCache textures;
+    MenuKit kit;
     N5fDropShadowFont font;
     N5wgCursor cursor;
     InteriorSystem system;
-    Page* const page; // belongs to the system
     RoomPanel rooms;
+    ShopWindow shop;
     bool roomHasMouse = false; // while a button is held that was pressed beside the windows
 };

@@ -4,7 +4,10 @@
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
+#include "interiors/characters.h"
 #include "interiors/interior.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
 #include "world/interior.h"
 
 #include <cmath>
@@ -14,7 +17,10 @@ InteriorRoom::InteriorRoom(const Plan& plan)
     , name(plan.name)
     , game(*GameApp::Get())
     , interior(plan.interior)
-    , objects(*this) {
+    , objects(*this)
+    , people(*this)
+    , film(*this)
+    , talk(*this) {
     DevGetGammaTable(gammaBefore);
     {
         const RoomTextures textures;
@@ -27,6 +33,8 @@ InteriorRoom::InteriorRoom(const Plan& plan)
 }
 
 void InteriorRoom::Begin(const Plan& plan) {
+    if (const dmInteriorRoom* record = interior.GetCurrentRoomRecord())
+        objects.AddDescribed(*record); // before the script, which may change them
     if (plan.restoring) {
         const N5cHandle globals = game.vm->GetGlobalTable();
         if (globals.HasMember("InnerObject") && globals.Member("InnerObject").HasMember("RoomData"))
@@ -36,8 +44,9 @@ void InteriorRoom::Begin(const Plan& plan) {
         if (!plan.script.empty())
             game.vm->RunFile(plan.script);
     }
-    if (const dmInteriorRoom* record = interior.GetCurrentRoomRecord())
-        objects.AddDescribed(*record);
+    if (CharactersEnum* everybody = GetStoryPeople())
+        everybody->SetRoom(&talk);
+    people.PlaceAll();
 }
 
 InteriorRoom::~InteriorRoom() {
@@ -56,12 +65,42 @@ void InteriorRoom::PostRoomEvent(const char* type) const {
 
 void InteriorRoom::Update() {
     const float time = game.clock.frameTime;
+    if (choice && --choice->frames <= 0)
+        GoTo(std::exchange(choice, {})->number);
     objects.Update();
+    film.Update();
     camera.Update(time, N5wGetCursorPos());
+    talk.Update(time);
+    people.Update();
+}
+
+CharactersEnum* InteriorRoom::GetStoryPeople() const {
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+    return mission ? mission->characters.get() : nullptr;
 }
 
 void InteriorRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
+    constexpr int firstDigit = 2, lastDigit = 10, space = 57;
+    if (type == KeyDown && index == space)
+        film.IsPlaying() && !talk.IsTalking() ? film.Finish() : talk.Skip();
+    if (type == KeyDown && index >= firstDigit && index <= lastDigit)
+        talk.SelectAnswer(index - firstDigit);
     camera.OnInput(type, index, value, game.clock.frameTime);
+}
+
+// ---- The eye
+
+N5mMatrix InteriorRoom::GetViewMatrix() const {
+    return film.GetCamera() ? film.GetCamera()->camera : camera.GetView();
+}
+
+N5mMatrix InteriorRoom::GetProjection() const {
+    const N5tView* const view = film.GetCamera();
+    if (!view)
+        return camera.GetProjection();
+    N5mMatrix projection;
+    const auto& [fov, aspect, nearPlane, farPlane] = view->parameters;
+    return N5mMatrix::PerspectiveFov(projection, fov, RoomCamera::Aspect, nearPlane, farPlane);
 }
 
 // ---- The picture as a whole

@@ -5,14 +5,20 @@
 #include "engine/render/scene.h"
 #include "engine/render/texture_holder.h"
 #include "interiors/room_camera.h"
+#include "interiors/room_film.h"
 #include "interiors/room_lights.h"
 #include "interiors/room_objects.h"
+#include "interiors/room_people.h"
 #include "interiors/room_picking.h"
+#include "interiors/room_talk.h"
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
+class Character;
+class CharactersEnum;
 class GameApp;
 class Interior;
 class Storage;
@@ -42,15 +48,15 @@ public:
     // ---- The picture
 
     virtual void RenderAndPick();
-    virtual N5mMatrix GetViewMatrix() const { return camera.GetView(); }
-    virtual N5mMatrix GetProjection() const { return camera.GetProjection(); }
+    virtual N5mMatrix GetViewMatrix() const;
+    virtual N5mMatrix GetProjection() const;
     virtual void DrawScene(DWORD flags, DrawExtra extra);
     virtual bool IsHidden() const { return false; } // the space outside is seen instead
 
     // ---- The player
 
     virtual void OnInput(std::uint32_t type, std::int32_t index, float value);
-    virtual bool IsFree() const { return true; } // no film is shown
+    virtual bool IsFree() const { return !film.IsPlaying(); }
 
     // ---- A saved game keeps how it looks: the members of a script table.
     void WriteRoomData(Storage& storage) const;
@@ -66,6 +72,12 @@ public:
     RoomLights lights;
     RoomLook look;
     RoomObjects objects;
+    RoomPeople people;
+    RoomFilm film;
+    RoomTalk talk;
+
+    void ForgetChoice() { choice.reset(); } // the player has clicked something and stays where he is
+    CharactersEnum* GetStoryPeople() const; // null when nobody tells a story
 
     void ApplyGamma() const; // of the look, after it was changed
     N5mVector GetCurrentEyePosition() const;
@@ -76,10 +88,17 @@ private:
     void PostRoomEvent(const char* type) const;
     void DrawRoom();
     void Pick();
-    void PostClick();
+    void ShowName(const Character& character) const;
+    void Choose(DWORD number);
+    void GoTo(DWORD number);
 
     RoomPicking picking;
     TextureHolder reflections;
     GammaTable gammaBefore;
-    WeakReference<RoomObject> hovered;
+    // What was clicked: the eye goes there unless a script has something against it.
+    struct Choice {
+        DWORD number; // as in picking
+        int frames;   // until then
+    };
+    std::optional<Choice> choice;
 };

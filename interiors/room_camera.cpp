@@ -10,7 +10,7 @@
 namespace {
 
 constexpr float Pi = std::numbers::pi_v<float>;
-constexpr float Aspect = 4.f / 3, NearPlane = 0.1f, FarPlane = 400;
+constexpr float NearPlane = 0.1f, FarPlane = 400;
 constexpr float LowestLook = -2;     // radians of pitch; nobody looks at his own feet
 constexpr float TurnByMouse = 0.02f; // radians for each per cent of the screen
 constexpr float NarrowestFov = 0.13f, WidestFov = 2.6f;
@@ -85,7 +85,7 @@ void RoomCamera::OnInput(std::uint32_t type, std::int32_t index, float value, fl
     } else if (type < MouseX) {
         buttons.set(type - MousePressed);
         if (type == MousePressed + LeftButton)
-            clickTime = std::max(frameTime + 0.001f, shortClick);
+            clickTime = std::max(4 * frameTime, shortClick); // also when few pictures come in a second
     } else if (type == MouseX || type == MouseY) {
         const float turn = -value * TurnByMouse;
         if (buttons[RightButton] && control & Turns)

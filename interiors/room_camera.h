@@ -11,6 +11,7 @@ struct N5wPoint;
 // holding the left one: then it turns towards the cursor.
 class RoomCamera {
 public:
+    static constexpr double Aspect = 4. / 3;
     static constexpr float NormalFov = 1.0471976f, NearFov = 0.5235988f; // radians
 
     N5mVector eye{-8.7f, -19.5f, 1.7f};

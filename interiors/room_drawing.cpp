@@ -2,8 +2,11 @@
 #include "effects/screen_effect.h"
 #include "engine/gui/system.h"
 #include "engine/render/scene_lights.h"
+#include "engine/script/live_members.h"
 #include "engine/script/vm.h"
+#include "interiors/character.h"
 #include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "interiors/room.h"
 #include "world/interior.h"
 
@@ -81,6 +84,8 @@ void InteriorRoom::DrawRoom() {
     DevSetDepthTest(1);
     lights.Apply(view);
     DrawScene(DrawWithCallback, &OpaqueMaterialCallback);
+    people.Draw();
+    lights.Apply(view);
     objects.Draw(0, {});
     lights.Apply(view);
     DrawScene(DrawWithCallback, &TransparentMaterialCallback);
@@ -95,8 +100,9 @@ void InteriorRoom::DrawRoom() {
 void InteriorRoom::RenderAndPick() {
     if (reflections)
         SetEnvironmentTexture(reflections.get());
+    film.Apply();
     DrawRoom();
-    if (IsFree() && !game.capturingSavePicture)
+    if (IsFree() && !talk.IsTalking() && !game.capturingSavePicture)
         Pick();
     N5mMatrix view, projection;
     DevGetTransform(TransformView, view);
@@ -105,22 +111,80 @@ void InteriorRoom::RenderAndPick() {
     game.RenderTasks(view, projection, 0, roomTasks);
 }
 
+// ---- What can be clicked: the people, by their numbers from 1 on, then the objects
+
 void InteriorRoom::Pick() {
+    const auto first = static_cast<DWORD>(people.GetCount()) + 1;
     const DWORD number = picking.Pick(GetProjection(), N5wGetCursorPos(), [&] {
+        for (std::size_t i = 0; i < people.GetCount(); ++i) {
+            SetPickNumber(static_cast<DWORD>(i) + 1);
+            RoomPeople::DrawForPicking(people[i]);
+        }
         for (std::size_t i = 0; i < objects.GetCount(); ++i)
             if (objects[i].IsSelectable()) {
-                SetPickNumber(static_cast<DWORD>(i) + 1);
+                SetPickNumber(static_cast<DWORD>(i) + first);
                 objects[i].DrawPlacedForPicking();
             }
     });
-    hovered = number > 0 && number <= objects.GetCount() ? &objects[number - 1] : nullptr;
-    if (camera.TakeClick() && hovered)
-        PostClick();
+    const bool isPerson = number > 0 && number < first, isObject = number >= first;
+    const bool isTalker = isPerson && people[number - 1].character.HasDialog();
+    if (game.interiorMenu)
+        game.interiorMenu->SetCursorLook(isTalker   ? InteriorMenu::CursorLook::Talk
+                                         : isObject ? InteriorMenu::CursorLook::Use
+                                                    : InteriorMenu::CursorLook::Normal);
+    if (isPerson)
+        ShowName(people[number - 1].character);
+    if (camera.TakeClick() && (isTalker || isObject))
+        Choose(number);
 }
 
-void InteriorRoom::PostClick() {
+void InteriorRoom::ShowName(const Character& character) const {
+    if (!game.font)
+        return;
+    const N5wPoint cursor = N5wGetCursorPos();
+    constexpr float besideCursor = 0.03f;
+    DevApplyStagePreset(0);
+    game.font->DrawText(cursor.x * 0.01f + besideCursor, cursor.y * 0.01f + besideCursor, 0xFFFFFFFF,
+                        (character.persona.firstName + " " + character.persona.lastName).View());
+}
+
+namespace {
+
+constexpr ScriptMember<WeakReference<InteriorRoom>> Cancel = {
+    .name = "cancel", .call = CallLive<[](InteriorRoom& room, const CallArguments& arguments) {
+                          if (!arguments.Flag(0))
+                              room.ForgetChoice();
+                          return N5cHandle();
+                      }>};
+
+} // namespace
+
+// Scripts hear of it and have a frame to say that the eye stays where it is.
+void InteriorRoom::Choose(DWORD number) {
+    constexpr int untilThen = 3; // frames
+    choice = Choice{number, untilThen};
     const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ObjectClicked");
-    event.Member("objectName").Set(hovered.Get()->name);
+    const bool isPerson = number <= people.GetCount();
+    event.Member("type").Set(isPerson ? "CharacterClicked" : "ObjectClicked");
+    if (isPerson)
+        event.Member("characterName").Set(people[number - 1].character.persona.name);
+    else
+        event.Member("objectName").Set(objects[number - people.GetCount() - 1].name);
+    event.Member("cancel").Set(N5cHandle::New<N5cBoundMember<WeakReference<InteriorRoom>>>(this, Cancel));
     game.vm->PostEvent(event);
+}
+
+// In front of a person, or to where a thing is, looking back. Parts of the walls have no place of their own.
+void InteriorRoom::GoTo(DWORD number) {
+    if (number <= people.GetCount()) {
+        Character& character = people[number - 1].character;
+        if (character.persona.targetPoint)
+            camera.eye = *character.persona.targetPoint;
+        camera.SetDirection(people[number - 1].GetHead() - camera.eye);
+        talk.TalkTo(character);
+    } else if (const std::size_t index = number - people.GetCount() - 1;
+               index < objects.GetCount() && objects[index].position.LengthSquared() > 0) {
+        const N5mVector before = std::exchange(camera.eye, objects[index].position);
+        camera.SetDirection(before - camera.eye);
+    }
 }

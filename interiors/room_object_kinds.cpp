@@ -1,3 +1,4 @@
+#include "interiors/parked_ship.h"
 #include "interiors/room_effects.h"
 #include "interiors/room_screen.h"
 
@@ -11,10 +12,8 @@ struct Kind {
 
 // "kind:parameters" makes one.
 constexpr Kind Kinds[] = {
-    {"tv", MakeRoomScreen},
-    {"animatable", MakeAnimatableObject},
-    {"Torch", MakeTorch},
-    {"Explosion", MakeRoomExplosion},
+    {"tv", MakeRoomScreen}, {"playerShip", MakeParkedShip},   {"animatable", MakeAnimatableObject},
+    {"Torch", MakeTorch},   {"Explosion", MakeRoomExplosion},
 };
 
 } // namespace

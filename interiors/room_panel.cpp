@@ -51,37 +51,44 @@ N5wTextureText* AddPicture(N5wWindow& parent, const char* name, const N5wRectang
     return AddTo(parent, new N5wTextureText(0, name, place, N5wWholeTexture, texture));
 }
 
+N5wStateTextures GetStates(MenuKit& kit, const MenuLayout& layout, const std::string& prefix) {
+    const auto get = [&](const char* ending) { return kit.GetTexture(layout.GetText(prefix + ending)); };
+    return {get("out"), get("ovr"), get("dwn"), get("dwn"), get("off")};
+}
+
 } // namespace
 
-RoomPanel::RoomPanel(N5wWindow& page, TextureCache& textures, N5fFont& font)
-    : layout(textures, "Infrastructure_Menu")
-    , infoLayout(textures, "info_menu")
-    , shade(AddFrame(page, "WriteStencil", MarksIt))
-    , info(WithStencil(AddPicture(page, "Info", {0, 1, 0, 1}, infoLayout.GetTexture("texture_name")),
-                       KeepsOffMarks))
-    , panel(AddFrame(page, "Infrastructure", IgnoresIt))
+RoomPanel::RoomPanel(MenuKit& kit, N5fFont& font)
+    : layout("Infrastructure_Menu", InteriorMenuFile)
+    , infoLayout("info_menu", InteriorMenuFile)
+    , shade(AddFrame(*kit.root, "WriteStencil", MarksIt))
+    , info(WithStencil(
+          AddPicture(*kit.root, "Info", {0, 1, 0, 1}, kit.GetTexture(infoLayout.GetText("texture_name"))),
+          KeepsOffMarks))
+    , panel(AddFrame(*kit.root, "Infrastructure", IgnoresIt))
     , panelSlide(*panel)
     , infoSlide(*info, &panelSlide) {
     infoSlide.position = 1;
     infoSlide.direction = 1;
     picture = AddPicture(*info, "InfoTexture",
-                         {infoLayout.GetNumber("text_field_on_screen_left"),
-                          infoLayout.GetNumber("text_field_on_screen_right"),
-                          infoLayout.GetNumber("text_field_on_screen_top"),
-                          infoLayout.GetNumber("text_field_on_screen_bottom")},
+                         {infoLayout.GetNumberOr(0, "text_field_on_screen_left"),
+                          infoLayout.GetNumberOr(0, "text_field_on_screen_right"),
+                          infoLayout.GetNumberOr(0, "text_field_on_screen_top"),
+                          infoLayout.GetNumberOr(0, "text_field_on_screen_bottom")},
                          nullptr);
-    const float width = layout.GetNumber("width_on_screen");
-    AddPicture(*panel, "TopPanel", {0, width, 0, layout.GetNumber("Panel_up_height_on_screen")},
-               layout.GetTexture("top_texture_name"));
-    bottom = AddPicture(*panel, "BottomPanel", {0, width, 0, 1}, layout.GetTexture("bottom_texture_name"));
-    AddTo(*bottom,
-          new N5wButton(0, "Button",
-                        {layout.GetNumber("Button_close_window_on_screen_left"),
-                         layout.GetNumber("Button_close_window_on_screen_right"),
-                         layout.GetNumber("Button_close_window_on_screen_top"),
-                         layout.GetNumber("Button_close_window_on_screen_bottom")},
-                        UpArrow, RollCommand, nullptr, layout.GetStates("Button_close_window_Texture_")));
-    const N5wStateTextures looks = layout.GetStates("Button_texture_");
+    const float width = layout.GetNumberOr(0, "width_on_screen");
+    AddPicture(*panel, "TopPanel", {0, width, 0, layout.GetNumberOr(0, "Panel_up_height_on_screen")},
+               kit.GetTexture(layout.GetText("top_texture_name")));
+    bottom = AddPicture(*panel, "BottomPanel", {0, width, 0, 1},
+                        kit.GetTexture(layout.GetText("bottom_texture_name")));
+    AddTo(*bottom, new N5wButton(0, "Button",
+                                 {layout.GetNumberOr(0, "Button_close_window_on_screen_left"),
+                                  layout.GetNumberOr(0, "Button_close_window_on_screen_right"),
+                                  layout.GetNumberOr(0, "Button_close_window_on_screen_top"),
+                                  layout.GetNumberOr(0, "Button_close_window_on_screen_bottom")},
+                                 UpArrow, RollCommand, nullptr,
+                                 GetStates(kit, layout, "Button_close_window_Texture_")));
+    const N5wStateTextures looks = GetStates(kit, layout, "Button_texture_");
     for (int i = 0; i < ButtonCount; ++i)
         buttons[static_cast<std::size_t>(i)] =
             AddTo(*panel, new N5wButtonWithText(0, ("Infrastructure Button " + std::to_string(i)).c_str(),
@@ -89,11 +96,12 @@ RoomPanel::RoomPanel(N5wWindow& page, TextureCache& textures, N5fFont& font)
 }
 
 void RoomPanel::ShowRooms(const dmInterior& interior) {
-    const float width = layout.GetNumber("width_on_screen"), spacing = layout.GetNumber("Buttons_spacing"),
-                upper = layout.GetNumber("Panel_up_height_on_screen"),
-                lower = layout.GetNumber("Panel_down_height_on_screen"),
-                buttonHeight = layout.GetNumber("Buttons_Height_on_screen"),
-                margin = (width - layout.GetNumber("Buttons_width_on_screen")) / 2;
+    const float width = layout.GetNumberOr(0, "width_on_screen"),
+                spacing = layout.GetNumberOr(0, "Buttons_spacing"),
+                upper = layout.GetNumberOr(0, "Panel_up_height_on_screen"),
+                lower = layout.GetNumberOr(0, "Panel_down_height_on_screen"),
+                buttonHeight = layout.GetNumberOr(0, "Buttons_Height_on_screen"),
+                margin = (width - layout.GetNumberOr(0, "Buttons_width_on_screen")) / 2;
     int shown = 0;
     float y = upper;
     for (N5wButtonWithText* button : buttons)
@@ -110,17 +118,19 @@ void RoomPanel::ShowRooms(const dmInterior& interior) {
         y += buttonHeight + spacing / 2;
     }
 
-    const float right = 100 - layout.GetNumber("Window_offset_x"), top = layout.GetNumber("Window_offset_y");
+    const float right = 100 - layout.GetNumberOr(0, "Window_offset_x"),
+                top = layout.GetNumberOr(0, "Window_offset_y");
     const N5wRectangle place{right - width, right, top, top + y + lower};
     bottom->SetRectangle({0, width, y, y + lower});
     shade->SetRectangle(place);
     const float up = place.Height() - lower; // the lower edge stays
     panelSlide.SetWay(place, {place.left, place.right, place.top - up, place.bottom - up});
 
-    const float infoRight = 100 - infoLayout.GetNumber("Window_offset_x"),
-                infoTop = place.bottom + infoLayout.GetNumber("Window_offset_y"),
-                height = infoLayout.GetNumber("height_on_screen"), away = infoTop - place.bottom + height;
-    const N5wRectangle seen{infoRight - infoLayout.GetNumber("width_on_screen"), infoRight, infoTop,
+    const float infoRight = 100 - infoLayout.GetNumberOr(0, "Window_offset_x"),
+                infoTop = place.bottom + infoLayout.GetNumberOr(0, "Window_offset_y"),
+                height = infoLayout.GetNumberOr(0, "height_on_screen"),
+                away = infoTop - place.bottom + height;
+    const N5wRectangle seen{infoRight - infoLayout.GetNumberOr(0, "width_on_screen"), infoRight, infoTop,
                             infoTop + height};
     infoSlide.SetWay(seen, {seen.left, seen.right, seen.top - away, seen.bottom - away});
 }

@@ -2,7 +2,7 @@
 
 #include "engine/gui/button.h"
 #include "engine/gui/expert_window.h"
-#include "interiors/menu_section.h"
+#include "hudmenus/menu_builder.h"
 #include "interiors/slide.h"
 
 #include <array>
@@ -17,7 +17,7 @@ public:
     static constexpr int ButtonCount = 12;
     static constexpr std::intptr_t RollCommand = 0x10000001; // of the button at its lower edge
 
-    RoomPanel(N5wWindow& page, TextureCache& textures, N5fFont& font);
+    RoomPanel(MenuKit& kit, N5fFont& font);
 
     void ShowRooms(const dmInterior& interior);
     // The colours of the buttons: which room the player is in, and which are closed.
@@ -34,7 +34,7 @@ public:
 private:
     int FindHoveredButton() const;
 
-    const MenuSection layout, infoLayout;
+    const MenuLayout layout, infoLayout;
     // They belong to the page. The first one keeps the picture from shining through the panel.
     N5wExpertWindow* const shade;
     N5wTextureText* const info;

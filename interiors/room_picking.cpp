@@ -1,5 +1,6 @@
 #include "interiors/room_picking.h"
 
+#include "effects/kept_states.h"
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/render_target_scope.h"
@@ -64,7 +65,6 @@ void DrawPickable(N5tNode& node) {
     static const DrawCallback paint = PaintPickable;
     DevSetRenderState(StateCull, D3DCULL_NONE);
     node.Draw(DrawWithCallback | DrawUnculled, &paint);
-    DevSetRenderState(StateCull, D3DCULL_CCW);
 }
 
 RoomPicking::RoomPicking()
@@ -83,6 +83,7 @@ DWORD RoomPicking::Pick(const N5mMatrix& projection, const N5wPoint& cursor,
     IDirect3DDevice9& device = *DevGetDevice();
     IDirect3DTexture9& target = *targets->Shared(0);
     {
+        const KeptStates kept;
         const RenderTargetScope scope(target);
         DevClear(ClearTarget | ClearDepth, 0);
         DevSetTransform(TransformProjection, Enlarge(projection, cursor), 1);

@@ -49,6 +49,8 @@ bool Trade::Belongs(const dmItem& item, Category category) {
                (kind == EquipmentKind::Upgrade && type->Instalation == "Drill");
     case Upgrades:
         return kind == EquipmentKind::Upgrade && type->Instalation == "Ship";
+    case Ships:
+        return kind == EquipmentKind::Ship;
     }
     return false;
 }
@@ -89,6 +91,11 @@ std::vector<Trade::Row> Trade::ListStock(Category category) const {
 
 std::vector<Trade::Row> Trade::ListOwned(Category category) const {
     std::vector<Row> rows;
+    if (category == Ships) {
+        if (at.ship.typeRecord)
+            rows.push_back({GetShownName(*at.ship.typeRecord), at.ship.typeRecord->Name});
+        return rows;
+    }
     if (category == Weapons) {
         for (const auto& [name, count] : CountWeapons(at.ship.Weapons)) {
             const dmEquipmentInfo* const type = at.world.FindEquipment(name);
@@ -123,7 +130,7 @@ int Trade::FindFreePort(const dmEquipmentInfo& type) const {
 Trade::Answer Trade::Buy(Category category, int row) {
     const int index =
         FindRow(at.shop.items, row, [&](const dmItem& item) { return Belongs(item, category); });
-    if (index < 0)
+    if (index < 0 || category == Ships)
         return NothingThere;
     const auto place = static_cast<std::uint32_t>(index);
     const dmEquipmentInfo& type = *at.shop.items[place].typeRecord;
@@ -151,6 +158,8 @@ Trade::Answer Trade::Buy(Category category, int row) {
 Trade::Answer Trade::Sell(Category category, int row) {
     if (category == Weapons)
         return SellWeapon(row);
+    if (category == Ships)
+        return NothingThere; // nobody stays behind without one
     RecordList<dmItem>& owned = category == Upgrades ? at.ship.Upgrades : at.ship.Cargo;
     const int index = FindRow(
         owned, row, [&](const dmItem& item) { return category == Upgrades || Belongs(item, category); });
@@ -174,9 +183,52 @@ Trade::Answer Trade::SellWeapon(int row) {
             at.ship.Weapons.RemoveAt(i);
             break;
         }
-    dmItem& item = at.shop.items.Add();
-    item.Name = type->Name;
-    item.typeRecord = type;
+    TakeIntoStock(*type);
     Earn(at.cash, GetSalePrice(*type));
     return Done;
+}
+
+void Trade::TakeIntoStock(dmEquipmentInfo& type) {
+    dmItem& item = at.shop.items.Add();
+    item.Name = type.Name;
+    item.typeRecord = &type;
+}
+
+// ---- Ships
+
+Trade::Answer Trade::ChangeShip(int row, ShipWeapons& takenOff) {
+    const int index = FindRow(at.shop.items, row, [](const dmItem& item) { return Belongs(item, Ships); });
+    dmEquipmentInfo* const old = at.ship.typeRecord;
+    if (index < 0 || !old)
+        return NothingThere;
+    dmEquipmentInfo& chosen = *at.shop.items[static_cast<std::uint32_t>(index)].typeRecord;
+    const std::uint32_t price = GetPrice(chosen), earned = GetSalePrice(*old);
+    if (price > earned && price - earned >= at.cash)
+        return NoMoney;
+    at.shop.items.RemoveAt(static_cast<std::uint32_t>(index));
+    TakeIntoStock(*old);
+    if (price > earned)
+        at.cash -= price - earned;
+    else
+        Earn(at.cash, earned - price);
+    while (!at.ship.Weapons.IsEmpty())
+        takenOff.Add(at.ship.Weapons.RemoveAt(0));
+    at.ship.Model = chosen.Name;
+    at.ship.typeRecord = &chosen;
+    at.ship.ApplyTypeRecord();
+    return Done;
+}
+
+void Trade::Rearm(ShipWeapons& takenOff) {
+    while (!takenOff.IsEmpty()) {
+        std::unique_ptr<ShipWeapon> weapon = takenOff.RemoveAt(0);
+        dmEquipmentInfo* const type = at.world.FindEquipment(weapon->WeaponName);
+        weapon->PortNumber = type ? FindFreePort(*type) : -1;
+        if (weapon->PortNumber >= 0) {
+            at.ship.Weapons.Add(std::move(weapon));
+        } else if (type) {
+            TakeIntoStock(*type);
+            Earn(at.cash, GetSalePrice(*type));
+        }
+    }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/text.h"
+#include "world/ship_weapon.h"
 
 #include <cstdint>
 #include <functional>
@@ -19,7 +20,7 @@ struct WeaponPort;
 class Trade {
 public:
     // What a list shows. Drills, towers and the like are for deposits: they go into the hold.
-    enum Category { Weapons = 1, ForDeposits = 3, Upgrades = 4 };
+    enum Category { Weapons = 1, ForDeposits = 3, Upgrades = 4, Ships = 5 };
 
     struct Side {
         dmWorld& world;
@@ -41,6 +42,11 @@ public:
     Answer Buy(Category category, int row);  // of the stock; the price must be below the cash
     Answer Sell(Category category, int row); // of what the ship has, for half its price
 
+    // Another ship for the one that the player has, which stays here for half its price. What he has on board
+    // comes along, but for the weapons: they are taken off, and put on again when the new ship is there.
+    Answer ChangeShip(int row, ShipWeapons& takenOff);
+    void Rearm(ShipWeapons& takenOff); // sells those that find no port
+
     static std::uint32_t GetPrice(const dmEquipmentInfo& type);
     static std::uint32_t GetSalePrice(const dmEquipmentInfo& type);
 
@@ -48,6 +54,7 @@ private:
     static bool Belongs(const dmItem& item, Category category);
     int FindFreePort(const dmEquipmentInfo& weapon) const; // -1: none
     Answer SellWeapon(int row);
+    void TakeIntoStock(dmEquipmentInfo& type);
 
     Side at;
 };

@@ -149,6 +149,12 @@ N5cHandle MakeLight(const Arguments& arguments) {
     return MakeLightValue(light);
 }
 
+N5cHandle PlayFilm(InteriorRoom& room, const Arguments& arguments) {
+    room.film.Play({arguments.Text(0), arguments.Text(1), arguments.Text(2), arguments.Text(3),
+                    arguments.Text(4), arguments.Number(5) > 0});
+    return {};
+}
+
 template <void (InteriorMenu::*Do)()>
 N5cHandle UseMenu(InteriorRoom& room, const Arguments& arguments) {
     if (!room.game.interiorMenu)
@@ -200,6 +206,20 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
              value = ScriptNumber(owner.record ? owner.record.Get()->items.Count() : 0);
              return ScriptResult::Success;
          }},
+    {.name = "playFilm", .call = CallInRoom<PlayFilm>},
+    {.name = "setFilmTime", .call = CallInRoom<[](InteriorRoom& room, const Arguments& arguments) {
+                                room.film.SetTime(arguments.Float(0));
+                                return N5cHandle();
+                            }>},
+    {.name = "stopPlayingFilm", .call = CallInRoom<[](InteriorRoom& room, const Arguments&) {
+                                    room.film.Stop();
+                                    return N5cHandle();
+                                }>},
+    {.name = "showMenu", .call = CallInRoom<UseMenu<&InteriorMenu::Show>>},
+    {.name = "hideMenu", .call = CallInRoom<UseMenu<&InteriorMenu::CloseShop>>},
+    {.name = "isMoving", .call = CallInRoom<[](InteriorRoom& room, const Arguments&) {
+                             return ScriptNumber(room.talk.IsCameraMoving());
+                         }>},
     {.name = "Light",
      .call =
          [](ValueOwner&, N5cList& list, N5cHandle& result) {

@@ -45,7 +45,7 @@ int main(int count, char** words) {
         [&] { MakeGateMaps(game); },
         [&] {
             MakeRooms(content, game);
-            MakeRoomPictures(game);
+            MakeRoomPictures(content, game);
         },
         [&] { MakePlanets(game); },
     };

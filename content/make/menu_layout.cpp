@@ -368,12 +368,15 @@ void MakeMenuLayouts(const Path& content, const Path& game) {
         std::sort(sources.begin(), sources.end());
         return sources;
     };
-    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true};
+    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true}, interior{game, {}, true};
     for (const Path& source : find("menu"))
         WriteLines(source.stem().string().ends_with("_800") ? small : menu, source);
     for (const Path& source : find("hudmenu"))
         WriteLines(flight, source);
+    for (const Path& source : find("interior"))
+        WriteLines(interior, source);
     WriteBytes(game / "MainMenu.ini", menu.ini);
     WriteBytes(game / "MainMenu_800.ini", small.ini);
     WriteBytes(game / "HUDMenu.ini", flight.ini);
+    WriteBytes(game / "interior.ini", interior.ini);
 }

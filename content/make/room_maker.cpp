@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float CellSize = 0.45f;  // metres between two corners that are lit
+constexpr char HallPart[] = "hall";
 constexpr float SkinDepth = 0.02f; // light is taken that far in front of a surface
 constexpr float Reflected = 0.45f; // of the light that falls on a surface, besides its tint
 
@@ -91,7 +91,7 @@ void RoomMaker::AddFace(const N5mVector& corner, const N5mVector& across, const 
     const N5mVector normal = Unit(Cross(up, across));
     const auto count = [&](const N5mVector& side) {
         return surface.glow > 0 ? 1
-                                : std::clamp(static_cast<int>(std::ceil(side.Length() / CellSize)), 1, 90);
+                                : std::clamp(static_cast<int>(std::ceil(side.Length() / cellSize)), 1, 90);
     };
     const int columns = count(across), rows = count(up);
     const auto first = mesh.corners.size();
@@ -131,12 +131,15 @@ void RoomMaker::AddBox(const N5mVector& low, const N5mVector& high, const RoomSu
 void RoomMaker::SetHall(const N5mVector& low, const N5mVector& high, const RoomSurface& floor,
                         const RoomSurface& walls, const RoomSurface& ceiling) {
     const N5mVector size = high - low, x{size.x, 0, 0}, y{0, size.y, 0}, z{0, 0, size.z};
+    cellSize = std::max(cellSize, size.Length() * 0.018f);
+    BeginPart(HallPart);
     AddFace(low, x, z, walls);
     AddFace({high.x, high.y, low.z}, -x, z, walls);
     AddFace({low.x, high.y, low.z}, -y, z, walls);
     AddFace({high.x, low.y, low.z}, y, z, walls);
     AddFace(low, y, x, floor);
     AddFace({low.x, low.y, high.z}, x, y, ceiling);
+    EndPart();
     hall = {low, high, walls.tint};
     floorColour = floor.tint;
     ceilingColour = ceiling.tint;
@@ -263,7 +266,9 @@ std::string RoomMaker::WriteModel(const std::string& name) {
     const float radius = (hall.high - middle).Length();
     file.Open("MDLS", name.c_str(), middle, radius, 0);
     std::string open;
-    std::ranges::stable_sort(meshes, {}, &Mesh::part);
+    // The hall is behind everything else: drawn last, it is drawn only where it is seen.
+    std::ranges::stable_sort(meshes, {},
+                             [](const Mesh& mesh) { return std::pair(mesh.part == HallPart, mesh.part); });
     for (const Mesh& mesh : meshes) {
         if (mesh.part != open) {
             if (!open.empty())

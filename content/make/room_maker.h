@@ -81,5 +81,6 @@ private:
     std::vector<Block> blocks;
     std::vector<Lamp> lamps;
     Block hall{};
+    float cellSize = 0.4f; // metres between two corners that are lit; more in large halls
     Colour floorColour, ceilingColour;
 };

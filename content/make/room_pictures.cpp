@@ -1,4 +1,4 @@
-#include "content/make/painter.h"
+#include "content/make/lettering.h"
 #include "content/make/steps.h"
 
 #include <cmath>
@@ -94,10 +94,72 @@ Canvas Exit() {
     return picture;
 }
 
+// A film of the news, in so many frames a side: the ring of the harbour turns, the ticker runs.
+Canvas News(const std::string& font) {
+    constexpr int side = 4, frameWidth = 256, frameHeight = 128;
+    Canvas film(side * frameWidth, side * frameHeight);
+    const Lettering large(font, 20), small(font, 12);
+    for (int frame = 0; frame < side * side; ++frame) {
+        Canvas picture(frameWidth, frameHeight);
+        const float turn = 6.2832f * static_cast<float>(frame) / (side * side);
+        picture.Fill(BoxRegion(-1, -1, 257, 129),
+                     Gradient(0, {0.03f, 0.1f, 0.2f, 1}, 128, {0.01f, 0.03f, 0.07f, 1}));
+        Draw(picture, Edge(CircleRegion(58, 56, 34), 7), {0.6f, 0.75f, 0.85f, 1});
+        for (int spoke = 0; spoke < 4; ++spoke) {
+            const float angle = turn / 4 + 1.5708f * static_cast<float>(spoke);
+            picture.Fill(LineRegion(58, 56, 58 + 28 * std::cos(angle), 56 + 28 * std::sin(angle), 4),
+                         Colour{0.6f, 0.75f, 0.85f, 1});
+        }
+        if (frame % 8 < 5)
+            picture.Fill(CircleRegion(236, 18, 6), Colour{1, 0.25f, 0.2f, 1});
+        large.Write(picture, 104, 40, "TERNA NEWS", {0.9f, 1, 1, 1}, 1);
+        small.Write(picture, 104, 62, "FREIGHTERS OVERDUE", {1, 0.75f, 0.35f, 1}, 1);
+        small.Write(picture, 104, 78, "HARBOUR: STAY CALM", {0.55f, 0.8f, 0.9f, 1}, 1);
+        picture.Fill(BoxRegion(-1, 104, 257, 129), Colour{0.5f, 0.08f, 0.05f, 1});
+        constexpr float repeat = 352; // pixels of the text
+        for (float x = -repeat * turn / 6.2832f; x < frameWidth; x += repeat)
+            small.Write(picture, x, 120, "ORE 90  +++  WEATHER IN SPACE: NONE  +++  ", {1, 1, 1, 1}, 1);
+        for (int y = 0; y < frameHeight; ++y)
+            for (int x = 0; x < frameWidth; ++x)
+                film.At(frame % side * frameWidth + x, frame / side * frameHeight + y) = picture.At(x, y);
+    }
+    return film;
+}
+
+// The mouse's arrow, and what a click would do.
+Canvas Cursor(const Region& sign) {
+    Canvas pointer(32, 32);
+    const Region arrow = PolygonRegion({{1, 1}, {1, 23}, {7, 17.5f}, {15.5f, 16.5f}});
+    const Region whole = [&](float x, float y) { return std::min(arrow(x, y), sign(x, y)); };
+    pointer.Glow(whole, {0, 0, 0, 0.5f}, 1.6f);
+    pointer.Fill(arrow, Gradient(0, {0.84f, 1, 1, 1}, 26, {0.21f, 0.84f, 0.9f, 1}));
+    pointer.Fill(sign, Colour{1, 0.72f, 0.3f, 1});
+    return pointer;
+}
+
 } // namespace
 
-void MakeRoomPictures(const Path& game) {
+void MakeRoomPictures(const Path& content, const Path& game) {
     const Path folder = game / "Resources" / "Rooms";
+    const Region nothing = [](float, float) { return 100.f; };
+    const Region bubble = [](float x, float y) {
+        return std::min(BoxRegion(16, 4, 31, 14, 3)(x, y),
+                        PolygonRegion({{19, 13}, {25, 13}, {18, 18}})(x, y));
+    };
+    // What people stand on.
+    Canvas shadow(64, 64);
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x) {
+            const float away =
+                std::hypot(static_cast<float>(x) - 31.5f, static_cast<float>(y) - 31.5f) / 31.5f;
+            shadow.At(x, y) = {0, 0, 0, 0.62f * Ramp(1, 0.1f, away)};
+        }
+    WriteBytes(folder / "shadow.tga", shadow.TgaFile());
+    for (const auto& [name, sign] : {std::pair{"cursor.tga", nothing},
+                                     {"cursor_char.tga", bubble},
+                                     {"cursor_obj.tga", Edge(CircleRegion(23, 10, 7), 3)}})
+        WriteBytes(game / "Resources" / name, Cursor(sign).TgaFile());
+    WriteBytes(folder / "news.tga", News(FindFontFile(content, "Fonts/MainMenu.fnt")).TgaFile());
     for (const auto& [name, picture] :
          {std::pair{"bar.tga", Bar()}, {"shop.tga", Shop()}, {"hangar.tga", Hangar()}, {"exit.tga", Exit()}})
         WriteBytes(folder / name, picture.TgaFile());

@@ -13,7 +13,7 @@ const RoomSurface Plates{"hull.tga", {0.62f, 0.6f, 0.58f}, 3},
     Machinery{"machinery.tga", {1, 0.95f, 0.9f}, 1.5f}, DarkPlates{"hull.tga", {0.3f, 0.31f, 0.34f}, 3},
     Floor{"room_floor.tga", {0.75f, 0.72f, 0.68f}, 2}, Wood{"wood.tga", {0.95f, 0.8f, 0.65f}, 1.6f},
     Leather{"white.tga", {0.36f, 0.08f, 0.06f}, 1}, Steel{"steel.tga", {1.3f, 1.25f, 1.2f}, 1.5f},
-    Brass{"white.tga", {0.55f, 0.4f, 0.17f}, 1}, Stripes{"stripes.tga", {1, 1, 1}, 2},
+    Brass{"white.tga", {0.55f, 0.4f, 0.17f}, 1}, Stripes{"stripes.tga", {0.6f, 0.6f, 0.6f}, 2},
     Black{"white.tga", {0.05f, 0.05f, 0.06f}, 1};
 
 const Colour Warm{1, 0.7f, 0.4f}, Cold{0.65f, 0.85f, 1}, Amber{1, 0.5f, 0.15f}, Teal{0.2f, 0.8f, 0.85f};
@@ -131,6 +131,12 @@ std::string Bar() {
         AddHangingLamp(room, 4.7f, y, top, 1.75f, Warm, 1.7f);
         AddBottle(room, 4.4f, y + 0.1f, 0.74f, static_cast<int>(y * 3) + 7);
     }
+    // The news.
+    room.BeginPart("screen");
+    room.AddPicture({-5.2f, back + 0.16f, 1.75f}, {1.5f, 0, 0}, {0, 0, 0.8f},
+                    {"white.tga", {1, 1, 1}, 1, 0.7f});
+    room.EndPart();
+    room.AddBox({-5.26f, back, 1.69f}, {-3.64f, back + 0.15f, 2.61f}, Black);
     // Round tables at the window.
     for (const auto& [x, y] : {std::pair{-4.1f, -0.6f}, {-4.0f, 1.6f}}) {
         room.AddShape(Turned({{0, 0.25f}, {0.04f, 0.25f}, {0.06f, 0.04f}, {0.7f, 0.04f}}, 14, {x, y, 0}),
@@ -150,6 +156,17 @@ std::string Bar() {
     return room.WriteModel("Bar");
 }
 
+// A screen that can be clicked.
+void AddTerminal(RoomMaker& room, float x, float y, float z) {
+    room.BeginPart("selectable_counter");
+    room.AddShape(Box(0.9f, 0.06f, 0.55f, 1, 0.02f).Moved(x, y, z + 0.36f), Black);
+    room.AddShape(Box(0.12f, 0.12f, 0.2f, 1).Moved(x, y - 0.03f, z + 0.06f), Steel);
+    room.AddPicture({x - 0.41f, y + 0.035f, z + 0.12f}, {0.82f, 0, 0}, {0, 0, 0.48f},
+                    {"shop_screen.tga", {0.7f, 1, 1}, 1, 1.5f});
+    room.EndPart();
+    room.AddLamp({x - 0.4f, y + 0.05f, z + 0.09f}, {x + 0.4f, y + 0.06f, z + 0.1f}, Teal, 0.35f);
+}
+
 // ---- Second Hand: shelves full of what others no longer need.
 
 std::string Shop() {
@@ -162,13 +179,7 @@ std::string Shop() {
     // The counter with its terminal, which can be clicked.
     room.AddBox({-1.8f, -2.2f, 0}, {1.8f, -1.5f, 1}, Machinery);
     room.AddBox({-1.9f, -2.3f, 1}, {1.9f, -1.4f, 1.06f}, Steel);
-    room.BeginPart("selectable_counter");
-    room.AddShape(Box(0.9f, 0.06f, 0.55f, 1, 0.02f).Moved(0.9f, -1.85f, 1.42f), Black);
-    room.AddShape(Box(0.12f, 0.12f, 0.2f, 1).Moved(0.9f, -1.88f, 1.12f), Steel);
-    room.AddPicture({0.49f, -1.815f, 1.18f}, {0.82f, 0, 0}, {0, 0, 0.48f},
-                    {"shop_screen.tga", {0.7f, 1, 1}, 1, 1.5f});
-    room.EndPart();
-    room.AddLamp({0.5f, -1.8f, 1.15f}, {1.3f, -1.79f, 1.16f}, Teal, 0.35f);
+    AddTerminal(room, 0.9f, -1.85f, 1.06f);
 
     // Shelves with crates.
     const RoomSurface boxes[] = {{"stripes.tga", {1, 1, 1}, 2},        {"teal.tga", {1.2f, 1.2f, 1.2f}, 2},
@@ -250,6 +261,9 @@ std::string Hangar() {
         for (const float x : {-8.0f, 8.0f})
             room.AddLamp({x - 2, y - 0.2f, top - 1.4f}, {x + 2, y + 0.2f, top - 1.32f}, {1, 0.82f, 0.6f}, 34);
     }
+    // The terminal of those who deal in ships.
+    room.AddBox({5.6f, 11.4f, 0}, {7, 11.9f, 1.1f}, Machinery);
+    AddTerminal(room, 6.3f, 11.7f, 1.1f);
     // What lies about.
     AddCrate(room, {-16, 6, 0}, {2.4f, 2.4f, 2.2f}, {"teal.tga", {1, 1, 1}, 3});
     AddCrate(room, {-15.6f, 6.4f, 2.2f}, {1.8f, 1.6f, 1.4f}, {"sand.tga", {1, 1, 1}, 3});

@@ -22,7 +22,7 @@ void MakeExplosionSounds(const Path& game);
 void MakeEmblems(const Path& game);
 void MakeModels(const Path& game);
 void MakeRooms(const Path& content, const Path& game);
-void MakeRoomPictures(const Path& game);
+void MakeRoomPictures(const Path& content, const Path& game);
 void MakeHudPictures(const Path& game);
 void MakeSeatSounds(const Path& game);
 void MakeSky(const Path& game);

@@ -6,6 +6,7 @@
 #include "world/interior.h"
 #include "world/location.h"
 #include "world/ship.h"
+#include "world/ship_info.h"
 #include "world/station_info.h"
 #include "world/weapon_info.h"
 #include "world/world.h"
@@ -44,6 +45,9 @@ struct Market : testing::Test {
         AddType<dmWeaponInfo>(world, "Mortar", "Deposit", 70, "Primary");
         AddType<dmUpgradeInfo>(world, "Radar", "Ship", 250.9);
         AddType<dmDrillInfo>(world, "Drill", "Deposit", 90);
+        AddType<dmShipInfo>(world, "Barge", "", 700);
+        AddType<dmShipInfo>(world, "Dart", "", 1500);
+        ship.typeRecord = world.FindEquipment("Barge");
     }
     void Stock(const char* name, int count = 1) {
         for (int i = 0; i < count; ++i) {
@@ -60,6 +64,7 @@ struct Market : testing::Test {
                 ++things[std::string(item.Name)];
         for (const ShipWeapon& weapon : ship.Weapons)
             ++things[std::string(weapon.WeaponName)];
+        ++things[std::string(ship.typeRecord->Name)];
         return things;
     }
 
@@ -97,6 +102,28 @@ TEST_F(Market, SellsWhatCanBePaidAndCarried) {
     EXPECT_EQ(trade.ListOwned(Trade::Weapons)[0].text, "Gun * 1");
     EXPECT_EQ(cash, 2000u - 2 * 101 - 400 + 50);
     EXPECT_EQ(trade.Sell(Trade::Weapons, 2), Trade::NothingThere);
+}
+
+// The new ship has less room for guns: what is left over is sold.
+TEST_F(Market, TakesTheOldShipInPayment) {
+    Stock("Gun", 2);
+    Stock("Dart");
+    cash = 3000;
+    trade.Buy(Trade::Weapons, 0);
+    trade.Buy(Trade::Weapons, 0);
+    const auto before = CountThings();
+    ShipWeapons takenOff;
+    cash = 1500 - 350;
+    EXPECT_EQ(trade.ChangeShip(0, takenOff), Trade::NoMoney);
+    ++cash;
+    EXPECT_EQ(trade.ChangeShip(0, takenOff), Trade::Done);
+    EXPECT_EQ(ship.Model, "Dart");
+    EXPECT_EQ(cash, 1u);
+    const std::vector<WeaponPort> onePort{Port(Weapon::Primary)};
+    Trade({world, shop, ship, onePort, cash}).Rearm(takenOff);
+    EXPECT_EQ(cash, 51u);
+    EXPECT_EQ(ship.Weapons.Count(), 1u);
+    EXPECT_EQ(CountThings(), before);
 }
 
 // Whatever is dealt in which order: nothing is lost or doubled, and the cash is what the prices say.

@@ -1,0 +1,188 @@
+#include "interiors/room_people.h"
+
+#include "app/game_app.h"
+#include "effects/kept_states.h"
+#include "engine/gui/strip.h"
+#include "engine/render/device.h"
+#include "engine/render/frustum.h"
+#include "engine/render/scene_lights.h"
+#include "engine/render/texture_loading.h"
+#include "interiors/characters.h"
+#include "interiors/room.h"
+
+#include <algorithm>
+
+namespace {
+
+// Hair is lit from one side only.
+const DrawCallback DrawWithHair = [](N5tNode& node, int code, int pass) {
+    N5tMaterial* const material = node.GetMaterial();
+    if (!material)
+        return 0;
+    const bool isHair = node.name.CompareCString("hair") == 0;
+    if (code == 2)
+        return int(material->ApplyPass(static_cast<unsigned>(pass), &node));
+    if (isHair)
+        SetLightEnabled(code != 0, 1);
+    if (code == 0)
+        return static_cast<int>(material->Begin());
+    material->EndEffect();
+    return 0;
+};
+
+bool IsInView(const RoomPeople::Person& person) {
+    const N5tNode* const root = person.scene.firstRoot;
+    if (!root)
+        return false;
+    N5mMatrix view, projection;
+    DevGetTransform(TransformView, view);
+    DevGetTransform(TransformProjection, projection);
+    N5tFrustum frustum;
+    frustum.Build(person.GetPlace() * view, projection, true);
+    return frustum.TestSphere(root->centre, root->radius) != 0;
+}
+
+} // namespace
+
+// ---- One of them
+
+N5mMatrix RoomPeople::Person::GetPlace() const {
+    if (isFilmed)
+        return {};
+    N5mMatrix place;
+    place.RotationZ(character.persona.rotation);
+    place.t = character.persona.position;
+    return place;
+}
+
+N5mVector RoomPeople::Person::GetHead() const {
+    if (character.persona.focusPoint)
+        return *character.persona.focusPoint;
+    const N5tNode* const root = scene.firstRoot;
+    N5mVector head = root ? root->centre + N5mVector{0, 0, root->radius * 0.75f} : N5mVector{0, 0, 1.6f};
+    return head.TransformPointSelf(GetPlace());
+}
+
+// ---- Coming and going
+
+RoomPeople::RoomPeople(InteriorRoom& room)
+    : room(room)
+    , shadowTexture(LoadTextureFile("Resources/Rooms/shadow.tga")) {
+    const auto square = N5wMakeQuad({-0.5f, 0.5f, -0.5f, 0.5f}, N5wWholeTexture);
+    shadow.reset(DevMakeVertexBuffer(square.data(), sizeof square, N5wQuadVertex::Format));
+}
+
+RoomPeople::~RoomPeople() {
+    for (const auto& person : people)
+        person->character.animations.SetScene(nullptr);
+}
+
+void RoomPeople::PlaceAll() {
+    const CharactersEnum* const all = room.GetStoryPeople();
+    for (std::size_t i = 0; all && i < all->GetCount(); ++i)
+        Place(all->At(i));
+}
+
+void RoomPeople::Place(Character& character) {
+    const bool belongs = !character.persona.model.IsEmpty() && character.persona.location == room.name;
+    if (!belongs)
+        return Remove(character);
+    if (Find(character))
+        return;
+    auto person = std::make_unique<Person>(character);
+    const RoomTextures textures;
+    person->scene.Open(character.persona.model.CharPtr(), OpenCompressed);
+    BindScenes(*person);
+    people.push_back(std::move(person));
+}
+
+// He moves together with what he sits on.
+void RoomPeople::BindScenes(Person& person) {
+    for (std::size_t i = 0; i < room.objects.GetCount(); ++i)
+        if (N5tScene* scene = room.objects[i].GetAnimatedScene())
+            person.character.animations.AddScene(*scene);
+    person.character.animations.SetScene(&person.scene);
+}
+
+void RoomPeople::Remove(const Character& character) {
+    const auto found =
+        std::ranges::find_if(people, [&](const auto& person) { return &person->character == &character; });
+    if (found == people.end())
+        return;
+    (*found)->character.animations.SetScene(nullptr);
+    people.erase(found);
+}
+
+RoomPeople::Person* RoomPeople::Find(const Character& character) const {
+    const auto found =
+        std::ranges::find_if(people, [&](const auto& person) { return &person->character == &character; });
+    return found == people.end() ? nullptr : found->get();
+}
+
+// ---- Films, which place everybody
+
+void RoomPeople::PrepareForFilm(N5skHash& targets) {
+    for (const auto& person : people) {
+        person->character.animations.ApplyLater(true);
+        targets.AddScene(&person->scene);
+    }
+}
+
+void RoomPeople::RestartAnimations() {
+    for (const auto& person : people)
+        person->character.animations.Restart();
+}
+
+// ---- A frame
+
+void RoomPeople::Update() {
+    const bool isFilm = room.film.PlacesPeople();
+    for (const auto& person : people) {
+        person->isFilmed = isFilm;
+        if (!isFilm)
+            person->character.animations.Update(person->isSeen);
+    }
+}
+
+// Soft, and right below everybody: lamps hang from the ceiling.
+void RoomPeople::DrawShadows() {
+    constexpr float width = 1.1f, overFloor = 0.015f; // metres
+    const KeptStates kept;
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+    DevGetDevice()->SetRenderState(D3DRS_ZWRITEENABLE, 0);
+    DevSetRenderState(StateLighting, 0);
+    DevSetRenderState(StateCull, D3DCULL_NONE);
+    DevSetTexture(shadowTexture.get(), 0);
+    for (const auto& person : people) {
+        N5mMatrix place;
+        place.Scaling(width, width, 1);
+        place.t = person->character.persona.position + N5mVector{0, 0, overFloor};
+        DevPushWorldMatrix(place, 1);
+        DevDrawVertexBuffer(shadow.get(), sizeof(N5wQuadVertex), N5wQuadVertex::Format, D3DPT_TRIANGLESTRIP,
+                            0, 2);
+        DevPopWorldMatrix();
+    }
+}
+
+void RoomPeople::Draw() {
+    if (!people.empty() && !room.film.PlacesPeople())
+        DrawShadows();
+    for (const auto& person : people) {
+        person->isSeen = IsInView(*person);
+        if (!person->isSeen)
+            continue;
+        room.lights.ApplyToPerson(person->GetHead());
+        DevPushWorldMatrix(person->GetPlace(), 1);
+        person->scene.firstRoot->Draw(DrawWithCallback | DrawUnculled, &DrawWithHair);
+        DevPopWorldMatrix();
+    }
+}
+
+void RoomPeople::DrawForPicking(Person& person) {
+    if (!IsInView(person))
+        return;
+    DevPushWorldMatrix(person.GetPlace(), 1);
+    DrawPickable(*person.scene.firstRoot);
+    DevPopWorldMatrix();
+}

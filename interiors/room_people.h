@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/render/animation_binding.h"
+#include "engine/render/mesh.h"
+#include "engine/render/texture_holder.h"
+
+#include <memory>
+#include <vector>
+
+class Character;
+class InteriorRoom;
+
+// Who stands in a room: the characters whose location it is, with their models, in the order in which they
+// came.
+class RoomPeople {
+public:
+    explicit RoomPeople(InteriorRoom& room);
+    ~RoomPeople(); // their animations move nothing any more
+
+    struct Person {
+        explicit Person(Character& character)
+            : character(character) {}
+        N5mMatrix GetPlace() const;
+        N5mVector GetHead() const; // what one looks at
+
+        Character& character; // tells the room before he goes: DirectPhone::RemovePerson
+        N5tScene scene;
+        bool isSeen = true;    // in the last picture
+        bool isFilmed = false; // a film says where he is
+    };
+
+    void PlaceAll();                  // of the story
+    void Place(Character& character); // he comes, stays or goes
+    void Remove(const Character& character);
+
+    Person* Find(const Character& character) const;
+    std::size_t GetCount() const { return people.size(); }
+    Person& operator[](std::size_t index) const { return *people[index]; }
+
+    void PrepareForFilm(N5skHash& targets);
+    void RestartAnimations();
+
+    void Update(); // how they move
+    void Draw();
+    static void DrawForPicking(Person& person);
+
+private:
+    void BindScenes(Person& person);
+    void DrawShadows();
+
+    InteriorRoom& room;
+    std::vector<std::unique_ptr<Person>> people;
+    VertexBufferHolder shadow; // a square of one metre
+    TextureHolder shadowTexture;
+};

@@ -1,0 +1,150 @@
+#include "interiors/room_talk.h"
+
+#include "app/game_app.h"
+#include "engine/script/vm.h"
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
+#include "interiors/interior.h"
+#include "interiors/room.h"
+#include "player/phone.h"
+
+RoomTalk::RoomTalk(InteriorRoom& room)
+    : room(room)
+    , camera(room.camera)
+    , window(room.game.interiorMenu.get(), room.game.font.get()) {}
+
+RoomTalk::~RoomTalk() {
+    CharactersEnum* const people = room.GetStoryPeople();
+    if (people && people->GetRoom() == this)
+        people->SetRoom(nullptr);
+}
+
+// ---- The player's side
+
+void RoomTalk::TalkTo(Character& character) {
+    if (!character.HasDialog() || partner || !room.game.phone)
+        return;
+    LookAt(character);
+    character.OnRing(*room.game.phone);
+}
+
+void RoomTalk::ChooseAnswer() { SelectAnswer(window.GetChosenAnswer()); }
+
+void RoomTalk::SelectAnswer(int index) {
+    if (Dialog* dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr)
+        dialog->SelectAnswer(index);
+}
+
+void RoomTalk::Skip() {
+    Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
+    if (!dialog || dialog->IsWaitingForAnswer())
+        return;
+    phrase.reset();
+    dialog->Skip();
+}
+
+// ---- The dialog
+
+void RoomTalk::PickUp(Character& character) { character.OnConnected(); }
+
+void RoomTalk::ShowText(const N5String& text) { window.ShowText(text, 0); }
+
+void RoomTalk::BeginDialog(Character& character) {
+    partner = &character;
+    room.interior.HideMenuPanels();
+    room.game.ShowLetterbox();
+    room.camera.control = 0;
+    LookAt(character);
+    window.Open();
+}
+
+void RoomTalk::EndDialog() {
+    if (!std::exchange(partner, nullptr))
+        return;
+    phrase.reset();
+    window.Close();
+    room.game.HideLetterbox();
+    room.interior.ShowMenuPanels();
+    room.camera.control = RoomCamera::Turns;
+    camera.ShowRoom();
+}
+
+void RoomTalk::LookAt(Character& character) {
+    if (const RoomPeople::Person* person = room.people.Find(character))
+        camera.ShowSpeaker(person->GetHead());
+}
+
+// ---- One line
+
+void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
+    const bool isPlayer = room.GetStoryPeople() && &speaker == &room.GetStoryPeople()->GetPlayer();
+    if (!isPlayer)
+        LookAt(speaker);
+    window.ShowSpeaker(isPlayer ? N5String() : speaker.persona.firstName + " " + speaker.persona.lastName);
+
+    RoomLine spoken = line;
+    if (spoken.stateBefore.IsEmpty() && !isPlayer)
+        spoken.stateBefore = "Dialog";
+    constexpr float patience = 2;
+    phrase.emplace(Phrase{&speaker, spoken, Phrase::TakesPose, patience});
+    ComplexAnimation& animations = speaker.animations;
+    const bool changes =
+        animations.HasState(spoken.stateBefore) && animations.GetState() != spoken.stateBefore;
+    const bool atOnce = spoken.switchBefore == StateSwitch::AtOnce || !room.people.Find(speaker);
+    if (changes)
+        animations.SetState(spoken.stateBefore, atOnce);
+    if (!changes || atOnce)
+        StartVoice();
+}
+
+void RoomTalk::StartVoice() {
+    const SpokenLine& line = phrase->line.line;
+    phrase->stage = Phrase::IsHeard;
+    if (!line.sound.IsEmpty())
+        phrase->voice = std::make_unique<Voice>(FindVoiceFile(line.sound));
+    if (!line.text.IsEmpty())
+        window.ShowText(line.text, phrase->voice ? phrase->voice->GetLength() : 0);
+    if (!phrase->voice)
+        EndPhrase();
+}
+
+void RoomTalk::EndPhrase() {
+    const Phrase ended = std::move(*phrase);
+    phrase.reset();
+    if (const N5String& after = ended.line.stateAfter; !after.IsEmpty()) {
+        if (ended.line.switchAfter == StateSwitch::Later)
+            ended.speaker->animations.SetStateLater(after);
+        else
+            ended.speaker->animations.SetState(after, ended.line.switchAfter == StateSwitch::AtOnce);
+    }
+    Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
+    if (ended.voice && dialog)
+        dialog->OnSoundEnd();
+}
+
+void RoomTalk::Update(float time) {
+    if (camera.IsMoving())
+        room.game.vm->GetGlobalTable().Member("blur").Set(camera.Update(time));
+    window.Update(time);
+    if (!phrase)
+        return;
+    if (phrase->stage == Phrase::TakesPose) {
+        phrase->patience -= time;
+        if (phrase->patience <= 0 || phrase->speaker->animations.GetState() == phrase->line.stateBefore)
+            StartVoice();
+    } else if (phrase->voice->HasEnded()) {
+        EndPhrase();
+    }
+}
+
+// ---- Who is there
+
+void RoomTalk::PlacePerson(Character& character) { room.people.Place(character); }
+
+void RoomTalk::RemovePerson(Character& character) {
+    if (phrase && phrase->speaker == &character)
+        phrase.reset();
+    if (partner == &character)
+        EndDialog();
+    room.people.Remove(character);
+}

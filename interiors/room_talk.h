@@ -1,0 +1,59 @@
+#pragma once
+
+#include "interiors/direct_phone.h"
+#include "interiors/talk_camera.h"
+#include "interiors/talk_window.h"
+#include "player/voice.h"
+
+#include <memory>
+#include <optional>
+
+class InteriorRoom;
+
+// How people talk in a room: who speaks is shown, heard and read, moves as he should, and waits for the
+// player's answer. Whatever is missing (his model, his voice, a state of his animations) is left out.
+class RoomTalk final : public DirectPhone {
+public:
+    explicit RoomTalk(InteriorRoom& room);
+    ~RoomTalk() override;
+
+    bool IsTalking() const { return partner != nullptr; }
+    void SelectAnswer(int index);
+    void ChooseAnswer(); // the one that was clicked
+    void Skip();         // to the next choice
+    bool IsCameraMoving() const { return camera.IsMoving(); }
+
+    void Update(float time);
+
+    // ---- For the people
+
+    void TalkTo(Character& character) override;
+    void PickUp(Character& character) override;
+    void ShowText(const N5String& text) override;
+    void BeginDialog(Character& character) override;
+    void Speak(Character& speaker, const RoomLine& line) override;
+    void ClearAnswers() override { window.ClearAnswers(); }
+    void AddAnswer(const N5String& text) override { window.AddAnswer(text); }
+    void EndDialog() override;
+    void PlacePerson(Character& character) override;
+    void RemovePerson(Character& character) override;
+
+private:
+    // A line that is being spoken.
+    struct Phrase {
+        Character* speaker;
+        RoomLine line;
+        enum Stage { TakesPose, IsHeard } stage;
+        float patience; // seconds to wait for the pose
+        std::unique_ptr<Voice> voice{};
+    };
+    void StartVoice();
+    void EndPhrase();
+    void LookAt(Character& character);
+
+    InteriorRoom& room;
+    TalkCamera camera;
+    TalkWindow window;
+    Character* partner = nullptr; // in the dialog
+    std::optional<Phrase> phrase;
+};

@@ -1,0 +1,208 @@
+#include "interiors/shop_window.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "engine/script/vm.h"
+#include "interiors/characters.h"
+#include "interiors/interior.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_type.h"
+#include "world/interior.h"
+#include "world/ship.h"
+#include "world/world.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr Trade::Category Categories[] = {Trade::Weapons, Trade::ForDeposits, Trade::Upgrades, Trade::Ships};
+
+} // namespace
+
+ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
+    : game(game)
+    , frame(AddMenuFrame(kit, "Shop_Menu", InteriorMenuFile))
+    , build(kit, MenuLayout("Shop_Menu", InteriorMenuFile), *frame) {
+    build.font = game.font.get();
+    build.AddText("text_panel_name_", "text_panel_name_text");
+    for (std::size_t i = 0; i < std::size(Categories); ++i)
+        categories.push_back(build.AddRadioButton(Numbered("Button%d_", static_cast<int>(i)),
+                                                  static_cast<int>(FirstCategory + static_cast<int>(i))));
+    build.AddText("text_name0_", "text_name0_text");
+    build.AddText("text_name1_", "text_name1_text");
+    stock = build.AddList<N5wListBox>("List_box_dealer_", SelectStock);
+    owned = build.AddList<N5wListBox>("List_box_player_", SelectOwned);
+    description = build.AddText("list_box_text_field_", "", MenuWhite);
+    message = build.AddText("text_box_", "", MenuWhite);
+    cash = build.AddText("text_player_", "", MenuWhite);
+    build.AddButton("Button_purchase_", {BuySelected});
+    build.AddButton("Button_sell_", {SellSelected});
+    repair = build.AddButton("Button_repair_", {RepairShip});
+    build.AddButton("Button_close_window_", {Exit});
+}
+
+// ---- Who deals with whom
+
+std::optional<Trade> ShopWindow::FindTrade() const {
+    const Interior* const interior = game.GetCurrentInterior();
+    dmInteriorRoom* const room = interior ? interior->GetCurrentRoomRecord() : nullptr;
+    dmShip* const ship = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;
+    const Ship::Prototype* const type = ship ? game.playerShip->GetType() : nullptr;
+    if (!room || !type || !game.scenario || !game.scenario->GetMission() || !game.world)
+        return std::nullopt;
+    return Trade({*game.world, *room, *ship, type->ports,
+                  game.scenario->GetMission()->characters->GetPlayer().persona.cash});
+}
+
+// ---- Opening and closing
+
+void ShopWindow::Open() {
+    if (!FindTrade())
+        return;
+    game.playerShip->SaveToDescription(); // missiles that were fired are gone
+    message->SetText("");
+    frame->Show();
+    ShowCategory(Trade::Weapons);
+}
+
+void ShopWindow::Close() {
+    if (!IsOpen())
+        return;
+    frame->Hide();
+    if (game.playerShip)
+        game.playerShip->ReloadWeapons();
+}
+
+bool ShopWindow::OnCommand(std::intptr_t command) {
+    if (const std::intptr_t index = command - FirstCategory;
+        index >= 0 && index < static_cast<std::intptr_t>(std::size(Categories))) {
+        ShowCategory(Categories[index]);
+        return true;
+    }
+    switch (command) {
+    case Exit:
+        Close();
+        return true;
+    case SellSelected:
+    case BuySelected:
+        Deal(command == BuySelected);
+        return true;
+    case SelectStock:
+    case SelectOwned:
+        (command == SelectStock ? owned : stock)->SetSelection(-1);
+        ShowSelection();
+        return true;
+    case RepairShip:
+        Repair();
+        return true;
+    default:
+        return false;
+    }
+}
+
+// ---- The lists
+
+void ShopWindow::ShowCategory(Trade::Category newCategory) {
+    category = newCategory;
+    for (std::size_t i = 0; i < categories.size(); ++i)
+        categories[i]->SetStateBit(N5wgWindow::Pressed, Categories[i] == category);
+    const std::optional<Trade> trade = FindTrade();
+    if (!trade)
+        return;
+    const auto fill = [](N5wListBox& list, const std::vector<Trade::Row>& rows) {
+        list.Clear();
+        for (const Trade::Row& row : rows)
+            list.AddItem(row.text);
+    };
+    fill(*stock, trade->ListStock(category));
+    fill(*owned, trade->ListOwned(category));
+    stock->SetSelection(stock->GetCount() > 0 ? 0 : -1);
+    owned->SetSelection(stock->GetCount() == 0 && owned->GetCount() > 0 ? 0 : -1);
+    ShowSelection();
+}
+
+void ShopWindow::ShowSelection() {
+    const std::optional<Trade> trade = FindTrade();
+    if (!trade)
+        return;
+    cash->SetText(FillIn(Localise("hud_shop_cash"),
+                         std::to_string(game.scenario->GetMission()->characters->GetPlayer().persona.cash)));
+    const std::uint32_t price = GetRepairPrice();
+    repair->SetText(price > 0 ? FillIn(Localise("hud_shop_repair_price"), std::to_string(price))
+                              : Localise("hud_shop_repair"));
+    repair->SetStateBit(N5wgWindow::Disabled, price == 0);
+
+    const bool isOwned = owned->GetSelection() >= 0;
+    const int row = isOwned ? owned->GetSelection() : stock->GetSelection();
+    const std::vector<Trade::Row> rows = isOwned ? trade->ListOwned(category) : trade->ListStock(category);
+    const dmEquipmentInfo* const type =
+        row >= 0 && static_cast<std::size_t>(row) < rows.size()
+            ? game.world->FindEquipment(rows[static_cast<std::size_t>(row)].name)
+            : nullptr;
+    if (!type)
+        return description->SetText("");
+    const std::uint32_t value = isOwned ? Trade::GetSalePrice(*type) : Trade::GetPrice(*type);
+    description->SetText(std::string(type->Description) + "\n \n" + Localise("hud_interior_cash") + ": " +
+                         std::to_string(value) + " " + Localise("hud_interior_money"));
+}
+
+// ---- Deals
+
+void ShopWindow::Deal(bool buys) {
+    std::optional<Trade> trade = FindTrade();
+    if (!trade)
+        return;
+    const int row = (buys ? stock : owned)->GetSelection();
+    if (buys && category == Trade::Ships)
+        return ChangeShip(*trade, row);
+    const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : std::vector<Trade::Row>();
+    const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);
+    message->SetText(answer == Trade::NoMoney  ? Localise("hud_shop_no_money")
+                     : answer == Trade::NoPort ? Localise("hud_shop_no_port")
+                                               : "");
+    if (answer != Trade::Done)
+        return;
+    game.playerShip->ReloadWeapons();
+    if (buys && category == Trade::ForDeposits) {
+        const N5cHandle event = N5cHandle::New<N5cTable>();
+        event.Member("type").Set("Buy");
+        event.Member("name").Set(rows[static_cast<std::size_t>(row)].name);
+        game.vm->PostEvent(event);
+    }
+    ShowCategory(category);
+}
+
+void ShopWindow::ChangeShip(Trade& trade, int row) {
+    ShipWeapons weapons;
+    const Trade::Answer answer = trade.ChangeShip(row, weapons);
+    message->SetText(answer == Trade::NoMoney ? Localise("hud_shop_no_money") : "");
+    if (answer != Trade::Done)
+        return;
+    game.RecreatePlayerShip();
+    if (std::optional<Trade> withNewPorts = FindTrade())
+        withNewPorts->Rearm(weapons);
+    game.playerShip->ReloadWeapons();
+    ShowCategory(category);
+}
+
+// ---- The ship itself
+
+std::uint32_t ShopWindow::GetRepairPrice() const {
+    constexpr float wholeHull = 2000, fullTank = 300;
+    if (!game.playerShip)
+        return 0;
+    const ShipTarn& ship = *game.playerShip;
+    return static_cast<std::uint32_t>(
+        std::ceil(std::min(ship.GetDamageRatio(), 1.f) * wholeHull + (1 - ship.GetFuel()) * fullTank));
+}
+
+// Whoever can't pay gets as far as his money goes: nobody has to stay here for ever.
+void ShopWindow::Repair() {
+    std::uint32_t& purse = game.scenario->GetMission()->characters->GetPlayer().persona.cash;
+    purse -= std::min(purse, GetRepairPrice());
+    game.playerShip->Repair();
+    game.playerShip->Refuel();
+    ShowSelection();
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "hudmenus/menu_builder.h"
+#include "interiors/trade.h"
+
+#include <optional>
+
+class GameApp;
+
+// The shop of a room: what it sells at the left, what the player has at the right, and between them what is
+// selected. It also repairs and refuels the ship.
+class ShopWindow {
+public:
+    enum Command : std::intptr_t {
+        Exit = 0x10000010,
+        SellSelected = 0x10000011,
+        BuySelected = 0x10000012,
+        FirstCategory = 0x10000013, // and the next ones
+        SelectStock = 0x10000020,
+        SelectOwned = 0x10000021,
+        RepairShip = 0x10000022,
+    };
+
+    ShopWindow(GameApp& game, MenuKit& kit);
+
+    void Open();
+    void Close(); // the ship takes its new weapons
+    bool IsOpen() const { return frame->IsVisible(); }
+    bool OnCommand(std::intptr_t command); // false: not one of its own
+
+private:
+    std::optional<Trade> FindTrade() const; // empty when there is no room, no ship or no player
+    std::uint32_t GetRepairPrice() const;
+    void ShowCategory(Trade::Category newCategory);
+    void ShowSelection();
+    void Deal(bool buys);
+    void ChangeShip(Trade& trade, int row);
+    void Repair();
+
+    GameApp& game;
+    N5wExpertWindow* const frame; // belongs to the menu's page
+    MenuBuilder build;
+    std::vector<N5wRadioButton*> categories;
+    N5wListBox *stock, *owned;
+    N5wText *description, *message, *cash;
+    N5wButtonWithText* repair;
+    Trade::Category category = Trade::Weapons;
+};

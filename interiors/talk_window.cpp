@@ -1,0 +1,80 @@
+#include "interiors/talk_window.h"
+
+#include "hudmenus/menu_builder.h"
+#include "interiors/interior_menu.h"
+
+#include <algorithm>
+
+TalkWindow::TalkWindow(InteriorMenu* menu, N5fFont* font) {
+    if (!menu)
+        return;
+    constexpr char section[] = "phone_communication_menu";
+    frame = AddMenuFrame(menu->GetKit(), section, InteriorMenuFile);
+    MenuBuilder build(menu->GetKit(), MenuLayout(section, InteriorMenuFile), *frame.Get());
+    build.font = font;
+    speaker = build.AddText("text_panel_name_");
+    speech = build.AddText("List_box0_", "", MenuWhite);
+    answers = build.AddList<N5wListBox>("List_box1_", ChooseCommand);
+}
+
+TalkWindow::~TalkWindow() { delete frame.Get(); }
+
+void TalkWindow::Open() {
+    if (frame)
+        frame.Get()->Show();
+}
+
+void TalkWindow::Close() {
+    pages.clear();
+    ClearAnswers();
+    if (frame)
+        frame.Get()->Hide();
+}
+
+void TalkWindow::ShowSpeaker(const N5String& name) {
+    if (frame)
+        speaker->SetText(name);
+}
+
+void TalkWindow::ShowText(const N5String& text, float seconds) {
+    pages.clear();
+    for (std::string_view rest = text;;) {
+        const std::size_t end = rest.find('|');
+        pages.emplace_back(rest.substr(0, end));
+        if (end == rest.npos)
+            break;
+        rest.remove_prefix(end + 1);
+    }
+    pageTime = seconds / static_cast<float>(pages.size());
+    untilPage = 0;
+    Update(0);
+}
+
+void TalkWindow::Update(float time) {
+    if (pages.empty() || (untilPage -= time) > 0)
+        return;
+    if (frame)
+        speech->SetText(pages.front());
+    pages.erase(pages.begin());
+    untilPage = pageTime;
+}
+
+// ---- Answers
+
+void TalkWindow::ClearAnswers() {
+    answerCount = 0;
+    if (!frame)
+        return;
+    answers->Clear();
+    answers->Hide();
+}
+
+void TalkWindow::AddAnswer(const N5String& text) {
+    ++answerCount;
+    if (!frame)
+        return;
+    answers->AddWrappedText(std::to_string(answerCount) + ". " + std::string(text));
+    answers->Show();
+}
+
+int TalkWindow::GetChosenAnswer() const { return frame ? answers->GetSelection() : -1; }

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "engine/core/text.h"
+#include "engine/core/weak.h"
+
+#include <string>
+#include <vector>
+
+class InteriorMenu;
+class N5fFont;
+class N5wListBox;
+class N5wText;
+class N5wExpertWindow;
+
+// What is read of a talk in a room: who speaks, what he says, and what the player can answer. It lies in the
+// menu of the interior, at the lower edge of the screen.
+class TalkWindow {
+public:
+    static constexpr int ChooseCommand = 0x10000060; // an answer was clicked
+
+    TalkWindow(InteriorMenu* menu, N5fFont* font); // without a menu nothing is seen
+    ~TalkWindow();
+    TalkWindow(const TalkWindow&) = delete;
+    TalkWindow& operator=(const TalkWindow&) = delete;
+
+    void Open();
+    void Close();
+
+    void ShowSpeaker(const N5String& name);
+    // Parts between "|" come one after the other, in so many seconds all together.
+    void ShowText(const N5String& text, float seconds);
+    void ClearAnswers();
+    void AddAnswer(const N5String& text);
+    int GetAnswerCount() const { return answerCount; }
+    int GetChosenAnswer() const; // -1: none
+
+    void Update(float time);
+
+private:
+    WeakReference<N5wExpertWindow> frame; // belongs to the menu; the others stand in it
+    N5wText *speaker = nullptr, *speech = nullptr;
+    N5wListBox* answers = nullptr;
+    int answerCount = 0;
+
+    std::vector<std::string> pages; // to come
+    float pageTime = 0, untilPage = 0;
+};

@@ -1,0 +1,113 @@
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "tests/interiors/harbour.h"
+
+namespace {
+
+constexpr char Quiet[] = "Missions/Saves/Deathmatch.n5c"; // nobody calls the player
+
+CharactersEnum& People() { return *TheGame().scenario->GetMission()->characters; }
+InteriorRoom& Room() { return *TheGame().GetCurrentInterior()->GetCurrentRoom(); }
+bool IsTalking() { return People().FindDialog() != nullptr; }
+
+// Somebody at the counter. Any model will do.
+void PutIntoBar(const char* name) {
+    TheGame().vm->RunString(
+        "with (scenario.addCharacter('" + std::string(name) +
+        "')) {\n"
+        "model = 'Models/Missile/Missile.n5t'; position = vector(-0.3, -1.2, 0);\n"
+        "targetPoint = vector(-0.2, 1.2, 1.6); focusPoint = vector(-0.3, -1.2, 1.5);\n"
+        "location = 'Harbour_Bar';\n"
+        "dialog = { '__default' => { 'text' => 'Thirsty?', 'answers' => { { 'name' => 'yes' }, "
+        "{ 'name' => 'no' } } },\n"
+        "'yes' => { 'character' => 'Player', 'text' => 'Always.', 'answers' => { 'event' => "
+        "'Drunk', { 'name' => 'more' } } },\n"
+        "'more' => { 'text' => 'Another one?', 'sound' => 'nobody/recorded/this.wav', 'answers' "
+        "=> { { 'name' => 'yes' }, { 'name' => 'no' } } },\n"
+        "'no' => { 'character' => 'Player', 'text' => 'I have to fly.' } };\n}");
+}
+
+void ClickPerson(Player& player, const char* name) {
+    const RoomPeople::Person* person = Room().people.Find(*People().Find(name));
+    ASSERT_TRUE(person);
+    const N5mMatrix projection = Room().GetProjection();
+    N5mVector seen = person->character.persona.position;
+    seen.TransformPointSelf(Room().GetViewMatrix());
+    player.Click(50 + 50 * seen.x * projection.x.x / seen.z, 50 - 50 * seen.y * projection.y.y / seen.z);
+}
+
+} // namespace
+
+// Click somebody, answer by mouse and by key, and go.
+TEST(RoomTalk, GoesThroughADialogue) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player, Quiet);
+                  auto* const harbour = new Harbour(TheGame());
+                  PutIntoBar("Barkeeper");
+                  harbour->GoToRoom(1, 1, true);
+                  WaitForRoom(player, "Harbour_Bar");
+                  player.Photograph("bar_person.png");
+                  ClickPerson(player, "Barkeeper");
+                  player.WaitUntil(IsTalking);
+                  player.Wait(40);
+                  player.Photograph("talk.png");
+                  EXPECT_EQ(Room().camera.control, 0);
+                  EXPECT_FALSE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
+
+                  player.Press(2); // "1": yes
+                  player.WaitUntil([] { return People().FindDialog()->IsWaitingForAnswer(); });
+                  player.Wait(5);
+                  player.Photograph("talk_more.png");
+                  N5wListBox* const answers =
+                      FindControl<N5wListBox>(TheGame().interiorMenu->GetSystem(), [](N5wListBox& list) {
+                          return list.command == TalkWindow::ChooseCommand;
+                      });
+                  ASSERT_TRUE(answers);
+                  const N5wPoint corner = answers->GetScreenPosition();
+                  player.Click(corner.x + 8, corner.y + 6.9f); // the second one: no
+                  player.WaitUntil([] { return !IsTalking(); });
+                  player.Wait(5);
+                  EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
+                  EXPECT_TRUE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
+              }),
+              0);
+}
+
+// Whatever goes away in the middle of a talk: the player can go on.
+TEST(RoomTalk, LetsThePlayerGoWhenSomethingIsMissing) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player, Quiet);
+                  GameApp& game = TheGame();
+                  auto* const harbour = new Harbour(game);
+                  PutIntoBar("Barkeeper");
+                  harbour->GoToRoom(1, 1, true);
+                  WaitForRoom(player, "Harbour_Bar");
+                  Room().talk.TalkTo(*People().Find("Barkeeper"));
+                  player.WaitUntil(IsTalking);
+                  People().Remove(*People().Find("Barkeeper"));
+                  player.WaitUntil([] { return !IsTalking(); });
+                  player.Wait(3);
+                  EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
+                  EXPECT_FALSE(game.IsCutScene());
+
+                  game.vm->RunString(
+                      "seen = 0; on event('type' => 'RoomFilmFinished', 'name' => 'gone') { seen = 1; }\n"
+                      "scenario.room.playFilm('no/such/film.N5A', '', '', '', 'gone');");
+                  player.WaitUntil([&] { return game.vm->GetGlobalTable().Member("seen").GetNumber() == 1; });
+                  EXPECT_TRUE(Room().IsFree());
+
+                  PutIntoBar("Waiter");
+                  Room().talk.TalkTo(*People().Find("Waiter"));
+                  player.WaitUntil(IsTalking);
+                  game.RemoveTask(harbour); // a war, perhaps
+                  player.Wait(10);
+                  player.Photograph("bar_destroyed.png");
+                  EXPECT_FALSE(IsTalking());
+                  EXPECT_FALSE(game.GetCurrentInterior());
+                  EXPECT_FALSE(game.IsCutScene());
+                  EXPECT_TRUE(game.playerShip->takesInput);
+              }),
+              0);
+}

@@ -1,0 +1,82 @@
+#include "interiors/characters.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "tests/interiors/harbour.h"
+#include "weaponry/weapons.h"
+#include "world/ship.h"
+
+namespace {
+
+N5wListBox* FindList(std::intptr_t command) {
+    return FindControl<N5wListBox>(TheGame().interiorMenu->GetSystem(),
+                                   [&](N5wListBox& list) { return list.command == command; });
+}
+
+void ClickRow(Player& player, N5wListBox& list, int row) {
+    const N5wPoint corner = list.GetScreenPosition();
+    player.Click(corner.x + 5, corner.y + 2.5f + 3 * static_cast<float>(row));
+}
+
+} // namespace
+
+// The terminal on the counter opens the shop. A gun is sold, another one bought; the ship has it at once.
+TEST(Shop, IsOpenedByItsTerminal) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  auto* const harbour = new Harbour(game);
+                  harbour->GoToRoom(2, 1, true);
+                  WaitForRoom(player, "Harbour_Shop");
+                  player.Click(66, 48);
+                  player.WaitUntil([&] { return game.interiorMenu->IsShown(); });
+                  player.Wait(3);
+                  player.Photograph("shop.png");
+
+                  std::uint32_t& cash = game.scenario->GetMission()->characters->GetPlayer().persona.cash;
+                  const ShipWeapons& weapons = game.playerShip->GetShipRecord()->Weapons;
+                  const std::uint32_t before = cash, count = weapons.Count();
+                  N5wSystem* const menu = game.interiorMenu->GetSystem();
+                  ClickRow(player, *FindList(ShopWindow::SelectOwned), 0);
+                  player.Click(*FindButton(menu, "Sell"));
+                  EXPECT_GT(cash, before);
+                  EXPECT_EQ(weapons.Count(), count - 1);
+                  ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
+                  player.Click(*FindButton(menu, "Buy"));
+                  EXPECT_EQ(weapons.Count(), count);
+                  EXPECT_EQ(game.playerShip->GetWeapons().Count(), static_cast<int>(count));
+                  player.Photograph("shop_bought.png");
+                  player.Click(*FindButton(menu, "Close"));
+                  EXPECT_FALSE(game.interiorMenu->IsShown());
+                  EXPECT_TRUE(FindButton(menu, "Take off")); // the rooms are listed again
+              }),
+              0);
+}
+
+// Another ship is taken for the old one; weapons and goods come along, and it flies.
+TEST(Shop, ChangesShips) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  auto* const harbour = new Harbour(game);
+                  harbour->GoToRoom(0, 1, true);
+                  WaitForRoom(player, "Harbour_Hangar");
+                  game.interiorMenu->Show();
+                  player.Wait(2);
+                  N5wSystem* const menu = game.interiorMenu->GetSystem();
+                  player.Click(*FindButton(menu, "Ships"));
+                  ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
+                  player.Photograph("shop_ships.png");
+                  player.Click(*FindButton(menu, "Buy"));
+                  EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Scorpion");
+                  player.Click(*FindButton(menu, "Close"));
+                  player.WaitUntil([&] { return game.playerShip->IsInScene(); });
+                  player.Wait(3);
+                  player.Photograph("hangar_other_ship.png");
+                  player.Click(*FindButton(menu, "Take off"));
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+                  player.Wait(10);
+                  EXPECT_GT(game.playerShip->GetWeapons().Count(), 0);
+                  EXPECT_TRUE(game.playerShip->IsInScene());
+              }),
+              0);
+}
