@@ -224,7 +224,8 @@ void AIShip::HeedAir() {
 void AIShip::BrakeWhenIdle() {
     const bool idle =
         tasks.empty() || (tasks.size() == 1 && tasks[0]->GetTypeName() == std::string_view("AvoidCollision"));
-    if (!idle || ship.GetSpeed() <= 10)
+    constexpr float still = 1; // metres per second
+    if (!idle || ship.GetSpeed() <= still)
         return;
     for (const int channel : {FwdOrbital, FwdPlanetary})
         SetEngineOn(channel, false);

@@ -67,6 +67,11 @@ public:
     // Turns the nose there, as far as a frame's time allows. What lies exactly behind is seen nowhere.
     void TurnToward(const N5mVector& direction);
 
+    // Turns the ship about its own axes, by so many radians within a second or two. For what the nose alone
+    // doesn't say: how it lies.
+    void TurnAbout(const N5mVector& angles);
+    void LieWithUp(const N5mVector& up);
+
     struct Way {
         N5mVector heading;   // of unit length
         float clearance = 0; // metres that are free along it

@@ -58,12 +58,8 @@ public:
         Ship& ship = GetShip();
         const N5mVector down = WithLength(ship.GetPosition().ToFloat(), -1);
         const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
-        const float angle = std::acos(std::clamp(0.999f * forward.DotWith(down), -1.0f, 1.0f));
-        const N5mVector turn = ToBody(ship.GetOrientation(),
-                                      WithLength(Cross(forward, down), angle * ship.game.clock.frameTime));
-        ship.AddAngularVelocity(turn);
-        ship.SetManeuverThrust(turn);
-        ship.preciseTurning = true;
+        const float angle = std::acos(std::clamp(forward.DotWith(down), -1.0f, 1.0f));
+        TurnAbout(ToBody(ship.GetOrientation(), WithLength(Cross(forward, down), angle)));
         owner->SetEngineOn(RollLeft, true);
         if (ship.altitude < 500 || ship.GetSpeed() < 50)
             owner->Accelerate(false);

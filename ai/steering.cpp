@@ -150,6 +150,23 @@ void AIShipTask::TurnToward(const N5mVector& direction) {
     turn(-seen.x, -turning.y, YawLeft, YawRight);
 }
 
+void AIShipTask::TurnAbout(const N5mVector& angles) {
+    Ship& ship = GetShip();
+    constexpr float effort = 8; // for each second: friction takes most of it
+    const N5mVector change = angles * (effort * ship.game.clock.frameTime);
+    ship.AddAngularVelocity(change);
+    ship.SetManeuverThrust(change);
+    ship.preciseTurning = true;
+}
+
+void AIShipTask::LieWithUp(const N5mVector& up) {
+    const N5mVector wanted = ToBody(GetShip().GetOrientation(), up);
+    const float angle = std::acos(std::clamp(wanted.y, -1.0f, 1.0f));
+    const N5mVector axis = Cross({0, 1, 0}, wanted);
+    constexpr float none = 0.001f; // upside down any way is right
+    TurnAbout(axis.Length() > none ? WithLength(axis, angle) : N5mVector{0, 0, angle});
+}
+
 AIShipTask::Way AIShipTask::FlyToward(const N5mVector& offset, float clearance, const WayLimits& limits) {
     Ship& ship = GetShip();
     const TarnLocation* place = ship.game.starSystem.get();

@@ -145,13 +145,9 @@ private:
 
     // Its floor is where the station's is.
     void LieLike(const Exterior& station) {
-        Ship& ship = GetShip();
-        const N5mVector up =
-            WithLength(ToBody(ship.GetOrientation(), ToWorld(station.GetOrientation(), {0, 1, 0})), 1);
-        const float angle = std::acos(std::clamp(up.y, -1.0f, 1.0f)) * ship.game.clock.frameTime;
-        const N5mVector turn{0, 0, std::copysign(0.5f * std::pow(angle, 1.3f), -up.x)};
-        ship.AddAngularVelocity(turn);
-        ship.SetManeuverThrust(turn);
+        const Ship& ship = GetShip();
+        const N5mVector up = ToBody(ship.GetOrientation(), ToWorld(station.GetOrientation(), {0, 1, 0}));
+        TurnAbout({0, 0, -std::atan2(up.x, up.y)});
     }
 
     bool End() {

@@ -165,26 +165,16 @@ private:
 
     void SinkToObject() {
         HoldStill();
-        StandUpright();
+        LieWithUp(site.up);
         Ship& ship = GetShip();
         // Over the place, as high as it is.
         const N5mVector up = ToBody(site.axes, site.up);
         const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
         const N5mVector kept = hold + up * (now.DotWith(up) - hold.DotWith(up));
         ship.SetPosition(site.centre + Widen(ToWorld(site.axes, kept)));
-        Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
-    }
-
-    void StandUpright() {
-        Ship& ship = GetShip();
-        const N5mVector up = ToWorld(ship.GetOrientation(), {0, 1, 0});
-        const float angle =
-            std::acos(std::clamp(0.999f * site.up.DotWith(up), -1.0f, 1.0f)) * ship.game.clock.frameTime;
-        const N5mVector turn =
-            ToBody(ship.GetOrientation(), WithLength(Cross(up, site.up), std::pow(angle, 1.7f) * 5));
-        ship.AddAngularVelocity(turn);
-        ship.SetManeuverThrust(turn);
-        ship.preciseTurning = true;
+        constexpr float upright = 0.95f; // else it would come down on its nose
+        if (ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > upright)
+            Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
     }
 
     Kind kind = Object;

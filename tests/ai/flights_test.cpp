@@ -11,7 +11,7 @@ struct Flight {
     double seconds;            // at most
     const char* events;        // what scripts have heard then
     TVector<double> end;       // where it must be, from where it began ...
-    double tolerance;          // ... within so many metres; below 0 anywhere
+    double tolerance;          // ... within so many metres
     float speed;               // at most
     double height = 7'000'000; // of the start
 };
@@ -45,7 +45,7 @@ const Flight Table[] = {
      320,
      3},
     {"path", Path, 200, "FlyPathPoint FlyPathPoint FlyPath ", {0, 1000, 12000}, 110, 3},
-    {"stop", "'Stop', {}", 20, "Stop ", {}, -1, 1},
+    {"stop", "'Stop', {}", 20, "Stop ", {}, 1, 1},
     {"round the planet",
      "'Fly', {'Point' => vector(0,-6300000,0), 'Radius' => 500}",
      6000,
@@ -86,6 +86,7 @@ const Flight Table[] = {
      300,
      1,
      6'003'000},
+    {"crash", "'Crash', {}", 60, "", {0, -3000, 0}, 4500, 500, 6'003'000},
     {"hover", "'AutoLanding', {}", 120, "", {0, -270, 0}, 20, 3, 6'000'300},
 };
 
@@ -99,8 +100,7 @@ TEST_P(Flights, ArriveWhereTheyAreSent) {
         FlyAt(GetParam(), flight.seconds, [&] { return ship.GetAI().GetTaskCount() > 0; });
         EXPECT_EQ(TakeEvents(), flight.events) << flight.name;
         const double miss = (ship.GetPosition() - start - flight.end).Length();
-        if (flight.tolerance >= 0)
-            EXPECT_LT(miss, flight.tolerance) << flight.name;
+        EXPECT_LT(miss, flight.tolerance) << flight.name;
         EXPECT_LT(ship.GetSpeed(), flight.speed) << flight.name;
         game.DeleteAllTasks();
     }

@@ -1,6 +1,7 @@
 #include "objects/physics/sphere_tests.h"
 #include "stations/station_kinds.h"
 #include "tests/ai/space.h"
+#include "universe/asteroid_surfaces.h"
 #include "world/station.h"
 #include "world/station_info.h"
 
@@ -83,6 +84,61 @@ TEST_P(Harbour, HasAPlaceForEachShipAndTheLastOneWaits) {
         standing += ship->GetCollidable() == &plate;
     EXPECT_EQ(standing, 3);
     EXPECT_EQ(TakeEvents(), "ShipLanded LandOnObject ShipLanded LandOnObject ShipLanded LandOnObject ");
+}
+
+// On an object without a port, and on a rock among others.
+TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
+    struct Rocks : Planet, AsteroidSurfaces {
+        float Radius() const override { return 0; }
+        float AvoidanceMargin() const override { return 0; }
+        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {}; }
+        float SpaceFactor(const TVector<double>&) const override { return 1; }
+        float SurfaceDistance(const TVector<double>&, Collidable**) override { return 5000; }
+        const AsteroidSurfaces* GetAsteroids() const override { return this; }
+        bool FindAsteroid(int index, Asteroid& asteroid) const override {
+            asteroid = {rock.centre, rock.radius};
+            return index == 7;
+        }
+        bool TraceAsteroid(int, const TVector<double>&, const TVector<double>&,
+                           TVector<double>&) const override {
+            return false;
+        }
+        struct Rock : Collidable {
+            bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                             CollisionKinds kinds) override {
+                if (!(kinds & CollidesAsAsteroids) || (end - centre).Length() > radius ||
+                    !IntersectSegmentSphere(centre, radius, start, end, hit.point, hit.normal))
+                    return false;
+                hit.collidable = this;
+                hit.surfaceVelocity = {};
+                return true;
+            }
+            CollisionKinds GetCollisionKind() const override { return CollidesAsAsteroids; }
+            TVector<double> centre = At(0, 0, 4000);
+            float radius = 500;
+        } rock;
+    };
+    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Ship& guest = AddPilot(
+        "guest", At(0, 0, 0),
+        "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(50,0,0), 'Normal' => vector(0,1,0)}");
+    solver.AddCollidable(&plate);
+    FlyAt(GetParam(), 300, [&] { return guest.GetAI().GetTaskCount() > 0; });
+    EXPECT_TRUE(TakeEvents().ends_with("LandOnObject "));
+    EXPECT_LT((guest.GetPosition() - At(50, 0, 5000)).Length(), 55);
+
+    auto rocks = std::make_unique<Rocks>();
+    solver.AddCollidable(&rocks->rock);
+    game.starSystem = std::move(rocks);
+    TakeEvents();
+    Ship& miner = AddPilot("miner", At(0, 0, 0),
+                           "'LandOnObject', {'Asteroid' => 7, 'Point' => vector(0,7000300,3600)}");
+    TakeEvents();
+    FlyAt(GetParam(), 300, [&] { return miner.GetAI().GetTaskCount() > 0; });
+    EXPECT_TRUE(TakeEvents().ends_with("LandOnObject "));
+    EXPECT_LT((miner.GetPosition() - At(0, 300, 3600)).Length(), 55);
+    const N5mVector out = WithLength({0, 300, -400}, 1);
+    EXPECT_GT(ToWorld(miner.GetOrientation(), {0, 1, 0}).DotWith(out), 0.95f) << "it stands";
 }
 
 TEST_P(Harbour, LetsInOneShipAfterTheOther) {
