@@ -1,5 +1,6 @@
 #include "ai/ai_ship.h"
 
+#include "ai/wing.h"
 #include "app/game_app.h"
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
@@ -75,6 +76,10 @@ void AIShip::SaveTasks() {
 
 void AIShip::CancelAllTasks() {
     ship.SetAfterburner(false);
+    const dmShip* record = ship.GetShipRecord();
+    Wing* const wing = record ? Wing::FindOf(ship) : nullptr;
+    if (wing && wing->GetRecord(0) != record)
+        wing->Remove(*record);
     ClearTasks();
     SaveTasks();
 }

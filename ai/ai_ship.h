@@ -42,6 +42,7 @@ public:
     bool FlyToPoint(const TVector<double>& point);
     bool StartFollow(const StaticObject& target);
     bool StartApproach(const StaticObject& target); // docks, lands or flies in, whatever can be done there
+    bool JoinWingOf(const Ship& leader);            // of the same side
 
     // Lands, hovers or lowers the ship where it is; once more changes between the first two. False where that
     // can't be done.

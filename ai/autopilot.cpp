@@ -1,5 +1,6 @@
 #include "ai/ai_ship.h"
 #include "ai/auto_landing.h"
+#include "ai/wing.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "ships/ship.h"
@@ -50,6 +51,17 @@ bool AIShip::StartApproach(const StaticObject& target) {
                              : record && record->kind == ObjectKind::Gate    ? "FlyIntoGate"
                                                                              : "FlyToObject";
     return StartOrder(type, MakeTarget(target));
+}
+
+bool AIShip::JoinWingOf(const Ship& leader) {
+    CancelAllTasks();
+    dmShip* const record = ship.GetShipRecord();
+    const dmShip* other = leader.GetShipRecord();
+    Wing* const wing = Wing::FindLedBy(leader);
+    if (!record || !other || !wing || &leader == &ship || other->Hostility != record->Hostility)
+        return false;
+    wing->Add(*record);
+    return true;
 }
 
 // ---- Landing where it is

@@ -142,6 +142,12 @@ void FlyIntoSelected(const Call& call) {
         PlayRefusal();
 }
 
+void JoinSelectedWing(const Call& call) {
+    const auto* leader = dynamic_cast<const ::Ship*>(GetSelectedObject());
+    if (!leader || !call.Ship().GetAI().JoinWingOf(*leader))
+        PlayRefusal();
+}
+
 // ---- Targets
 
 void SelectEnemy(const Call& call) {
@@ -295,6 +301,7 @@ const Row Rows[] = {
     {Action::AutoLanding, CommandsAutopilot, LandHere},
     {Action::AutopilotFlyToObject, CommandsAutopilot, FlyToSelected},
     {Action::AutopilotFlyInto, CommandsAutopilot, FlyIntoSelected},
+    {Action::AutopilotWing, CommandsAutopilot, JoinSelectedWing},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
     {Action::UseShield, Fires, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
     {Action::Stealth, Fires, ToggleStealth},

@@ -16,6 +16,7 @@ protected:
 
     // An even ball with air of one density up to its top.
     struct Planet : TarnLocation {
+        dmLocation* GetDescription() const override { return description; }
         float Radius() const override { return Ground / 1000; }
         float AvoidanceMargin() const override { return Air / 1000; }
         float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
@@ -35,6 +36,7 @@ protected:
             return std::clamp(static_cast<float>((position.Length() - Ground - 50'000) / 50'000), 0.0f, 1.0f);
         }
 
+        dmLocation* description = nullptr;
         struct Ball : Collidable {
             bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                              CollisionKinds kinds) override {
@@ -55,6 +57,7 @@ protected:
     PilotsSpace() {
         SeedRandom(7);
         auto planet = std::make_unique<Planet>();
+        planet->description = &place;
         solver.AddCollidable(&planet->ball);
         game.starSystem = std::move(planet);
     }

@@ -1,3 +1,4 @@
+#include "ai/wing.h"
 #include "engine/script/table.h"
 #include "tests/ai/space.h"
 #include "world/location.h"
@@ -115,6 +116,33 @@ TEST_F(TaskList, AnswersHitsAsOftenAsThePilotIsGood) {
     FlyAt(60, 8);
     hit();
     EXPECT_EQ(GetTasks(good), "Fly AntiRocket ");
+}
+
+TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
+    Ship& leader = AddPilot("leader", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,9000)}");
+    Ship& guest = AddPilot("guest", At(900, 0, 0));
+    EXPECT_FALSE(guest.GetAI().JoinWingOf(leader)) << "there is none";
+    Wing wing(game, 0);
+    wing.Add(*leader.GetShipRecord());
+    wing.SetFormation(Wing::Line);
+    const auto fly = [&](double seconds) {
+        FlyAt(60, seconds, [&] {
+            wing.Update(game.clock.frameTime);
+            return true;
+        });
+    };
+    fly(1);
+    guest.GetDescription()->Hostility = Enemy;
+    EXPECT_FALSE(guest.GetAI().JoinWingOf(leader)) << "of the other side";
+    guest.GetDescription()->Hostility = leader.GetDescription()->Hostility;
+    EXPECT_TRUE(guest.GetAI().JoinWingOf(leader));
+    fly(1);
+    EXPECT_EQ(GetTasks(guest), "WingMember ");
+    EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 0, -9000)));
+    fly(1);
+    EXPECT_EQ(GetTasks(guest), "Fly ");
+    EXPECT_FALSE(wing.Has(*guest.GetShipRecord()));
+    EXPECT_EQ(GetTasks(leader), "Fly ");
 }
 
 // Orders, hits, broken autopilots, saves and ends at any moment.
