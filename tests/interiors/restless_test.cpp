@@ -1,0 +1,58 @@
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "tests/interiors/harbour.h"
+
+#include <random>
+
+// Somebody who clicks and presses whatever there is, in every room. In the end he can always leave.
+TEST(Rooms, LetARestlessPlayerGo) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player, "Missions/Saves/Deathmatch.n5c");
+                  GameApp& game = TheGame();
+                  game.vm->RunString(
+                      "with (scenario.addCharacter('Guest')) { model = 'Models/Missile/Missile.n5t'; "
+                      "position = vector(0.5, -1.2, 0); location = 'Harbour_Bar'; dialog = { "
+                      "'__default' => { 'text' => 'You again?', 'answers' => { { 'name' => 'yes' }, { "
+                      "'name' => 'yes' } } }, 'yes' => { 'text' => 'Me.' } }; }");
+                  auto* const harbour = new Harbour(game);
+                  harbour->GoToRoom(1, 1, true);
+                  WaitForRoom(player, "Harbour_Bar");
+                  std::mt19937 random(3);
+                  const auto pick = [&](int count) {
+                      return static_cast<int>(random() % static_cast<unsigned>(count));
+                  };
+                  constexpr int keys[] = {Player::Space,
+                                          Player::Enter,
+                                          Player::Up,
+                                          Player::Left,
+                                          Player::Right,
+                                          Player::Down,
+                                          2,
+                                          3,
+                                          4,
+                                          15};
+                  for (int action = 0; action < 90; ++action) {
+                      if (action % 30 == 29) // he may have taken the exit
+                          harbour->GoToRoom(pick(3), 1, true), game.innerObject = harbour;
+                      if (pick(3) > 0)
+                          player.Click(static_cast<float>(3 + pick(94)), static_cast<float>(3 + pick(94)));
+                      else
+                          player.Press(keys[pick(static_cast<int>(std::size(keys)))]);
+                  }
+                  N5wSystem* const menu = game.interiorMenu->GetSystem();
+                  CharactersEnum& people = *game.scenario->GetMission()->characters;
+                  for (int i = 0; i < 50 && people.FindDialog(); ++i)
+                      player.Press(i % 2 ? Player::Space : 2);
+                  if (game.interiorMenu->IsShown())
+                      player.Click(*FindButton(menu, "Close"));
+                  if (game.GetCurrentInterior())
+                      player.Click(*FindButton(menu, "Take off"));
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+                  player.Wait(5);
+                  EXPECT_FALSE(game.IsCutScene());
+                  EXPECT_TRUE(game.playerShip->takesInput);
+              }),
+              0);
+}
