@@ -8,7 +8,6 @@
 #include "engine/script/vm.h"
 #include "objects/object_value.h"
 #include "ships/ship.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 
@@ -298,7 +297,7 @@ void Wing::Update(float time) {
         leader->SetPhysicsEnabled(true);
     for (std::size_t i = 0; i < members.size(); ++i) {
         const dmShip* const record = GetRecord(i);
-        if (record && !GetShip(i) && game.starSystem && record->location == game.starSystem->GetDescription())
+        if (record && !GetShip(i))
             FindShip(i);
         const bool isLost = !record || (GetShip(i) && GetShip(i)->IsExploded());
         if (isLost && i == 0)

@@ -1,3 +1,4 @@
+#include "ai/wing.h"
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/refusal.h"
@@ -146,6 +147,12 @@ void JoinSelectedWing(const Call& call) {
     const auto* leader = dynamic_cast<const ::Ship*>(GetSelectedObject());
     if (!leader || !call.Ship().GetAI().JoinWingOf(*leader))
         PlayRefusal();
+}
+
+void SelectWingLeader(const Call& call) {
+    const Wing* wing = Wing::FindOf(call.Ship());
+    if (wing && wing->GetRecord(0))
+        SelectWorldObject(wing->GetRecord(0));
 }
 
 // ---- Targets
@@ -302,6 +309,7 @@ const Row Rows[] = {
     {Action::AutopilotFlyToObject, CommandsAutopilot, FlyToSelected},
     {Action::AutopilotFlyInto, CommandsAutopilot, FlyIntoSelected},
     {Action::AutopilotWing, CommandsAutopilot, JoinSelectedWing},
+    {Action::SelectWingLeader, HasShip, SelectWingLeader},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
     {Action::UseShield, Fires, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
     {Action::Stealth, Fires, ToggleStealth},

@@ -1,5 +1,6 @@
 #include "scriptapi/scenario_value.h"
 
+#include "ai/wing.h"
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/live_members.h"
@@ -15,6 +16,7 @@
 #include "scriptapi/object_watch.h"
 #include "scriptapi/room_value.h"
 #include "scriptapi/timeout_values.h"
+#include "scriptapi/wing_value.h"
 #include "scriptapi/world_object.h"
 #include "universe/location.h"
 #include "world/location.h"
@@ -154,6 +156,8 @@ constexpr ScriptMember<Owner> ScenarioMembers[] = {
     {.name = "watchObject", .call = CallLive<WatchObject>},
     {.name = "stopWatchObject", .call = CallLive<StopWatchObject>},
     {.name = "findObject", .call = CallLive<FindObject>},
+    {.name = "wing", .call = CallLive<CreateWing>},
+    {.name = "findwing", .call = CallLive<FindWingById>},
     {.name = "startMission", .call = CallLive<BeginMission>},
     {.name = "awakenWorld", .call = CallLive<AwakenWorld>},
     {.name = "save", .call = CallLive<Save>},
@@ -205,6 +209,7 @@ N5cHandle MakeEvent(const char* type) {
 
 void RegisterScenario(N5cVM& vm, Mission& mission) {
     objectValueMaker = [](dmLocationObject& record) { return N5cHandle::New<ObjectMetatable>(&record); };
+    wingValueMaker = MakeWingValue;
     vm.GetGlobalTable().Member("scenario").Set(N5cHandle::New<ScenarioMetatable>(&mission));
 }
 

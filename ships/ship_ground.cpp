@@ -136,8 +136,10 @@ bool Ship::TestSegment(const TVector<double>& start, const TVector<double>& end,
 
 // A wing flies close together; with the player it keeps half the usual distance.
 float Ship::GetBerth(const StaticObject* steered) const {
+    if (GetPhysicalGroup() == NoGroup)
+        return 1;
     const auto* ship = dynamic_cast<const Ship*>(steered);
-    if (!ship || GetPhysicalGroup() == NoGroup || ship->GetPhysicalGroup() != GetPhysicalGroup())
+    if (!ship || ship->GetPhysicalGroup() != GetPhysicalGroup())
         return 1;
     return IsPlayer() || ship->IsPlayer() ? 0.5f : 0;
 }

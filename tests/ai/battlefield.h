@@ -11,6 +11,7 @@
 #include "ships/ship.h"
 #include "world/location.h"
 #include "world/ship.h"
+#include "world/weapon_info.h"
 #include "world/world.h"
 
 #include <functional>
@@ -34,7 +35,7 @@ public:
 
     // Tasks as scripts write them: a name and a table for each.
     Ship& Add(const char* type, const char* name, Side side, const TVector<double>& at,
-              const std::string& tasks = "", int level = 3) {
+              const std::string& tasks = "", int level = 3, const std::vector<const char*>& weapons = {}) {
         auto record = std::make_unique<dmShip>();
         record->Name = name;
         record->Hostility = side;
@@ -42,6 +43,12 @@ public:
         record->typeRecord = world.FindEquipment(type);
         record->ApplyTypeRecord();
         record->Weapons = static_cast<const dmShipInfo*>(record->typeRecord)->Weapons;
+        for (std::size_t i = 0; i < weapons.size() && i < record->Weapons.Count(); ++i) {
+            ShipWeapon& slot = record->Weapons[static_cast<std::uint32_t>(i)];
+            slot.WeaponName = weapons[i];
+            slot.MissilesLeft =
+                static_cast<const dmWeaponInfo&>(*world.FindEquipment(weapons[i])).NumberMissiles;
+        }
         record->Energy = 66;
         record->Altitude = 10'000'000;
         auto& added = static_cast<dmShip&>(*place.AddObject(std::move(record)));

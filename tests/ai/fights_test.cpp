@@ -1,42 +1,4 @@
-#include "ai/discrete_attack.h"
-#include "tests/ai/battlefield.h"
-#include "tests/support/drawing.h"
-
-#include <algorithm>
-#include <filesystem>
-
-namespace {
-
-// Fights of the game's own ships, loaded from its folder.
-class Fights : public Drawing {
-protected:
-    void SetUp() override {
-        Drawing::SetUp();
-        before = std::filesystem::current_path();
-        std::filesystem::current_path(GAME_FOLDER);
-        field = std::make_unique<Battlefield>();
-    }
-    void TearDown() override {
-        field.reset();
-        std::filesystem::current_path(before);
-        Drawing::TearDown();
-    }
-
-    int CountEvents(const char* type) const {
-        return static_cast<int>(
-            std::ranges::count_if(field->game.vm->PostedEvents(), [&](const N5cHandle& event) {
-                return event.Member("type").GetString() == type;
-            }));
-    }
-    static double GetDistance(const Ship& one, const Ship& other) {
-        return (one.GetPosition() - other.GetPosition()).Length();
-    }
-
-    std::filesystem::path before;
-    std::unique_ptr<Battlefield> field;
-};
-
-} // namespace
+#include "tests/ai/fights.h"
 
 TEST_F(Fights, TheBestPilotBeatsABeginner) {
     for (const char* type : {"Ship Kestrel", "Ship Goshawk"})
@@ -51,7 +13,6 @@ TEST_F(Fights, APassFollowsTheOther) {
     Ship& target = field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 3000));
     Ship& pilot = field->Add("Ship Scorpion", "Pilot", Enemy, field->At(0, 0, 0),
                              "'DiscreteAttack', {'Target' => 'Mule'}", 1);
-    target.GetWeapons().StopAll();
     int passes = 0;
     bool isNear = false;
     double nearest = 10000;

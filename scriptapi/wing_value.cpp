@@ -1,0 +1,109 @@
+#include "scriptapi/wing_value.h"
+
+#include "ai/wing.h"
+#include "engine/script/live_members.h"
+#include "engine/script/storage.h"
+#include "engine/script/table.h"
+#include "mission/mission.h"
+#include "objects/object_value.h"
+#include "scriptapi/world_object.h"
+#include "world/ship.h"
+
+namespace {
+
+using Owner = WeakReference<Wing>;
+
+dmShip* AsShip(const N5cHandle& value) {
+    const auto* object = value.As<ObjectMetatable>();
+    return object ? dynamic_cast<dmShip*>(object->owner.Get()) : nullptr;
+}
+
+// One ship, or a table of them.
+template <class Act>
+void ForEachShip(const N5cHandle& value, Act act) {
+    if (dmShip* ship = AsShip(value))
+        return act(*ship);
+    if (value.As<N5cTable>())
+        for (std::uint32_t i = 0; i < value.Count(); ++i)
+            if (dmShip* ship = AsShip(value.ValueAt(i)))
+                act(*ship);
+}
+
+N5cHandle GetShips(Wing& wing) {
+    N5cHandle ships = N5cHandle::New<N5cTable>();
+    for (std::size_t i = 0; i < wing.GetPlaceCount(); ++i) {
+        const N5cHandle ship = MakeObjectValue(wing.GetRecord(i));
+        ships.MemberByKey(ScriptNumber(static_cast<double>(i))).Set(ship ? ship : ScriptNumber(0));
+    }
+    return ships;
+}
+
+constexpr ScriptMember<Owner> WingMembers[] = {
+    {.name = "leader",
+     .read = ReadLive<[](Wing& wing) { return MakeObjectValue(wing.GetRecord(0)); }>,
+     .write = WriteLive<[](Wing& wing, const N5cHandle& value) {
+         if (dmShip* ship = AsShip(value))
+             wing.SetLeader(*ship);
+     }>},
+    {.name = "ships", .read = ReadLive<GetShips>},
+    {.name = "grouped", .read = ReadLive<[](Wing& wing) { return ScriptNumber(wing.IsGrouped()); }>},
+    {.name = "regroup", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {
+                            wing.SetFormation(Wing::FindFormation(arguments.Text(0).View()));
+                            return N5cHandle();
+                        }>},
+    {.name = "add", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {
+                        ForEachShip(arguments.At(0), [&](dmShip& ship) { wing.Add(ship); });
+                        return N5cHandle();
+                    }>},
+    {.name = "remove", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {
+                           ForEachShip(arguments.At(0), [&](dmShip& ship) { wing.Remove(ship); });
+                           return N5cHandle();
+                       }>},
+    {.name = "has", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {
+                        const dmShip* ship = AsShip(arguments.At(0));
+                        return ScriptNumber(ship && wing.Has(*ship));
+                    }>},
+    {.name = "delete", .call = CallLive<[](Wing& wing, const CallArguments&) {
+                           wing.Disband();
+                           return N5cHandle();
+                       }>},
+};
+
+class N5cWing final : public N5cBoundObject<Owner>, public N5cStorable {
+public:
+    explicit N5cWing(Owner wing)
+        : N5cBoundObject(std::move(wing), WingMembers) {}
+
+    bool IsTrue() override { return owner.Get() != nullptr; }
+    N5cHandle Clone() override { return N5cHandle::New<N5cWing>(owner); }
+    void Store(Storage& storage, std::string_view name, bool statement) override {
+        if (statement)
+            storage.WriteText(name).WriteText(" = ");
+        if (owner)
+            storage.Printf("scenario.findwing(%u)", owner->id);
+        else
+            storage.WriteText("false");
+        if (statement)
+            storage.WriteText(";\n");
+    }
+};
+
+} // namespace
+
+N5cHandle MakeWingValue(Wing& wing) { return N5cHandle::New<N5cWing>(&wing); }
+
+N5cHandle CreateWing(Mission& mission, const CallArguments& arguments) {
+    const N5cHandle ships = arguments.At(0);
+    const bool keepsPlaces = arguments.Flag(2);
+    auto& wing = static_cast<Wing&>(mission.tasks.Insert(
+        std::make_unique<Wing>(mission.game, static_cast<std::uint32_t>(arguments.Integer(1)))));
+    for (std::uint32_t i = 0; i < ships.Count(); ++i)
+        if (dmShip* ship = AsShip(ships.ValueAt(i)); keepsPlaces || (ship && !wing.Has(*ship)))
+            wing.Append(ship);
+    return MakeWingValue(wing);
+}
+
+N5cHandle FindWingById(Mission&, const CallArguments& arguments) {
+    Wing* const wing = Wing::Find(static_cast<std::uint32_t>(arguments.Integer(0)));
+    return wing ? MakeWingValue(*wing) : ScriptNumber(0);
+}

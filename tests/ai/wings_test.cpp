@@ -1,0 +1,158 @@
+#include "ai/task_racing.h"
+#include "ai/track.h"
+#include "ai/wing.h"
+#include "mission/mission.h"
+#include "objects/object_value.h"
+#include "scriptapi/scenario_value.h"
+#include "tests/ai/fights.h"
+#include "world/track.h"
+
+class Wings : public Fights {
+protected:
+    Wing& Form(const std::vector<Ship*>& ships, Wing::Formation formation) {
+        auto& wing = static_cast<Wing&>(field->scenarioTasks.Insert(std::make_unique<Wing>(field->game, 0)));
+        for (Ship* ship : ships)
+            wing.Add(*ship->GetShipRecord());
+        field->Step(); // it finds its members
+        wing.SetFormation(formation);
+        return wing;
+    }
+    static double GetMiss(const Wing& wing, const Ship& leader, const Ship& member, int place) {
+        const N5mVector wanted = ToWorld(leader.GetOrientation(), wing.GetOffset(place));
+        return (member.GetPosition() - leader.GetPosition() - Widen(wanted)).Length();
+    }
+};
+
+TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
+    std::vector<Ship*> ships;
+    for (int i = 0; i < 5; ++i)
+        ships.push_back(&field->Add("Ship Kestrel", N5String::Format("Ship %d", i).CharPtr(), Friend,
+                                    field->At(300 * i, 100 * (i % 2), -500 * i)));
+    Wing& wing = Form(ships, Wing::Vee);
+    EXPECT_LT(field->Fight(120, [&] { return wing.IsGrouped(); }), 120);
+    EXPECT_EQ(CountEvents("WingShipJoin"), 4);
+
+    const char* const order = "'Fly', {'Point' => vector(30000, 10000000, 20000), 'Radius' => 500}";
+    field->Order(*ships[0], order);
+    double worst = 0;
+    field->Fight(40, [&] {
+        for (int i = 1; i < 5; ++i)
+            worst = std::max(worst, GetMiss(wing, *ships[0], *ships[static_cast<std::size_t>(i)], i - 1));
+        return false;
+    });
+    EXPECT_GT(ships[0]->GetSpeed(), 200);
+    EXPECT_LT(worst, 30);
+
+    ships[0]->Explode();
+    field->Fight(1);
+    EXPECT_EQ(CountEvents("WingLeaderDestroyed"), 1);
+    EXPECT_EQ(wing.GetLeader(), ships[1]);
+    EXPECT_EQ(ships[1]->GetAI().GetTask(0)->GetTypeName(), std::string("Fly")) << "he goes on";
+    field->Remove(*ships[0]);
+    for (int i = 2; i < 5; ++i)
+        ships[static_cast<std::size_t>(i)]->Explode();
+    field->Fight(1);
+    EXPECT_EQ(wing.GetLeader(), ships[1]);
+    wing.Disband();
+    field->Fight(1);
+    EXPECT_EQ(Wing::FindOf(*ships[1]), nullptr);
+}
+
+TEST_F(Wings, HavePlacesForAll) {
+    Wing wing(field->game, 7);
+    for (int i = 0; i < 5; ++i)
+        wing.Append(nullptr);
+    const struct {
+        const char* formation;
+        int member;
+        N5mVector place;
+    } cases[] = {
+        {"line", 2, {-90, 0, 0}},
+        {"Wall", 0, {0, 90, 0}},
+        {"wall", 3, {180, 0, 0}},
+        {"chaotic", 10, {0, 0, 1350}},
+        {"revwing", 1, {31.82f, 0, 31.82f}},
+        {"none", 1, {}},
+    };
+    for (const auto& [formation, member, place] : cases) {
+        wing.SetFormation(Wing::FindFormation(formation));
+        EXPECT_LT((wing.GetOffset(member) - place).Length(), 0.01f) << formation;
+    }
+    Wing free(field->game, 0);
+    EXPECT_EQ(free.id, 1u);
+}
+
+TEST_F(Wings, ARaceIsFlownToItsEnd) {
+    auto made = std::make_unique<dmTrack>();
+    made->Name = "Track";
+    made->Altitude = 10'000'000;
+    constexpr float places[][3] = {{0, 0, 0}, {4000, 500, 3000}, {0, 0, 8000}, {-4000, -500, 3000}};
+    for (const auto& [x, y, z] : places)
+        made->Flags.Add({{x, y, z}, 1000, 3, 0.5f, "red", 0.1f});
+    auto* const track = new Track(field->game);
+    field->game.AddTask(track);
+    track->InitFromDescription(field->place.AddObject(std::move(made)));
+    track->SetPosition(field->At(0, 0, 0));
+
+    std::vector<Ship*> racers;
+    for (int i = 0; i < 3; ++i)
+        racers.push_back(&field->Add("Ship Kestrel", N5String::Format("Racer %d", i).CharPtr(), Neutral,
+                                     field->At(0, 0, 0), "'Racing', {'Track' => 'Track', 'Speed' => 400}"));
+    double last = 0, nearest = 1000;
+    const double time = field->Fight(200, [&] {
+        if (racers[0]->GetAI().GetTaskCount() == 0)
+            return true;
+        const auto& task = static_cast<const TaskRacing&>(*racers[0]->GetAI().GetTask(0));
+        EXPECT_GE(task.GetTrackPosition(), last);
+        last = task.GetTrackPosition();
+        if (last > 0)
+            nearest = std::min(nearest, GetDistance(*racers[0], *racers[1]));
+        return false;
+    });
+    EXPECT_LT(time, 200);
+    EXPECT_GT(time, 30);
+    EXPECT_GT(last, 1.9);
+    EXPECT_GT(nearest, 50);
+    EXPECT_TRUE(track->GetCourse().IsInside({0, 0, 100}));
+    EXPECT_FALSE(track->GetCourse().IsInside({0, 9000, 100}));
+    EXPECT_NEAR(track->GetCourse().GetPosition(places[2][2] * TVector<double>{0, 0, 1}), 0.5, 0.1);
+}
+
+TEST_F(Wings, AreFormedByScripts) {
+    Mission mission(field->game);
+    N5cVM& vm = *field->game.vm;
+    RegisterScenario(vm, mission);
+    for (const char* name : {"One", "Two", "Three"})
+        vm.GetGlobalTable().Member(name).Set(
+            MakeObjectValue(field->Add("Ship Kestrel", name, Friend, field->At(0, 0, 0)).GetDescription()));
+    vm.RunString(
+        "w = scenario.wing({One, Two}); w.regroup('claw'); w.add(Three); w.remove(Two); w.leader = Three;");
+    const struct {
+        const char* expression;
+        const char* value;
+    } cases[] = {
+        {"w.leader.name", "Three"},
+        {"w.has(Two)", "0"},
+        {"w.has(One)", "1"},
+        {"w.ships[2].name", "One"},
+        {"isset w.ships[1].name", "0"},
+        {"w.grouped", "0"},
+        {"scenario.findwing(1).leader.name", "Three"},
+    };
+    for (const auto& [expression, value] : cases) {
+        vm.RunString(std::string("result = ") + expression + ";");
+        EXPECT_EQ(vm.GetGlobalTable().Member("result").GetString(), value) << expression;
+    }
+    const auto save = [&] {
+        Storage storage;
+        Wing::Find(1)->Store(storage);
+        return storage.Text();
+    };
+    const std::string saved = save();
+    EXPECT_EQ(saved, "{\nvar w = scenario.wing({scenario.findObject(\"Three\"), 0, "
+                     "scenario.findObject(\"One\")},1,true);w.regroup('claw');\n}\n");
+    vm.RunString("w.delete(); gone = not w;");
+    EXPECT_EQ(vm.GetGlobalTable().Member("gone").GetNumber(), 1);
+    vm.RunString("w = scenario.wing({Three, 0, One}, 1, true); w.regroup('claw');");
+    EXPECT_EQ(save(), saved) << "free places stay free";
+}
