@@ -5,10 +5,12 @@
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
+#include "interiors/characters.h"
 #include "player/phone.h"
 #include "player/word_wrap.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -52,6 +54,30 @@ void CallPanel::WriteTalk() {
     Write(Localise("hud_call_hang_up"), KeyColour);
 }
 
+// Whoever has a model for it is seen while he talks.
+void CallPanel::DrawHead() {
+    constexpr float size = 0.11f;
+    const Character* const partner = game.phone->GetPartner();
+    const N5String model = partner ? partner->GetHoloModel() : N5String();
+    if (model != head.GetModel()) {
+        head.SetModel(model);
+        if (partner)
+            head.AddAnimation(partner->GetHoloAnimation());
+    }
+    if (const N5String& heard = game.phone->GetVoiceFile(); heard != voice) {
+        voice = heard;
+        if (N5lsTimeLine* mouth = head.GetTimeLine(); mouth && partner)
+            heard.IsEmpty() ? mouth->Stop()
+                            : void(mouth->Load(GetTimeLineOf(heard), std::string(partner->persona.lipSync)));
+    }
+    IDirect3DTexture9* const picture = head.Render(game.clock.frameTime);
+    if (!picture)
+        return;
+    // Rendered pictures stand on their heads here; turned by half they are seen as in a mirror.
+    quads.Add({Left + size / 2, Top - size * ScreenQuads::Aspect / 2, size, size, std::numbers::pi_v<float>});
+    quads.Draw(picture);
+}
+
 void CallPanel::Draw() {
     if (!game.phone || !game.font || (game.phone->GetLine() == Client::Line::Idle && !game.phone->IsBusy()))
         return;
@@ -60,6 +86,8 @@ void CallPanel::Draw() {
     };
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
+    if (game.phone->GetLine() == Client::Line::Connected)
+        DrawHead();
     game.font->BeginBatch();
     y = Top;
     switch (game.phone->GetLine()) {

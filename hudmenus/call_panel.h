@@ -1,6 +1,7 @@
 #pragma once
 
-#include "platform/types.h"
+#include "hudmenus/screen_quads.h"
+#include "interiors/model_render.h"
 
 #include <string_view>
 
@@ -10,7 +11,8 @@ class GameApp;
 class CallPanel {
 public:
     explicit CallPanel(GameApp& game)
-        : game(game) {}
+        : game(game)
+        , quads("Hud") {}
 
     void Draw();
 
@@ -18,7 +20,11 @@ private:
     void Write(std::string_view text, DWORD colour, float indent = 0);
     void WriteKey(int action, const char* text);
     void WriteTalk();
+    void DrawHead();
 
     GameApp& game;
-    float y = 0; // of the next line; part of the screen
+    ScreenQuads quads;
+    ModelRender head;
+    N5String voice; // that the head speaks
+    float y = 0;    // of the next line; part of the screen
 };

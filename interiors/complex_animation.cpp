@@ -177,17 +177,17 @@ void ComplexAnimation::Update(bool seen) {
 
 void ComplexAnimation::SetScene(N5tScene* scene) {
     Stop();
-    targets.reset();
-    if (scene) {
-        targets = std::make_shared<N5skHash>();
-        targets->AddScene(scene);
-    }
+    if (scene)
+        AddScene(*scene);
+    else
+        targets.reset();
     const N5String next = GetRequestedState();
     later = "";
     Begin(pending && pending->IsEmpty() ? N5String() : next);
 }
 
 void ComplexAnimation::AddScene(N5tScene& scene) {
-    if (targets)
-        targets->AddScene(&scene);
+    if (!targets)
+        targets = std::make_shared<N5skHash>();
+    targets->AddScene(&scene);
 }

@@ -98,15 +98,17 @@ void PlayerClient::TakeKey() {
     } else if (GetLine() == Line::Connected && dialog) {
         if (dialog->IsWaitingForAnswer())
             return;
-        voice.reset();
+        StopVoice();
         dialog->Skip();
     } else if (GetLine() != Line::Idle || busy) {
         HangUp();
     }
 }
 
+Character* PlayerClient::GetPartner() const { return people.FindOwner(GetPeer()); }
+
 N5String PlayerClient::GetPartnerName() const {
-    const Character* const partner = people.FindOwner(GetPeer());
+    const Character* const partner = GetPartner();
     if (!partner)
         return GetPeer() ? N5String(GetPeer()->GetPhoneName()) : N5String();
     const Persona& persona = partner->persona;
@@ -156,17 +158,23 @@ void PlayerClient::OnConnected() {
 void PlayerClient::OnHangUp() {
     End(dialTone.get());
     End(busyTone.get());
-    voice.reset();
+    StopVoice();
     answers.clear();
     busy = false;
 }
 
 // ---- Voices
 
+void PlayerClient::StopVoice() {
+    voice.reset();
+    voiceFile = "";
+}
+
 void PlayerClient::OnVoiceMessage(std::string_view file) {
     if (file.empty())
         return;
     voice = std::make_unique<Voice>(FindVoiceFile(file));
+    voiceFile = file;
     isOwnVoice = false;
 }
 
@@ -180,7 +188,7 @@ void PlayerClient::SayInDialog(const SpokenLine& line) {
 }
 
 void PlayerClient::EndVoice() {
-    voice.reset();
+    StopVoice();
     if (!isOwnVoice)
         SendVoice("");
     else if (Dialog* dialog = people.FindDialog())

@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+class Character;
 class CharactersEnum;
 class GameApp;
 class Storage;
@@ -32,6 +33,8 @@ public:
     N5String GetPartnerName() const;
     std::vector<N5String> answers; // from which the player can choose
     bool IsBusy() const { return busy; }
+    const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
+    Character* GetPartner() const;
     bool videoCall = false; // the cockpit shows the one who speaks
 
     // ---- The phone book: phone names in the order in which they were added
@@ -51,6 +54,7 @@ public:
     void OnVoiceMessage(std::string_view file) override;
 
 private:
+    void StopVoice();
     void EndVoice();
 
     GameApp& game;
@@ -59,6 +63,7 @@ private:
 
     std::unique_ptr<N5sSoundBuffer> ringTone, busyTone, dialTone; // null without a sound system
     std::unique_ptr<Voice> voice;
+    N5String voiceFile;
     bool isOwnVoice = false;
     bool busy = false;
     float untilPickUp = 0;      // seconds, while it rings

@@ -40,7 +40,10 @@ int main(int count, char** words) {
             MakeShipSounds(game);
             MakeSeatSounds(game);
         },
-        [&] { MakeVoices(content, game); },
+        [&] {
+            MakeVoices(content, game);
+            MakePeople(game);
+        },
         [&] { MakeSky(game); },
         [&] { MakeGateMaps(game); },
         [&] {

@@ -21,6 +21,7 @@ void MakeEffectTextures(const Path& game);
 void MakeExplosionSounds(const Path& game);
 void MakeEmblems(const Path& game);
 void MakeModels(const Path& game);
+void MakePeople(const Path& game);
 void MakeRooms(const Path& content, const Path& game);
 void MakeRoomPictures(const Path& content, const Path& game);
 void MakeHudPictures(const Path& game);

@@ -67,6 +67,19 @@ Sound Sing(const Speech& speech, float pitch) {
     return sound;
 }
 
+// A mouth opens with each vowel. The shapes are those of people.cpp.
+std::string MoveLips(const Speech& speech) {
+    std::string text = "{ MANI line\n face\n 0.0\n " + std::to_string(2 * speech.syllables.size()) + "\n";
+    const auto key = [&](float time, const std::string& shape) {
+        text += "{ MFRM key\n " + std::to_string(time) + "\n " + shape + "\n}\n";
+    };
+    for (const Syllable& one : speech.syllables) {
+        key(one.start, std::string(1, one.vowel));
+        key(one.start + 0.8f * one.length, "sl");
+    }
+    return text + "}\n";
+}
+
 void MakeDialog(const N5cHandle& dialog, const Path& game) {
     const N5String id = FindMember(dialog, "__id").GetString();
     const auto pitch = static_cast<float>(FindMember(dialog, "__voice").GetNumber());
@@ -77,6 +90,7 @@ void MakeDialog(const N5cHandle& dialog, const Path& game) {
         const std::string name = "Dialog" + std::string(number.GetString());
         const Speech speech = Divide(FindMember(node, "text").GetString());
         WriteBytes(game / "Sound" / std::string(id) / (name + ".wav"), Sing(speech, pitch).WaveFile());
+        WriteBytes(game / "LipSync" / std::string(id) / (name + ".tlm"), MoveLips(speech));
     }
 }
 

@@ -43,16 +43,6 @@ N5skKey Between(const N5skKey& a, const N5skKey& b, float factor) {
             a.uniformScale * (1 - factor) + b.uniformScale * factor};
 }
 
-N5mMatrix PlaceOf(const N5skKey& key) {
-    N5mQuaternion back;
-    key.scaleOrientation.Inverse(back);
-    const float all = key.uniformScale;
-    N5mMatrix place = RotationBy(back) * ScalingBy(key.scale) * RotationBy(key.scaleOrientation) *
-                      RotationBy(key.rotation) * ScalingBy({all, all, all});
-    place.t = key.position;
-    return place;
-}
-
 void MoveTo(const N5skKey& key, N5tView& view) {
     view.camera = RotationBy(key.rotation);
     view.camera.t = key.position;
@@ -64,6 +54,16 @@ void MoveTo(const N5skKey& key, N5skBone& bone) { bone.pose = PlaceOf(key); }
 void MoveTo(const N5skKey& key, N5tGrop& group) { group.local = PlaceOf(key); }
 
 } // namespace
+
+N5mMatrix PlaceOf(const N5skKey& key) {
+    N5mQuaternion back;
+    key.scaleOrientation.Inverse(back);
+    const float all = key.uniformScale;
+    N5mMatrix place = RotationBy(back) * ScalingBy(key.scale) * RotationBy(key.scaleOrientation) *
+                      RotationBy(key.rotation) * ScalingBy({all, all, all});
+    place.t = key.position;
+    return place;
+}
 
 // ---- From the beginning
 

@@ -14,6 +14,7 @@ struct N5skKey {
     N5mQuaternion scaleOrientation; // of the axes that the scale goes along
     float uniformScale = 1;
 };
+N5mMatrix PlaceOf(const N5skKey& key);
 
 // What a key in a file has besides position, rotation and scale.
 enum KeyFlag : std::uint8_t { HasScaleOrientation = 1, HasUniformScale = 2 };

@@ -1,0 +1,352 @@
+#include "content/make/model_writer.h"
+#include "content/make/pictures.h"
+#include "content/make/shapes.h"
+#include "content/make/steps.h"
+#include "engine/core/quaternion.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+// The people of the game: models in metres that stand on the ground and look along y, z up. Each surface has
+// one colour and hangs on one bone.
+
+namespace {
+
+enum Bone : int { Hips, Chest, Head, Mouth, ArmL, ForearmL, ArmR, ForearmR, BoneCount };
+constexpr struct {
+    const char* name;
+    int parent;
+    N5mVector place; // in the whole body
+} Bones[] = {
+    {"Hips", -1, {0, 0, 0.95f}},          {"Chest", Hips, {0, 0, 1.12f}},
+    {"Head", Chest, {0, 0.005f, 1.5f}},   {"Mouth", Head, {0, 0.094f, 1.558f}},
+    {"ArmL", Chest, {-0.178f, 0, 1.39f}}, {"ForearmL", ArmL, {-0.235f, 0, 1.13f}},
+    {"ArmR", Chest, {0.178f, 0, 1.39f}},  {"ForearmR", ArmR, {0.235f, 0, 1.13f}},
+};
+static_assert(std::size(Bones) == BoneCount);
+
+N5mVector PlaceInParent(int bone) {
+    return Bones[bone].parent < 0 ? Bones[bone].place : Bones[bone].place - Bones[Bones[bone].parent].place;
+}
+
+struct Look {
+    const char* name;
+    ModelColour skin, hair, jacket, trousers, lips;
+    float width; // of the body, times the usual one
+    enum Hair { Bun, Bald, Short } cut;
+    bool bearded;
+};
+constexpr Look Looks[] = {
+    {"Mara",
+     {222, 172, 140, 40},
+     {92, 44, 26, 40},
+     {40, 92, 104, 40},
+     {44, 46, 56, 40},
+     {170, 76, 74, 40},
+     0.9f,
+     Look::Bun,
+     false},
+    {"Tovi",
+     {196, 140, 108, 40},
+     {120, 116, 112, 40},
+     {178, 104, 38, 40},
+     {70, 62, 54, 40},
+     {142, 84, 72, 40},
+     1.12f,
+     Look::Bald,
+     true},
+    {"Ilan",
+     {140, 94, 66, 40},
+     {26, 22, 22, 40},
+     {112, 40, 60, 40},
+     {36, 34, 44, 40},
+     {112, 58, 52, 40},
+     1,
+     Look::Short,
+     false},
+};
+
+// ---- Shapes
+
+Shape Ball(const N5mVector& centre, const N5mVector& radii, int sides = 14) {
+    std::vector<Turning> profile;
+    for (int i = 0; i <= sides / 2; ++i) {
+        const float angle = (static_cast<float>(i) / static_cast<float>(sides / 2) - 0.5f) * 3.14159265f;
+        profile.push_back({std::sin(angle), std::max(std::cos(angle), 0.01f)});
+    }
+    N5mMatrix place;
+    place.Scaling(radii.x, radii.y, radii.z);
+    place.t = centre;
+    return Lathe(profile, sides, 1).Placed(place);
+}
+
+// From one place to another, with round ends.
+Shape Limb(const N5mVector& from, const N5mVector& to, float thick, float thin) {
+    const N5mVector way = to - from;
+    const float length = way.Length();
+    std::vector<Turning> profile;
+    for (const float part : {-0.95f, -0.7f, -0.35f})
+        profile.push_back({part * thick, thick * std::sqrt(1 - part * part)});
+    profile.push_back({0, thick});
+    profile.push_back({length, thin});
+    for (const float part : {0.35f, 0.7f, 0.95f})
+        profile.push_back({length + part * thin, thin * std::sqrt(1 - part * part)});
+    N5mMatrix lean;
+    lean.z = way * (1 / length);
+    N5mVector::Normalize(lean.x, N5mVector{1, 0, -lean.z.x / lean.z.z});
+    lean.z.Cross(lean.y, lean.x);
+    lean.t = from;
+    return Lathe(profile, 12, 1).Placed(lean);
+}
+
+struct Piece {
+    Bone bone;
+    Shape shape;
+};
+struct Surface {
+    ModelColour colour; // the alpha is the gloss
+    std::vector<Piece> pieces;
+};
+
+std::vector<Surface> MakeBody(const Look& look) {
+    const float w = look.width;
+    Surface hair{look.hair, {}}, skin{look.skin, {}}, jacket{look.jacket, {}}, trousers{look.trousers, {}},
+        boots{{30, 28, 30, 130}, {}}, white{{236, 234, 228, 200}, {}}, iris{{34, 40, 48, 230}, {}},
+        lips{look.lips, {}};
+
+    // Halves of widths from the hips to the neck, and how far the body goes forward and back there.
+    jacket.pieces.push_back({Chest, Body({{0.9f, 0.165f * w, 0.105f * w, 0.11f * w},
+                                          {1.05f, 0.15f * w, 0.1f * w, 0.09f * w},
+                                          {1.25f, 0.185f * w, 0.125f * w, 0.105f * w},
+                                          {1.4f, 0.2f * w, 0.1f * w, 0.1f * w},
+                                          {1.46f, 0.12f * w, 0.07f, 0.08f},
+                                          {1.49f, 0.062f, 0.055f, 0.065f}},
+                                         1)});
+    trousers.pieces.push_back({Hips, Ball({0, 0, 0.89f}, {0.158f * w, 0.1f * w, 0.1f})});
+    for (const float side : {-1.0f, 1.0f}) {
+        const Bone arm = side < 0 ? ArmL : ArmR, forearm = side < 0 ? ForearmL : ForearmR;
+        const N5mVector shoulder = Bones[arm].place, elbow = Bones[forearm].place,
+                        wrist{side * 0.24f, 0.05f, 0.88f};
+        jacket.pieces.push_back({arm, Limb(shoulder, elbow, 0.06f * w, 0.045f * w)});
+        jacket.pieces.push_back({forearm, Limb(elbow, wrist, 0.046f * w, 0.035f)});
+        skin.pieces.push_back({forearm, Ball({side * 0.24f, 0.06f, 0.82f}, {0.026f, 0.042f, 0.065f}, 10)});
+        trousers.pieces.push_back(
+            {Hips, Limb({side * 0.09f, 0, 0.86f}, {side * 0.1f, 0.01f, 0.48f}, 0.085f * w, 0.058f)});
+        trousers.pieces.push_back(
+            {Hips, Limb({side * 0.1f, 0.01f, 0.48f}, {side * 0.1f, 0, 0.14f}, 0.06f, 0.048f)});
+        boots.pieces.push_back({Hips, Ball({side * 0.1f, 0.045f, 0.05f}, {0.052f, 0.135f, 0.05f})});
+        boots.pieces.push_back(
+            {Hips, Limb({side * 0.1f, 0, 0.25f}, {side * 0.1f, 0, 0.07f}, 0.058f, 0.052f)});
+
+        const float eye = side * 0.031f;
+        white.pieces.push_back({Head, Ball({eye, 0.079f, 1.635f}, {0.0155f, 0.012f, 0.0095f}, 10)});
+        iris.pieces.push_back({Head, Ball({eye, 0.0885f, 1.635f}, {0.0068f, 0.004f, 0.0075f}, 8)});
+        hair.pieces.push_back({Head, Ball({eye * 1.05f, 0.083f, 1.662f}, {0.018f, 0.008f, 0.003f}, 8)});
+        skin.pieces.push_back({Head, Ball({side * 0.076f, -0.005f, 1.625f}, {0.01f, 0.018f, 0.028f}, 10)});
+    }
+
+    skin.pieces.push_back({Head, Limb({0, -0.012f, 1.44f}, {0, -0.005f, 1.56f}, 0.05f, 0.048f)});
+    skin.pieces.push_back({Head, Body({{1.508f, 0.026f, 0.082f, -0.02f},
+                                       {1.525f, 0.045f, 0.092f, 0.02f},
+                                       {1.57f, 0.062f, 0.093f, 0.07f},
+                                       {1.63f, 0.073f, 0.087f, 0.092f},
+                                       {1.69f, 0.074f, 0.082f, 0.094f},
+                                       {1.73f, 0.058f, 0.06f, 0.072f},
+                                       {1.748f, 0.03f, 0.03f, 0.04f}},
+                                      1)});
+    skin.pieces.push_back({Head, Ball({0, 0.1f, 1.605f}, {0.0115f, 0.016f, 0.022f}, 10)}); // the nose
+    lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.012f}, 12)});
+
+    if (look.cut != Look::Bald)
+        hair.pieces.push_back({Head, Ball({0, -0.02f, 1.69f}, {0.082f, 0.098f, 0.075f}, 18)});
+    if (look.cut == Look::Bun) {
+        hair.pieces.push_back({Head, Ball({0, -0.125f, 1.69f}, {0.042f, 0.04f, 0.042f})});
+        for (const float side : {-1.0f, 1.0f})
+            hair.pieces.push_back({Head, Ball({side * 0.07f, 0.01f, 1.64f}, {0.014f, 0.03f, 0.055f}, 10)});
+    }
+    if (look.bearded) {
+        hair.pieces.push_back({Head, Ball({0, 0.062f, 1.518f}, {0.046f, 0.038f, 0.028f})});
+        hair.pieces.push_back({Head, Ball({0, 0.094f, 1.578f}, {0.028f, 0.01f, 0.006f}, 10)});
+    }
+    return {hair, skin, jacket, trousers, boots, white, iris, lips}; // the hair comes first
+}
+
+// ---- The model file
+
+// All colours of a body side by side, the first on the left.
+constexpr int TintCount = 8, TintWidth = 32;
+
+std::string PaintTints(const std::vector<Surface>& body) {
+    std::vector<Colour> pixels;
+    for (int i = 0; i < TintWidth * TintCount * TintWidth; ++i) {
+        const ModelColour& c = body[static_cast<std::size_t>(i / TintWidth % TintCount)].colour;
+        const auto part = [](std::uint8_t value) { return static_cast<float>(value) / 255; };
+        pixels.push_back({part(c.r), part(c.g), part(c.b), part(c.a)});
+    }
+    return TgaFile(TintWidth * TintCount, TintWidth, pixels);
+}
+
+// Surfaces from one to another as one mesh.
+void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
+               const std::vector<Surface>& body, std::size_t first, std::size_t end) {
+    constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
+    constexpr int triangleList = 4;
+    constexpr ModelColour plain{255, 255, 255, 255};
+    struct Vertex {
+        MeshVertex mesh;
+        float tint;
+        Bone bone;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<std::int16_t> indices;
+    for (std::size_t tint = first; tint < end; ++tint)
+        for (const Piece& piece : body[tint].pieces) {
+            const MeshShape mesh = MakeMesh(piece.shape, 80);
+            for (const auto& triangle : mesh.triangles)
+                for (const std::uint16_t index : triangle)
+                    indices.push_back(static_cast<std::int16_t>(vertices.size() + index));
+            for (const MeshVertex& vertex : mesh.vertices)
+                vertices.push_back({vertex, (static_cast<float>(tint) + 0.5f) / TintCount, piece.bone});
+        }
+    file.Open("OBJI", name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF", flags, plain, plain);
+    file.Add(1, texture, 5); // five elements
+    std::int16_t offset = 0;
+    for (const auto& [type, usage, size] : {std::tuple{"FLOAT3", "POSITION", 12},
+                                            {"FLOAT3", "NORMAL", 12},
+                                            {"FLOAT2", "TEXCOORD", 8},
+                                            {"FLOAT3", "BLENDWEIGHT", 12},
+                                            {"UBYTE4", "BLENDINDICES", 4}}) {
+        file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
+        offset = static_cast<std::int16_t>(offset + size);
+    }
+    file.Add(static_cast<int>(vertices.size()), static_cast<int>(indices.size()), triangleList);
+    for (const auto& [vertex, tint, bone] : vertices)
+        file.Add(vertex.position, vertex.normal, tint, 0.5f, N5mVector{1, 0, 0}, static_cast<int>(bone));
+    for (const std::int16_t index : indices)
+        file.Add(index);
+    file.Close();
+}
+
+void WriteBone(ModelWriter& file, int bone) {
+    N5mMatrix place;
+    place.t = PlaceInParent(bone);
+    file.Open("BONE", Bones[bone].name, place, 1, "body", bone);
+    for (int child = bone + 1; child < BoneCount; ++child)
+        if (Bones[child].parent == bone)
+            WriteBone(file, child);
+    file.Close();
+}
+
+std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
+    ModelWriter file(ModelWriter::Binary);
+    const N5mVector middle{0, 0, 0.9f};
+    file.Open("MDLS", look.name, middle, 1.0f, 0);
+    file.Open("GANI", "body", middle, 1.0f, N5mMatrix(), +BoneCount);
+    for (int i = 0; i < BoneCount; ++i)
+        file.Add(N5mMatrix());
+    const std::string texture = std::string(look.name) + ".tga";
+    WriteMesh(file, "hair", texture, body, 0, 1);
+    WriteMesh(file, "skin", texture, body, 1, TintCount);
+    file.Close().Close();
+    WriteBone(file, Hips);
+    // From where a talking head is seen.
+    N5mMatrix camera;
+    N5mMatrix::LookAt(camera, {0.12f, 0.75f, 1.66f}, {0, 0, 1.615f}, {0, 0, 1});
+    file.Open("VIEW", "face", camera, 0.47f, 1.0f, 0.1f, 10.0f).Close();
+    return file.Finish();
+}
+
+// ---- Movements: how far bones are turned at some moments, in degrees about x, y and z
+
+struct Pose {
+    float time; // seconds
+    std::vector<std::pair<Bone, N5mVector>> turns;
+};
+const struct {
+    const char* name;
+    std::vector<Pose> poses;
+} Movements[] = {
+    {"idle",
+     {{0, {}},
+      {1.5f, {{Chest, {-1.2f, 0, 1}}, {Head, {1, 0, 5}}, {ArmL, {1, 0, 0}}, {ArmR, {-1, 0, 0}}}},
+      {3, {{Chest, {0.4f, 0.8f, 0}}, {Head, {0, 0, 3}}}},
+      {4.5f, {{Chest, {-1.2f, 0, -1}}, {Head, {1.5f, 0, -6}}, {ArmL, {-1, 0, 0}}, {ArmR, {1, 0, 0}}}},
+      {6, {}}}},
+    {"look",
+     {{0, {}},
+      {0.7f, {{Head, {0, 0, 32}}, {Chest, {0, 0, 6}}}},
+      {1.9f, {{Head, {3, 0, 30}}, {Chest, {0, 0, 6}}}},
+      {2.8f, {{Head, {-2, 0, -22}}, {Chest, {0, 0, -4}}}},
+      {3.6f, {}}}},
+    {"talk",
+     {{0, {}},
+      {0.5f, {{Head, {5, 0, 3}}, {ArmR, {14, 0, 0}}, {ForearmR, {52, 0, -12}}}},
+      {1.1f, {{Head, {-3, 2, -2}}, {ArmR, {18, 0, 0}}, {ForearmR, {68, 0, 10}}, {Chest, {1, 0, 2}}}},
+      {1.8f, {{Head, {4, 0, -4}}, {ArmR, {12, 0, 0}}, {ForearmR, {50, 0, -6}}, {ForearmL, {18, 0, 0}}}},
+      {2.6f, {{Head, {-2, -2, 3}}, {ArmL, {10, 0, 0}}, {ForearmL, {55, 0, 8}}, {ForearmR, {24, 0, 0}}}},
+      {3.4f, {{Head, {3, 0, 0}}, {ForearmL, {20, 0, 0}}}},
+      {4, {}}}},
+};
+
+std::string Number(float number) {
+    char text[32];
+    std::snprintf(text, sizeof text, " %.5f", static_cast<double>(number));
+    return text;
+}
+
+std::string WriteMovement(const std::vector<Pose>& poses) {
+    std::string text = "{ ANIM flags\n 0\n}\n";
+    for (const Pose& pose : poses) {
+        text += "{ FRAM at\n" + Number(pose.time) + "\n " + std::to_string(BoneCount - 1) + "\n";
+        for (int bone = 0; bone < BoneCount; ++bone) {
+            if (bone == Mouth) // belongs to the voice
+                continue;
+            const auto turn = std::ranges::find(pose.turns, bone, [](const auto& t) { return int(t.first); });
+            const N5mVector angles =
+                (turn == pose.turns.end() ? N5mVector() : turn->second) * (3.14159265f / 180);
+            const N5mQuaternion q = N5mQuaternion::FromAngles(angles.x, angles.y, angles.z);
+            const N5mVector place = PlaceInParent(bone);
+            text += std::string(Bones[bone].name) + ",";
+            for (const float part : {place.x, place.y, place.z, q.x, q.y, q.z, q.w, 1.0f, 1.0f, 1.0f})
+                text += Number(part);
+            text += "\n";
+        }
+        text += "}\n";
+    }
+    return text;
+}
+
+// ---- The shapes of a mouth: its width and height, times the usual ones
+
+constexpr struct {
+    const char* name;
+    float width, height;
+} Shapes[] = {{"sl", 1, 0.3f},   {"a", 1, 1.35f},    {"e", 1.15f, 0.8f}, {"i", 1.2f, 0.55f},
+              {"o", 0.7f, 1.2f}, {"u", 0.55f, 0.8f}, {"y", 0.8f, 0.6f}};
+
+std::string WriteMouth() {
+    std::string text = "{ MLIB library\n 0 face\n " + std::to_string(std::size(Shapes)) + "\n";
+    const N5mVector place = PlaceInParent(Mouth);
+    for (const auto& [name, width, height] : Shapes) {
+        text += std::string("{ MFRM shape\n ") + name + "\n 1\n Mouth";
+        for (const float part : {place.x, place.y, place.z, 0.0f, 0.0f, 0.0f, 1.0f, width, 1.0f, height})
+            text += Number(part);
+        text += "\n}\n";
+    }
+    return text + "}\n";
+}
+
+} // namespace
+
+void MakePeople(const Path& game) {
+    for (const Look& look : Looks) {
+        const std::vector<Surface> body = MakeBody(look);
+        const std::string name = look.name;
+        WriteBytes(game / "Models" / "People" / (name + ".n5t"), WritePerson(look, body));
+        WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
+    }
+    for (const auto& [name, poses] : Movements)
+        WriteBytes(game / "Anim" / (std::string(name) + ".N5A"), WriteMovement(poses));
+    WriteBytes(game / "LipSync" / "face.mim", WriteMouth());
+}

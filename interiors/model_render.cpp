@@ -1,0 +1,97 @@
+#include "interiors/model_render.h"
+
+#include "effects/kept_states.h"
+#include "engine/render/device.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/scene_lights.h"
+
+ModelRender::~ModelRender() {
+    if (target)
+        ReleaseRenderTargets(target);
+}
+
+void ModelRender::SetModel(const N5String& file) {
+    animators.clear();
+    mouth.reset();
+    scene.reset();
+    model = file;
+    if (file.IsEmpty())
+        return;
+    scene = std::make_unique<N5tScene>();
+    scene->Open(file.CharPtr(), OpenCompressed);
+    if (scene->firstBone)
+        mouth.emplace(*scene->firstBone);
+}
+
+void ModelRender::AddAnimation(const N5String& file) {
+    if (!scene || !scene->firstBone)
+        return;
+    auto targets = std::make_shared<N5skHash>();
+    targets->AddScene(scene.get());
+    auto animator = std::make_unique<N5skAnimator>("ModelRenderAnimation", 1);
+    if (animator->Load(file.CharPtr(), targets))
+        animators.push_back(std::move(animator));
+}
+
+namespace {
+
+// A lamp from ahead and one from the side, as long as the head is drawn.
+class HeadLights {
+public:
+    HeadLights() {
+        SetAmbientColor(0.25f, 0.27f, 0.3f, 1);
+        SetLightDirection(0.5f, -1, -0.7f, 0);
+        SetLightColor(0.85f, 0.82f, 0.76f, 1, 0);
+        SetLightDirection(-1, -0.2f, -0.1f, 1);
+        SetLightColor(0.2f, 0.3f, 0.4f, 1, 1);
+    }
+    ~HeadLights() {
+        SetAmbientColor(before.ambient.r, before.ambient.g, before.ambient.b, before.ambient.a);
+        for (unsigned i = 0; i < 2; ++i) {
+            const N5mVector& towards = before.towards[i];
+            const D3DCOLORVALUE& colour = before.colours[i];
+            SetLightDirection(-towards.x, -towards.y, -towards.z, i);
+            SetLightColor(colour.r, colour.g, colour.b, colour.a, i);
+            SetLightEnabled(before.on[i], i);
+        }
+    }
+    HeadLights(const HeadLights&) = delete;
+    HeadLights& operator=(const HeadLights&) = delete;
+
+private:
+    const SceneLights before = CurrentSceneLights();
+};
+
+} // namespace
+
+IDirect3DTexture9* ModelRender::Render(float time) {
+    if (!scene || !scene->firstRoot || scene->views.empty())
+        return nullptr;
+    for (const auto& animator : animators) {
+        animator->Advance();
+        if (animator->IsFinished())
+            animator->Restart();
+    }
+    if (mouth)
+        mouth->Update(time);
+    if (!target)
+        target = AcquireRenderTargets(Size, Size, TextureA8R8G8B8, 0, 1);
+    if (!target)
+        return nullptr;
+    const KeptStates states;
+    const HeadLights lights;
+    const RenderTargetScope scope(*target->Shared(0));
+    DevClear(ClearTarget | ClearDepth, 0);
+    const N5tView& view = *scene->views[0];
+    const float* const lens = view.parameters;
+    N5mMatrix projection;
+    N5mMatrix::PerspectiveFov(projection, static_cast<double>(lens[0]), lens[1], lens[2], lens[3]);
+    DevPushWorldMatrix(N5mMatrix(), 0);
+    DevSetTransform(TransformView, view.camera);
+    DevSetTransform(TransformProjection, projection, 1);
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+    scene->firstRoot->Draw();
+    DevPopWorldMatrix();
+    return target->Shared(0);
+}
