@@ -140,9 +140,9 @@ PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const P
     , waited(atOnce ? period : 0)
     , texture(LoadEffectTexture(texture)) {}
 
-void PuffEmitter::Emit() {
+void PuffEmitter::EmitAt(const N5mVector& place) {
     if (clouds.size() < Most)
-        clouds.emplace_back(kind, params, position, axis);
+        clouds.emplace_back(kind, params, place, axis);
 }
 
 void PuffEmitter::Update(float time, bool emits) {

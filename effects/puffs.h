@@ -60,7 +60,8 @@ public:
                 const char* texture, bool atOnce = false);
 
     void Update(float time, bool emits = true);
-    void Emit();
+    void Emit() { EmitAt(position); }
+    void EmitAt(const N5mVector& place); // in the emitter's frame
     void Render();
     bool IsEmpty() const { return clouds.empty(); }
 

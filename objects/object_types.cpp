@@ -1,9 +1,15 @@
 #include "engine/core/type_registry.h"
+#include "interiors/local_object_animation.h"
 #include "objects/artificial_object.h"
+#include "stations/cruiser.h"
 #include "stations/deposit.h"
+#include "stations/domna.h"
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
-#include "stations/station_kinds.h"
+#include "stations/ground_materiel.h"
+#include "stations/landscape_object.h"
+#include "stations/smoking_object.h"
+#include "stations/space_mine.h"
 #include "stations/weapon_tower.h"
 #include "world/station_info.h"
 
@@ -18,10 +24,20 @@ ArtificialObject* Create(GameScene& game) {
 
 // Everything that a location can hold besides ships. Of two with the same name the first counts.
 const ArtificialObject::Builder builders[] = {
-    {"object", Create<ArtificialObject>}, {"Gates", Create<Gates>},
-    {"Deposit", Create<Deposit>},         {"DepositShield", Create<DepositShield>},
-    {"GeoBur", Create<GeoBur>},           {"WeaponTower", Create<WeaponTower>},
-    {"Repulsion", Create<Exterior>},
+    {"object", Create<ArtificialObject>},
+    {"Repulsion", Create<Exterior>}, // no rooms, only its outside
+    {"Station", Create<LocalObjectAnimation>},
+    {"Cruiser", Create<Cruiser>},
+    {"Gates", Create<Gates>},
+    {"Deposit", Create<Deposit>},
+    {"DepositShield", Create<DepositShield>},
+    {"GeoBur", Create<GeoBur>},
+    {"WeaponTower", Create<WeaponTower>},
+    {"Domna", Create<Domna>},
+    {"SmokingObject", Create<SmokingObject>},
+    {"Landscape", Create<LandscapeObject>},
+    {"SpaceMine", Create<SpaceMine>},
+    {"GroundMateriel", Create<GroundMateriel>},
 };
 
 TypeList& Types() {

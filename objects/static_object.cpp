@@ -47,12 +47,17 @@ double StaticObject::GetLocationTurn() const {
     return turns ? game.starSystem->RotationRate(position) * game.clock.frameTime : 0;
 }
 
+TVector<double> StaticObject::TurnWithLocation(const TVector<double>& place) const {
+    const double angle = GetLocationTurn();
+    const double c = std::cos(angle), s = std::sin(angle); // as floats they would make it drift away
+    return {place.x * c + place.z * s, place.y, place.z * c - place.x * s};
+}
+
 void StaticObject::RotateWithLocation() {
     const double angle = GetLocationTurn();
     if (angle == 0)
         return;
-    const double c = std::cos(angle), s = std::sin(angle); // as floats they would make it drift away
-    position = {position.x * c + position.z * s, position.y, position.z * c - position.x * s};
+    position = TurnWithLocation(position);
     orientation.RotateAroundAxis({0, 1, 0}, angle);
 }
 

@@ -233,6 +233,7 @@ protected:
     // For what turns with its planet; called once a frame.
     void RotateWithLocation();
     double GetLocationTurn() const; // radians about the Y axis in this frame
+    TVector<double> TurnWithLocation(const TVector<double>& place) const;
 
     TArray<Spring> springs;
 

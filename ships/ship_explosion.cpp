@@ -1,15 +1,18 @@
 #include "ships/ship_explosion.h"
 
+#include "app/game_app.h"
 #include "effects/drawing.h"
 #include "effects/effect_scene.h"
 #include "engine/render/node.h"
-#include "objects/game_scene.h"
+#include "engine/render/resource_cache.h"
+#include "objects/artificial_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/physics/sphere_tests.h"
 #include "universe/location.h"
 
 #include <algorithm>
+#include <functional>
 
 // ---- Pieces
 
@@ -64,32 +67,59 @@ void ShipPart::Draw(float scale) {
 
 // ---- The explosion
 
+// Nothing but its end is of interest.
+static std::shared_ptr<void> WhenReleased(std::function<void()> release) {
+    return {nullptr, [release = std::move(release)](void*) { release(); }};
+}
+
 ShipExplosion::ShipExplosion(DynamicShip& ship, N5tNode* root, float speed)
-    : N5aTask("shipExplosion", 1, 1)
-    , type(dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype())) {
+    : N5aTask("shipExplosion", 1, 1) {
+    auto* const type = dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype());
     if (!root)
         root = ship.GetModelNode();
     if (!type || !root)
         return;
-    held = true;
     type->AddRef();
     type->AddSceneUser();
-    std::vector<N5tNode*> groups;
-    CollectParts(*root, groups);
-    const std::size_t thrown = groups.empty() ? 0 : static_cast<std::size_t>(RandomNumber()) % groups.size();
-    for (std::size_t i = 0; i < groups.size(); ++i)
-        Throw(ship, *groups[i], std::min(groups[i]->radius / root->radius, 1.0f), speed,
-              i == thrown && !ship.IsPlayer());
+    model = WhenReleased([type] {
+        type->RemoveSceneUser();
+        type->Release();
+    });
+    Break(ship, *root, speed, ship.GetSolver(), !ship.IsPlayer());
+}
+
+ShipExplosion::ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
+                             std::shared_ptr<void> model)
+    : N5aTask("shipExplosion", 1, 1)
+    , model(std::move(model)) {
+    Break(object, root, speed, solver, false);
 }
 
 ShipExplosion::~ShipExplosion() {
     for (const auto& reference : parts)
         if (ShipPart* part = reference.Get())
             part->game.RemoveTask(part);
-    if (held) {
-        type->RemoveSceneUser();
-        type->Release();
-    }
+}
+
+void BreakObject(ArtificialObject& object, N5tNode& root, float speed) {
+    ResourceCache* const store = object.GetModelStore();
+    N5tNode* const model = object.GetModelNode();
+    if (!store || !model)
+        return;
+    store->AddRef(model);
+    auto* const app = dynamic_cast<GameApp*>(&object.game);
+    object.game.AddTask(new ShipExplosion(object, root, speed, app ? app->physicsSolver.get() : nullptr,
+                                          WhenReleased([store, model] { store->ReleaseModel(model); })));
+}
+
+void ShipExplosion::Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
+                          bool throwsAtPlayer) {
+    std::vector<N5tNode*> groups;
+    CollectParts(root, groups);
+    const std::size_t thrown = groups.empty() ? 0 : static_cast<std::size_t>(RandomNumber()) % groups.size();
+    for (std::size_t i = 0; i < groups.size(); ++i)
+        Throw(object, *groups[i], std::min(groups[i]->radius / root.radius, 1.0f), speed, solver,
+              i == thrown && throwsAtPlayer);
 }
 
 // The lowest groups.
@@ -103,28 +133,31 @@ void ShipExplosion::CollectParts(N5tNode& node, std::vector<N5tNode*>& found) co
         found.push_back(&node);
 }
 
-void ShipExplosion::Throw(DynamicShip& ship, N5tNode& node, float share, float speed, bool atPlayer) {
-    GameScene& game = ship.game;
+void ShipExplosion::Throw(StaticObject& object, N5tNode& node, float share, float speed,
+                          PhysicsSolver* solver, bool atPlayer) {
+    GameScene& game = object.game;
+    const auto* moving = dynamic_cast<const PhysicalObject*>(&object);
+    const N5mVector velocity = moving ? moving->GetVelocity() : N5mVector();
     auto* part = new ShipPart(game, node, node.radius);
     const N5mMatrix inModel = ComputeNodeWorldTransform(&node);
     N5mQuaternion turn;
-    turn.FromMatrix(inModel).MultiplyInPlace(ship.GetOrientation());
+    turn.FromMatrix(inModel).MultiplyInPlace(object.GetOrientation());
     N5mVector place;
     node.centre.TransformPoint(place, inModel);
     part->SetOrientation(turn);
-    part->SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), place)));
+    part->SetPosition(object.GetPosition() + Widen(ToWorld(object.GetOrientation(), place)));
 
     N5mVector direction = SignedRandomVector();
     if (const DynamicShip* player = atPlayer ? FindPlayerDynamicShip() : nullptr) // something flies by him
         direction =
-            Normalized((player->GetPosition() - ship.GetPosition()).ToFloat() + SignedRandomVector() * 10);
+            Normalized((player->GetPosition() - object.GetPosition()).ToFloat() + SignedRandomVector() * 10);
     const float lightness = 1 - share;
-    part->SetVelocity(ship.GetVelocity() + direction * ((lightness * 0.7f + 0.3f) * speed));
+    part->SetVelocity(velocity + direction * ((lightness * 0.7f + 0.3f) * speed));
     part->SetAngularVelocity(SignedRandomVector() * (4 * lightness + 0.5f));
 
     parts.push_back(part);
     game.AddTask(part);
-    if (PhysicsSolver* solver = ship.GetSolver()) {
+    if (solver) {
         solver->AddPhysicalObject(part);
         solver->AddCollidable(part);
     }

@@ -4,8 +4,10 @@
 #include "objects/flight/ship_prototype.h"
 #include "objects/physics/physical_object.h"
 
+#include <memory>
 #include <vector>
 
+class ArtificialObject;
 class PhysicsSolver;
 
 // A piece of a model that flies on by itself, until the explosion that threw it is over.
@@ -37,6 +39,9 @@ class ShipExplosion : public N5aTask {
 public:
     // All below the root; the whole model when it is null. The pieces take over the velocity.
     ShipExplosion(DynamicShip& ship, N5tNode* root, float speed);
+    // Of any other object. Something must hold its model as long as there are pieces of it.
+    ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
+                  std::shared_ptr<void> model);
     ~ShipExplosion() override;
 
     void Update() override;
@@ -48,10 +53,14 @@ private:
     static constexpr float Lifetime = 30; // seconds
 
     void CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const;
-    void Throw(DynamicShip& ship, N5tNode& node, float share, float speed, bool atPlayer);
+    void Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver, bool throwsAtPlayer);
+    void Throw(StaticObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
+               bool atPlayer);
 
-    DynamicShip::Prototype* const type;         // keeps the model ...
-    bool held = false;                          // ... as long as there are pieces of it
+    std::shared_ptr<void> model;                // holds it
     std::vector<WeakReference<ShipPart>> parts; // tasks, too
     float elapsed = 0;                          // seconds
 };
+
+// Breaks a placed object, or a part of it.
+void BreakObject(ArtificialObject& object, N5tNode& root, float speed);

@@ -2,14 +2,13 @@
 
 #include "app/game_app.h"
 #include "engine/core/ini_cache.h"
-#include "engine/render/device.h"
 
 #include <algorithm>
 #include <cmath>
 
 ApproachLights::ApproachLights(GameApp& game, std::string_view modelFile, std::string_view section,
                                const std::string& prefix, int seed)
-    : game(game) {
+    : lamps(game) {
     IniGetVector(start, modelFile, section, prefix + "Start");
     IniGetVector(end, modelFile, section, prefix + "End");
     IniGetInt(count, modelFile, section, prefix + "Count");
@@ -22,24 +21,6 @@ ApproachLights::ApproachLights(GameApp& game, std::string_view modelFile, std::s
     period = std::max(period, 1);
     if (count > 0)
         phase = ((seed + offset) % count + count) % count;
-}
-
-void ApproachLights::ReleaseLights() {
-    if (group && game.flares && game.flares->number == manager)
-        game.flares->DestroyLightGroup(group);
-    group = nullptr;
-    lamps.clear();
-}
-
-bool ApproachLights::CreateLights(FlareManager& flares) {
-    if (group && manager == flares.number)
-        return true;
-    lamps.clear();
-    manager = flares.number;
-    group = count > 0 ? flares.CreateLightGroup(static_cast<unsigned>(count), false) : nullptr;
-    for (int i = 0; group && i < count; ++i)
-        lamps.push_back(flares.AddLight(group, {}, false));
-    return group != nullptr;
 }
 
 void ApproachLights::Advance(float seconds) {
@@ -58,27 +39,11 @@ bool ApproachLights::IsLit(int lamp) const {
 
 void ApproachLights::Render(const TVector<double>& position, const N5mQuaternion& orientation,
                             const TVector<double>& camera) {
-    if (!game.flares || !CreateLights(*game.flares))
+    if (!lamps.Show(count))
         return;
-    FlareManager& flares = *game.flares;
-    N5mMatrix world, view, projection;
-    DevGetTransform(TransformWorld, world);
-    DevGetTransform(TransformView, view);
-    DevGetTransform(TransformProjection, projection);
-    flares.ShowGroup(group, true);
-    flares.SetGroupMatrix(group, world * view, projection);
-
-    constexpr double farthest = 7000; // metres
     for (int i = 0; i < count; ++i) {
         const float part = count > 1 ? static_cast<float>(i) / static_cast<float>(count - 1) : 0;
         const N5mVector place = start + (end - start) * part;
-        N5mVector turned;
-        const double distance = (position + Widen(orientation.RotateVector(turned, place)) - camera).Length();
-        const float brightness = static_cast<float>(1 - distance / farthest);
-        const bool shines = IsLit(i) && brightness > 1.0f / 256;
-        FlareManager::LightHandle* lamp = lamps[static_cast<std::size_t>(i)];
-        if (shines)
-            flares.SetLight(lamp, {place, brightness, effect});
-        flares.EnableLight(lamp, shines);
+        lamps.Set(i, IsLit(i), place, MeasureDistance(position, orientation, place, camera), effect);
     }
 }

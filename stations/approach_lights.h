@@ -1,7 +1,6 @@
 #pragma once
 
-#include "engine/core/quaternion.h"
-#include "universe/sky.h"
+#include "stations/lamp_group.h"
 
 #include <string>
 #include <string_view>
@@ -19,11 +18,8 @@ public:
     // differ.
     ApproachLights(GameApp& game, std::string_view modelFile, std::string_view section,
                    const std::string& prefix, int seed);
-    ~ApproachLights() { ReleaseLights(); }
-    ApproachLights(const ApproachLights&) = delete;
-    ApproachLights& operator=(const ApproachLights&) = delete;
 
-    void ReleaseLights();
+    void ReleaseLights() { lamps.Release(); }
     void Advance(float seconds);
     void Render(const TVector<double>& position, const N5mQuaternion& orientation,
                 const TVector<double>& camera);
@@ -32,15 +28,9 @@ public:
     bool allOn = false;
 
 private:
-    bool CreateLights(FlareManager& flares);
-
-    GameApp& game;
+    LampGroup lamps;
     N5mVector start, end;
     int count = 0, effect = 5, offset = 0, period = 10, on = 1;
     int phase = 0; // where the pattern stands
     float speed = 0, waited = 0;
-
-    unsigned manager = 0; // the number of the one that the lamps belong to
-    FlareManager::LightGroup* group = nullptr;
-    std::vector<FlareManager::LightHandle*> lamps;
 };

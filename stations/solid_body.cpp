@@ -46,14 +46,19 @@ bool SolidBody::TestSphere(const Sweep& sweep, SweepHit& hit) {
 
 float SolidBody::GetDamage(const WeaponHit& hit) { return hit.weapon->GetDamageFactor() * hit.damage; }
 
-void EndObject(ArtificialObject& object, const StaticObject* destroyer) {
+void PostObjectDestroyed(dmLocationObject& record, const StaticObject* destroyer) {
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("ObjectDestroyed");
-    event.Member("object").Set(MakeObjectValue(object.GetDescription()));
+    event.Member("object").Set(MakeObjectValue(&record));
     if (destroyer && destroyer->GetDescription())
         event.Member("destroyer").Set(MakeObjectValue(destroyer->GetDescription()));
+    N5cVM::Instance()->PostEvent(event);
+}
+
+void EndObject(ArtificialObject& object, const StaticObject* destroyer) {
+    if (object.GetDescription())
+        PostObjectDestroyed(*object.GetDescription(), destroyer);
     object.ScheduleRemoval();
     object.LeaveList();
     object.LeaveSolver();
-    N5cVM::Instance()->PostEvent(event);
 }

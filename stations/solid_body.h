@@ -3,6 +3,7 @@
 #include "objects/physics/collidable.h"
 
 class ArtificialObject;
+class dmLocationObject;
 
 // The body of a placed object: ships and shots meet the volumes of its model. The object derives from it and
 // hands itself over.
@@ -27,6 +28,8 @@ private:
     ArtificialObject& object;
 };
 
-// It has been destroyed: it leaves its location for good, and scripts hear "ObjectDestroyed". Whoever did it
-// may be null.
+// Scripts hear "ObjectDestroyed". Whoever did it may be null.
+void PostObjectDestroyed(dmLocationObject& record, const StaticObject* destroyer);
+
+// It has been destroyed: it leaves its location for good, and scripts hear of it.
 void EndObject(ArtificialObject& object, const StaticObject* destroyer);

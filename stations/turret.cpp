@@ -27,7 +27,7 @@ bool IsWreck(const StaticObject& object) {
     return ship && ship->IsExploded();
 }
 
-void Turret::Axis::Turn(float time, float low, float high) {
+void TurretAxis::Turn(float time, float low, float high) {
     velocity += (std::clamp(Stiffness * (wanted - angle), -Fastest, Fastest) - velocity) *
                 std::min(Inertia * time, 1.0f);
     angle = std::clamp(angle + velocity * time, low, high);

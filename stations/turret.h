@@ -9,6 +9,13 @@
 class StaticObject;
 class Weapons;
 
+// One of the two ways in which a gun turns: at a radian a second at most, and softly.
+struct TurretAxis {
+    float angle = 0, velocity = 0, wanted = 0; // radians
+
+    void Turn(float time, float low, float high);
+};
+
 // A gun that turns by itself: on weapon towers and on armed vehicles. It turns about the Z axis of its owner
 // and raises its barrels, which look along -Y at rest, towards Z.
 //
@@ -46,16 +53,11 @@ public:
     void Unpose();
 
 private:
-    struct Axis {
-        float angle = 0, velocity = 0, wanted = 0;
-        void Turn(float time, float low, float high);
-    };
-
     TVector<double> AimAhead(const StaticObject& target, float distance) const;
 
     StaticObject& owner;
     Weapons& weapons;
-    Axis azimuth, elevation;
+    TurretAxis azimuth, elevation;
     NodePose base, barrels;
 };
 

@@ -4,6 +4,7 @@
 #include "engine/sound/sound_system.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
+#include "objects/effects_around.h"
 #include "objects/object_loading.h"
 #include "ships/ship.h"
 #include "tests/universe/system_stage.h"
@@ -17,11 +18,13 @@ class Site : public SystemStage {
 protected:
     void SetUp() override {
         SystemStage::SetUp();
+        EffectScene::Set(MakeEffectScene(*game));
         SetLightColor(1, 0.96f, 0.9f, 1, 0);
         SetAmbientColor(0.2f, 0.22f, 0.28f, 1);
     }
     void TearDown() override {
         game->DeleteAllTasks();
+        EffectScene::Set(nullptr);
         SystemStage::TearDown();
     }
 
@@ -43,6 +46,11 @@ protected:
         return dynamic_cast<Object&>(*object);
     }
 
+    void LookAt(const std::string& name, const TVector<double>& from, const TVector<double>& at) {
+        game->cameraMatrix = LookTo((at - from).ToFloat(), up);
+        SystemStage::Shoot(name, from * 0.001, at * 0.001);
+    }
+
     // Shots of somebody beside it, until it has gone or has taken so many.
     static int Shoot(Collidable& target, Weapon& weapon, StaticObject& attacker, const TVector<double>& place,
                      int most) {
@@ -54,8 +62,6 @@ protected:
         }
         return most;
     }
-    using SystemStage::Shoot;
-
     // An armed ship of the world in the place of the player's.
     Ship& BringShip(const char* name, const TVector<double>& place, int side) {
         dmLocationObject* const record = game->world->FindObject(name);
@@ -92,13 +98,16 @@ protected:
         return damage;
     }
 
+    N5mVector upInModel{0, 0, 1};
     N5sSystem sounds{IDirectSound8::Pulled};
     std::size_t heard = 0;
 
     void Wait(float seconds, float frame = 0.05f) {
         game->clock.fixedStep = frame;
-        for (float time = 0; time < seconds; time += frame)
+        for (float time = 0; time < seconds; time += frame) {
             game->N5aApplication::Tick(0);
+            game->starSystem->GetObjects()->Update(game->playerShip->GetPosition());
+        }
     }
 
     // From some metres beside it, in its own frame. What stands on the ground next to the camera is drawn by
@@ -108,10 +117,8 @@ protected:
         SetLightDirection(-0.6f, 0.35f, -0.7f, 0);
         game->fieldOfView = angle;
         game->clock.fixedStep = 0.02f;
-        N5mVector above;
-        object.GetOrientation().RotateVector(above, {0, 0, 1});
-        up = above;
-        Shoot(name, Beside(object, from) * 0.001, Beside(object, at) * 0.001);
+        object.GetOrientation().RotateVector(up, upInModel);
+        LookAt(name, Beside(object, from), Beside(object, at));
         game->fieldOfView = 1.0472;
     }
 };

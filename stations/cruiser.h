@@ -1,0 +1,105 @@
+#pragma once
+
+#include "effects/engine_fire.h"
+#include "interiors/local_object_animation.h"
+#include "objects/multitarget_object.h"
+#include "objects/object_reference.h"
+#include "stations/approach_lights.h"
+#include "stations/cruiser_hull.h"
+#include "stations/cruiser_systems.h"
+#include "stations/hit_glows.h"
+#include "stations/hull_lights.h"
+#include "stations/solid_body.h"
+#include "stations/tower_guns.h"
+#include "weaponry/weapons.h"
+
+#include <array>
+#include <memory>
+
+class dmStation;
+
+// A ship of war as large as a station. It defends itself with towers, a force field swallows what energy hits
+// it, its systems break one by one, and ships may enter it. What it looks like and carries stands beside its
+// model: content/files/Models/Cruiser explains the keys.
+class Cruiser : public LocalObjectAnimation, public SolidBody, public MultitargetObject, public LitHull {
+public:
+    explicit Cruiser(GameScene& game);
+    ~Cruiser() override;
+
+    // ---- Systems, see cruiser_systems.h
+
+    bool IsSystemWorking(int system) const;
+    void SetSystemWorking(int system, bool works); // told by the damage of its nodes
+    int GetNodeSystem(int node) const;             // None when it carries none
+
+    // ---- Damage. Places are in its own frame.
+
+    void ApplyHit(const N5mVector& point, float damage, float energyShare);
+    int GetDamageNodeCount() const { return IsLoaded() ? hull.GetNodeCount() : 0; }
+    bool SetNodeArmour(int node, float damage); // false for a node that it doesn't have
+    bool SetNodeEnergyArmour(int node, float damage);
+    void Explode() override;
+    bool IsDestroyed() const { return destroyed; }
+    bool IsForceFieldOn() const { return forceField; }
+
+    // ---- Flight and weapons
+
+    float GetThrust() const { return thrust; } // 0 to 2
+    void SetThrust(float newThrust);
+    Weapons& GetWeapons() { return weapons; }
+    const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers; }
+    void RetargetTowers(); // after the targets of its record have changed
+
+    // ---- Its life
+
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
+    void Update() override;
+    void CreateShadow() override;
+    void ReleaseShadow() override;
+    void Render(DWORD flags, DrawExtra extra) override;
+    void RenderEffects() override;
+    void LeaveSolver() override { LeaveCollisions(); }
+    void OnHit(const WeaponHit& hit) override;
+    HullLights& GetHullLights() override { return lights; }
+
+    // ---- Where others aim at it: its systems, then its towers
+
+    MultitargetObject* GetMultitarget() override { return this; }
+    int GetTargetCount() const override;
+    int GetTargetGroup(int index) const override; // the system
+    bool IsTargetInGroup(int index, int group) const override;
+    int GetTargetGroupByName(std::string_view name) const override { return CruiserSystem::Find(name); }
+    TargetPoint GetTargetPoint(int index) const override;
+    int GetTargetSystem(int index) const override;
+
+protected:
+    void OnLoaded() override;
+
+private:
+    dmStation* GetRecord() const;
+    void BuildTowers(const N5String& file);
+    void FindSystemNodes();
+    int FindSystemNear(const TVector<double>& place) const; // among those that it has
+    bool IsEnemy(const StaticObject& object) const;
+    void UpdateTowers(float time);
+    void PostSystemDamage(int system) const;
+    void FinishHit();
+
+    bool forceField = true, canShield = true, destroyed = false;
+    float thrust = 0;
+    std::array<bool, CruiserSystem::NamedCount> working;
+    std::vector<std::pair<int, int>> systemNodes; // the systems that it has, each with its node
+
+    CruiserHull hull;
+    Weapons weapons{*this};
+    std::vector<std::unique_ptr<TowerGuns>> towers;
+    ObjectRefExArray targets;
+    StaticObjectPointer lastAttacker;
+
+    HullLights lights;
+    std::vector<std::unique_ptr<ApproachLights>> approachLights;
+    std::unique_ptr<PhotonFire::Prototype> fireType;
+    PhotonFire fire;
+    HitGlows glows;
+};

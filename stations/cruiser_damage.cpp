@@ -1,0 +1,200 @@
+#include "app/game_app.h"
+#include "effects/mega_explosion.h"
+#include "engine/render/node.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship_events.h"
+#include "ships/ship_explosion.h"
+#include "stations/cruiser.h"
+#include "world/station.h"
+
+#include <algorithm>
+#include <limits>
+
+// What happens to a cruiser when it is hit, and where others aim at it.
+
+// ---- Hits
+
+void Cruiser::OnHit(const WeaponHit& hit) {
+    if (destroyed || !IsHitBy(hit) || !GetRecord())
+        return;
+    const dmWeaponInfo* const type = hit.weapon->GetInfo();
+    const float damage = GetDamage(hit);
+    const N5mVector point = ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat());
+    lastAttacker = hit.attacker;
+
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("ShipHit");
+    event.Member("ship").Set(MakeObjectValue(GetDescription()));
+    event.Member("ship_type").Set("cruiser");
+    AddAttacker(event, hit.attacker);
+    event.Member("weapon").Set(type ? type->Name : N5String());
+    event.Member("damage").Set(damage);
+    if (const int system = GetNodeSystem(hull.FindStruckNode(point)); system != CruiserSystem::None)
+        event.Member("system").Set(CruiserSystem::GetName(system));
+    N5cVM::Instance()->PostEvent(event);
+
+    ApplyHit(point, damage, type ? std::clamp(type->ShieldDamageFactor, 0.0f, 1.0f) : 0);
+    lastAttacker = {};
+}
+
+void Cruiser::ApplyHit(const N5mVector& point, float damage, float energyShare) {
+    const dmStation* const record = GetRecord();
+    if (!IsLoaded() || destroyed || !record || record->GodsMode)
+        return;
+    if (hull.Hit(point, damage, energyShare, forceField))
+        glows.Add(point);
+    FinishHit();
+}
+
+void Cruiser::FinishHit() {
+    if (hull.IsBroken())
+        Explode();
+}
+
+bool Cruiser::SetNodeArmour(int node, float damage) {
+    const bool known = IsLoaded() && !destroyed && hull.SetDamage(node, &DamageNode::Armour, damage);
+    if (known)
+        FinishHit();
+    return known;
+}
+
+bool Cruiser::SetNodeEnergyArmour(int node, float damage) {
+    const bool known = IsLoaded() && !destroyed && hull.SetDamage(node, &DamageNode::EnergyArmour, damage);
+    if (known)
+        FinishHit();
+    return known;
+}
+
+// The pieces take the model's place.
+void Cruiser::Explode() {
+    if (std::exchange(destroyed, true))
+        return;
+    constexpr unsigned kind = 5; // that of cruisers
+    constexpr float speed = 40;  // metres per second
+    MegaExplosion::Start(game, GetPosition(), 2 * GetRadius(), {}, kind);
+    weapons.StopAll();
+    if (N5tNode* model = GetModelNode()) {
+        N5tNode* const breaking = model->FindByName("oblomki_hull");
+        BreakObject(*this, breaking ? *breaking : *model, speed);
+    }
+    if (GetDescription())
+        static_cast<GameApp&>(game).ReleaseInnerObjectOf(*GetDescription());
+    EndObject(*this, lastAttacker);
+}
+
+// ---- Systems
+
+void Cruiser::FindSystemNodes() {
+    systemNodes.clear();
+    for (int system = 0; system < CruiserSystem::NamedCount; ++system)
+        for (int node = hull.GetNodeCount() - 1; node >= 0; --node)
+            if (GetNodeSystem(node) == system) {
+                systemNodes.emplace_back(system, node);
+                break;
+            }
+}
+
+int Cruiser::GetNodeSystem(int node) const {
+    int system = CruiserSystem::None;
+    if (node >= 0 && node < hull.GetNodeCount())
+        for (const auto& effect : hull.system.GetNode(node).destroyedLevel.effects)
+            if (const auto* damage = dynamic_cast<const CruiserSystemDamage*>(effect.get());
+                damage && system == CruiserSystem::None)
+                system = damage->GetSystem();
+    return system;
+}
+
+bool Cruiser::IsSystemWorking(int system) const {
+    return system < 0 || system >= CruiserSystem::NamedCount || working[static_cast<std::size_t>(system)];
+}
+
+// The damage that it is loaded with is no news.
+void Cruiser::SetSystemWorking(int system, bool works) {
+    if (system < CruiserSystem::NamedCount) {
+        const bool before = std::exchange(working[static_cast<std::size_t>(system)], works);
+        if (system == CruiserSystem::ForceField)
+            forceField = works && canShield;
+        if (before && !works)
+            PostSystemDamage(system);
+        return;
+    }
+    const int slot = system - CruiserSystem::FirstWeapon;
+    if (slot < 0 || slot >= weapons.Count() || weapons[slot].IsEnabled() == works)
+        return;
+    const auto isDefenceless = [this] {
+        return std::ranges::all_of(towers, [](const auto& tower) { return tower->IsDestroyed(); });
+    };
+    const bool before = isDefenceless();
+    weapons[slot].SetEnabled(works);
+    if (works)
+        return;
+    if (!before && isDefenceless())
+        PostSystemDamage(CruiserSystem::AllWeapons);
+    PostSystemDamage(system);
+}
+
+void Cruiser::PostSystemDamage(int system) const {
+    if (!IsLoaded())
+        return;
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("CruiserSystemDamaged");
+    event.Member("cruiser").Set(MakeObjectValue(GetDescription()));
+    event.Member("system").Set(CruiserSystem::GetName(system));
+    AddAttacker(event, lastAttacker);
+    N5cVM::Instance()->PostEvent(event);
+}
+
+// ---- Where others aim
+
+int Cruiser::GetTargetCount() const {
+    return IsLoaded() && !destroyed ? static_cast<int>(systemNodes.size() + towers.size()) : 0;
+}
+
+int Cruiser::GetTargetGroup(int index) const {
+    const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
+    if (index < 0 || index >= GetTargetCount())
+        return None;
+    return place < systems ? systemNodes[place].first
+                           : CruiserSystem::FirstWeapon + static_cast<int>(place - systems);
+}
+
+bool Cruiser::IsTargetInGroup(int index, int group) const {
+    const int system = GetTargetGroup(index);
+    return system == group || (group == CruiserSystem::AllWeapons && system > CruiserSystem::AllWeapons);
+}
+
+MultitargetObject::TargetPoint Cruiser::GetTargetPoint(int index) const {
+    const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
+    if (place >= systems) {
+        const TowerGuns& tower = *towers[place - systems];
+        return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed()};
+    }
+    const DamageSystem::Node& node = hull.system.GetNode(systemNodes[place].second);
+    return {GetPosition() + Widen(ToWorld(GetOrientation(), node.position)), node.radius, node.IsDestroyed()};
+}
+
+// A tower is shown with the system next to it, unless it is a large gun.
+int Cruiser::GetTargetSystem(int index) const {
+    const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
+    if (place < systems)
+        return index;
+    const TowerGuns& tower = *towers[place - systems];
+    return tower.IsMainCaliber() ? int{None} : FindSystemNear(tower.GetPosition());
+}
+
+int Cruiser::FindSystemNear(const TVector<double>& place) const {
+    int found = None;
+    double least = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 0; i < systemNodes.size(); ++i) {
+        const TargetPoint system = GetTargetPoint(static_cast<int>(i));
+        const double distance = (system.position - place).Length() - system.radius;
+        if (distance < least) {
+            least = distance;
+            found = static_cast<int>(i);
+        }
+    }
+    return found;
+}

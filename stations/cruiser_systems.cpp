@@ -1,0 +1,82 @@
+#include "stations/cruiser_systems.h"
+
+#include "engine/core/ini_cache.h"
+#include "engine/core/text.h"
+#include "stations/cruiser.h"
+#include "stations/damage_effects.h"
+#include "stations/station_damage.h"
+
+#include <charconv>
+
+namespace {
+
+constexpr const char* names[] = {"Engines",    "XGenerator", "Communications",
+                                 "ForceField", "Hangar",     "Weapons"};
+constexpr std::string_view weapon = "Weapon";
+
+bool IsSame(std::string_view one, const char* other) { return N5String(one).CompareCString(other) == 0; }
+
+bool EndsWith(std::string_view text, const char* ending) {
+    const std::size_t length = std::string_view(ending).size();
+    return text.size() >= length && IsSame(text.substr(text.size() - length), ending);
+}
+
+} // namespace
+
+std::string CruiserSystem::GetName(int id) {
+    return id < FirstWeapon ? std::string(names[id]) : std::string(weapon) + std::to_string(id - FirstWeapon);
+}
+
+int CruiserSystem::Find(std::string_view name) {
+    for (int id = 0; id < FirstWeapon; ++id)
+        if (IsSame(name, names[id]))
+            return id;
+    int number = 0;
+    const std::string_view digits = name.substr(std::min(name.size(), weapon.size()));
+    const bool isWeapon =
+        IsSame(name.substr(0, weapon.size()), "Weapon") &&
+        std::from_chars(digits.data(), digits.data() + digits.size(), number).ec == std::errc();
+    return isWeapon && number >= 0 ? FirstWeapon + number : int{None};
+}
+
+std::span<const DamageSystem::EffectKind> CruiserDamageKinds() {
+    constexpr auto system = DamageSystem::Create<CruiserSystemDamage>;
+    static constexpr DamageSystem::EffectKind kinds[] = {
+        {"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
+        {"bump", DamageSystem::Create<SwitchBumpTexture>},
+        {"switch", DamageSystem::Create<SwitchModel>},
+        {"part", DamageSystem::Create<StationPart>},
+        {"sparcles", DamageSystem::Create<StationParticles>},
+        {"smoke", DamageSystem::Create<StationParticles>},
+        {"fire", DamageSystem::Create<StationFire>},
+        {"light", DamageSystem::Create<StationLight>},
+        {"engines", system},
+        {"xgenerator", system},
+        {"communications", system},
+        {"forcefield", system},
+        {"hangar", system},
+        {"weaponslot", system},
+        {"advsmoke", DamageSystem::Create<StationSmoke>},
+    };
+    return kinds;
+}
+
+void CruiserSystemDamage::Read(const N5String& file, const N5String& section, const N5String& key) {
+    constexpr std::string_view slotName = "weaponslot";
+    if (key.View().find(slotName) != std::string_view::npos) {
+        int slot = 0;
+        IniGetInt(slot, file, section, key);
+        system = CruiserSystem::FirstWeapon + slot;
+        if (node->kind != DamageSystem::Node::CarriesSystem)
+            node->kind = DamageSystem::Node::CarriesWeapon;
+        return;
+    }
+    node->kind = DamageSystem::Node::CarriesSystem;
+    for (int id = 0; id < CruiserSystem::NamedCount; ++id)
+        if (EndsWith(key, names[id]))
+            system = id;
+}
+
+void CruiserSystemDamage::Break(bool broken) const {
+    static_cast<Cruiser&>(GetOwnerObject()).SetSystemWorking(system, !broken);
+}

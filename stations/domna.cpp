@@ -1,0 +1,199 @@
+#include "stations/domna.h"
+
+#include "app/game_app.h"
+#include "effects/mega_explosion.h"
+#include "engine/core/ini_cache.h"
+#include "engine/render/node.h"
+#include "engine/render/resource_cache.h"
+#include "objects/object_loading.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/physics_solver.h"
+#include "stations/domna_part.h"
+#include "weaponry/weapon.h"
+#include "world/domna.h"
+
+#include <algorithm>
+
+Domna::Domna(GameScene& game)
+    : ArtificialObject(game)
+    , SolidBody(static_cast<ArtificialObject&>(*this))
+    , dust(PuffCloud::Dust, {10, 3, 200, 0.4f, 100, 1, 0.5f}, {}, 0, "Resources\\domnaDust.tga") {}
+
+Domna::~Domna() {
+    LeaveList();
+    if (DomnaPart* const fallen = part.Get()) {
+        fallen->LeaveDome();
+        fallen->LeaveCollisions();
+        fallen->flags = Deleting;
+    }
+}
+
+dmDomna* Domna::GetRecord() const { return dynamic_cast<dmDomna*>(GetDescription()); }
+int Domna::GetState() const { return GetRecord() ? GetRecord()->State : int{Closed}; }
+
+void Domna::InitFromDescription(dmLocationObject* record) {
+    ArtificialObject::InitFromDescription(record);
+    if (!record || !record->typeRecord)
+        return;
+    const N5String& ini = record->typeRecord->Model;
+    constexpr const char* keys[ShapeCount] = {"Model_close", "Model_open", "Model_break", "Model_damage"};
+    for (std::size_t i = 0; i < files.size(); ++i)
+        if (IniGetN5String(files[i], ini, "Model", keys[i]))
+            files[i] = std::string(GetPathFolder(ini)) + std::string(files[i]);
+    modelName = files[ClosedShape];
+}
+
+void Domna::SaveToDescription() {
+    ArtificialObject::SaveToDescription();
+    dmDomna* const record = GetRecord();
+    const DomnaPart* const fallen = part.Get();
+    if (!record || !fallen)
+        return;
+    record->DamagePosition =
+        (GetPosition() + Widen(ToWorld(GetOrientation(), fallen->GetPosition()))).ToFloat();
+    fallen->GetOrientation().MultiplyNormalized(record->DamageOrientation, GetOrientation());
+}
+
+// ---- Shapes. All are loaded together: nothing is read from a file when it breaks.
+
+void Domna::CreateShadow() {
+    shapes[ClosedShape] = GetModelNode();
+    for (std::size_t i = OpenShape; i < shapes.size(); ++i)
+        shapes[i] = files[i].IsEmpty() ? nullptr : GetModelStore()->AcquireModel(files[i].CharPtr());
+    isReady = true;
+    ShowState();
+}
+
+// The base releases its own one.
+void Domna::OnRemovingFromScene() {
+    if (isReady)
+        SetModel(shapes[ClosedShape]);
+}
+
+void Domna::ReleaseShadow() {
+    if (DomnaPart* const fallen = part.Get())
+        fallen->SetModel(nullptr);
+    if (ResourceCache* store = GetModelStore(); store && isReady)
+        for (std::size_t i = OpenShape; i < shapes.size(); ++i)
+            store->ReleaseModel(shapes[i]);
+    shapes = {};
+    isReady = false;
+}
+
+void Domna::ShowState() {
+    if (!isReady)
+        return;
+    const int state = GetState();
+    SetModel(shapes[state == Closed                       ? ClosedShape
+                    : state == Broken || state == Settled ? BrokenShape
+                                                          : OpenShape]);
+}
+
+void Domna::SetState(int state) {
+    if (dmDomna* record = GetRecord())
+        record->State = state;
+    ShowState();
+}
+
+// ---- The roof
+
+void Domna::OpenRoof() {
+    dmDomna* const record = GetRecord();
+    if (!record)
+        return;
+    record->AnimationPosition = 0;
+    SetState(Open);
+}
+
+void Domna::CloseRoof() {
+    if (GetState() != Broken && GetState() != Settled)
+        SetState(Closing);
+}
+
+void Domna::Update() {
+    ArtificialObject::Update();
+    dmDomna* const record = GetRecord();
+    if (!record || IsInstantiating())
+        return;
+    const float step = 0.2f * game.clock.frameTime; // it takes five seconds
+    dust.Update(game.clock.frameTime);
+    if (record->State == Open) {
+        record->AnimationPosition = std::min(record->AnimationPosition + step, 1.0f);
+    } else if (record->State == Closing) {
+        record->AnimationPosition = std::max(record->AnimationPosition - step, 0.0f);
+        if (record->AnimationPosition == 0)
+            SetState(Closed);
+    }
+    if ((record->State == Broken || record->State == Settled) && !part)
+        ThrowPart();
+    if (DomnaPart* const fallen = part.Get())
+        fallen->SetModel(shapes[Piece]);
+}
+
+void Domna::Render(DWORD flags, DrawExtra extra) {
+    if (!GetModelNode() || IsInstantiating() || IsBeingRemoved())
+        return;
+    if (GetState() == Open || GetState() == Closing)
+        DrawOpenRoof(flags, extra);
+    else
+        ArtificialObject::Render(flags, extra);
+    if (DomnaPart* const fallen = part.Get(); fallen && !(flags & DrawWithCallback))
+        fallen->Draw(flags);
+    if (!(flags & DrawWithCallback))
+        dust.Render();
+}
+
+void Domna::DrawOpenRoof(DWORD flags, DrawExtra extra) {
+    constexpr float widest = 0.43633232f; // radians
+    N5mMatrix turn;
+    turn.RotationX(GetRecord()->AnimationPosition * widest);
+    std::array<NodePose, 8> petals;
+    for (std::size_t i = 0; i < petals.size(); ++i) {
+        petals[i].node = GetModelNode()->FindByName(("Mesh0" + std::to_string(i + 2)).c_str());
+        petals[i].Apply(turn);
+    }
+    ArtificialObject::Render(flags, extra);
+    for (NodePose& petal : petals)
+        petal.Restore();
+}
+
+// ---- The end
+
+void Domna::OnHit(const WeaponHit& hit) {
+    dmDomna* const record = GetRecord();
+    const dmWeaponInfo* const type = hit.weapon ? hit.weapon->GetInfo() : nullptr;
+    if (!record || !type || !IsHitBy(hit) || record->State != Closed)
+        return;
+    if (type->SubType.View().find("Bombs") != std::string_view::npos || type->SubType == "Torpedo")
+        Break(hit);
+    else
+        record->Shield -= GetDamage(hit);
+}
+
+void Domna::Break(const WeaponHit& hit) {
+    constexpr float roof = 665.528f; // metres above its centre
+    dmDomna& record = *GetRecord();
+    record.Armor = -1;
+    record.DamagePosition = (GetPosition() + Widen(ToWorld(GetOrientation(), {0, 0, roof}))).ToFloat();
+    record.DamageOrientation = GetOrientation();
+    MegaExplosion::Start(game, hit.point, 200);
+    SetState(Broken);
+    ThrowPart();
+    PostObjectDestroyed(record, hit.attacker);
+}
+
+void Domna::ThrowPart() {
+    const dmDomna& record = *GetRecord();
+    const N5mVector place =
+        ToBody(GetOrientation(), (Widen(record.DamagePosition) - GetPosition()).ToFloat());
+    N5mQuaternion back, turn;
+    record.DamageOrientation.MultiplyNormalized(turn, GetOrientation().Inverse(back));
+    auto* const made = new DomnaPart(*this, place, turn);
+    made->SetModel(shapes[Piece]);
+    part = made;
+    game.AddTask(made);
+    if (auto* app = dynamic_cast<GameApp*>(&game); app && app->physicsSolver)
+        app->physicsSolver->AddCollidable(made);
+}
+
+void Domna::AddDust(const N5mVector& place) { dust.EmitAt(place); }

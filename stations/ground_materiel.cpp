@@ -1,0 +1,224 @@
+#include "stations/ground_materiel.h"
+
+#include "engine/core/random.h"
+#include "engine/render/node.h"
+#include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
+#include "stations/ground_blast.h"
+#include "world/ground_materiel.h"
+#include "world/position.h"
+#include "world/tower_info.h"
+
+#include <algorithm>
+#include <cmath>
+
+GroundMateriel::GroundMateriel(GameScene& game)
+    : ArtificialObject(game)
+    , SolidBody(static_cast<ArtificialObject&>(*this)) {}
+
+dmGroundMateriel* GroundMateriel::GetRecord() const {
+    return dynamic_cast<dmGroundMateriel*>(GetDescription());
+}
+
+const dmGroundMaterielInfo* GroundMateriel::GetType() const {
+    const dmGroundMateriel* const record = GetRecord();
+    return record ? dynamic_cast<const dmGroundMaterielInfo*>(record->typeRecord) : nullptr;
+}
+
+void GroundMateriel::InitFromDescription(dmLocationObject* record) {
+    ArtificialObject::InitFromDescription(record);
+    if (const dmGroundMaterielInfo* type = GetType()) {
+        modelName = type->Model;
+        turret.missFactor = type->MissFactor;
+        turret.limits = {type->MinRotationLimit.y, type->MaxRotationLimit.y, type->MinRotationLimit.z,
+                         type->MaxRotationLimit.z};
+    }
+    Load({});
+}
+
+static bool IsPhotoRocket(const Weapon& weapon) {
+    return weapon.GetInfo() && weapon.GetInfo()->Name == "PhotoRocket";
+}
+
+void GroundMateriel::OnLoaded() {
+    if (!GetRecord())
+        return;
+    weapons.LoadGroundWeapons(*GetRecord());
+    for (int i = 0; i < weapons.Count(); ++i) {
+        weapons[i].nodeName = Turret::MuzzleNode;
+        if (IsPhotoRocket(weapons[i]))
+            weapons[i].SetActivated(false);
+    }
+}
+
+// ---- Orders
+
+void GroundMateriel::SetOrder(const TVector<double>& point, bool fights) {
+    orderPoint = point;
+    order = fights ? MoveAndFight : Move;
+}
+
+void GroundMateriel::ChooseTarget(const TArray<dmLocationObject*>& objects) {
+    list.clear();
+    for (dmLocationObject* object : objects)
+        list.emplace_back(object);
+    TakeNextFromList();
+}
+
+static StaticObject* FindLiveObject(const dmLocationObject& record) {
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (object->GetDescription() == &record && !object->IsBeingRemoved() && !IsWreck(*object))
+            return object;
+    return nullptr;
+}
+
+void GroundMateriel::TakeNextFromList() {
+    std::erase_if(list, [](const auto& record) { return !record || !FindLiveObject(*record.Get()); });
+    order = list.empty() ? Wait : Attack;
+    SetTarget(list.empty()
+                  ? nullptr
+                  : FindLiveObject(*list[static_cast<std::size_t>(RandomNumber()) % list.size()].Get()));
+}
+
+void GroundMateriel::LaunchPhotoRocket() {
+    for (int i = 0; i < weapons.Count(); ++i) {
+        Weapon& weapon = weapons[i];
+        if (!IsPhotoRocket(weapon))
+            continue;
+        TVector<double> up;
+        TVector<double>::GetNormalized(up, GetPosition());
+        weapon.SetActivated(true);
+        weapon.Fire(ShotTarget(GetPosition() + up * weapon.GetInfo()->MaxLength));
+        weapon.StopFiring();
+        weapon.SetActivated(false);
+    }
+}
+
+// ---- A frame
+
+void GroundMateriel::Update() {
+    ArtificialObject::Update();
+    dmGroundMateriel* const record = GetRecord();
+    if (!IsLoaded() || IsBusy() || IsBeingRemoved() || !record || !GetType())
+        return;
+    weapons.Update();
+    orderPoint = TurnWithLocation(orderPoint);
+    if (order == Move)
+        return DriveTo(orderPoint);
+    constexpr double near = 200; // metres
+    const StaticObject* const enemy = target;
+    if (order == MoveAndFight)
+        DriveTo(orderPoint);
+    else if (enemy && (enemy->GetPosition() - GetPosition()).Length() > near)
+        DriveTo(enemy->GetPosition());
+    else
+        record->ElapsedTime = 0;
+    if (record->Hostility != Neutral && weapons.Count() > 0)
+        Fight(game.clock.frameTime);
+}
+
+void GroundMateriel::Fight(float time) {
+    constexpr float patience = 3; // seconds, then it looks for a better one
+    const bool isGone = target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get());
+    targetTime += time;
+    if (order == Attack) {
+        if (isGone)
+            TakeNextFromList();
+    } else if (isGone || targetTime > patience ||
+               (target->GetPosition() - GetPosition()).Length() > GetType()->EffectiveDistance) {
+        FindTarget();
+    }
+    if (const StaticObject* enemy = target)
+        turret.Attack(*enemy);
+    else
+        weapons.StopAll();
+    turret.Turn(time);
+}
+
+void GroundMateriel::SetTarget(StaticObject* object) {
+    target = object;
+    targetTime = 0;
+    if (dmGroundMateriel* record = GetRecord())
+        record->TargetName = object ? object->GetDescription()->Name : N5String();
+}
+
+// Either those on the ground or those above it.
+void GroundMateriel::FindTarget() {
+    const int enemy = EnemyOf(GetRecord()->Hostility);
+    const bool wantsGround = GetType()->OnGroundTargets;
+    SetTarget(
+        turret.FindTarget(static_cast<float>(GetType()->EffectiveDistance), [&](const StaticObject& object) {
+            const dmLocationObject* const record = object.GetDescription();
+            const auto* placed = dynamic_cast<const ArtificialObject*>(&object);
+            return record && record->Hostility == enemy && (placed && placed->IsOnGround()) == wantsGround &&
+                   !IsWreck(object);
+        }));
+}
+
+// ---- Driving
+
+void GroundMateriel::DriveTo(const TVector<double>& point) {
+    dmGroundMateriel& record = *GetRecord();
+    const float time = game.clock.frameTime;
+    record.ElapsedTime += time;
+    const double acceleration = std::max(GetType()->Acceleration, 0.001);
+    const double speed = GetType()->Velocity * std::min(record.ElapsedTime / acceleration, 1.0);
+    // Over the ground: what the two places differ in their height doesn't count.
+    TVector<double> up, there;
+    TVector<double>::GetNormalized(up, GetPosition());
+    TVector<double>::GetNormalized(there, point);
+    TVector<double> way = there * GetPosition().Length() - GetPosition();
+    const double left = way.Length(), step = std::min(speed * time, left);
+    if (left < 1) {
+        record.ElapsedTime = 0;
+        if (order == Move || order == MoveAndFight)
+            order = Wait;
+        return;
+    }
+    way = way * (1 / left);
+    const SphericalPosition next = SphericalPosition::FromPoint(GetPosition() + way * step);
+    place = {next.Latitude, next.Longitude, 0}; // its height follows softly
+    SetPosition(next.ToPoint());
+    StandOnGround(way.ToFloat(), time);
+}
+
+// It turns into its way, and leans with the ground.
+void GroundMateriel::StandOnGround(const N5mVector& ahead, float time) {
+    RayHit hit;
+    if (!RayCastAll(GetPosition() * 1.0001, GetPosition() * 0.9999, hit, this, CollidesAsGround))
+        TVector<double>::GetNormalized(hit.point, GetPosition()).ToFloat(hit.normal);
+    N5mMatrix turn;
+    turn.z = hit.normal;
+    // Its front is -Y, as that of its gun.
+    NormalizeFloatVector(turn.x, Cross(-ahead, turn.z));
+    turn.y = Cross(turn.z, turn.x);
+    N5mQuaternion goal, next;
+    goal.FromMatrix(turn);
+    N5mQuaternion::Slerp(next, GetOrientation(), goal, std::pow(0.5, 20 * time));
+    SetOrientation(next.NormalizeInPlace());
+}
+
+// ---- Drawing and hits
+
+void GroundMateriel::Render(DWORD flags, DrawExtra extra) {
+    N5tNode* const model = GetModelNode();
+    if (!model || IsInstantiating())
+        return;
+    turret.Pose(*model);
+    weapons.BindToModel(model);
+    ArtificialObject::Render(flags, extra);
+    turret.Unpose();
+    if (!(flags & DrawWithCallback))
+        weapons.DrawAll(flags, extra);
+}
+
+void GroundMateriel::OnHit(const WeaponHit& hit) {
+    dmGroundMateriel* const record = GetRecord();
+    if (!record || !IsHitBy(hit) || hit.attacker == this)
+        return;
+    record->Armor -= GetDamage(hit);
+    if (record->Armor > 0)
+        return;
+    BlastGround(game, hit.point);
+    EndObject(*this, hit.attacker);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "objects/artificial_object.h"
+#include "stations/solid_body.h"
+#include "stations/turret.h"
+#include "weaponry/weapons.h"
+
+#include <vector>
+
+class dmGroundMateriel;
+struct dmGroundMaterielInfo;
+
+// An armed vehicle on a planet's ground. Alone it waits for enemies, drives up to them and fires; scripts
+// send it somewhere, or name those that it shall attack.
+class GroundMateriel : public ArtificialObject, public SolidBody {
+public:
+    enum Order { Wait = 0, Move = 1, MoveAndFight = 2, Attack = 3 };
+
+    explicit GroundMateriel(GameScene& game);
+    ~GroundMateriel() override {
+        LeaveList();
+        Unload();
+    }
+
+    void SetOrder(const TVector<double>& point, bool fights); // metres, in the location
+    void
+    ChooseTarget(const TArray<dmLocationObject*>& list); // one of them after the other, until none is left
+    void LaunchPhotoRocket();                            // straight up
+    Order GetOrder() const { return order; }
+    StaticObject* GetTarget() const { return target; }
+
+    void InitFromDescription(dmLocationObject* record) override;
+    void Update() override;
+    void Render(DWORD flags, DrawExtra extra) override;
+    void ReleaseShadow() override { weapons.BindToModel(nullptr); }
+    void LeaveSolver() override { LeaveCollisions(); }
+    void OnHit(const WeaponHit& hit) override;
+
+protected:
+    void OnLoaded() override;
+    void OnUnloaded() override { weapons.Clear(); }
+
+private:
+    dmGroundMateriel* GetRecord() const;
+    const dmGroundMaterielInfo* GetType() const;
+    void DriveTo(const TVector<double>& point);
+    void StandOnGround(const N5mVector& ahead, float time);
+    void Fight(float time);
+    void SetTarget(StaticObject* object);
+    void FindTarget();
+    void TakeNextFromList();
+
+    Weapons weapons{*this};
+    Turret turret{*this, weapons};
+    Order order = Wait;
+    TVector<double> orderPoint;
+    std::vector<WeakReference<dmLocationObject>> list;
+    StaticObjectPointer target;
+    float targetTime = 0; // seconds
+};

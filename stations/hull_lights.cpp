@@ -1,0 +1,27 @@
+#include "stations/hull_lights.h"
+
+#include "engine/core/ini_cache.h"
+#include "objects/static_object.h"
+
+void HullLights::Load(const N5String& file) {
+    lights.clear();
+    for (Light light; IniGetVector(light.place, file, "Lights", "Light" + std::to_string(lights.size() + 1));)
+        lights.push_back(light);
+}
+
+void HullLights::SetWorking(int light, bool works) {
+    if (light >= 0 && static_cast<std::size_t>(light) < lights.size())
+        lights[static_cast<std::size_t>(light)].works = works;
+}
+
+void HullLights::Render(const StaticObject& owner, const TVector<double>& viewer) {
+    const auto count = static_cast<int>(lights.size());
+    if (!lamps.Show(count))
+        return;
+    constexpr int effect = 5;
+    for (int i = 0; i < count; ++i) {
+        const Light& light = lights[static_cast<std::size_t>(i)];
+        lamps.Set(i, light.works, light.place,
+                  MeasureDistance(owner.GetPosition(), owner.GetOrientation(), light.place, viewer), effect);
+    }
+}

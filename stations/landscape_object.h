@@ -1,0 +1,16 @@
+#pragma once
+
+#include "objects/artificial_object.h"
+#include "stations/solid_body.h"
+
+// A building or a wreck on the ground. Shots can't hurt it, and pilots don't look out for it.
+class LandscapeObject : public ArtificialObject, public SolidBody {
+public:
+    explicit LandscapeObject(GameScene& game)
+        : ArtificialObject(game)
+        , SolidBody(static_cast<ArtificialObject&>(*this)) {}
+    ~LandscapeObject() override { LeaveList(); }
+
+    void LeaveSolver() override { LeaveCollisions(); }
+    bool SkipInSweeps() const override { return true; }
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "objects/artificial_object.h"
+#include "stations/solid_body.h"
+
+class dmSpaceMine;
+struct dmSpaceMineInfo;
+
+// Waits for a cruiser of the other side. When one stays near it for long enough, the mine flies at it,
+// straight ahead. What becomes of it stands in its record.
+class SpaceMine : public ArtificialObject, public SolidBody {
+public:
+    explicit SpaceMine(GameScene& game)
+        : ArtificialObject(game)
+        , SolidBody(static_cast<ArtificialObject&>(*this)) {}
+    ~SpaceMine() override { LeaveList(); }
+
+    StaticObject* GetTarget() const { return target; }
+    bool IsFlying() const { return !waits; }
+
+    void InitFromDescription(dmLocationObject* record) override;
+    void Update() override;
+    void LeaveSolver() override { LeaveCollisions(); }
+    void OnHit(const WeaponHit& hit) override;
+
+private:
+    void Approach(dmSpaceMine& record, const dmSpaceMineInfo& type);
+    void Launch();
+    void Search(dmSpaceMine& record, const dmSpaceMineInfo& type);
+    double MeasureDistance() const; // to the target's hull
+    void Detonate(const TVector<double>& place);
+
+    StaticObjectPointer target;
+    TVector<double> direction;
+    bool waits = true;
+};

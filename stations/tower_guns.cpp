@@ -1,0 +1,178 @@
+#include "stations/tower_guns.h"
+
+#include "effects/drawing.h"
+#include "engine/core/ini_cache.h"
+#include "engine/render/node.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/physical_object.h"
+#include "ships/ship.h"
+#include "weaponry/weapon.h"
+#include "world/location_object.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float SafeRange = 0.8f; // of the range: what flies away is still reached
+constexpr float Pi = std::numbers::pi_v<float>;
+
+} // namespace
+
+bool TowerGuns::Cannon::Read(Cannon& cannon, const N5String& file, int number) {
+    const std::string key = "Cannon" + std::to_string(number);
+    if (!IniGetFloat(cannon.towerMaxAngle, file, "Cannons", key + "TowerMaxAngle"))
+        return false;
+    IniGetFloat(cannon.barrelMaxAngle, file, "Cannons", key + "BarrelMaxAngle");
+    IniGetN5String(cannon.tower, file, "Cannons", key + "Tower");
+    IniGetN5String(cannon.barrel, file, "Cannons", key + "Barrel");
+    IniGetInt(cannon.targetType, file, "Cannons", key + "TargetType");
+    IniGetBool(cannon.mainCaliber, file, "Cannons", key + "MainCaliber");
+    return true;
+}
+
+// ---- The model
+
+void TowerGuns::BindModel(N5tNode* model) {
+    const auto find = [model](const N5String& name) {
+        return model && !name.IsEmpty() ? model->FindByName(name.CharPtr()) : nullptr;
+    };
+    tower.node = find(cannon.tower);
+    barrels.node = find(cannon.barrel);
+    if (tower.node)
+        rest = ComputeNodeWorldTransform(tower.node);
+}
+
+void TowerGuns::Pose() {
+    N5mMatrix rise;
+    barrels.Apply(rise.RotationY(pitch.angle));
+    tower.Apply(RotationZMatrix(yaw.angle));
+}
+
+void TowerGuns::Unpose() {
+    tower.Restore();
+    barrels.Restore();
+}
+
+TVector<double> TowerGuns::GetPosition() const {
+    const N5mVector place = hasCannon && tower.node ? rest.t : weapons.front()->GetMount().origin;
+    return owner.GetPosition() + Widen(ToWorld(owner.GetOrientation(), place));
+}
+
+float TowerGuns::GetRadius() const {
+    constexpr float unknown = 70; // metres
+    return !hasCannon ? 1 : tower.node ? tower.node->radius : unknown;
+}
+
+bool TowerGuns::IsDestroyed() const { return !weapons.front()->IsEnabled(); }
+
+// ---- Aiming
+
+N5mVector TowerGuns::GetBarrel() const {
+    if (!hasCannon)
+        return weapons.front()->GetMount().direction;
+    const float level = std::cos(pitch.angle);
+    N5mVector barrel{-level * std::cos(yaw.angle), -level * std::sin(yaw.angle), std::sin(pitch.angle)};
+    return barrel.TransformDirection(barrel, rest);
+}
+
+// True when it looks there well enough to fire.
+bool TowerGuns::Aim(const N5mVector& direction, float time) {
+    if (!hasCannon)
+        return direction.DotWith(GetBarrel()) > 0.5f;
+    constexpr float lowest = -0.05f, closeEnough = 0.09f; // radians
+    const N5mVector inTower{direction.DotWith(rest.x), direction.DotWith(rest.y), direction.DotWith(rest.z)};
+    const bool turnsRound = cannon.towerMaxAngle >= 3.1405928f;
+    const float wanted = std::atan2(-inTower.y, -inTower.x);
+    yaw.wanted = turnsRound ? yaw.angle + std::remainder(wanted - yaw.angle, 2 * Pi) : wanted;
+    pitch.wanted = std::asin(std::clamp(inTower.z, -1.0f, 1.0f));
+    yaw.Turn(time, turnsRound ? -100 * Pi : -cannon.towerMaxAngle,
+             turnsRound ? 100 * Pi : cannon.towerMaxAngle);
+    yaw.angle = std::remainder(yaw.angle, 2 * Pi);
+    pitch.Turn(time, lowest, cannon.barrelMaxAngle);
+    return std::acos(std::clamp(direction.DotWith(GetBarrel()), -1.0f, 1.0f)) < closeEnough;
+}
+
+// ---- Targets
+
+bool TowerGuns::Takes(const StaticObject& object) const {
+    enum Filter { Everything = 0, NoStations = 1, NoShips = 2, Neither = 3 };
+    int filter = cannon.targetType;
+    if (!hasCannon) {
+        const dmWeaponInfo* const type = weapons.front()->GetInfo();
+        const unsigned targets = type ? type->TargetType : 0;
+        const bool ships = targets & dmWeaponInfo::Vantrels, stations = targets & dmWeaponInfo::Stations;
+        filter = ships ? stations ? Everything : NoStations : stations ? NoShips : Neither;
+    }
+    const ObjectKind kind = object.GetDescription()->kind;
+    const bool isStation = kind == ObjectKind::Station, isShip = kind == ObjectKind::Ship;
+    return !(isStation && (filter == NoStations || filter == Neither)) &&
+           !(isShip && (filter == NoShips || filter == Neither));
+}
+
+void TowerGuns::ChooseTarget(const std::function<bool(StaticObject&)>& isEnemy) {
+    const TVector<double> place = GetPosition();
+    const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
+    const N5mVector up = ToWorld(owner.GetOrientation(), rest.z);
+    const float range = SafeRange * weapons.front()->GetRange();
+    target = {};
+    float least = 0;
+    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+        if (object == &owner || !object->GetDescription() || object->IsBeingRemoved() || !isEnemy(*object) ||
+            !Takes(*object) || IsWreck(*object))
+            continue;
+        const N5mVector way = (object->GetPosition() - place).ToFloat();
+        const float distance = way.Length(), cost = 2 * distance - barrel.DotWith(way);
+        const bool isBelow = hasCannon && up.DotWith(way) < -0.05f * distance; // its own hull is in the way
+        if (distance >= range || isBelow || (!target.IsNull() && cost >= least))
+            continue;
+        target = object;
+        least = cost;
+    }
+    targetTime = 0;
+    part = ShotTarget::WholeObject;
+    const MultitargetObject* const parts = target.IsNull() ? nullptr : target->GetMultitarget();
+    if (parts && parts->GetTargetCount() > 0)
+        part = parts->FindTargetInDirection(place, barrel, MultitargetObject::AnyGroup);
+}
+
+void TowerGuns::StopFiring() {
+    for (Weapon* weapon : weapons)
+        weapon->StopFiring();
+}
+
+void TowerGuns::Update(float time, const std::function<bool(StaticObject&)>& isEnemy) {
+    constexpr float patience = 15, pause = 0.2f; // seconds with one target, and between two searches
+    constexpr int plenty = 1000;
+    for (Weapon* weapon : weapons)
+        weapon->SetAmmo(plenty);
+    targetTime += time;
+    waited += time;
+    const StaticObject* const object = target;
+    if (object && !object->IsBeingRemoved() && !IsWreck(*object) && targetTime < patience)
+        return Attack(*object, time);
+    StopFiring();
+    if (waited < pause)
+        return;
+    waited = 0;
+    ChooseTarget(isEnemy);
+}
+
+void TowerGuns::Attack(const StaticObject& object, float time) {
+    TVector<double> aim = ShotTarget(const_cast<StaticObject*>(&object), part).ResolvePoint();
+    const N5mVector way = (aim - GetPosition()).ToFloat();
+    const float distance = way.Length();
+    if (!Aim(ToBody(owner.GetOrientation(), way) * (1 / std::max(distance, 0.001f)), time) ||
+        distance >= SafeRange * weapons.front()->GetRange())
+        return StopFiring();
+    const float speed = weapons.front()->GetShotSpeed();
+    if (const auto* moving = dynamic_cast<const PhysicalObject*>(&object); moving && speed != 0)
+        aim += Widen(moving->GetVelocity() * (distance / speed));
+    constexpr float miss = 3; // metres, of ships
+    if (dynamic_cast<const Ship*>(&object))
+        aim += Widen(SignedRandomVector() * miss);
+    for (Weapon* weapon : weapons) {
+        weapon->SetTarget(target);
+        weapon->Fire(ShotTarget(aim));
+    }
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "engine/core/text.h"
+
+#include "engine/render/node_pose.h"
+#include "objects/multitarget_object.h"
+#include "stations/turret.h"
+#include "weaponry/shot_target.h"
+
+#include <vector>
+
+class Weapon;
+
+// A turret on the hull of a cruiser. Its place in the model is a node that turns about its own Z, with
+// barrels in it that look along their -X and rise about their Y. A weapon that belongs to no such turret has
+// a tower of its own, which never moves.
+//
+//   [Cannons]
+//   Cannon1Tower=turret1
+//   Cannon1Barrel=turret1 barrels
+//   Cannon1TowerMaxAngle=3.1416     radians to each side; half a turn has no end
+//   Cannon1BarrelMaxAngle=1.4
+//   Cannon1TargetType=0             1: no stations, 2: no ships, 3: neither
+//   Cannon1MainCaliber=0            1: its loss is told as that of a weapon
+class TowerGuns {
+public:
+    struct Cannon {
+        N5String tower, barrel;
+        float towerMaxAngle = 0, barrelMaxAngle = 0;
+        int targetType = 0;
+        bool mainCaliber = false;
+
+        static bool Read(Cannon& cannon, const N5String& file, int number); // false: there is none
+    };
+
+    TowerGuns(StaticObject& owner, const Cannon* cannon)
+        : owner(owner)
+        , cannon(cannon ? *cannon : Cannon())
+        , hasCannon(cannon != nullptr) {}
+
+    // Picks a target when it has none, turns, and fires when that makes sense.
+    void Update(float time, const std::function<bool(StaticObject&)>& isEnemy);
+    void StopFiring();
+    void ForgetTarget() { target = {}; }
+    StaticObject* GetTarget() const { return target; }
+
+    void BindModel(N5tNode* model); // null: there is none any more
+    void Pose();
+    void Unpose();
+
+    TVector<double> GetPosition() const;
+    float GetRadius() const;
+    bool IsDestroyed() const;
+    bool IsMainCaliber() const { return hasCannon && cannon.mainCaliber; }
+    bool HasCannon() const { return hasCannon; }
+    const Cannon& GetCannon() const { return cannon; }
+
+    std::vector<Weapon*> weapons; // at least one, of the owner's set
+
+private:
+    bool Takes(const StaticObject& object) const;
+    void ChooseTarget(const std::function<bool(StaticObject&)>& isEnemy);
+    void Attack(const StaticObject& object, float time);
+    N5mVector GetBarrel() const; // in the owner's frame
+    bool Aim(const N5mVector& direction, float time);
+
+    StaticObject& owner;
+    const Cannon cannon;
+    const bool hasCannon;
+    NodePose tower, barrels;
+    N5mMatrix rest; // from the tower's node into the model
+    TurretAxis yaw, pitch;
+    StaticObjectPointer target;
+    int part = ShotTarget::WholeObject;
+    float targetTime = 0, waited = 0; // seconds, with the target and since the last search
+};

@@ -1,0 +1,114 @@
+#include "stations/cruiser.h"
+
+#include "objects/physics/body_frame.h"
+#include "tests/stations/site.h"
+#include "world/station.h"
+
+namespace {
+
+// The damage nodes of the cruiser that the world has: its systems, then its turrets.
+enum Node { EngineNode, GeneratorNode, BridgeNode, FieldNode, HangarNode, FirstTurretNode };
+
+class Cruisers : public Site {
+protected:
+    void SetUp() override {
+        Site::SetUp();
+        cruiser = &Bring<Cruiser>("Resolute");
+        record = dynamic_cast<dmStation*>(cruiser->GetDescription());
+        TakeEvents();
+    }
+    DamageNode& Taken(int node) { return record->DamageNodes[static_cast<std::uint32_t>(node)]; }
+
+    Cruiser* cruiser = nullptr;
+    dmStation* record = nullptr;
+};
+
+} // namespace
+
+TEST_F(Cruisers, AreSeenWithTheirDamage) {
+    const StaticObject& gate = Bring("Terna Gate");
+    cruiser->SetThrust(1.8f);
+    Wait(1);
+    upInModel = {0, 1, 0};
+    Look("cruiser.png", *cruiser, {700, 350, 650});
+    Look("cruiser_stern.png", *cruiser, {-420, 260, -900}, {0, 0, -200});
+    for (const int node : {EngineNode, BridgeNode, FieldNode, HangarNode})
+        cruiser->SetNodeArmour(node, 1700);
+    Wait(12);
+    Look("cruiser_burning.png", *cruiser, {700, 350, 650});
+    cruiser->Explode();
+    EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+    // What explodes goes on round the planet, as the gate does.
+    const N5mVector fromGate =
+        ToBody(gate.GetOrientation(), (cruiser->GetPosition() - gate.GetPosition()).ToFloat());
+    for (const char* name : {"cruiser_end1.png", "cruiser_end2.png"}) {
+        Wait(1.5f);
+        const TVector<double> place = Beside(gate, fromGate);
+        LookAt(name, place + TVector<double>{900, 300, 700}, place);
+    }
+    EXPECT_FALSE(game->world->FindObject("Resolute"));
+}
+
+// How much of a hit of 100, half of it energy, gets where.
+TEST_F(Cruisers, TakeEnergyOnlyWithoutTheirForceField) {
+    const N5mVector bridge{0, 90, -105};
+    cruiser->ApplyHit(bridge, 100, 0.5f);
+    EXPECT_FLOAT_EQ(Taken(BridgeNode).EnergyArmour, 50) << "force wears it down, too";
+    EXPECT_FLOAT_EQ(Taken(BridgeNode).Armour, 50);
+
+    cruiser->SetNodeArmour(FieldNode, 5000); // its projector
+    EXPECT_FALSE(cruiser->IsForceFieldOn());
+    EXPECT_EQ(TakeEvents(), "CruiserSystemDamaged ");
+    cruiser->ApplyHit(bridge, 100, 0.5f);
+    EXPECT_FLOAT_EQ(Taken(BridgeNode).EnergyArmour, 150);
+    EXPECT_FLOAT_EQ(Taken(BridgeNode).Armour, 100);
+
+    record->GodsMode = 1;
+    cruiser->ApplyHit(bridge, 100000, 0);
+    EXPECT_FLOAT_EQ(Taken(BridgeNode).Armour, 100);
+    EXPECT_FALSE(cruiser->IsDestroyed());
+
+    // What is broken comes back, with what it did.
+    cruiser->SetNodeArmour(FieldNode, 0);
+    EXPECT_TRUE(cruiser->IsForceFieldOn());
+}
+
+TEST_F(Cruisers, LoseTheirGunsOneByOne) {
+    ASSERT_EQ(cruiser->GetTowers().size(), 6u);
+    ASSERT_EQ(cruiser->GetTargetCount(), 5 + 6);
+    for (int turret = 0; turret < 6; ++turret) {
+        const bool isLast = turret == 5;
+        cruiser->SetNodeArmour(FirstTurretNode + turret, 600);
+        EXPECT_EQ(TakeEvents(), isLast ? "CruiserSystemDamaged CruiserSystemDamaged CruiserSystemDamaged "
+                                       : "CruiserSystemDamaged CruiserSystemDamaged ");
+        EXPECT_TRUE(cruiser->GetTargetPoint(5 + turret).destroyed);
+    }
+    EXPECT_FALSE(cruiser->IsDestroyed()) << "guns are no part of the hull";
+    EXPECT_EQ(CruiserSystem::Find("weapon3"), 9);
+    EXPECT_EQ(CruiserSystem::Find("forcefield"), int{CruiserSystem::ForceField});
+    EXPECT_EQ(CruiserSystem::Find("bridge"), int{CruiserSystem::None});
+}
+
+TEST_F(Cruisers, ShootAtWhoAttacksThem) {
+    for (const float frame : {0.05f, 0.01f}) {
+        const auto fliesBy = [&](const N5mVector& from, const N5mVector& velocity, int side) {
+            Ship& ship = BringShip("Guard", Beside(*cruiser, from), side);
+            const float before = GetDamage(ship);
+            N5mVector way;
+            ship.SetVelocity(cruiser->GetOrientation().RotateVector(way, velocity));
+            for (float time = 0; time < 8; time += frame) {
+                Wait(frame / 2, frame);
+                ship.SetPosition(ship.GetPosition() + Widen(ship.GetVelocity() * frame));
+            }
+            const float damage = GetDamage(ship) - before;
+            game->RemoveTask(&ship);
+            return damage;
+        };
+        EXPECT_GT(fliesBy({-800, 700, 0}, {120, 0, 40}, Enemy), 0) << "above";
+        EXPECT_GT(fliesBy({300, -900, -200}, {0, 30, 100}, Enemy), 0) << "below";
+        EXPECT_EQ(fliesBy({-800, 700, 0}, {120, 0, 40}, Friend), 0);
+        record->WeaponsActive = 0;
+        EXPECT_EQ(fliesBy({-800, 700, 0}, {120, 0, 40}, Enemy), 0);
+        record->WeaponsActive = 1;
+    }
+}

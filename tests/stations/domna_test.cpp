@@ -1,0 +1,63 @@
+#include "stations/domna.h"
+
+#include "stations/domna_part.h"
+#include "tests/stations/site.h"
+#include "world/domna.h"
+
+TEST_F(Site, DomesOpenAndClose) {
+    auto& dome = Bring<Domna>("Greenhouse");
+    Wait(0.1f);
+    Look("dome.png", dome, {900, -1700, 1000}, {0, 0, 200});
+    dome.OpenRoof();
+    Wait(5.2f);
+    EXPECT_FLOAT_EQ(dynamic_cast<dmDomna&>(*dome.GetDescription()).AnimationPosition, 1);
+    Look("dome_open.png", dome, {900, -1700, 1000}, {0, 0, 200});
+    dome.CloseRoof();
+    Wait(4.8f);
+    EXPECT_EQ(dome.GetState(), Domna::Closing);
+    Wait(0.4f);
+    EXPECT_EQ(dome.GetState(), Domna::Closed);
+}
+
+TEST_F(Site, DomesBreakAndTheirPieceComesToRest) {
+    for (const float frame : {0.05f, 0.0166f, 0.005f}) {
+        SCOPED_TRACE(frame);
+        auto& dome = Bring<Domna>("Greenhouse");
+        auto& record = dynamic_cast<dmDomna&>(*dome.GetDescription());
+        Ship& attacker = BringShip("Guard", Beside(dome, {0, 0, 1500}), Enemy);
+        Weapon& gun = attacker.GetWeapons()[0];
+        TakeEvents();
+        Shoot(dome, gun, attacker, Beside(dome, {0, 0, 560}), 100);
+        EXPECT_EQ(dome.GetState(), Domna::Closed) << "only bombs break it";
+        auto* const type = const_cast<dmWeaponInfo*>(gun.GetInfo());
+        const N5String kind = std::exchange(type->SubType, N5String("Bombs"));
+        Shoot(dome, gun, attacker, Beside(dome, {0, 0, 560}), 1);
+        type->SubType = kind;
+        ASSERT_EQ(dome.GetState(), Domna::Broken);
+        EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+        Wait(2, frame);
+        if (frame > 0.04f)
+            Look("dome_breaks.png", dome, {900, -1700, 1000}, {0, 0, 200});
+        for (int second = 0; second < 90 && dome.GetState() == Domna::Broken; ++second)
+            Wait(1, frame);
+        EXPECT_EQ(dome.GetState(), Domna::Settled);
+        const N5mVector place = dome.GetPart()->GetPosition();
+        EXPECT_LT(place.Length(), 2500) << "not over the hills";
+        EXPECT_LT(std::abs(place.z), 800);
+        if (frame > 0.04f)
+            Look("dome_settled.png", dome, {900, -1700, 1000}, {0, 0, 200});
+
+        // A saved game has it where it lies.
+        dome.SaveToDescription();
+        game->RemoveTask(&dome);
+        Wait(0.1f);
+        auto& again = Bring<Domna>("Greenhouse");
+        Wait(0.5f, frame);
+        ASSERT_TRUE(again.GetPart());
+        EXPECT_LT((again.GetPart()->GetPosition() - place).Length(), 2);
+        game->RemoveTask(&again);
+        Wait(0.1f);
+        record.State = Domna::Closed;
+        game->RemoveTask(&attacker);
+    }
+}

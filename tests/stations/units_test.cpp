@@ -1,0 +1,121 @@
+#include "stations/cruiser.h"
+#include "stations/ground_materiel.h"
+#include "stations/smoking_object.h"
+#include "stations/space_mine.h"
+#include "tests/stations/site.h"
+#include "world/ground_materiel.h"
+#include "world/smoke_info.h"
+#include "world/space_mine.h"
+#include "world/station.h"
+#include "world/tower_info.h"
+
+namespace {
+
+// Things that the world has no example of, as a mission would add them.
+class Units : public Site {
+protected:
+    template <class Record, class Type>
+    Record& Add(const char* name, std::unique_ptr<Type> type, const char* besides) {
+        type->Name = std::string(name) + " type";
+        if (type->Model.IsEmpty())
+            type->Model = "Models/GunTower/GunTower.n5t";
+        const dmLocationObject& neighbour = *game->world->FindObject(besides);
+        auto record = std::make_unique<Record>();
+        record->Name = name;
+        record->typeRecord = type.get();
+        record->Latitude = neighbour.Latitude;
+        record->Longitude = neighbour.Longitude;
+        record->Altitude = neighbour.Altitude;
+        record->OnGround = neighbour.OnGround;
+        record->Orientation = neighbour.Orientation;
+        record->Hostility = Enemy;
+        record->ApplyTypeRecord();
+        game->world->AddEquipment(std::move(type));
+        return static_cast<Record&>(*neighbour.location->AddObject(std::move(record)));
+    }
+};
+
+} // namespace
+
+TEST_F(Units, MinesFlyAtCruisersThatStayNear) {
+    auto& cruiser = Bring<Cruiser>("Resolute");
+    auto& record = dynamic_cast<dmStation&>(*cruiser.GetDescription());
+    record.WeaponsActive = 0; // its towers would shoot it down
+    auto type = std::make_unique<dmSpaceMineInfo>();
+    type->Armor = 100;
+    type->Damage = 900;
+    type->Velocity = 60;
+    type->Acceleration = 2;
+    type->EffectiveDistance = 900;
+    type->ResponseTime = 5;
+    type->DetonationDistance = 10;
+    Add<dmSpaceMine>("Mine", std::move(type), "Resolute");
+    auto& mine = Bring<SpaceMine>("Mine");
+    mine.SetPosition(Beside(cruiser, {600, 200, 0}));
+    Wait(4);
+    EXPECT_EQ(mine.GetTarget(), &cruiser);
+    EXPECT_FALSE(mine.IsFlying());
+    Wait(2);
+    EXPECT_TRUE(mine.IsFlying());
+    Wait(12);
+    EXPECT_FALSE(game->world->FindObject("Mine"));
+    float damage = 0;
+    for (const DamageNode& node : record.DamageNodes)
+        damage += node.Armour;
+    EXPECT_FLOAT_EQ(damage, 900);
+}
+
+TEST_F(Units, VehiclesDriveAndFight) {
+    auto type = std::make_unique<dmGroundMaterielInfo>();
+    type->Armor = 100;
+    type->Velocity = 20;
+    type->Acceleration = 2;
+    type->EffectiveDistance = 2000;
+    const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(game->world->FindEquipment("Scarecrow"));
+    type->WeaponPorts = tower->WeaponPorts;
+    type->Weapons = tower->Weapons;
+    Add<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
+    auto& tank = Bring<GroundMateriel>("Tank");
+    const StaticObject& rig = Bring("Mine Rig"); // both go round with the planet
+    tank.SetOrder(Beside(rig, {150, 80, 0}), false);
+    Wait(20);
+    EXPECT_EQ(tank.GetOrder(), GroundMateriel::Wait);
+    tank.UpdatePlacement(true);
+    EXPECT_LT((tank.GetPosition() - Beside(rig, {150, 80, 0})).Length(), 40) << "but for hills";
+
+    const TVector<double> place = Beside(tank, {300, -700, 400});
+    Ship& ship = BringShip("Guard", place, Friend);
+    const float before = GetDamage(ship);
+    for (int step = 0; step < 160; ++step) {
+        Wait(0.05f);
+        ship.SetPosition(place);
+    }
+    EXPECT_EQ(tank.GetTarget(), &ship);
+    EXPECT_GT(GetDamage(ship), before);
+    TakeEvents();
+    EXPECT_EQ(Shoot(tank, ship.GetWeapons()[0], ship, tank.GetPosition(), 100), 13);
+    EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+    Wait(3);
+    Look("blast.png", rig, {700, -500, 200}, {150, 80, 60}, 0.4);
+}
+
+TEST_F(Units, SmokeFromTheirChimneys) {
+    auto type = std::make_unique<dmSmokingObjectInfo>();
+    dmSmokingObjectInfo::SmokeElement smoke;
+    smoke.LifeTime = 30;
+    smoke.Velocity = 12;
+    smoke.Size = 20;
+    smoke.Radius = 3;
+    smoke.Angle = 10;
+    smoke.Freq = 0.5f;
+    smoke.Texture = "Resources\\geyser00.tga";
+    smoke.Axis = smoke.Normal = {0, 0, 1};
+    smoke.Position = {0, 0, 12};
+    type->Smokes.Add(smoke);
+    smoke.Freq = 0; // never ends, never begins
+    type->Smokes.Add(smoke);
+    Add<dmSmokingObject>("Chimney", std::move(type), "Mine Guard");
+    auto& chimney = Bring<SmokingObject>("Chimney");
+    Wait(20);
+    Look("smoke.png", chimney, {400, -800, 250}, {0, 0, 120}, 0.35);
+}
