@@ -39,19 +39,31 @@ void ArtificialObject::InitFromDescription(dmLocationObject* record) {
     name = record->Name;
 }
 
+// Within a hundredth of a metre on any planet.
+bool ArtificialObject::StandsAtPlace() const {
+    constexpr double same = 1e-9; // radians
+    const TVector<double> up =
+        SphericalPosition{place.latitude + offset.latitude, place.longitude + offset.longitude, 1}.ToPoint();
+    TVector<double> now;
+    return (TVector<double>::GetNormalized(now, GetPosition()) - up).Length() < same;
+}
+
 void ArtificialObject::SaveToDescription() {
     dmLocationObject* record = GetDescription();
     if (!record)
         return;
+    // Each way there and back would change the last digits: what hasn't moved keeps its place.
     const bool onAsteroid = asteroidIndex != NoAsteroid;
     const SphericalPosition now = SphericalPosition::FromPoint(GetPosition());
     SurfacePlace saved = place;
-    if (now.distance != 0 && !onAsteroid) {
+    if (!onGround && !onAsteroid && GetPosition() == record->CentrePosition())
+        saved = {record->Latitude, record->Longitude, record->Altitude};
+    else if (now.distance != 0 && !onAsteroid && !(onGround && StandsAtPlace())) {
         saved.latitude = now.Latitude - (onGround ? offset.latitude : 0);
         saved.longitude = now.Longitude - (onGround ? offset.longitude : 0);
+        if (!onGround)
+            saved.altitude = now.distance;
     }
-    if (!onGround && !onAsteroid)
-        saved.altitude = now.distance;
     record->Latitude = saved.latitude;
     record->Longitude = saved.longitude;
     record->Altitude = saved.altitude;

@@ -75,6 +75,7 @@ private:
     void PlaceOnAsteroid(const AsteroidSurfaces& field);
     void FollowGround(const N5mMatrix* ground);
     N5mMatrix ToSurfaceFrame() const;
+    bool StandsAtPlace() const;
 
     N5String name;
     ArtificialObjectList* list = nullptr;
