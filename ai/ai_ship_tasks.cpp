@@ -28,6 +28,7 @@ std::vector<AIShipTaskKind>& Kinds() {
         {"AntiRocket", MakeAntiRocket},
         {"AntiTail", MakeAntiTail},
         {"WatchTarget", MakeWatchTarget},
+        {"Football", MakeFootball},
         {"DiscreteAttack", MakeDiscreteAttack},
         {"Defend", MakeDefend},
         {"PassiveAttack", MakePassiveAttack},

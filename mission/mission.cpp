@@ -110,6 +110,7 @@ void Mission::WriteSave(Storage& storage) const {
                            goal.state == MissionTask::Done ? "done" : "failed");
     }
     quoted("scenario.playerDescription = ", playerDescription, ";\n");
+    meteors.Write(storage);
     game.vm->StoreVariables(storage);
     store(false);
     characters->StoreTalks(storage);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/text.h"
+#include "mission/meteor_shower.h"
 #include "mission/scenario_tasks.h"
 
 #include <cstdint>
@@ -47,6 +48,7 @@ public:
     N5String description;
     std::vector<MissionTask> goals;
     N5String playerDescription;
+    MeteorShower meteors;
     float playerArmour = 1, playerDamage = 1; // factors of the chosen difficulty
 
 private:

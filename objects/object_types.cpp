@@ -1,6 +1,7 @@
 #include "engine/core/type_registry.h"
 #include "interiors/local_object_animation.h"
 #include "objects/artificial_object.h"
+#include "stations/ball_game.h"
 #include "stations/cruiser.h"
 #include "stations/deposit.h"
 #include "stations/domna.h"
@@ -38,6 +39,8 @@ const ArtificialObject::Builder builders[] = {
     {"Landscape", Create<LandscapeObject>},
     {"SpaceMine", Create<SpaceMine>},
     {"GroundMateriel", Create<GroundMateriel>},
+    {"GameField", Create<GameField>},
+    {"Ball", Create<Ball>},
 };
 
 TypeList& Types() {

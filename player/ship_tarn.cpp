@@ -16,6 +16,7 @@
 #include "objects/physics/body_frame.h"
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
+#include "stations/meteors.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/selection.h"
@@ -93,6 +94,8 @@ void ShipTarn::TakeSeat() {
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
     }
     sounds.Load();
+    if (!app.FindTask<Meteors>())
+        app.AddTask(new Meteors(app));
     if (!app.onBoardComputer)
         app.onBoardComputer = std::make_unique<OnBoardComputer>();
     app.onBoardComputer->Reset(); // what was said while it loaded is old

@@ -12,6 +12,7 @@
 #include "mission/timeouts.h"
 #include "objects/object_value.h"
 #include "scriptapi/character_value.h"
+#include "scriptapi/meteors_value.h"
 #include "scriptapi/mission_value.h"
 #include "scriptapi/object_watch.h"
 #include "scriptapi/room_value.h"
@@ -165,6 +166,7 @@ constexpr ScriptMember<Owner> ScenarioMembers[] = {
     {.name = "exitGame", .call = CallLive<LeaveGame>},
     {.name = "unloadGame", .call = CallLive<LeaveGame>},
     {.name = "mission", .read = ReadLive<MakeMissionValue>},
+    {.name = "meteors", .read = ReadLive<MakeMeteorsValue>},
     {.name = "playerShip", .read = ReadLive<GetPlayerShip>},
     {.name = "room", .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},

@@ -91,7 +91,7 @@ void Laser::Trace() {
                 struck = object;
                 struckPlace = ToBody(object->GetOrientation(), (hit.point - object->GetPosition()).ToFloat());
             }
-            GetWeapons().ApplyHit(*this, hit, muzzle, 1);
+            GetWeapons().ApplyHit(*this, hit, muzzle, GetHitStrength(length));
         }
     }
     OnShine(muzzle, ahead, length);

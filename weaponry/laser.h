@@ -27,7 +27,8 @@ protected:
     virtual void OnShine(const TVector<double>& /*muzzle*/, const N5mVector& /*direction*/,
                          float /*length*/) {}
     virtual bool FollowsHit() const { return true; }
-    float scale = 1; // of all that is seen
+    virtual float GetHitStrength(float /*length*/) const { return 1; } // of what the beam hits so far away
+    float scale = 1;                                                   // of all that is seen
 
 private:
     TVector<double> GetMuzzle() const;

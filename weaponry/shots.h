@@ -38,6 +38,7 @@ protected:
     virtual bool TakeAmmo() { return true; } // false without any
     virtual void OnShotHit(const Shot& /*shot*/, const RayHit& /*hit*/) {}
     virtual bool LooksAlways() const { return false; }
+    virtual bool LookForHit(Shot& shot); // true: it has hit something, and is over
     virtual float GetFlashTime() const { return 0.1f; }
     virtual float GetFlashSize() const { return 5; }
 
@@ -47,7 +48,6 @@ private:
     void Shoot();
     void AddShot();
     bool Move(Shot& shot, float time); // false when its way has ended
-    bool LookForHit(Shot& shot);
     TVector<double> GetMuzzle() const;
 
     static constexpr std::size_t MostShots = 50;

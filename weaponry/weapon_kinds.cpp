@@ -1,6 +1,8 @@
 #include "weaponry/weapon_kinds.h"
 
+#include "weaponry/football_weapon.h"
 #include "weaponry/laser.h"
+#include "weaponry/meteor_weapon.h"
 #include "weaponry/rockets.h"
 #include "weaponry/shots.h"
 
@@ -27,6 +29,8 @@ std::vector<WeaponKind>& Kinds() {
         {"Bombs", Create<Bombs>},
         {"CassetteBombs", Create<CassetteBombs>},
         {"CounterMissiles", Create<CounterMissiles>},
+        {"MeteorWeapon", Create<MeteorWeapon>},
+        {"FootballWeapon", Create<FootballWeapon>},
     };
     return kinds;
 }

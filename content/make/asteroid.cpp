@@ -126,6 +126,12 @@ ModelPart Asteroid() {
     return {"Asteroid", {{stone, RockShape(rock, 56, 32)}}, {}, RockShape(rock, 16, 9), {}};
 }
 
+ModelPart Meteor() {
+    const Rock rock(17);
+    const Surface stone{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga"}, 180};
+    return {"Meteor", {{stone, RockShape(rock, 9, 6)}}, {}, {}, {}};
+}
+
 std::vector<ModelPart> Asteroids() {
     struct Size {
         float scale; // of a rock 100 metres across

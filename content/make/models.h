@@ -37,6 +37,7 @@ ModelPart OpenDome();
 ModelPart BrokenDome();
 ModelPart DomePiece();
 ModelPart Asteroid();               // 100 metres across
+ModelPart Meteor();                 // the same with few corners; the game chooses its size
 std::vector<ModelPart> Asteroids(); // of all sizes
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long

@@ -1,0 +1,130 @@
+#include "ai/task_fly_to.h"
+#include "ai/task_makers.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "stations/ball_game.h"
+#include "weaponry/football_weapon.h"
+#include "weaponry/weapons.h"
+#include "world/ship.h"
+
+#include <cmath>
+
+namespace {
+
+template <class Object>
+Object* FindLive(const N5String& name) {
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (object->GetDescription() && object->GetDescription()->Name == name && !object->IsBeingRemoved())
+            return dynamic_cast<Object*>(object);
+    return nullptr;
+}
+
+// "Football": flies behind the ball and drives it to the other team's goal, or keeps the own one. It ends
+// with the field.
+class TaskFootball final : public TaskFlyTo {
+public:
+    using TaskFlyTo::TaskFlyTo;
+
+    const char* GetTypeName() const override { return "Football"; }
+
+    bool Step() override {
+        const GameField* const field = FindLive<GameField>(fieldName);
+        if (!field) {
+            status = Completed;
+            Post("Football");
+            return false;
+        }
+        const Ball* const ball = FindBall();
+        Arrival arrival;
+        arrival.minimumHeight = 0;
+        arrival.radius = ball ? 2 * ball->GetRadius() : 800;
+        SteerToPoint(ball ? ChoosePlace(*field, *ball) : field->GetCentre(), arrival);
+        if (ball)
+            Shoot(*field, *ball);
+        return false;
+    }
+
+    void Load(const dmShip& record, std::uint32_t index) override {
+        TaskFlyTo::Load(record, index);
+        const N5cHandle& parameters = record.AI[index].Parameters;
+        const auto choice = [&](const char* key) { // everything but 0 is 1
+            return parameters.HasMember(key) && parameters.Member(key).GetNumber() == 0 ? 0 : 1;
+        };
+        fieldName = parameters.HasMember("Field") ? parameters.Member("Field").GetString() : N5String();
+        ballName = parameters.HasMember("Ball") ? parameters.Member("Ball").GetString() : N5String();
+        team = choice("Team");
+        role = choice("Role");
+    }
+
+    void Save(dmShip& record, std::uint32_t index) const override {
+        TaskFlyTo::Save(record, index);
+        const N5cHandle& parameters = record.AI[index].Parameters;
+        parameters.Member("Field").Set(fieldName);
+        if (!ballName.IsEmpty())
+            parameters.Member("Ball").Set(ballName);
+        parameters.Member("Team").Set(team);
+        parameters.Member("Role").Set(role);
+    }
+
+private:
+    enum Role : int { Keeper = 0, Attacker = 1 };
+
+    const Ball* FindBall() const {
+        if (!ballName.IsEmpty())
+            return FindLive<Ball>(ballName);
+        for (const StaticObject* object : AllCollection<StaticObject>::Array)
+            if (const auto* ball = dynamic_cast<const Ball*>(object);
+                ball && ball->GetField() && ball->GetField()->GetName() == fieldName)
+                return ball;
+        return nullptr;
+    }
+
+    TVector<double> ChoosePlace(const GameField& field, const Ball& ball) const {
+        const TVector<double> own = GetShip().GetPosition(), at = ball.GetPosition();
+        const bool isOutside = field.HitsWall(own, 1);
+        if (isOutside || (role == Keeper && !field.IsInDefence(team, own)))
+            return role == Keeper ? field.GetGuardPoint(team, at) : field.GetCentre();
+        const float behind = 2 * ball.GetRadius();
+        const TVector<double> place = at - Widen(field.GetGoalDirection(team, at) * behind);
+        return field.HitsWall(place, 0) ? at - Widen(field.GetAttackDirection(team) * behind) : place;
+    }
+
+    // Where the ball will be when the shot gets there, and only towards the other goal.
+    void Shoot(const GameField& field, const Ball& ball) const {
+        FootballWeapon* gun = nullptr;
+        Weapons& weapons = GetShip().GetWeapons();
+        for (int i = 0; i < weapons.Count() && !gun; ++i)
+            gun = dynamic_cast<FootballWeapon*>(&weapons[i]);
+        if (!gun)
+            return;
+        gun->StopFiring();
+        gun->team = team;
+        const TVector<double> own = GetShip().GetPosition();
+        const N5mVector way = (ball.GetPosition() - own).ToFloat(),
+                        ahead = ToBody(GetShip().GetOrientation(), way);
+        constexpr float aside = 0.7853982f, above = 0.5890486f; // radians
+        if (!ball.IsActive() || ahead.z <= 0 || std::atan2(std::abs(ahead.x), ahead.z) > aside ||
+            std::atan2(std::abs(ahead.y), ahead.z) > above ||
+            way.DotWith(field.GetAttackDirection(team)) <= 0)
+            return;
+        const float speed = std::max(gun->GetShotSpeed(), 1.0f);
+        for (float time = 0; time < gun->GetRange() / speed; time += 0.1f) {
+            const TVector<double> there = ball.PredictPosition(time);
+            const N5mVector toBall = (there - own).ToFloat();
+            if (speed * time <= toBall.Length() + ball.GetRadius())
+                continue;
+            if (role == Keeper || toBall.DotWith(field.GetGoalDirection(team, there)) > 0)
+                gun->Fire(ShotTarget(there));
+            return;
+        }
+    }
+
+    N5String fieldName, ballName;
+    int team = 1, role = Attacker;
+};
+
+} // namespace
+
+std::unique_ptr<AIShipTask> MakeFootball(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<TaskFootball>(priority, listener);
+}

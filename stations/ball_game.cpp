@@ -1,0 +1,219 @@
+#include "stations/ball_game.h"
+
+#include "effects/drawing.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "weaponry/light_quads.h"
+#include "world/ball.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// The walls by their normals into the field, and how far they are from the middle of the floor, as parts of
+// the field's size.
+struct Wall {
+    N5mVector normal, place;
+};
+constexpr Wall walls[] = {{{0, 0, 1}, {0, 0, 0}},     {{0, 0, -1}, {0, 0, 1}},    {{1, 0, 0}, {-0.5f, 0, 0}},
+                          {{-1, 0, 0}, {0.5f, 0, 0}}, {{0, 1, 0}, {0, -0.5f, 0}}, {{0, -1, 0}, {0, 0.5f, 0}}};
+
+N5mVector Times(const N5mVector& a, const N5mVector& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+
+void PostGameEvent(const char* type, const char* key, const N5cHandle& value, const StaticObject* ship) {
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set(type);
+    if (key)
+        event.Member(key).Set(value);
+    if (ship && ship->GetDescription())
+        event.Member("ship").Set(MakeObjectValue(ship->GetDescription()));
+    N5cVM::Instance()->PostEvent(event);
+}
+
+} // namespace
+
+// ---- The field
+
+void GameField::InitFromDescription(dmLocationObject* record) {
+    ArtificialObject::InitFromDescription(record);
+    const auto* field = dynamic_cast<const dmFootballField*>(record);
+    if (field && field->Dimensions.x > 0 && field->Dimensions.y > 0 && field->Dimensions.z > 0)
+        size = field->Dimensions;
+    if (field)
+        gateWidth = field->GateWidth;
+}
+
+N5mVector GameField::ToField(const TVector<double>& point) const {
+    return ToBody(GetOrientation(), (point - GetPosition()).ToFloat());
+}
+TVector<double> GameField::ToLocation(const N5mVector& point) const {
+    return GetPosition() + Widen(ToWorld(GetOrientation(), point));
+}
+TVector<double> GameField::GetCentre() const { return ToLocation({0, 0, size.z / 2}); }
+
+bool GameField::HitsWall(const TVector<double>& point, float radius, N5mVector* normal) const {
+    const N5mVector inField = ToField(point);
+    for (const Wall& wall : walls) {
+        if ((inField - Times(wall.place, size)).DotWith(wall.normal) >= radius)
+            continue;
+        if (normal)
+            *normal = ToWorld(GetOrientation(), wall.normal);
+        return true;
+    }
+    return false;
+}
+
+TVector<double> GameField::KeepInside(const TVector<double>& point, float radius) const {
+    const float room = std::min({radius, size.x / 2, size.y / 2, size.z / 2});
+    const N5mVector at = ToField(point);
+    return ToLocation({std::clamp(at.x, room - size.x / 2, size.x / 2 - room),
+                       std::clamp(at.y, room - size.y / 2, size.y / 2 - room),
+                       std::clamp(at.z, room, size.z - room)});
+}
+
+void GameField::CheckGoal(Ball& ball) {
+    constexpr float depth = 25; // metres, besides the ball's own
+    const N5mVector at = ToField(ball.GetPosition());
+    if (at.z < size.z / 2 || std::abs(at.x) > size.x * gateWidth / 2 ||
+        size.y / 2 - std::abs(at.y) > ball.GetRadius() + depth)
+        return;
+    const bool scoredByFirst = at.y < 0;
+    flashes[scoredByFirst ? 0 : 1] = 1;
+    PostGameEvent("Goal", "team", N5cHandle::New<N5cNumber>(scoredByFirst ? 1 : 0), ball.GetLastKicker());
+    ball.Restart(GetCentre());
+}
+
+N5mVector GameField::GetAttackDirection(int team) const {
+    return ToWorld(GetOrientation(), {0, team == 1 ? -1.0f : 1.0f, 0});
+}
+
+N5mVector GameField::GetGoalDirection(int team, const TVector<double>& from) const {
+    return Normalized(
+        (ToLocation({0, (team == 1 ? -0.5f : 0.5f) * size.y, 0.75f * size.z}) - from).ToFloat());
+}
+
+TVector<double> GameField::GetGuardPoint(int team, const TVector<double>& ball) const {
+    const float x = ToField(ball).x;
+    return ToLocation({std::abs(x) > size.x / 2 ? 0 : x, (team == 1 ? 0.25f : -0.25f) * size.y, size.z / 2});
+}
+
+bool GameField::IsInDefence(int team, const TVector<double>& point) const {
+    return ToField(point).y * (team == 1 ? 1 : -1) > 0.15f * size.y;
+}
+
+void GameField::Update() {
+    ArtificialObject::Update();
+    for (float& flash : flashes)
+        flash = std::max(flash - game.clock.frameTime, 0.0f);
+}
+
+// Its posts stand in the corners; edges and goals are light.
+void GameField::Render(DWORD flags, DrawExtra extra) {
+    const N5mVector corners[] = {{-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}, {-0.5f, 0.5f, 0}};
+    for (const N5mVector& corner : corners) {
+        const WorldPlace placed(TranslationMatrix(Times(corner, size)));
+        ArtificialObject::Render(flags, extra);
+    }
+    if (flags & DrawWithCallback)
+        return;
+    constexpr float width = 12, dim = 0.5f; // metres
+    LightQuads light;
+    const N5mVector up{0, 0, size.z};
+    const auto frame = [&](const N5mVector& a, const N5mVector& b, const N5mVector& rise, float strength) {
+        light.AddLine(a, b, width, strength);
+        light.AddLine(a + rise, b + rise, width, strength);
+        light.AddLine(a, a + rise, width, strength);
+    };
+    for (std::size_t i = 0; i < 4; ++i)
+        frame(Times(corners[i], size), Times(corners[(i + 1) % 4], size), up, dim);
+    for (const int end : {0, 1}) {
+        const N5mVector middle{0, (end == 0 ? -0.5f : 0.5f) * size.y, size.z / 2},
+            post{gateWidth * size.x / 2, 0, 0};
+        const float strength = dim + (1 - dim) * std::abs(std::sin(9 * flashes[end]));
+        frame(middle - post, middle + post, up * 0.5f, strength);
+        frame(middle + post, middle - post, up * 0.5f, strength);
+    }
+    light.Draw(LoadEffectTexture("Resources\\Weapons\\bolt.tga"));
+}
+
+// ---- The ball
+
+void Ball::InitFromDescription(dmLocationObject* record) {
+    ArtificialObject::InitFromDescription(record);
+    if (const auto* ball = dynamic_cast<const dmBall*>(record)) {
+        velocity = ball->Velocity;
+        inertia = ball->Inertia;
+        interval = ball->Interval;
+        fieldName = ball->Field;
+    }
+}
+
+void Ball::SaveToDescription() {
+    ArtificialObject::SaveToDescription();
+    if (auto* ball = dynamic_cast<dmBall*>(GetDescription())) {
+        ball->Velocity = velocity;
+        ball->Inertia = inertia;
+        ball->Interval = interval;
+    }
+}
+
+GameField* Ball::GetField() const {
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (field.IsNull() && object->GetDescription() && object->GetDescription()->Name == fieldName)
+            field = dynamic_cast<GameField*>(object);
+    return dynamic_cast<GameField*>(field.Get());
+}
+
+void Ball::Kick(const TVector<double>& from, float strength, StaticObject* ship) {
+    constexpr float speed = 200; // metres per second, at full strength
+    if (!IsActive())
+        return;
+    velocity += Normalized((GetPosition() - from).ToFloat()) * (strength * speed);
+    lastKicker = ship;
+}
+
+TVector<double> Ball::PredictPosition(float seconds) const {
+    const float way = inertia > 0 ? (1 - std::exp(-inertia * seconds)) / inertia : seconds;
+    return GetPosition() + Widen(velocity * way);
+}
+
+void Ball::Restart(const TVector<double>& point) {
+    SetPosition(point);
+    velocity = {};
+    restartTime = interval;
+}
+
+void Ball::Update() {
+    ArtificialObject::Update();
+    const float time = game.clock.frameTime;
+    restartTime = std::max(restartTime - time, 0.0f);
+    GameField* const ground = GetField();
+    if (!ground)
+        return;
+    for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i)
+        if (DynamicShip* ship = AllCollection<DynamicShip>::Array[i];
+            (ship->GetPosition() - GetPosition()).Length() < ship->GetRadius() + GetRadius())
+            Kick(ship->GetPosition(), std::min(60 * time, 1.0f), ship);
+    Fly(*ground, time);
+    ground->CheckGoal(*this);
+}
+
+void Ball::Fly(const GameField& ground, float time) {
+    TVector<double> next = GetPosition() + Widen(velocity * time);
+    N5mVector normal;
+    constexpr int mostBounces = 5;
+    for (int i = 0; i < mostBounces && ground.HitsWall(next, GetRadius(), &normal); ++i) {
+        const float into = velocity.DotWith(normal);
+        if (into >= 0)
+            break;
+        velocity -= normal * (2 * into);
+        next = GetPosition() + Widen(velocity * time);
+    }
+    SetPosition(ground.KeepInside(next, GetRadius()));
+    velocity *= std::max(1 - inertia * time, 0.0f);
+}

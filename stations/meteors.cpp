@@ -1,0 +1,155 @@
+#include "stations/meteors.h"
+
+#include "app/game_app.h"
+#include "effects/drawing.h"
+#include "effects/effect_scene.h"
+#include "effects/mega_explosion.h"
+#include "effects/near_far_split.h"
+#include "engine/core/ini_cache.h"
+#include "engine/render/node.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/sphere_tests.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float Far = 150; // metres from the ship, where they appear
+
+} // namespace
+
+Meteors::Meteors(GameApp& game)
+    : N5aTask("meteors", 1, 16)
+    , game(game) {}
+
+Ship* Meteors::GetShip() const {
+    ShipTarn* const ship = game.playerShip;
+    return ship && ship->IsLoaded() && !ship->destroyed && !game.innerObject ? ship : nullptr;
+}
+
+const MeteorShower* Meteors::GetShower() const {
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+    return mission ? &mission->meteors : nullptr;
+}
+
+void Meteors::LoadModels() {
+    std::string file;
+    for (int i = 0;
+         IniGetString(file, game.settingsPath, "Meteors", "model" + std::to_string(i)) && !file.empty();
+         ++i) {
+        auto scene = std::make_unique<N5tScene>(file.c_str(), DWORD(OpenMipMapped));
+        if (scene->firstRoot && scene->firstRoot->radius > 0)
+            models.push_back(std::move(scene));
+    }
+}
+
+// ---- A frame
+
+void Meteors::Update() {
+    Ship* const ship = GetShip();
+    const MeteorShower* const shower = GetShower();
+    if (!ship || !shower)
+        return rocks.clear();
+    const float time = game.clock.frameTime;
+    std::erase_if(rocks, [&](Rock& rock) { return !Move(rock, *ship, *shower, time); });
+
+    const auto wanted = static_cast<std::size_t>(shower->density * MeteorShower::Most);
+    if (wanted > 0 && models.empty())
+        LoadModels();
+    constexpr int mostAtOnce = 100;
+    for (int i = 0; i < mostAtOnce && rocks.size() < wanted && !models.empty(); ++i)
+        Add(*ship, *shower, time);
+    fillsSpace = wanted == 0;
+}
+
+void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
+    const N5mVector offset = SignedRandomVector();
+    N5mVector flow = Normalized(shower.direction) * (shower.speed * (1 + RandomFraction() / 3));
+    flow += SignedRandomVector() * (0.2f * flow.Length());
+    rocks.push_back({ship.GetPosition() +
+                         Widen((fillsSpace ? offset : Normalized(offset)) * Far + ship.GetVelocity() * time),
+                     flow,
+                     SignedRandomVector(),
+                     {},
+                     0.5f + 1.5f * RandomFraction(),
+                     static_cast<std::size_t>(RandomNumber()) % models.size()});
+}
+
+bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time) {
+    const TVector<double> before = rock.place;
+    rock.place += Widen(rock.velocity * time);
+    rock.turn = TurnBy(rock.turn, rock.spin * (time / 2));
+    RayHit hit;
+    // The ship flies, too: its way counts as the meteor's.
+    if (!ship.TestSegment(before + Widen(ship.GetVelocity() * time), rock.place, hit, AllCollisionKinds))
+        return (rock.place - ship.GetPosition()).Length() < 1.1 * Far;
+    ship.DamageAtPoint(ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
+                       shower.damage, shower.maserDamage ? 1 : 0);
+    Burst(rock);
+    return false;
+}
+
+void Meteors::Burst(const Rock& rock) {
+    constexpr unsigned kind = 4; // that of meteors
+    MegaExplosion::Start(game, rock.place, 3, {}, kind);
+}
+
+// They grow out of the dark.
+void Meteors::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
+    const auto viewer = EffectScene::FindViewer();
+    if (!nearFarSplit.inner || !viewer || rocks.empty())
+        return;
+    DevApplyStagePreset(0);
+    for (const Rock& rock : rocks) {
+        N5tNode& model = *models[rock.model]->firstRoot;
+        const float distance = static_cast<float>((rock.place - viewer->position).Length()) / Far;
+        const float grown = std::clamp((1 - distance) / 0.3f, 0.0f, 1.0f);
+        if (grown <= 0)
+            continue;
+        N5mMatrix place;
+        place = ScalingMatrix(grown * rock.size / model.radius) * rock.turn.ToMatrix(place) * viewer->turn;
+        place.t = viewer->ToScene(rock.place);
+        const WorldPlace placed(place);
+        model.Draw();
+    }
+}
+
+// ---- Shots
+
+bool Meteors::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                          CollisionKinds kinds) {
+    if (!(kinds & CollidesAsMeteor) || hit.queryKind != RayHit::ShotQuery)
+        return false;
+    const Rock* nearest = nullptr;
+    double least = 0;
+    for (const Rock& rock : rocks) {
+        TVector<double> point;
+        N5mVector normal;
+        if (!IntersectSegmentSphere(rock.place, rock.size, start, end, point, normal))
+            continue;
+        const double distance = (point - start).LengthSquared();
+        if (nearest && distance >= least)
+            continue;
+        nearest = &rock;
+        least = distance;
+        hit.point = point;
+        hit.normal = normal;
+        hit.surfaceVelocity = rock.velocity;
+    }
+    if (nearest)
+        hit.collidable = this;
+    return nearest != nullptr;
+}
+
+// One hit is enough for the one that it met.
+void Meteors::OnHit(const WeaponHit& hit) {
+    if (hit.struck != this || rocks.empty())
+        return;
+    const auto nearest = std::ranges::min_element(
+        rocks, {}, [&](const Rock& rock) { return (rock.place - hit.point).LengthSquared(); });
+    Burst(*nearest);
+    rocks.erase(nearest);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "engine/core/quaternion.h"
+#include "engine/core/task.h"
+#include "engine/render/scene.h"
+#include "objects/physics/collidable.h"
+
+#include <memory>
+#include <vector>
+
+class GameApp;
+class Ship;
+struct MeteorShower;
+
+// Rocks that stream past the player's ship, as densely as the mission wants it. They hit the ship, and can be
+// shot. The settings name their models: [Meteors] model0, model1 ...
+class Meteors : public N5aTask, public Collidable {
+public:
+    explicit Meteors(GameApp& game);
+
+    int Count() const { return static_cast<int>(rocks.size()); }
+    const TVector<double>& GetPosition(int index) const {
+        return rocks[static_cast<std::size_t>(index)].place;
+    }
+
+    void Update() override;
+    void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
+
+    bool CollidesWith(PhysicalObject&) override { return false; } // it finds what it hits by itself
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+    void OnHit(const WeaponHit& hit) override;
+
+private:
+    struct Rock {
+        TVector<double> place;
+        N5mVector velocity, spin; // radians per second
+        N5mQuaternion turn;
+        float size; // metres, its radius
+        std::size_t model;
+    };
+
+    Ship* GetShip() const; // null while there is nobody to stream past
+    const MeteorShower* GetShower() const;
+    void LoadModels();
+    void Add(const Ship& ship, const MeteorShower& shower, float time);
+    bool Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time); // false when it is over
+    void Burst(const Rock& rock);
+
+    GameApp& game;
+    std::vector<std::unique_ptr<N5tScene>> models; // read when the first one comes
+    std::vector<Rock> rocks;
+    bool fillsSpace = true; // the first ones are everywhere, later ones come from afar
+};

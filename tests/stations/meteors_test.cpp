@@ -1,0 +1,65 @@
+#include "stations/meteors.h"
+
+#include "effects/near_far_split.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "tests/stations/site.h"
+
+namespace {
+
+struct OnlyMission final : Scenario {
+    explicit OnlyMission(GameApp& game)
+        : mission(game) {}
+    const Mission* GetMission() const override { return &mission; }
+    void Update() override {}
+    void ShiftOrigin(const TVector<double>&) override {}
+    void RemoveObject(dmLocationObject&, bool) override {}
+    void RenderShips(const ShipView&, const ShipFilter&, bool, DWORD, DrawExtra) override {}
+    void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
+                              SilhouettePoints&) override {}
+    void RenderObjectsByDistance(const ShipView&) override {}
+
+    Mission mission;
+};
+
+} // namespace
+
+TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
+    auto made = std::make_unique<OnlyMission>(*game);
+    MeteorShower& shower = made->mission.meteors;
+    game->scenario = std::move(made);
+    ship->SetSynchronous(true);
+    ship->InitFromDescription(game->world->FindObject("Guard"));
+    ship->Instantiate();
+    auto* const meteors = new Meteors(*game);
+    game->AddTask(meteors);
+    Wait(0.2f);
+    EXPECT_EQ(meteors->Count(), 0);
+
+    shower.SetDensity(7);
+    EXPECT_EQ(shower.density, 1);
+    shower.SetDensity(0.5f);
+    Wait(0.15f);
+    EXPECT_GT(meteors->Count(), 190);
+    nearFarSplit = {1000, true};
+    LookAt("meteors.png", ship->GetPosition(), ship->GetPosition() + TVector<double>{0, 0, -100});
+    shower.SetDensity(1);
+    shower.speed = 400;
+    Wait(20, 0.02f);
+    EXPECT_GT(meteors->Count(), 190) << "new ones come";
+    EXPECT_GT(GetDamage(*ship), 0);
+
+    // A shot takes the one that it meets.
+    const TVector<double> place = meteors->GetPosition(0), from = place + TVector<double>{0, 50, 0};
+    RayHit hit;
+    hit.queryKind = RayHit::ShotQuery;
+    ASSERT_TRUE(meteors->TestSegment(from, place, hit, AllCollisionKinds));
+    const int before = meteors->Count();
+    meteors->OnHit({nullptr, meteors, nullptr, hit.point, 1});
+    EXPECT_EQ(meteors->Count(), before - 1);
+
+    shower.SetDensity(0);
+    Wait(6);
+    EXPECT_EQ(meteors->Count(), 0);
+    game->scenario.reset();
+}
