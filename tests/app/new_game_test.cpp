@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "app/input/action_bindings.h"
 #include "engine/script/vm.h"
 #include "mainmenu/menu.h"
@@ -59,6 +60,7 @@ TEST(NewGame, IsFlownAndSaved) {
                 if (object->GetDescription() && object->GetDescription() == GetSelectedWorldObject())
                     enemy = object;
             ASSERT_FALSE(enemy.IsNull());
+            static_cast<Ship&>(*enemy).GetAI().ClearTasks(); // he holds still for the pictures
             N5mMatrix frame;
             N5mVector ahead;
             NormalizeFloatVector(ahead, (enemy->GetPosition() - game.playerShip->GetPosition()).ToFloat());
