@@ -187,20 +187,21 @@ void Gates::DrawPortal() const {
     DevApplyStagePreset(0);
 }
 
-// The air before it swirls.
+// The air before it swirls: less from afar, or the picture would move farther than the portal is wide.
 void Gates::RenderEffects() {
     if (!HasPortal() || !IsVisible() || !swirl)
         return;
-    constexpr D3DCOLOR fullLight = 0xFF0000FF;
+    constexpr float full = 700; // metres
+    const auto strength = DWORD(255 * std::min(full / std::max(FindViewer().Length(), 1.0f), 1.0f));
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
     DevSetRenderState(StateLighting, 0);
-    device.SetRenderState(D3DRS_TEXTUREFACTOR, fullLight);
+    device.SetRenderState(D3DRS_TEXTUREFACTOR,
+                          0xFF0000FF | strength << 16 | strength << 8); // all of the light
     device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
-    SetStage(0, D3DTOP_SELECTARG1, D3DTOP_SELECTARG1);
-    SetStage(1, D3DTOP_ADD, D3DTOP_SELECTARG2);
-    device.SetTextureStageState(1, D3DTSS_COLORARG1, D3DTA_TFACTOR);
-    SetStage(2, D3DTOP_DISABLE, D3DTOP_DISABLE);
+    SetStage(0, D3DTOP_MODULATE, D3DTOP_SELECTARG1);
+    device.SetTextureStageState(0, D3DTSS_COLORARG2, D3DTA_TFACTOR);
+    SetStage(1, D3DTOP_DISABLE, D3DTOP_DISABLE);
     DevSetTexture(swirl, 0);
     TurnTexture(SwirlTurn * game.clock.gameTime);
     DrawCone();
