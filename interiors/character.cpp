@@ -58,7 +58,8 @@ void Character::Dial(const Character& other) { Call(other.persona.phone); }
 void Character::DialAndTrack(Character& other) {
     tracked = &other;
     untilDial = 0;
-    Dial(other);
+    if (!GetRoom()) // else as soon as the player is outside again
+        Dial(other);
 }
 
 void Character::EndTalk() { HangUp(); }

@@ -92,6 +92,8 @@ void RoomPeople::Place(Character& character) {
     auto person = std::make_unique<Person>(character);
     const RoomTextures textures;
     person->scene.Open(character.persona.model.CharPtr(), OpenCompressed);
+    if (person->scene.firstBone)
+        person->mouth.emplace(*person->scene.firstBone);
     BindScenes(*person);
     people.push_back(std::move(person));
 }
@@ -141,6 +143,8 @@ void RoomPeople::Update() {
         person->isFilmed = isFilm;
         if (!isFilm)
             person->character.animations.Update(person->isSeen);
+        if (person->mouth)
+            person->mouth->Update(room.game.clock.frameTime);
     }
 }
 

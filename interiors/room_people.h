@@ -3,8 +3,10 @@
 #include "engine/render/animation_binding.h"
 #include "engine/render/mesh.h"
 #include "engine/render/texture_holder.h"
+#include "interiors/lip_sync.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 class Character;
@@ -25,8 +27,9 @@ public:
 
         Character& character; // tells the room before he goes: DirectPhone::RemovePerson
         N5tScene scene;
-        bool isSeen = true;    // in the last picture
-        bool isFilmed = false; // a film says where he is
+        std::optional<N5lsTimeLine> mouth; // with bones only
+        bool isSeen = true;                // in the last picture
+        bool isFilmed = false;             // a film says where he is
     };
 
     void PlaceAll();                  // of the story

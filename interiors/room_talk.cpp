@@ -102,6 +102,9 @@ void RoomTalk::StartVoice() {
     phrase->stage = Phrase::IsHeard;
     if (!line.sound.IsEmpty())
         phrase->voice = std::make_unique<Voice>(FindVoiceFile(line.sound));
+    if (RoomPeople::Person* person = room.people.Find(*phrase->speaker);
+        person && person->mouth && phrase->voice && !line.video.IsEmpty())
+        person->mouth->Load(std::string(line.video), std::string(person->character.persona.lipSync));
     if (!line.text.IsEmpty())
         window.ShowText(line.text, phrase->voice ? phrase->voice->GetLength() : 0);
     if (!phrase->voice)
@@ -111,6 +114,8 @@ void RoomTalk::StartVoice() {
 void RoomTalk::EndPhrase() {
     const Phrase ended = std::move(*phrase);
     phrase.reset();
+    if (RoomPeople::Person* person = room.people.Find(*ended.speaker); person && person->mouth)
+        person->mouth->Stop();
     if (const N5String& after = ended.line.stateAfter; !after.IsEmpty()) {
         if (ended.line.switchAfter == StateSwitch::Later)
             ended.speaker->animations.SetStateLater(after);

@@ -34,7 +34,7 @@ struct Look {
     const char* name;
     ModelColour skin, hair, jacket, trousers, lips;
     float width; // of the body, times the usual one
-    enum Hair { Bun, Bald, Short } cut;
+    enum Hair { Long, Bald, Short } cut;
     bool bearded;
 };
 constexpr Look Looks[] = {
@@ -45,7 +45,7 @@ constexpr Look Looks[] = {
      {44, 46, 56, 40},
      {170, 76, 74, 40},
      0.9f,
-     Look::Bun,
+     Look::Long,
      false},
     {"Tovi",
      {196, 140, 108, 40},
@@ -156,14 +156,14 @@ std::vector<Surface> MakeBody(const Look& look) {
                                        {1.748f, 0.03f, 0.03f, 0.04f}},
                                       1)});
     skin.pieces.push_back({Head, Ball({0, 0.1f, 1.605f}, {0.0115f, 0.016f, 0.022f}, 10)}); // the nose
-    lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.012f}, 12)});
+    lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.0045f}, 12)});
 
     if (look.cut != Look::Bald)
         hair.pieces.push_back({Head, Ball({0, -0.02f, 1.69f}, {0.082f, 0.098f, 0.075f}, 18)});
-    if (look.cut == Look::Bun) {
-        hair.pieces.push_back({Head, Ball({0, -0.125f, 1.69f}, {0.042f, 0.04f, 0.042f})});
+    if (look.cut == Look::Long) {
         for (const float side : {-1.0f, 1.0f})
-            hair.pieces.push_back({Head, Ball({side * 0.07f, 0.01f, 1.64f}, {0.014f, 0.03f, 0.055f}, 10)});
+            hair.pieces.push_back({Head, Ball({side * 0.072f, 0.0f, 1.6f}, {0.018f, 0.045f, 0.105f}, 12)});
+        hair.pieces.push_back({Head, Ball({0, -0.055f, 1.6f}, {0.082f, 0.062f, 0.13f})});
     }
     if (look.bearded) {
         hair.pieces.push_back({Head, Ball({0, 0.062f, 1.518f}, {0.046f, 0.038f, 0.028f})});
@@ -322,8 +322,8 @@ std::string WriteMovement(const std::vector<Pose>& poses) {
 constexpr struct {
     const char* name;
     float width, height;
-} Shapes[] = {{"sl", 1, 0.3f},   {"a", 1, 1.35f},    {"e", 1.15f, 0.8f}, {"i", 1.2f, 0.55f},
-              {"o", 0.7f, 1.2f}, {"u", 0.55f, 0.8f}, {"y", 0.8f, 0.6f}};
+} Shapes[] = {{"sl", 1, 1},      {"a", 1, 4},        {"e", 1.15f, 2.4f}, {"i", 1.2f, 1.7f},
+              {"o", 0.7f, 3.6f}, {"u", 0.55f, 2.4f}, {"y", 0.8f, 1.9f}};
 
 std::string WriteMouth() {
     std::string text = "{ MLIB library\n 0 face\n " + std::to_string(std::size(Shapes)) + "\n";

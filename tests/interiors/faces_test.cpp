@@ -81,9 +81,9 @@ TEST_F(Faces, OpenTheirMouthsWhileTheySpeak) {
             widest = std::max(widest, GetMouthHeight(scene));
             closed = std::min(closed, GetMouthHeight(scene));
         }
-        EXPECT_GT(widest, 1) << frame;
-        EXPECT_NEAR(closed, 0.3f, 0.1f) << frame;
-        EXPECT_NEAR(GetMouthHeight(scene), 0.3f, 0.001f);
+        EXPECT_GT(widest, 2) << frame;
+        EXPECT_NEAR(closed, 1, 0.1f) << frame;
+        EXPECT_NEAR(GetMouthHeight(scene), 1, 0.001f);
         EXPECT_GT(time, 3);
     }
     EXPECT_FALSE(mouth.Load("LipSync\\Nobody.tlm", Face));

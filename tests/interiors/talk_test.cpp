@@ -1,6 +1,7 @@
 #include "engine/script/exception.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/vectors.h"
+#include "interiors/direct_phone.h"
 #include "tests/interiors/talks.h"
 
 #include <random>
@@ -105,6 +106,24 @@ TEST_F(Calls, APhoneThatIsPutDownWhileItRingsIsCalledAgainLater) {
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
     Pass(10); // the phone picks up by itself
     EXPECT_EQ(Phone().GetLine(), Client::Line::Connected);
+}
+
+// The player is in a room: the phone rings when he has left it.
+TEST_F(Calls, WaitUntilThePlayerIsOutside) {
+    struct Room : DirectPhone {
+        void TalkTo(Character&) override {}
+        void PickUp(Character&) override {}
+        void Speak(Character&, const RoomLine&) override {}
+        void ClearAnswers() override {}
+        void AddAnswer(const N5String&) override {}
+    } room;
+    mission->characters->SetRoom(&room);
+    Run("scenario.Mara.dial(scenario.Player);");
+    Pass(1);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
+    mission->characters->SetRoom(nullptr);
+    Pass(0.1);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Called);
 }
 
 TEST_F(Calls, ADialogInACircleLeavesTheGameRunning) {

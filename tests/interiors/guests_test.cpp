@@ -1,0 +1,32 @@
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
+#include "interiors/room.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "tests/interiors/harbour.h"
+
+// Those whom every mission knows stand in the bar of the harbour and talk there.
+TEST(Guests, StandInTheBarAndTalk) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  CharactersEnum& people = *TheGame().scenario->GetMission()->characters;
+                  auto* const harbour = new Harbour(TheGame());
+                  harbour->GoToRoom(1, 1, true);
+                  WaitForRoom(player, "Harbour_Bar");
+                  player.Wait(10);
+                  player.Photograph("guests.png");
+                  InteriorRoom& room = *TheGame().GetCurrentInterior()->GetCurrentRoom();
+                  ASSERT_EQ(room.people.GetCount(), 3u);
+                  people.GetRoom()->TalkTo(*people.Find("Mara"));
+                  player.WaitUntil([&] { return people.FindDialog() != nullptr; });
+                  RoomPeople::Person* const mara = room.people.Find(*people.Find("Mara"));
+                  player.WaitUntil([&] { return !mara->mouth->IsStopped(); });
+                  player.Wait(30);
+                  player.Photograph("guest_talks.png");
+                  player.WaitUntil([&] { return people.FindDialog()->IsWaitingForAnswer(); });
+                  EXPECT_TRUE(mara->mouth->IsStopped());
+                  people.Remove(mara->character);
+                  player.WaitUntil([&] { return people.FindDialog() == nullptr; });
+              }),
+              0);
+}
