@@ -1,7 +1,6 @@
-#include "objects/artificial_object.h"
 #include "platform/files.h"
 #include "tests/ai/fights.h"
-#include "world/station.h"
+#include "weaponry/weapons.h"
 
 // Each move alone, flown by a pilot who knows no other one.
 
@@ -66,6 +65,7 @@ TEST_P(Maneurs, DoWhatTheyAreCalled) {
         type.AITable = file.c_str();
         Ship& pilot = field->Add("Ship Kestrel", "Pilot", Friend, field->At(0, 0, 0),
                                  "'DiscreteAttack', {'Target' => 'Target'}");
+        pilot.GetWeapons().Clear(); // the target is to stay
         pilot.GetEngine(FwdPlanetary).current = 150;
         const Scene scene{pilot, target, pilot.GetPosition()};
         const double time = field->Fight(move.within, [&] {
