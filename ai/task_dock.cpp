@@ -39,10 +39,6 @@ public:
             Wait(*station);
             return false;
         }
-        keepClear.Clear();
-        keepClear.Add(GetEntry(*station));
-        for (const Exterior::CheckPoint& point : station->GetCheckPoints())
-            keepClear.Add(station->ToLocation(point.position));
         if (stage == 0)
             Approach(*station);
         else if (FlyIn(*station))

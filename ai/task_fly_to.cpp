@@ -55,13 +55,13 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     const N5mVector offset = (aim - position).ToFloat();
     const float distance = offset.Length();
     constexpr float near = 0.4363323f; // radians, as seen from the planet's centre
-    WayLimits limits{minimumHeight, 0, &keepClear};
+    aims.Clear();
+    aims.Add(aim);
+    WayLimits limits{minimumHeight, 0, &aims};
     const double lengths = aim.Length() * position.Length();
     if (keepsOutOfAir && lengths > 0 && aim.DotWith(position) < std::cos(near) * lengths)
         limits.avoidRadius = GetTopOfAir(ship);
-    keepClear.Add(aim);
     Way way = FlyToward(offset, distance, limits);
-    keepClear.RemoveAt(keepClear.Count() - 1);
 
     const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
     const float ahead = forward.DotWith(way.heading);

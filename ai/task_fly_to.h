@@ -26,8 +26,7 @@ protected:
     bool SteerAlongPath(const TVector<double>& target, const N5mVector& direction, float& projection,
                         float minimumHeight);
 
-    float speedLimit = -1;             // metres per second; below 0 there is none
-    TArray<TVector<double>> keepClear; // obstacles leave these points free, as they leave the aim
+    float speedLimit = -1; // metres per second; below 0 there is none
 
 private:
     enum Regime : int { Direct, Climb, Descend };
@@ -46,4 +45,5 @@ private:
     void UseOrbital(bool forward, bool brake);
 
     Regime regime = Direct;
+    TArray<TVector<double>> aims; // obstacles leave the aim free
 };
