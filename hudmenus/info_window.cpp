@@ -113,7 +113,11 @@ void InfoWindow::ShowMessages() {
     const auto& told = game.scenario->pager.GetHistory();
     if (page == Log) {
         const Mission* const mission = game.scenario->GetMission();
-        if (list->GetCount() == 0 && mission && !mission->description.IsEmpty())
+        if (list->GetCount() > 0 || !mission)
+            return;
+        for (auto text = mission->log.rbegin(); text != mission->log.rend(); ++text)
+            list->AddWrappedText(text->View());
+        if (!mission->description.IsEmpty())
             list->AddWrappedText(mission->description.View());
         return;
     }

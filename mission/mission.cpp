@@ -5,11 +5,13 @@
 #include "engine/script/exception.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/storage.h"
+#include "engine/script/values.h"
 #include "engine/script/vm.h"
 #include "interiors/characters.h"
 #include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "player/ship_tarn.h"
+#include "player/voice.h"
 
 #include <algorithm>
 
@@ -27,6 +29,10 @@ Mission::~Mission() { ForgetReferences(); } // the tasks let script values go
 
 void Mission::Start() {
     const N5cHandle globals = game.vm->GetGlobalTable();
+    if (globals.HasMember("PlayerMoney")) { // of a new game: a saved one has said what is left
+        characters->GetPlayer().SetProperty("cash", globals.Member("PlayerMoney"));
+        globals->RemoveMember(*N5cHandle::New<N5cString>("PlayerMoney"));
+    }
     if (globals.HasMember("StartupMission"))
         RunFile(globals.Member("StartupMission").GetString());
     if (globals.HasMember(SavedFiles))
@@ -46,8 +52,13 @@ void Mission::RunFile(const N5String& file) {
 void Mission::Update(float time) {
     std::ranges::fill(told, false);
     characters->Update(time);
+    std::erase_if(sounds, [](const auto& sound) { return sound->HasEnded(); });
     clock += static_cast<double>(time);
     tasks.Update(clock);
+}
+
+float Mission::PlaySound(const N5String& file) {
+    return sounds.emplace_back(std::make_unique<Voice>(FindVoiceFile(file)))->GetLength();
 }
 
 std::uint32_t Mission::FindFreeTimeoutId() const {
@@ -110,6 +121,8 @@ void Mission::WriteSave(Storage& storage) const {
                            goal.state == MissionTask::Done ? "done" : "failed");
     }
     quoted("scenario.playerDescription = ", playerDescription, ";\n");
+    for (const N5String& text : log)
+        quoted("scenario.log(", text, ");\n");
     meteors.Write(storage);
     game.vm->StoreVariables(storage);
     store(false);

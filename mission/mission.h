@@ -10,6 +10,7 @@
 
 class CharactersEnum;
 class GameApp;
+class Voice;
 
 // What the player is to do.
 struct MissionTask {
@@ -48,10 +49,14 @@ public:
     N5String description;
     std::vector<MissionTask> goals;
     N5String playerDescription;
+    std::vector<N5String> log; // what the player may read again
     MeteorShower meteors;
     float playerArmour = 1, playerDamage = 1; // factors of the chosen difficulty
 
+    float PlaySound(const N5String& file); // seconds until its end
+
 private:
+    std::vector<std::unique_ptr<Voice>> sounds;
     std::vector<N5String> files; // that have run: a saved game declares their functions and handlers again
     double clock = 0;
     bool told[3] = {};

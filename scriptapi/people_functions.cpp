@@ -4,6 +4,7 @@
 #include "interiors/conference.h"
 #include "interiors/dialog.h"
 #include "interiors/direct_phone.h"
+#include "interiors/subtitles.h"
 #include "mission/mission.h"
 #include "player/phone.h"
 #include "scriptapi/character_value.h"
@@ -59,6 +60,47 @@ N5cHandle ChangePhoneBook(CharactersEnum& people, const CallArguments& arguments
     return {};
 }
 
+// Everybody leaves his room. Whoever is reset wholly has no dialog any more either.
+template <bool Wholly>
+N5cHandle ResetCharacters(CharactersEnum& people, const CallArguments&) {
+    for (std::size_t i = 0; i < people.GetCount(); ++i) {
+        Character& character = people.At(i);
+        Persona& persona = character.persona;
+        character.SetProperty("location", ScriptText(""));
+        persona.targetPoint.reset();
+        persona.focusPoint.reset();
+        if (!Wholly)
+            continue;
+        persona.position = {};
+        persona.rotation = 0;
+        character.animations.SetState("", true);
+        character.SetDialog({});
+    }
+    return {};
+}
+
+// ---- Texts, sounds and films
+
+N5cHandle ShowSubtitles(Mission& mission, const CallArguments& arguments) {
+    if (mission.game.subtitles)
+        mission.game.subtitles->SetText(std::string(arguments.Text(0)));
+    return ScriptText(arguments.Text(0));
+}
+
+N5cHandle AddToLog(Mission& mission, const CallArguments& arguments) {
+    mission.log.push_back(arguments.Text(0));
+    return ScriptText(arguments.Text(0));
+}
+
+N5cHandle PlaySound(Mission& mission, const CallArguments& arguments) {
+    return ScriptNumber(mission.PlaySound(arguments.NeedText(0, "scenario.playSound")));
+}
+
+N5cHandle PlayVideo(Mission& mission, const CallArguments& arguments) {
+    mission.game.QueueVideo(arguments.NeedText(0, "scenario.playVideo").CharPtr());
+    return ScriptNumber(0);
+}
+
 using Owner = WeakReference<Mission>;
 
 constexpr ScriptMember<Owner> PeopleMembers[] = {
@@ -72,6 +114,12 @@ constexpr ScriptMember<Owner> PeopleMembers[] = {
                              return ScriptNumber(people.FindDialog() != nullptr);
                          }>>},
     {.name = "initiateDialog", .call = CallLive<With<InitiateDialog>>},
+    {.name = "resetCharacters", .call = CallLive<With<ResetCharacters<false>>>},
+    {.name = "clearRooms", .call = CallLive<With<ResetCharacters<true>>>},
+    {.name = "subtitles", .call = CallLive<ShowSubtitles>},
+    {.name = "log", .call = CallLive<AddToLog>},
+    {.name = "playSound", .call = CallLive<PlaySound>},
+    {.name = "playVideo", .call = CallLive<PlayVideo>},
     {.name = "addToPhoneBook", .call = CallLive<With<ChangePhoneBook<&PlayerClient::AddToPhoneBook>>>},
     {.name = "removeFromPhoneBook",
      .call = CallLive<With<ChangePhoneBook<&PlayerClient::RemoveFromPhoneBook>>>},

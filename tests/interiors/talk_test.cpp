@@ -168,7 +168,7 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
         "  dialog = { '__default' => { 'text' => 'Mine.' } };"
         "}"
         "scenario.addToPhoneBook('Q'); var storable friend = scenario['O\\'Brien \"Q\"'];"
-        "scenario.deleteCharacter('Tovi');");
+        "scenario.deleteCharacter('Tovi'); scenario.log('It\\'s late.');");
     TalkTo("Mara");
     Phone().TakeDigit(1);
     Pass(0.5);
@@ -190,6 +190,15 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Phone().TakeDigit(1);
     Pass(0.5);
     EXPECT_EQ(Get("log"), "Taken ");
+}
+
+TEST_F(Calls, ANewGameGivesTheMoneyThatASavedOneKeeps) {
+    Run("PlayerMoney = 1500.7;");
+    mission->Start();
+    EXPECT_EQ(Get("scenario.Player.cash"), "1500");
+    Run("scenario.Player.cash = 20;");
+    mission->Start();
+    EXPECT_EQ(Get("scenario.Player.cash"), "20");
 }
 
 // Everybody calls everybody, says something, hangs up and goes, at all speeds: two who are connected always
