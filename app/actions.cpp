@@ -365,6 +365,12 @@ const Row Rows[] = {
      }},
     {Action::AutoMouseMode, Always, SkipOrSwitchMouse},
 
+    {Action::RadarMode, HasShip,
+     [](const Call& c) {
+         const dmShip* const record = c.Ship().GetShipRecord();
+         if (c.Ship().GetCabin() && record && record->HasSuperRadar())
+             c.Ship().GetCabin()->panel.NextRange();
+     }},
     {Action::NextViewMode, HasShip,
      [](const Call& c) {
          c.Ship().views.Next();

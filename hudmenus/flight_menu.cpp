@@ -4,10 +4,13 @@
 #include "app/input/action_bindings.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
+#include "hudmenus/computer_window.h"
 #include "hudmenus/info_window.h"
 #include "hudmenus/map_window.h"
 #include "hudmenus/menu_commands.h"
+#include "hudmenus/message_window.h"
 #include "hudmenus/order_windows.h"
+#include "hudmenus/results_window.h"
 #include "hudmenus/ship_windows.h"
 #include "hudmenus/target_window.h"
 #include "objects/physics/collidable.h"
@@ -50,7 +53,10 @@ struct FlightMenu::Windows {
         , services(menu)
         , weapons(menu)
         , info(menu)
-        , map(menu) {}
+        , map(menu)
+        , computer(menu)
+        , message(menu)
+        , results(menu) {}
 
     TargetWindow targets;
     ShipStateWindow shipState;
@@ -59,9 +65,13 @@ struct FlightMenu::Windows {
     WeaponWindow weapons;
     InfoWindow info;
     MapWindow map;
+    ComputerWindow computer;
+    MessageWindow message;
+    ResultsWindow results;
 
     MenuWindow* const drawers[5] = {&targets, &shipState, &orders, &services, &weapons};
-    MenuWindow* const all[7] = {&targets, &shipState, &orders, &services, &weapons, &info, &map};
+    MenuWindow* const all[10] = {&targets, &shipState, &orders,   &services, &weapons,
+                                 &info,    &map,       &computer, &message,  &results};
 };
 
 FlightMenu::FlightMenu(GameApp& game)
@@ -85,6 +95,8 @@ N5wSystem* FlightMenu::GetMenuSystem() { return system.get(); }
 N5wSystem* FlightMenu::GetHudSystem() { return system.get(); }
 
 // ---- What is seen
+
+bool FlightMenu::IsShown() const { return IsOpen(windows->results) && MayBeShown(); }
 
 bool FlightMenu::MayBeShown() const {
     const ShipTarn* const ship = game.playerShip;
@@ -150,6 +162,16 @@ void FlightMenu::ShowMissionTasks() {
         return;
     windows->info.ShowPage(InfoWindow::Tasks);
     Open(windows->info, Stops);
+}
+
+void FlightMenu::OpenMessageBox(std::string_view title, std::string_view text) {
+    if (MayBeShown())
+        windows->message.ShowMessage(title, text);
+}
+void FlightMenu::AddMessageBoxItem(const MessageItem& item) { windows->message.AddItem(item); }
+void FlightMenu::ShowStatistics() {
+    if (MayBeShown())
+        windows->results.ShowResults();
 }
 
 void FlightMenu::SetSelectedObject(dmLocationObject* object) { windows->targets.ShowCategoryOf(object); }

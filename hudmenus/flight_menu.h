@@ -13,12 +13,15 @@ public:
     explicit FlightMenu(GameApp& game);
     ~FlightMenu() override;
 
-    bool IsShown() const override { return false; }
+    bool IsShown() const override; // the results of a mission
     bool IsMenuActive() const override { return opened && MayBeShown(); }
     void Draw() override { Refresh(); }
     void Refresh() override;
     void ShowMissionTasks() override;
     void SetSelectedObject(dmLocationObject* object) override;
+    void OpenMessageBox(std::string_view title, std::string_view text) override;
+    void AddMessageBoxItem(const MessageItem& item) override;
+    void ShowStatistics() override;
     N5wSystem* GetMenuSystem() override;
     N5wSystem* GetHudSystem() override;
 

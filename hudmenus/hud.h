@@ -1,8 +1,11 @@
 #pragma once
 
 #include "effects/silhouettes.h"
+#include "platform/types.h"
 
 #include <memory>
+#include <string>
+#include <string_view>
 
 class dmLocationObject;
 class GameApp;
@@ -20,6 +23,19 @@ public:
     virtual void Refresh() = 0;
     virtual void ShowMissionTasks() = 0;
     virtual void SetSelectedObject(dmLocationObject* object) = 0;
+
+    // ---- For missions. Time stops until the player has read it.
+
+    virtual void OpenMessageBox(std::string_view /*title*/, std::string_view /*text*/) {}
+    struct MessageItem { // places are pixels of the screen
+        std::string picture;
+        float x = 0, y = 0;
+        std::string text;
+        float left = 0, top = 0, right = 0, bottom = 0;
+        DWORD colour = 0xFFFFFFFF;
+    };
+    virtual void AddMessageBoxItem(const MessageItem& /*item*/) {} // to the open one
+    virtual void ShowStatistics() {}                               // of the mission that is over
 
     virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
     virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click

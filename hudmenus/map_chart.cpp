@@ -208,6 +208,7 @@ void MapChart::DrawGrid(N5fFont& font) {
 
 void MapChart::DrawIcons(N5fFont& font) {
     constexpr float size = 0.035f;
+    std::vector<Place> names; // one below the other where objects are close together
     for (const Icon& icon : icons) {
         ForEachCopy(icon.place, size, [&](const Place& at) {
             const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
@@ -215,7 +216,13 @@ void MapChart::DrawIcons(N5fFont& font) {
                 {at.x, at.y, size, size * screen.width / screen.height / ScreenQuads::Aspect, icon.angle});
         });
         quads.Draw(icon.picture);
-        ForEachCopy(icon.place, size, [&](const Place& at) {
+        ForEachCopy(icon.place, size, [&](Place at) {
+            const auto isTaken = [&](const Place& other) {
+                return std::abs(other.x - at.x) < 0.2f && std::abs(other.y - at.y) < font.GetHeight() * 0.99f;
+            };
+            while (!icon.name.empty() && std::ranges::any_of(names, isTaken))
+                at.y += font.GetHeight();
+            names.push_back(at);
             font.DrawText(at.x + size * 0.6f, at.y - font.GetHeight() / 2, 0xFFFFFFFF, icon.name);
         });
     }

@@ -29,6 +29,9 @@ enum : int {
     // Windows that take all input
     CloseComputer = 9,
     CloseMap = 11,
+    CloseMessage = 90,
+    CloseResults = 321,
+    SelectItem = 65, // of the computer's list
     CloseInfo = 12,
     FirstInfoPage = 305, // four of them
     FirstTaskNews = 309, // three of them

@@ -26,13 +26,18 @@ void MenuWindow::SetShown(bool on) {
 MenuDrawer::MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand)
     : MenuWindow(menu, section)
     , toggleCommand(toggleCommand)
-    , slide(*frame, {0, build.layout.GetHeight("animation_", "move")}) {
+    , slide(*frame) {
+    N5wRectangle home = frame->GetRectangle(), away = home;
+    const float way = build.layout.GetHeight("animation_", "move");
+    away.top += way;
+    away.bottom += way;
+    slide.SetWay(home, away);
     build.AddButton("Button_close_open_", {toggleCommand});
 }
 
 bool MenuDrawer::OnCommand(int command) {
     if (command != toggleCommand)
         return false;
-    slide.Toggle();
+    slide.Turn();
     return true;
 }

@@ -2,7 +2,7 @@
 
 #include "engine/gui/expert_window.h"
 #include "hudmenus/menu_builder.h"
-#include "hudmenus/menu_slide.h"
+#include "interiors/slide.h"
 
 class FlightMenu;
 class GameApp;
@@ -42,5 +42,5 @@ protected:
 
 private:
     const int toggleCommand;
-    MenuSlide slide;
+    Slide slide;
 };

@@ -109,7 +109,7 @@ bool ServiceWindow::IsOffered(int service) const {
                 return true;
         return game.showsHudHelp;
     }
-    return service == Map || service == Tasks;
+    return service == Computer || service == Map || service == Tasks;
 }
 
 void ServiceWindow::Refresh(float seconds) {

@@ -7,6 +7,7 @@
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "hudmenus/marks.h"
+#include "hudmenus/ship_lamps.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "world/weapon_info.h"
@@ -93,6 +94,8 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units) {
     DrawBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
     DrawBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
     DrawFlight(ship, units);
+    if (!ship.ShowsCabin())
+        DrawLamps(ship);
     if (game.font) {
         DevApplyStagePreset(0);
         game.font->FlushBatch();
@@ -129,6 +132,22 @@ void SightPanel::DrawBar(const Side& side, float top, float value, const char* n
           !side.rightward);
 }
 
+// Above the speed, in the middle.
+void SightPanel::DrawLamps(const ShipTarn& ship) {
+    constexpr float space = 0.015f;
+    if (!game.font)
+        return;
+    const std::vector<ShipLamp> lamps = FindLitLamps(ship);
+    float width = -space;
+    for (const ShipLamp& lamp : lamps)
+        width += game.font->GetTextWidth(Localise(lamp.text)) + space;
+    float x = 0.5f - width / 2;
+    for (const ShipLamp& lamp : lamps) {
+        Write(x, 0.98f - 3.3f * game.font->GetHeight(), Localise(lamp.text), lamp.colour);
+        x += game.font->GetTextWidth(Localise(lamp.text)) + space;
+    }
+}
+
 void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     const float line = game.font ? game.font->GetHeight() : 0;
     const auto speed = static_cast<int>(ship.GetSpeed());
@@ -136,9 +155,12 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
         speed < 10000 ? std::to_string(speed) + " " + std::string(units.metresPerSecond)
                       : std::to_string(speed / 1000) + " " + std::string(units.kilometresPerSecond);
     const float top = 0.98f - 2 * line;
-    Write(0.49f, top, Localise("hud_speed"), DimColour, true);
-    Write(0.50f, top, speedText, TextColour);
-    if (ship.nearSurface) {
+    const bool hasOwnInstruments = ship.ShowsCabin();
+    if (!hasOwnInstruments) {
+        Write(0.49f, top, Localise("hud_speed"), DimColour, true);
+        Write(0.50f, top, speedText, TextColour);
+    }
+    if (ship.nearSurface && !hasOwnInstruments) {
         Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
         Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
     }

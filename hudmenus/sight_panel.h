@@ -28,6 +28,7 @@ private:
 
     void DrawCursors(const ShipTarn& ship);
     void DrawBar(const Side& side, float top, float value, const char* name, int shown);
+    void DrawLamps(const ShipTarn& ship);
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawWeapon(const Weapon& weapon, float y);
     void DrawHelp(); // the keys, as they are bound

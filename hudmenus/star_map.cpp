@@ -25,11 +25,15 @@ RenderTargetSet* MakeView(const N5wRectangle& place) {
 } // namespace
 
 Map::Map(GameApp& game, N5fFont& font, const N5wRectangle& place)
-    : N5wTextureText(0, "Map", place, N5wWholeTexture, nullptr)
+    : N5wTextureText(0, "Map", place, {0, 1, 0, 1}, nullptr) // a target begins with its first row
     , game(game)
     , font(font)
     , chart(game)
-    , view(MakeView(place)) {}
+    , picture(new N5wTextureText(0, "TextureText", {0, place.Width(), 0, place.Height()}, N5wWholeTexture,
+                                 nullptr))
+    , view(MakeView(place)) {
+    AddChild(picture);
+}
 
 Map::~Map() {
     if (view)
@@ -53,12 +57,13 @@ void Map::Open() {
 
 void Map::SetMode(int newMode) {
     mode = newMode;
-    textures[0] = mode == Galaxy ? galaxy : mode == System ? starSystem : nullptr;
+    picture->textures[0] = mode == Galaxy ? galaxy : starSystem;
+    mode != Planet && picture->textures[0] ? picture->Show() : picture->Hide();
     dragging = false;
 }
 
 void Map::DrawChart() {
-    if (mode != Planet || !view)
+    if (!view)
         return;
     {
         const RenderTargetScope target(*view->Own(0));

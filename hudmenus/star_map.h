@@ -32,6 +32,7 @@ private:
     MapChart chart;
     TextureCache pictures;
     IDirect3DTexture9 *galaxy = nullptr, *starSystem = nullptr;
+    N5wTextureText* const picture; // over the chart
     RenderTargetSet* const view;
     int mode = Planet;
     bool dragging = false;

@@ -64,6 +64,8 @@ void ShipTarn::Update() {
     sounds.Update();
     MoveGear();
     views.Settle(time);
+    if (ShowsCabin())
+        cabin->Update(time);
     ShakeStick();
     Steer();
     if (!mouseSteers && !triggers.IsHeld())
@@ -85,6 +87,16 @@ static void TakeGlobal(N5cVM& vm, const char* name, int& value) {
     globals->RemoveMember(*N5cHandle::New<N5cString>(name));
 }
 
+void ShipTarn::MakeCabin(const std::string& shipFile) {
+    constexpr int without = 2;
+    int version = 0;
+    std::string model;
+    IniGetInt(version, shipFile, "CABIN", "CabinaVersion");
+    IniGetString(model, shipFile, "CABIN", "CabinaModel");
+    if (version != without && !model.empty())
+        cabin = std::make_unique<CabinaGolo>(*this, model);
+}
+
 void ShipTarn::TakeSeat() {
     if (std::exchange(seated, true))
         return;
@@ -92,6 +104,7 @@ void ShipTarn::TakeSeat() {
         views.Load(type->file);
         warnings.Load(type->file);
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
+        MakeCabin(std::string(type->file));
     }
     sounds.Load();
     if (!app.FindTask<Meteors>())
@@ -281,6 +294,8 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
         GetWeapons().DrawAll(0, {}); // the pilot sees what he fires, not his hull
     else
         Render(0, {});
+    if (ShowsCabin())
+        cabin->Draw();
     DevPopWorldMatrix();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/cabin.h"
 #include "player/seat_sounds.h"
 #include "player/sight.h"
 #include "player/speaking_ship.h"
@@ -49,6 +50,8 @@ public:
     void ShakeFromExplosion(const TVector<double>& position, float radius) {
         views.ShakeFromExplosion(position, radius);
     }
+    CabinaGolo* GetCabin() const { return cabin.get(); } // null for ships without one
+    bool ShowsCabin() const { return cabin && observerType == FromShip && IsCockpitView(); }
     const N5mVector& GetCockpitPlace() const { return cockpitPlace; } // of the eyes
 
     // Its towers. The view from one is like that along its barrel.
@@ -129,6 +132,7 @@ protected:
 private:
     // ---- Steps of a frame
     void SteerByMouse(bool on);
+    void MakeCabin(const std::string& shipFile);
     void TakeSeat(); // as soon as the ship is loaded
     void ShowHelpKey() const;
     void FreeTower(); // its gunner takes over
@@ -146,6 +150,7 @@ private:
     const bool beginsGame; // no saved one
     bool mouseSteers = true;
     N5mVector cockpitPlace;
+    std::unique_ptr<CabinaGolo> cabin;
     N5mVector keptCursor{50, 50, 0};
     N5mVector pointer{50, 50, 0}; // while the mouse doesn't steer; per cent of the screen
     float overheat = 0;           // above 1 the engines suffer

@@ -35,6 +35,7 @@ int main(int count, char** words) {
             MakeEmblems(game);
             MakeHudPictures(game);
             MakeStarCharts(content, game);
+            MakeCabinPictures(game);
         },
         [&] {
             MakeShipSounds(game);

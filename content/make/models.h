@@ -39,5 +39,6 @@ ModelPart DomePiece();
 ModelPart Asteroid();               // 100 metres across
 ModelPart Meteor();                 // the same with few corners; the game chooses its size
 std::vector<ModelPart> Asteroids(); // of all sizes
+ModelPart Cabin();                  // of a small ship, from inside
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long

@@ -31,6 +31,7 @@ void MakeGateMaps(const Path& game);
 void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeHudMenuPictures(const Path& game);
+void MakeCabinPictures(const Path& game);
 void MakeStarCharts(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
 void MakeShipSounds(const Path& game);

@@ -2,9 +2,10 @@
 #include "hudmenus/menu_commands.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
+#include "ships/ship_parts.h"
 #include "tests/support/pilot.h"
-#include "world/selection.h"
 
+#include <functional>
 #include <utility>
 #include <vector>
 
@@ -44,6 +45,11 @@ bool Overlap(const N5wRectangle& one, const N5wRectangle& other) {
            other.top < one.bottom;
 }
 
+N5wButtonWithText* FindExit() {
+    N5wButtonWithText* const close = FindButton(&Windows(), "Close");
+    return close ? close : FindButton(&Windows(), "Go on");
+}
+
 } // namespace
 
 // Pictures of everything, for each size of the screen.
@@ -81,6 +87,30 @@ TEST(FlightMenu, LeavesTheFightInSight) {
                 player.Photograph(std::string(page) + "_" + size + ".png");
                 player.Press(Player::Right);
             }
+            hands.Press(Action::ShowMissionTasks);
+            EXPECT_FALSE(GameApp::Get()->IsPaused());
+
+            HudMenu& menu = *GameApp::Get()->hud->menu;
+            const std::pair<const char*, std::function<void()>> pages[] = {
+                {"computer", [] { Send(HudCommand::OpenComputer); }},
+                {"planet", [] { Send(HudCommand::OpenMap); }},
+                {"system", [] { Send(HudCommand::FirstMapMode + 1); }},
+                {"galaxy", [] { Send(HudCommand::FirstMapMode); }},
+                {"message",
+                 [&] { menu.OpenMessageBox("Harbour", "The dock is closed. Wait for the signal."); }},
+                {"results", [&] { menu.ShowStatistics(); }}};
+            for (const auto& [name, open] : pages) {
+                open();
+                player.Wait(2);
+                player.Photograph(std::string(name) + "_" + size + ".png");
+                if (std::string(name) != "planet" && std::string(name) != "system") // the same window goes on
+                    player.Click(*FindExit());
+            }
+            EXPECT_FALSE(menu.IsMenuActive());
+
+            GameApp::Get()->playerShip->SetViewMode(ShipTarn::CockpitView);
+            player.Wait(5);
+            player.Photograph("cockpit_" + size + ".png");
         };
         EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
     }

@@ -1,0 +1,86 @@
+#include "hudmenus/computer_window.h"
+
+#include "app/game_app.h"
+#include "engine/core/game_text.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+#include "player/ship_tarn.h"
+#include "world/equipment.h"
+#include "world/selection.h"
+#include "world/ship.h"
+
+namespace {
+
+constexpr DWORD NoteColour = DevMakeColor(80, 175, 151, 255);
+
+std::string DescribeTarget() {
+    const dmLocationObject* const target = GetSelectedWorldObject();
+    if (!target)
+        return "Не выбран объект"_game;
+    const dmEquipmentInfo* const type = target->typeRecord;
+    std::string text(target->Brand.IsEmpty() ? target->Name : target->Brand);
+    for (const N5String& part :
+         {type ? type->Name : N5String(), type ? type->Description : N5String(), target->Text})
+        if (!part.IsEmpty())
+            text += "\n" + std::string(part);
+    return text;
+}
+
+} // namespace
+
+ComputerWindow::ComputerWindow(FlightMenu& menu)
+    : MenuWindow(menu, "BortMenu") {
+    MenuBuilder::Outline(*frame);
+    build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
+    build.AddText("text_target_", "text_target_text", MenuWhite);
+    list = build.AddList<N5wListBox>("List_box_", HudCommand::SelectItem);
+    TightenList(*list);
+    nothing = build.AddText("nothing_", "", NoteColour);
+    nothing->SetText("Ничего нет"_game);
+    about = build.AddText("about_");
+    target = build.AddText("target_");
+    about->vertical = target->vertical = N5wAlign::Start;
+    build.AddButton("Button_close_window_", {HudCommand::CloseComputer, &build.kit.sounds.cancel});
+}
+
+void ComputerWindow::Fill() {
+    list->Clear();
+    descriptions.clear();
+    const dmShip* const ship = game.playerShip->GetShipRecord();
+    if (!ship)
+        return;
+    for (const auto* items : {&ship->Upgrades, &ship->Cargo})
+        for (std::uint32_t i = 0; i < items->Count(); ++i) {
+            const dmItem& item = (*items)[i];
+            std::string text(item.Name);
+            if (item.Quantity > 1)
+                text += "  x " + std::to_string(static_cast<int>(item.Quantity));
+            list->AddItem(text);
+            descriptions.emplace_back(item.typeRecord ? item.typeRecord->Description : N5String());
+        }
+}
+
+void ComputerWindow::Refresh(float seconds) {
+    list->scrollBar->speed = seconds;
+    list->GetCount() == 0 ? nothing->Show() : nothing->Hide();
+    const int row = list->GetSelection();
+    about->SetText(row >= 0 ? descriptions[static_cast<std::size_t>(row)] : "");
+    target->SetText(DescribeTarget());
+}
+
+bool ComputerWindow::OnCommand(int command) {
+    switch (command) {
+    case HudCommand::OpenComputer:
+        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip) {
+            Fill();
+            menu.Open(*this, FlightMenu::GoesOn);
+        }
+        return true;
+    case HudCommand::CloseComputer:
+        if (menu.IsOpen(*this))
+            menu.Close();
+        return true;
+    default:
+        return command == HudCommand::SelectItem;
+    }
+}

@@ -1,0 +1,57 @@
+#include "hudmenus/results_window.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "engine/script/vm.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+
+namespace {
+
+constexpr const char* Counters[] = {"NumberPlayerDestroyedEnemy", "NumberPlayerDestroyedBigEnemy",
+                                    "NumberPlayerDestroyedOnGround", "NumberPlayerDestroyedOrbital"};
+constexpr const char* Cash = "ThisMissionCash";
+
+int GetCount(N5cVM& vm, const std::string& name) {
+    const N5cHandle globals = vm.GetGlobalTable();
+    return globals.HasMember(name.c_str()) ? static_cast<int>(globals.Member(name.c_str()).GetNumber()) : 0;
+}
+
+} // namespace
+
+ResultsWindow::ResultsWindow(FlightMenu& menu)
+    : MenuWindow(menu, "end_mission_Menu") {
+    MenuBuilder::Outline(*frame);
+    build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
+    build.AddLabels(6); // two columns and four rows
+    for (int i = 0; i < static_cast<int>(std::size(Counters)); ++i) {
+        inMission.push_back(build.AddText(Numbered("left%d_", i), "", MenuWhite));
+        inAll.push_back(build.AddText(Numbered("right%d_", i), "", MenuWhite));
+    }
+    cash = build.AddText("cash_", "", MenuWhite);
+    build.AddButton("Button_close_window_", {HudCommand::CloseResults, &build.kit.sounds.ok});
+}
+
+void ResultsWindow::ShowResults() {
+    N5cVM& vm = *game.vm;
+    const auto take = [&](const std::string& name) {
+        const int count = GetCount(vm, name);
+        vm.GetGlobalTable().Member(name.c_str()).Set(0);
+        return count;
+    };
+    for (std::size_t i = 0; i < std::size(Counters); ++i) {
+        inMission[i]->SetText(std::to_string(take("ThisMission" + std::string(Counters[i]))));
+        inAll[i]->SetText(std::to_string(GetCount(vm, Counters[i])));
+    }
+    const int earned = take(Cash);
+    cash->SetText(earned ? std::string(Localise("hud_results_cash")) + "  " + std::to_string(earned) : "");
+    menu.Open(*this, FlightMenu::Stops);
+}
+
+bool ResultsWindow::OnCommand(int command) {
+    if (command != HudCommand::CloseResults)
+        return false;
+    if (menu.IsOpen(*this))
+        menu.Close();
+    return true;
+}
