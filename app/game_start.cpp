@@ -1,7 +1,6 @@
 #include "app/game_start.h"
 
 #include "app/end_game_screen.h"
-#include "app/first_flight.h"
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
@@ -30,14 +29,14 @@
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
-#include "mission/mission.h"
-#include "mission/scenario.h"
+#include "mission/running_scenario.h"
 #include "objects/physics/physics_solver.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/system.h"
 #include "player/phone.h"
 #include "player/ship_tarn.h"
+#include "scriptapi/scenario_value.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_object.h"
@@ -189,8 +188,11 @@ bool IsDamaged(const std::string& save) {
 
 void BeginMission(GameApp& game) {
     game.exchange = std::make_unique<ATS>();
-    game.scenario = MakeFirstFlight(game);
-    game.phone = std::make_unique<PlayerClient>(game, *game.scenario->GetMission()->characters);
+    auto scenario = std::make_unique<RunningScenario>(game);
+    Mission& mission = scenario->mission;
+    RegisterScenario(*game.vm, mission);
+    game.scenario = std::move(scenario);
+    game.phone = std::make_unique<PlayerClient>(game, *mission.characters);
     game.exchange->AddClient(*game.phone);
 }
 

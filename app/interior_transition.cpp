@@ -78,13 +78,10 @@ void GameApp::LeaveSpaceScene() {
 void GameApp::FinishInteriorTransition() {
     const Interior* interior = GetCurrentInterior();
     const bool outside = !interior || !interior->GetCurrentRoom() || interior->GetCurrentRoom()->IsHidden();
-    if (!outside) {
-        LeaveSpaceScene();
-    } else {
+    if (outside)
         ReloadSkyboxTextures();
-        if (scenario && playerShip)
-            scenario->ShiftOrigin(playerShip->GetPosition());
-    }
+    else
+        LeaveSpaceScene();
     WaitForModels();
     if (loadingScreen)
         loadingScreen->Suspend();

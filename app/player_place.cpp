@@ -6,8 +6,8 @@
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
+#include "mission/live_objects.h"
 #include "mission/scenario.h"
-#include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
@@ -84,38 +84,6 @@ void GameApp::EnterLocation() {
         scenario->OnWorldChange();
 }
 
-namespace {
-
-// The player's record goes to the other side, where he comes out of the gate, along its axis, and away from
-// it.
-void GoThroughGate(dmLocationObject& player, const dmLocationObject& exit) {
-    constexpr float distance = 500; // metres
-    const N5mVector out = ToWorld(exit.Orientation, {0, distance, 0});
-    const SphericalPosition place = SphericalPosition::FromPoint(exit.CentrePosition() + Widen(out));
-    if (exit.location != player.location)
-        exit.location->AddObject(player.location->RemoveObject(&player));
-    player.Latitude = place.Latitude;
-    player.Longitude = place.Longitude;
-    player.Altitude = place.distance;
-    constexpr double right = -1.5707963267948966; // radians: from Z, which ships fly along, to the gate's Y
-    N5mQuaternion().SetAxisAngle({1, 0, 0}, right).MultiplyNormalized(player.Orientation, exit.Orientation);
-    player.OnGround = 0;
-}
-
-// What was on board stays behind with the old type.
-void ChangeShipType(dmWorld& world, dmShip& ship, std::string_view typeName) {
-    dmEquipmentInfo* const type = world.FindEquipment(typeName);
-    if (!type)
-        return;
-    if (ship.Model != typeName)
-        ship.Upgrades.Clear();
-    ship.Model = typeName;
-    ship.typeRecord = type;
-    ship.ApplyTypeRecord();
-}
-
-} // namespace
-
 void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipType) {
     const std::string gate = std::exchange(pendingGate, {});
     auto* const player = dynamic_cast<dmShip*>(world->FindObject(playerObjectName));
@@ -129,8 +97,11 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (loadingScreen)
         loadingScreen->Resume(LoadingScreen::Hyperjump);
     if (exit) {
-        playerShip->SaveToDescription();
-        GoThroughGate(*player, *exit);
+        if (scenario)
+            scenario->LeaveLocation();
+        constexpr double before = 500; // metres
+        PutAtGate(*player, *exit, before);
+        player->LinearVelocity = player->AngularVelocity = {};
     }
     innerObject = nullptr;
     playerShip = nullptr;
@@ -138,7 +109,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     DeleteAllTasks();
     starSystem.reset();
     if (!shipType.empty())
-        ChangeShipType(*world, *player, shipType);
+        ChangeShipType(*player, shipType);
     if (!arriveIn.empty())
         player->LinearVelocity = player->AngularVelocity = {};
     physicsSolver = std::make_unique<ArcadeSolver>();

@@ -184,6 +184,8 @@ bool RunWorld(GameApp& game) {
         game.world->Update(game.clock.frameTime);
     StepPhysics(game);
     EnterPortAtDock(game);
+    if (game.scenario && game.scenario->LeadPlayerOn())
+        return false;
     if (!game.pendingGate.empty()) {
         game.ChangeLocation();
         return false;

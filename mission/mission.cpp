@@ -5,6 +5,7 @@
 #include "engine/script/exception.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/storage.h"
+#include "engine/script/table.h"
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
 #include "interiors/characters.h"
@@ -23,7 +24,9 @@ constexpr char SavedFiles[] = "MissionFiles"; // a saved game's global
 
 Mission::Mission(GameApp& game)
     : game(game)
-    , characters(std::make_unique<CharactersEnum>(game)) {}
+    , characters(std::make_unique<CharactersEnum>(game))
+    , objects(game)
+    , animations(N5cHandle::New<N5cTable>()) {}
 
 Mission::~Mission() { ForgetReferences(); } // the tasks let script values go
 
@@ -55,6 +58,7 @@ void Mission::Update(float time) {
     std::erase_if(sounds, [](const auto& sound) { return sound->HasEnded(); });
     clock += static_cast<double>(time);
     tasks.Update(clock);
+    objects.Update();
 }
 
 float Mission::PlaySound(const N5String& file) {

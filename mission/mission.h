@@ -1,11 +1,15 @@
 #pragma once
 
 #include "engine/core/text.h"
+#include "engine/script/handle.h"
+#include "mission/live_objects.h"
 #include "mission/meteor_shower.h"
 #include "mission/scenario_tasks.h"
 
 #include <cstdint>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 class CharactersEnum;
@@ -43,6 +47,7 @@ public:
 
     GameApp& game;
     const std::unique_ptr<CharactersEnum> characters;
+    LiveObjects objects;
     ScenarioTasks tasks;
 
     N5String title; // "Mission 3 (The Storm)"
@@ -51,6 +56,17 @@ public:
     N5String playerDescription;
     std::vector<N5String> log; // what the player may read again
     MeteorShower meteors;
+    const N5cHandle animations; // a table that scripts share
+
+    // Where a script sends the player. The next frame takes him there.
+    struct Jump {
+        std::string location;
+        TVector<double> position; // metres from its centre
+        bool onGround = false;
+        std::string arriveIn{}; // an object that can be entered
+        std::string shipType{}; // another ship waits there
+    };
+    std::optional<Jump> pendingJump;
     float playerArmour = 1, playerDamage = 1; // factors of the chosen difficulty
 
     float PlaySound(const N5String& file); // seconds until its end

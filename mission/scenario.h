@@ -26,13 +26,14 @@ public:
     virtual void Update() = 0;
 
     virtual void OnWorldChange() {} // the player has come into another location, or into the first one
+    virtual void LeaveLocation() {} // the player is about to: what lives there goes back into its records
+    virtual bool LeadPlayerOn() { return false; }  // true: a script has sent him elsewhere, and he is there
     virtual void RegisterObject(Ship& /*ship*/) {} // a new one, which the game's tasks take over
     virtual void WriteSave(Storage& /*storage*/) {}
     virtual const Mission* GetMission() const { return nullptr; } // its tasks and texts
     virtual N5String GetMissionTitle() const { return {}; }       // "Mission 3 (The Storm)"
     Pager pager;                                                  // what the player reads of it in flight
 
-    virtual void ShiftOrigin(const TVector<double>& offset) = 0; // the location's objects move by it
     virtual void RemoveObject(dmLocationObject& record, bool destroyed) = 0;
 
     virtual void OnPlayerShipDestroyed() {}

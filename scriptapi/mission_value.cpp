@@ -92,9 +92,9 @@ constexpr ScriptMember<MissionOwner> TasksMembers[] = {
     {.name = "add", .call = CallLive<AddTask>},
     {.name = "remove", .call = CallLive<RemoveTask>},
     {.name = "clear", .call = CallLive<[](Mission& mission, const CallArguments&) {
-         mission.goals.clear();
-         return N5cHandle();
-     }>},
+                          mission.goals.clear();
+                          return N5cHandle();
+                      }>},
 };
 
 class N5cMissionTasks final : public N5cBoundObject<MissionOwner> {

@@ -2,26 +2,24 @@
 
 #include "ai/wing.h"
 #include "app/game_app.h"
-#include "engine/core/string_table.h"
-#include "engine/script/live_members.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
+#include "mission/object_watch.h"
 #include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "objects/object_value.h"
+#include "player/ship_tarn.h"
 #include "scriptapi/character_value.h"
 #include "scriptapi/meteors_value.h"
 #include "scriptapi/mission_value.h"
-#include "scriptapi/object_watch.h"
 #include "scriptapi/room_value.h"
+#include "scriptapi/scenario_functions.h"
+#include "scriptapi/ship_value.h"
 #include "scriptapi/timeout_values.h"
 #include "scriptapi/wing_value.h"
-#include "scriptapi/world_object.h"
 #include "universe/location.h"
-#include "world/location.h"
-#include "world/selection.h"
 #include "world/world.h"
 
 namespace {
@@ -75,55 +73,11 @@ N5cHandle StopWatchObject(Mission& mission, const Arguments& arguments) {
     return {};
 }
 
-N5cHandle FindObject(Mission& mission, const Arguments& arguments) {
-    dmLocationObject* found =
-        mission.game.world ? mission.game.world->FindObject(arguments.Text(0).View()) : nullptr;
-    return found ? MakeObjectValue(found) : N5cHandle();
-}
-
-// ---- The game
-
-N5cHandle BeginMission(Mission& mission, const Arguments& arguments) {
-    mission.tasks.Insert(std::make_unique<StartMission>(mission, arguments.Text(0), arguments.Float(1)));
-    if (mission.game.world)
-        SelectWorldObject(nullptr);
-    return {};
-}
-
-N5cHandle AwakenWorld(Mission& mission, const Arguments&) {
-    if (mission.game.world)
-        mission.game.world->ReadFromScript();
-    return {};
-}
-
-// The name becomes a file's: it stays in the folder of saved games.
-N5cHandle Save(Mission& mission, const Arguments& arguments) {
-    if (!arguments.Has(0))
-        return {};
-    const N5String name = arguments.Text(0);
-    if (name.View().find_first_of("/\\:") != std::string_view::npos || name.View().starts_with('.'))
-        throw N5cException("scenario.save: a name without a path is expected");
-    GameApp::PendingSave& save = mission.game.pendingSave;
-    save.name = name.View();
-    if (arguments.Has(1))
-        save.comment = arguments.Text(1).View();
-    if (arguments.Has(2))
-        save.ignoreInMenu = arguments.Flag(2);
-    if (mission.game.scenario)
-        mission.game.scenario->pager.Add(Localise("pager_autosave"));
-    return {};
-}
-
 N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     const N5String text = arguments.Text(0);
     if (mission.game.scenario)
         mission.game.scenario->pager.Add(text.View());
     return ScriptText(text);
-}
-
-N5cHandle LeaveGame(Mission& mission, const Arguments&) {
-    mission.game.RequestReturnToMainMenu();
-    return {};
 }
 
 N5cHandle GetCurrentWorld(Mission& mission) {
@@ -133,8 +87,37 @@ N5cHandle GetCurrentWorld(Mission& mission) {
 }
 
 N5cHandle GetPlayerShip(Mission& mission) {
-    GameApp& game = mission.game;
+    const GameApp& game = mission.game;
     return MakeObjectValue(game.world ? game.world->FindObject(game.playerObjectName) : nullptr);
+}
+
+// ---- The player's ship
+
+// Until there is a ship, a global keeps it.
+constexpr char SwitchGlobal[] = "ManualSwitchViewMode";
+
+N5cHandle MaySwitchCamera(Mission& mission) {
+    if (const ShipTarn* ship = mission.game.playerShip)
+        return ScriptNumber(ship->manualSwitchViewMode);
+    const N5cHandle globals = mission.game.vm->GetGlobalTable();
+    return globals.HasMember(SwitchGlobal) ? globals.Member(SwitchGlobal) : ScriptNumber(1);
+}
+
+void AllowCameraSwitch(Mission& mission, const N5cHandle& value) {
+    if (ShipTarn* ship = mission.game.playerShip)
+        ship->manualSwitchViewMode = value.GetNumber() != 0;
+    else
+        mission.game.vm->GetGlobalTable().Member(SwitchGlobal).Set(value);
+}
+
+N5cHandle NeedsNoFuel(Mission& mission) {
+    const dmShip* const ship = mission.game.playerShip ? mission.game.playerShip->GetShipRecord() : nullptr;
+    return ScriptNumber(ship && ship->RelaxedNoFuel);
+}
+
+void RelaxFuel(Mission& mission, const N5cHandle& value) {
+    if (dmShip* ship = mission.game.playerShip ? mission.game.playerShip->GetShipRecord() : nullptr)
+        ship->RelaxedNoFuel = value.GetNumber() != 0;
 }
 
 template <float Mission::*Factor>
@@ -147,9 +130,7 @@ void WriteFactor(Mission& mission, const N5cHandle& value) {
     mission.*Factor = number > 0 ? number : 0.001f;
 }
 
-using Owner = WeakReference<Mission>;
-
-constexpr ScriptMember<Owner> ScenarioMembers[] = {
+constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "setTimeout", .call = CallLive<SetTimeout>},
     {.name = "createTimeout", .call = CallLive<CreateTimeout>},
     {.name = "findTimeout", .call = CallLive<FindTimeout>},
@@ -159,12 +140,44 @@ constexpr ScriptMember<Owner> ScenarioMembers[] = {
     {.name = "findObject", .call = CallLive<FindObject>},
     {.name = "wing", .call = CallLive<CreateWing>},
     {.name = "findwing", .call = CallLive<FindWingById>},
+    {.name = "closestObjectDistance", .call = CallLive<ClosestObjectDistance>},
+    {.name = "closestObject", .call = CallLive<ClosestObject>},
+    {.name = "closestStation", .call = CallLive<ClosestStation>},
+    {.name = "objects", .read = ReadLive<MakeObjectsValue>},
+    {.name = "bases", .read = ReadLive<MakeBasesValue>},
+    {.name = "checkpoints", .read = ReadLive<MakeCheckPointsValue>},
+
+    {.name = "createShip", .call = CallLive<CreateShip>},
+    {.name = "putShip", .call = CallLive<PutShip>},
+    {.name = "flyBy", .call = CallLive<FlyBy>},
+    {.name = "createObject", .call = CallLive<CreateObject>},
+    {.name = "createObjectLatLong", .call = CallLive<CreateObjectLatLong>},
+    {.name = "createGateLatLong", .call = CallLive<CreateGateLatLong>},
+
+    {.name = "convertPoint", .call = CallLive<ConvertPoint>},
+    {.name = "latlongalt", .call = CallLive<LatLongAlt>},
+    {.name = "convertToWorld", .call = CallLive<ConvertToWorld>},
+    {.name = "landHeight", .call = CallLive<LandHeight>},
+
+    {.name = "explosion", .call = CallLive<ShowExplosion>},
+    {.name = "landExplosion", .call = CallLive<ShowLandExplosion>},
+    {.name = "starExplosion", .call = CallLive<ExplodeStar>},
+    {.name = "renderSpecialStar", .call = CallLive<RenderSpecialStar>},
+    {.name = "setSunVector", .call = CallLive<SetSunVector>},
+    {.name = "getSunVector", .call = CallLive<GetSunVector>},
+
     {.name = "startMission", .call = CallLive<BeginMission>},
     {.name = "awakenWorld", .call = CallLive<AwakenWorld>},
-    {.name = "save", .call = CallLive<Save>},
-    {.name = "page", .call = CallLive<ShowPage>},
+    {.name = "save", .call = CallLive<SaveTheGame>},
+    {.name = "jump", .call = CallLive<JumpPlayer>},
+    {.name = "setLocation", .call = CallLive<SetInnerObject>},
+    {.name = "reanimatePlayer", .call = CallLive<ReanimatePlayer>},
+    {.name = "beginEndGameScreenTask", .call = CallLive<ShowEndOfGame>},
     {.name = "exitGame", .call = CallLive<LeaveGame>},
     {.name = "unloadGame", .call = CallLive<LeaveGame>},
+    {.name = "skipFrames", .call = CallLive<SkipFrames>},
+    {.name = "page", .call = CallLive<ShowPage>},
+
     {.name = "mission", .read = ReadLive<MakeMissionValue>},
     {.name = "meteors", .read = ReadLive<MakeMeteorsValue>},
     {.name = "playerShip", .read = ReadLive<GetPlayerShip>},
@@ -176,6 +189,17 @@ constexpr ScriptMember<Owner> ScenarioMembers[] = {
     {.name = "playerDamageCoef",
      .read = ReadLive<ReadFactor<&Mission::playerDamage>>,
      .write = WriteLive<WriteFactor<&Mission::playerDamage>>},
+    {.name = "relaxedNoFuel", .read = ReadLive<NeedsNoFuel>, .write = WriteLive<RelaxFuel>},
+    {.name = "allowCameraSwitch", .read = ReadLive<MaySwitchCamera>, .write = WriteLive<AllowCameraSwitch>},
+    {.name = "nlLod",
+     .read = ReadLive<[](Mission& mission) { return FieldToScript(mission.game.modelDetailFactor); }>,
+     .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
+         FieldFromScript(mission.game.modelDetailFactor, value);
+     }>},
+    {.name = "isServer", .read = ReadLive<[](Mission& mission) {
+                             return ScriptNumber(mission.game.sessionMode == GameApp::HostSession);
+                         }>},
+    {.name = "animations", .read = ReadLive<[](Mission& mission) { return mission.animations; }>},
     {.name = "frameLength",
      .read = ReadLive<[](Mission& mission) { return ScriptNumber(mission.game.clock.frameTime); }>},
     {.name = "playerDescription",
@@ -185,9 +209,9 @@ constexpr ScriptMember<Owner> ScenarioMembers[] = {
      }>},
 };
 
-class ScenarioMetatable final : public N5cBoundObject<Owner>, public N5cStorable {
+class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {
 public:
-    explicit ScenarioMetatable(Owner mission)
+    explicit ScenarioMetatable(MissionReference mission)
         : N5cBoundObject(std::move(mission), ScenarioMembers) {}
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
         return Find(key) || !owner ? N5cBoundObject::GetMember(key, value, create)
@@ -201,30 +225,15 @@ public:
     }
 };
 
-N5cHandle MakeEvent(const char* type) {
-    N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
-    return event;
-}
-
 } // namespace
 
 void RegisterScenario(N5cVM& vm, Mission& mission) {
-    objectValueMaker = [](dmLocationObject& record) { return N5cHandle::New<ObjectMetatable>(&record); };
     wingValueMaker = MakeWingValue;
+    SetRunningMission(mission);
+    objectValueMaker = [](dmLocationObject& record) {
+        auto* const ship = dynamic_cast<dmShip*>(&record);
+        return ship ? N5cHandle::New<ShipMetatable>(ship) : N5cHandle::New<ObjectMetatable>(&record);
+    };
+    RegisterPlacementNatives();
     vm.GetGlobalTable().Member("scenario").Set(N5cHandle::New<ScenarioMetatable>(&mission));
 }
-
-void PostWorldChange(N5cVM& vm, const char* location) {
-    const N5cHandle event = MakeEvent("WorldChange");
-    event.Member("to").Set(location);
-    vm.PostEvent(event);
-}
-
-void PostShipDestroyed(N5cVM& vm, dmLocationObject* ship) {
-    const N5cHandle event = MakeEvent("ShipDestroyed");
-    event.Member("ship").Set(MakeObjectValue(ship));
-    vm.PostEvent(event);
-}
-
-void PostPlayerShipDestroyed(N5cVM& vm) { vm.PostEvent(MakeEvent("PlayerShipDestroyed")); }

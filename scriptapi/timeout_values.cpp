@@ -64,9 +64,9 @@ using TimerOwner = WeakReference<ScriptTimer>;
 
 constexpr ScriptMember<TimerOwner> TimerMembers[] = {
     {.name = "clear", .call = CallLive<[](ScriptTimer& timer, const CallArguments&) {
-         timer.time = 0;
-         return N5cHandle();
-     }>},
+                          timer.time = 0;
+                          return N5cHandle();
+                      }>},
     {.name = "time", .read = ReadLive<[](ScriptTimer& timer) { return ScriptNumber(timer.time); }>},
 };
 

@@ -1,52 +1,28 @@
 #include "scriptapi/world_object.h"
 
-#include "engine/script/live_members.h"
-#include "engine/script/vectors.h"
-#include "objects/static_object.h"
-#include "world/equipment.h"
-#include "world/location_object.h"
+#include "mission/mission.h"
+#include "scriptapi/object_members.h"
+#include "world/ship.h"
 
-namespace {
+static WeakReference<Mission> runningMission;
 
-using Record = dmLocationObject;
+Mission* GetRunningMission() { return runningMission.Get(); }
+void SetRunningMission(Mission& mission) { runningMission = &mission; }
 
-N5cHandle GetPosition(Record& record) {
-    const StaticObject* object = FindObjectByDescription(record);
-    return N5cHandle::New<N5cVector>(object ? object->GetPosition() : record.CentrePosition());
+ObjectMetatable::ObjectMetatable(dmLocationObject* record, Members own)
+    : N5cBoundObject(record, own, GetObjectMembers()) {}
+
+dmLocationObject* ObjectMetatable::GetRecord() const {
+    dmLocationObject* const record = owner.Get();
+    return record && record->location ? record : nullptr;
 }
-
-N5cHandle GetHostility(Record& record) {
-    return ScriptText(record.Hostility == Friend  ? "friend"
-                      : record.Hostility == Enemy ? "enemy"
-                                                  : "neutral");
-}
-
-N5cHandle GetName(Record& record) { return ScriptText(record.Name); }
-
-constexpr ScriptMember<WeakReference<Record>> ObjectMembers[] = {
-    {.name = "position", .read = ReadLive<GetPosition>},
-    {.name = "world", .read = ReadLive<[](Record& record) { return ScriptText(record.location->Name); }>},
-    {.name = "objectName", .read = ReadLive<GetName>},
-    {.name = "name", .read = ReadLive<GetName>},
-    {.name = "model", .read = ReadLive<[](Record& record) {
-         return ScriptText(record.typeRecord ? record.typeRecord->Name : record.Model);
-     }>},
-    {.name = "friendlyName", .read = ReadLive<[](Record& record) { return ScriptText(record.Brand); }>},
-    {.name = "hostility", .read = ReadLive<GetHostility>},
-    {.name = "onGround", .read = ReadLive<[](Record& record) { return ScriptNumber(record.OnGround); }>},
-};
-
-bool IsInWorld(const WeakReference<Record>& record) { return record && record->location; }
-
-} // namespace
-
-ObjectMetatable::ObjectMetatable(Record* record)
-    : N5cBoundObject(record, ObjectMembers) {}
-
-bool ObjectMetatable::IsTrue() { return IsInWorld(owner); }
 
 ScriptResult ObjectMetatable::GetMember(N5cResource& key, N5cHandle& value, bool create) {
-    return IsInWorld(owner) ? N5cBoundObject::GetMember(key, value, create) : ScriptResult::InvalidIndex;
+    return GetRecord() ? N5cBoundObject::GetMember(key, value, create) : ScriptResult::InvalidIndex;
+}
+
+ScriptResult ObjectMetatable::GetMemberRef(N5cResource& key, N5cHandle& place, bool create) {
+    return GetRecord() ? N5cBoundObject::GetMemberRef(key, place, create) : ScriptResult::InvalidIndex;
 }
 
 ScriptResult ObjectMetatable::BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) {
@@ -61,22 +37,32 @@ bool ObjectMetatable::Equals(N5cResource& other) {
     return object && object->owner == owner;
 }
 
-N5cHandle ObjectMetatable::Clone() { return N5cHandle::New<ObjectMetatable>(owner.Get()); }
-
 void ObjectMetatable::Store(Storage& storage, std::string_view name, bool statement) {
     if (statement)
         storage.WriteText(name).WriteText(" = ");
-    if (IsInWorld(owner))
-        storage.WriteText("scenario.findObject(").WriteQuoted(owner->Name.View(), '"', true).WriteText(")");
+    if (const dmLocationObject* record = GetRecord())
+        storage.WriteText("scenario.findObject(").WriteQuoted(record->Name.View(), '"', true).WriteText(")");
     else
-        storage.WriteText("false");
+        storage.WriteText("0");
     if (statement)
         storage.WriteText(";\n");
 }
 
-StaticObject* FindObjectByDescription(const Record& record) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
-        if (object->GetDescription() == &record)
-            return object;
-    return nullptr;
+dmLocationObject* AsWorldObject(const N5cHandle& value) {
+    const auto* object = value.As<ObjectMetatable>();
+    return object ? object->GetRecord() : nullptr;
+}
+
+dmLocationObject& NeedObject(const CallArguments& arguments, std::uint32_t index, const char* function) {
+    dmLocationObject* const record = AsWorldObject(arguments.At(index));
+    if (!record)
+        arguments.Refuse(index, function, "an object that exists");
+    return *record;
+}
+
+dmShip& NeedShip(const CallArguments& arguments, std::uint32_t index, const char* function) {
+    auto* const ship = dynamic_cast<dmShip*>(AsWorldObject(arguments.At(index)));
+    if (!ship)
+        arguments.Refuse(index, function, "a ship that exists");
+    return *ship;
 }

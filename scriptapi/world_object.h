@@ -2,24 +2,39 @@
 
 #include "engine/core/weak.h"
 #include "engine/script/bound_members.h"
+#include "engine/script/call_arguments.h"
 #include "engine/script/storage.h"
 
+class Mission;
 class dmLocationObject;
-class StaticObject;
+class dmShip;
 
 // An object of the world as scripts hold it. It is false, and refuses every member, once the object has left
 // the world.
-class ObjectMetatable final : public N5cBoundObject<WeakReference<dmLocationObject>>, public N5cStorable {
+class ObjectMetatable : public N5cBoundObject<WeakReference<dmLocationObject>>, public N5cStorable {
 public:
-    explicit ObjectMetatable(dmLocationObject* record);
+    // Its own members come before those of all objects.
+    explicit ObjectMetatable(dmLocationObject* record, Members own = {});
 
-    bool IsTrue() override;
+    dmLocationObject* GetRecord() const; // null when it has left the world
+
+    bool IsTrue() override { return GetRecord(); }
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override;
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override;
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override;
     bool Equals(N5cResource& other) override;
-    N5cHandle Clone() override;
+    N5cHandle Clone() override { return N5cHandle::New<ObjectMetatable>(owner.Get(), members); }
     void Store(Storage& storage, std::string_view name, bool statement) override;
 };
 
-// The object in the player's location that belongs to a record; null when it isn't there.
-StaticObject* FindObjectByDescription(const dmLocationObject& record);
+// A ship has members of its own.
+N5cHandle MakeShipValue(dmShip& record);
+
+// The object that a value stands for; null for any other value and for an object that has gone.
+dmLocationObject* AsWorldObject(const N5cHandle& value);
+dmLocationObject& NeedObject(const CallArguments& arguments, std::uint32_t index, const char* function);
+dmShip& NeedShip(const CallArguments& arguments, std::uint32_t index, const char* function);
+
+// The mission that objects belong to; null when there is none.
+Mission* GetRunningMission();
+void SetRunningMission(Mission& mission);

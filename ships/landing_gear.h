@@ -11,6 +11,10 @@ public:
     void Toggle(); // also on its way
     void Update(float time);
     void PutDown() { position = 0; }
+    void SetPosition(float newPosition) {
+        motion = Resting;
+        position = newPosition;
+    }
 
     float GetPosition() const { return position; } // 0 down, 1 up
 

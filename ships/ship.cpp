@@ -36,6 +36,10 @@ void Ship::Update() {
     if (!IsLoaded())
         return;
     const float time = game.clock.frameTime;
+    if (const dmShip* record = GetShipRecord()) { // where scripts turn them on and off
+        godMode = record->GodsMode;
+        fullGodMode = record->FullGM;
+    }
     BindModel();
     RefreshMass();
     ChooseShotTests();

@@ -21,3 +21,13 @@ SphericalPosition SphericalPosition::FromPoint(const TVector<double>& point) {
     }
     return place;
 }
+
+N5mMatrix HorizonFrame(const N5mVector& up) {
+    N5mMatrix frame;
+    const N5mVector reference = std::abs(up.y) < 0.9f ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1};
+    up.Cross(frame.x, reference);
+    frame.x = -NormalizeFloatVector(frame.x, frame.x);
+    up.Cross(frame.y, frame.x);
+    frame.z = up;
+    return frame;
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/vector.h"
+#include "engine/core/matrix.h"
 
 // Places in a location as the world describes them: seen from the location's centre, in radians; y is the
 // axis.
@@ -14,6 +14,9 @@ struct SphericalPosition {
     // On the axis the longitude is 0, in the centre both angles are.
     static SphericalPosition FromPoint(const TVector<double>& point);
 };
+
+// The axes of somebody who stands where this unit vector is up: X and Y are level, Z is up.
+N5mMatrix HorizonFrame(const N5mVector& up);
 
 // The world's scripts and saved games give angles in degrees. The two factors undo each other.
 constexpr double RadiansPerDegree = 0.017453293005625408;

@@ -7,8 +7,6 @@
 #include "world/readers.h"
 #include "world/world.h"
 
-#include <cmath>
-
 namespace {
 
 // Where a script puts an object. Angles in degrees; the altitude in metres from the planet's ground, or from
@@ -87,15 +85,10 @@ Placement ReadPlacement(const N5cHandle& table, const dmLocation& location, cons
 
 // Rotations are given relative to the horizon, with z up.
 N5mQuaternion TurnToHorizon(const N5mQuaternion& rotation, double latitude, double longitude) {
-    N5mMatrix frame, turned;
     const N5mVector up = SphericalPosition{latitude, longitude, 1}.ToPoint().ToFloat();
-    const N5mVector reference = std::abs(up.y) < 0.9f ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1};
-    up.Cross(frame.x, reference);
-    frame.x = -NormalizeFloatVector(frame.x, frame.x);
-    up.Cross(frame.y, frame.x);
-    frame.z = up;
+    N5mMatrix turned;
     N5mQuaternion orientation;
-    return orientation.FromMatrix(rotation.ToMatrix(turned) * frame).NormalizeInPlace();
+    return orientation.FromMatrix(rotation.ToMatrix(turned) * HorizonFrame(up)).NormalizeInPlace();
 }
 
 N5mQuaternion ReadOrientation(const N5cHandle& table, double latitude, double longitude) {

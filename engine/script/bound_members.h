@@ -54,15 +54,17 @@ private:
     const ScriptMember<Owner>& member;
 };
 
-// The object. Derive from it where more than members is needed, and override Clone then.
+// The object. Derive from it where more than members is needed, and override Clone then. What isn't among its
+// own members is looked up among those of the base, if it has one.
 template <class Owner>
 class N5cBoundObject : public N5cResource {
 public:
     using Members = std::span<const ScriptMember<Owner>>;
 
-    N5cBoundObject(Owner owner, Members members)
+    N5cBoundObject(Owner owner, Members members, Members base = {})
         : owner(std::move(owner))
-        , members(members) {}
+        , members(members)
+        , base(base) {}
 
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool) override {
         const ScriptMember<Owner>* member = Find(key);
@@ -82,7 +84,7 @@ public:
         place = N5cHandle::New<N5cBoundMember<Owner>>(owner, *member);
         return ScriptResult::Success;
     }
-    N5cHandle Clone() override { return N5cHandle::New<N5cBoundObject>(owner, members); }
+    N5cHandle Clone() override { return N5cHandle::New<N5cBoundObject>(owner, members, base); }
 
     Owner owner;
 
@@ -91,11 +93,12 @@ protected:
     const ScriptMember<Owner>* Find(N5cResource& key) const {
         N5String name;
         if (key.ToString(name) == ScriptResult::Success)
-            for (const ScriptMember<Owner>& member : members)
-                if (name == member.name)
-                    return &member;
+            for (const Members& table : {members, base})
+                for (const ScriptMember<Owner>& member : table)
+                    if (name == member.name)
+                        return &member;
         return nullptr;
     }
 
-    const Members members;
+    const Members members, base;
 };

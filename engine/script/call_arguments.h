@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/script/arguments.h"
+#include "engine/script/vectors.h"
 
 // The arguments of a call whose trailing ones may be left out. What is missing, or converts to nothing, is 0,
 // false or an empty text; whoever insists on a kind asks with Need.
@@ -24,6 +25,17 @@ public:
     }
     N5String Text(std::uint32_t index) const { return At(index).GetString(); }
 
+    const TVector<double>* Vector(std::uint32_t index) const { // null for another kind
+        const N5cVector* const vector = ScriptValueAsVector(list.At(index));
+        return vector ? &vector->vector : nullptr;
+    }
+
+    const TVector<double>& NeedVector(std::uint32_t index, const char* function) const {
+        const TVector<double>* const vector = Vector(index);
+        if (!vector)
+            Refuse(index, function, "vector");
+        return *vector;
+    }
     N5String NeedText(std::uint32_t index, const char* function) const {
         N5String text;
         if (!Has(index) || list.At(index)->ToString(text) != ScriptResult::Success)
@@ -37,11 +49,11 @@ public:
         return static_cast<float>(number);
     }
 
-private:
     [[noreturn]] static void Refuse(std::uint32_t index, const char* function, const char* expected) {
         throw N5cException(N5String::Format("invalid parameter #%u type for %s (%s expected)", index + 1,
                                             function, expected));
     }
 
+private:
     N5cList& list;
 };

@@ -68,7 +68,6 @@ struct NotedScenario : Scenario {
     explicit NotedScenario(Log& log)
         : log(log) {}
     void Update() override { log.push_back("scenario"); }
-    void ShiftOrigin(const TVector<double>&) override {}
     void RemoveObject(dmLocationObject&, bool) override {}
     void RenderShips(const ShipView&, const ShipFilter& filter, bool, DWORD, DrawExtra) override {
         drawn.push_back(filter);

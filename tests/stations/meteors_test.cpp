@@ -12,7 +12,6 @@ struct OnlyMission final : Scenario {
         : mission(game) {}
     const Mission* GetMission() const override { return &mission; }
     void Update() override {}
-    void ShiftOrigin(const TVector<double>&) override {}
     void RemoveObject(dmLocationObject&, bool) override {}
     void RenderShips(const ShipView&, const ShipFilter&, bool, DWORD, DrawExtra) override {}
     void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,

@@ -1,0 +1,188 @@
+#include "mission/live_objects.h"
+
+#include "app/game_app.h"
+#include "app/net/session.h"
+#include "mission/mission_events.h"
+#include "objects/artificial_object.h"
+#include "objects/artificial_object_list.h"
+#include "objects/physics/physics_solver.h"
+#include "player/ship_tarn.h"
+#include "ships/ship.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/ship.h"
+#include "world/world.h"
+
+#include <algorithm>
+
+StaticObject* FindObjectByDescription(const dmLocationObject& record) {
+    return dynamic_cast<StaticObject*>(record.events);
+}
+
+// ---- Arriving
+
+void LiveObjects::AwakenLocation() {
+    location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    ships.clear();
+    for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i)
+        if (location->GetObject(i)->Name != game.playerObjectName &&
+            !FindObjectByDescription(*location->GetObject(i)))
+            Make(*location->GetObject(i));
+}
+
+StaticObject* LiveObjects::Create(dmLocationObject& record) {
+    if (!location || record.location != location || FindObjectByDescription(record))
+        return nullptr;
+    StaticObject* const object = Make(record);
+    if (auto* placed = dynamic_cast<ArtificialObject*>(object))
+        placed->UpdatePlacement(true);
+    return object;
+}
+
+StaticObject* LiveObjects::Make(dmLocationObject& record) {
+    if (record.kind != ObjectKind::Ship)
+        return MakeOther(record);
+    // The host flies the ships of the place; the others see them through the session.
+    if (game.session && !game.session->GetServer())
+        return nullptr;
+    MakeShip(record, ships.size());
+    return FindObjectByDescription(record);
+}
+
+void LiveObjects::MakeShip(dmLocationObject& record, std::size_t position) {
+    auto* const ship = new Ship(game);
+    Register(*ship);
+    std::rotate(ships.begin() + static_cast<std::ptrdiff_t>(position), ships.end() - 1, ships.end());
+    ship->InitFromDescription(&record);
+}
+
+void LiveObjects::Register(Ship& ship) {
+    game.AddTask(&ship);
+    game.physicsSolver->AddPhysicalObject(&ship);
+    game.physicsSolver->AddCollidable(&ship);
+    ships.emplace_back(&ship);
+}
+
+StaticObject* LiveObjects::MakeOther(dmLocationObject& record) {
+    ArtificialObjectList* const objects = game.starSystem->GetObjects();
+    if (!objects)
+        return nullptr;
+    ArtificialObject* const object = CreateLiveObject(record, game);
+    if (!object)
+        return nullptr;
+    game.AddTask(object);
+    objects->Add(*object);
+    object->InitFromDescription(&record);
+    if (auto* collidable = dynamic_cast<Collidable*>(object))
+        game.physicsSolver->AddCollidable(collidable);
+    return object;
+}
+
+// ---- Every frame
+
+std::vector<Ship*> LiveObjects::GetShips() const {
+    std::vector<Ship*> living;
+    for (const WeakReference<Ship>& reference : ships)
+        if (Ship* ship = reference.Get())
+            living.push_back(ship);
+    return living;
+}
+
+void LiveObjects::Update() {
+    if (!location || !game.starSystem)
+        return;
+    if (game.starSystem->GetDescription() != location) // the player has flown into the neighbouring one
+        FollowPlayer();
+    DropExplodedShips();
+    ShowLoadedShips();
+    PassGates();
+}
+
+void LiveObjects::DropExplodedShips() {
+    std::erase_if(ships, [](const WeakReference<Ship>& reference) {
+        Ship* const ship = reference.Get();
+        if (ship && !ship->IsExploded())
+            return false;
+        if (ship && !ship->IsBeingRemoved())
+            ship->ScheduleRemoval();
+        return true;
+    });
+}
+
+void LiveObjects::ShowLoadedShips() {
+    for (Ship* ship : GetShips())
+        if (ship->IsLoaded() && !ship->IsBusy() && !ship->IsInScene())
+            ship->Instantiate();
+}
+
+// One that leads somewhere.
+const dmLocationObject* LiveObjects::FindGateAt(const TVector<double>& place) const {
+    ArtificialObjectList* const objects = game.starSystem->GetObjects();
+    const ArtificialObject* const gate = objects ? objects->FindCrossing(place, place, true) : nullptr;
+    return gate && game.world && game.world->FindGateLink(gate->GetName().View()) ? gate->GetDescription()
+                                                                                  : nullptr;
+}
+
+void LiveObjects::PassGates() {
+    for (Ship* ship : GetShips()) {
+        const dmLocationObject* const gate =
+            ship->IsLoaded() && ship->GetDescription() ? FindGateAt(ship->GetPosition()) : nullptr;
+        const dmLocationObject* const exit =
+            gate ? game.world->FindObject(game.world->FindGateLink(gate->Name.View())->View()) : nullptr;
+        if (exit && exit->location)
+            PassThroughGate(*ship->GetDescription(), *exit);
+    }
+    if (!game.playerShip || game.playerShip->destroyed || game.innerObject)
+        return;
+    if (const dmLocationObject* gate = FindGateAt(game.playerShip->GetPosition()))
+        game.pendingGate = gate->Name.View(); // in the next frame he comes out of the other one
+}
+
+// ---- Leaving
+
+void LiveObjects::Forget(const Ship& ship) {
+    std::erase_if(ships, [&](const WeakReference<Ship>& reference) { return reference == &ship; });
+}
+
+void LiveObjects::OnShipDestroyed(Ship& ship) {
+    dmLocationObject* const record = ship.GetDescription();
+    if (!record)
+        return;
+    record->ClearSelected();
+    record->NeedSave = 0;
+    PostShipDestroyed(ship);
+}
+
+void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {
+    if (game.playerShip && game.playerShip->GetDescription() == &record)
+        return game.playerShip->RequestExplosion();
+    game.ReleaseInnerObjectOf(record);
+    StaticObject* const object = FindObjectByDescription(record);
+    if (!object) {
+        if (record.location)
+            record.location->RemoveObject(&record);
+        return;
+    }
+    if (auto* ship = dynamic_cast<Ship*>(object)) {
+        ship->SetPhysicsEnabled(false);
+        if (destroyed && !ship->IsExploded())
+            OnShipDestroyed(*ship);
+        Forget(*ship);
+    } else if (auto* placed = dynamic_cast<ArtificialObject*>(object)) {
+        ArtificialObjectList* const objects = game.starSystem ? game.starSystem->GetObjects() : nullptr;
+        if (const int index = objects ? objects->IndexOf(placed) : -1; index >= 0)
+            objects->RemoveAt(index);
+    }
+    record.ClearSelected();
+    record.NeedSave = 0;
+    object->ScheduleRemoval(); // with its record
+}
+
+void LiveObjects::Save() {
+    DropExplodedShips();
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
+        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+        if (object.GetDescription() && !(object.flags & N5aTask::Deleting) && !object.IsBeingRemoved())
+            object.SaveState(*object.GetDescription());
+    }
+}

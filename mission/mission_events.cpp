@@ -1,0 +1,38 @@
+#include "mission/mission_events.h"
+
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "objects/object_value.h"
+#include "ships/ship_parts.h"
+
+static N5cHandle MakeEvent(const char* type) {
+    N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set(type);
+    return event;
+}
+
+static void AddDestroyer(const N5cHandle& event, const Ship& ship) {
+    const StaticObject* const attacker = ship.GetParts().damage.lastAttacker;
+    if (attacker && attacker->GetDescription())
+        event.Member("destroyer").Set(MakeObjectValue(attacker->GetDescription()));
+}
+
+void PostWorldChange(N5cVM& vm, const char* location) {
+    const N5cHandle event = MakeEvent("WorldChange");
+    event.Member("to").Set(location);
+    vm.PostEvent(event);
+}
+
+void PostShipDestroyed(const Ship& ship) {
+    const N5cHandle event = MakeEvent("ShipDestroyed");
+    event.Member("ship").Set(MakeObjectValue(ship.GetDescription()));
+    AddDestroyer(event, ship);
+    N5cVM::Instance()->PostEvent(event);
+}
+
+void PostPlayerShipDestroyed(const Ship* ship) {
+    const N5cHandle event = MakeEvent("PlayerShipDestroyed");
+    if (ship)
+        AddDestroyer(event, *ship);
+    N5cVM::Instance()->PostEvent(event);
+}

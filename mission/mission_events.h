@@ -1,0 +1,10 @@
+#pragma once
+
+class N5cVM;
+class Ship;
+
+// What happens in the running game, as scripts hear of it.
+
+void PostWorldChange(N5cVM& vm, const char* location); // the player has come to another one
+void PostShipDestroyed(const Ship& ship);              // any but the player's
+void PostPlayerShipDestroyed(const Ship* ship);

@@ -1,0 +1,34 @@
+#include "mission/placement.h"
+
+#include "world/location_object.h"
+#include "world/position.h"
+
+void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
+    const SphericalPosition place = SphericalPosition::FromPoint(point);
+    record.Altitude = place.distance;
+    record.OnGround = 0;
+    if (place.distance == 0)
+        return;
+    record.Latitude = place.Latitude;
+    record.Longitude = place.Longitude;
+}
+
+N5mMatrix RadialFrame(const TVector<double>& point) {
+    if (point.LengthSquared() <= 1)
+        return {};
+    TVector<double> away;
+    TVector<double>::GetNormalized(away, point);
+    return HorizonFrame(away.ToFloat());
+}
+
+N5mQuaternion StandingOrientation(const TVector<double>& point) {
+    if (point.LengthSquared() <= 1)
+        return {};
+    const N5mMatrix frame = RadialFrame(point);
+    return N5mQuaternion().FromMatrix({-frame.x, frame.z, frame.y, {}}).NormalizeInPlace();
+}
+
+N5mQuaternion TurnIntoFrame(const N5mQuaternion& rotation, const N5mMatrix& frame) {
+    N5mMatrix turn;
+    return N5mQuaternion().FromMatrix(rotation.ToMatrix(turn) * frame).NormalizeInPlace();
+}

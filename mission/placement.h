@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "engine/core/quaternion.h"
+
+class dmLocationObject;
+
+// How things that scripts place stand in a location: turned towards or away from its centre.
+
+// Into the record: off the ground. In the centre it keeps its direction.
+void SetCentrePosition(dmLocationObject& record, const TVector<double>& point);
+
+// X and Y lie on the sphere around the centre, Z points away from it. In the centre: the location's own axes.
+N5mMatrix RadialFrame(const TVector<double>& point);
+
+// With Y pointing away from the centre, as things stand on the ground.
+N5mQuaternion StandingOrientation(const TVector<double>& point);
+
+// A rotation that is given within that frame, as one of the location's.
+N5mQuaternion TurnIntoFrame(const N5mQuaternion& rotation, const N5mMatrix& frame);

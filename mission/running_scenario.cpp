@@ -1,0 +1,72 @@
+#include "mission/running_scenario.h"
+
+#include "app/game_app.h"
+#include "mission/mission_events.h"
+#include "player/ship_tarn.h"
+#include "universe/location.h"
+#include "world/location.h"
+#include "world/ship.h"
+#include "world/world.h"
+
+#include <algorithm>
+
+void RunningScenario::Update() { mission.Update(mission.game.clock.frameTime); }
+
+void RunningScenario::OnWorldChange() {
+    mission.objects.AwakenLocation();
+    const dmLocation* const location = mission.objects.GetLocation();
+    if (std::exchange(started, true))
+        PostWorldChange(*mission.game.vm, location ? location->Name.CharPtr() : "");
+    else
+        mission.Start();
+}
+
+bool RunningScenario::LeadPlayerOn() {
+    if (!mission.pendingJump)
+        return false;
+    const Mission::Jump jump = *std::exchange(mission.pendingJump, {});
+    GameApp& game = mission.game;
+    auto* const player = dynamic_cast<dmShip*>(game.world->FindObject(game.playerObjectName));
+    dmLocation* const location = game.world->FindLocation(jump.location);
+    if (!player || !location)
+        return false;
+    LeaveLocation();
+    PutAtPlace(*player, {*location, jump.position, jump.onGround});
+    player->LinearVelocity = player->AngularVelocity = {};
+    game.ChangeLocation(jump.arriveIn, jump.shipType);
+    return true;
+}
+
+void RunningScenario::OnPlayerShipDestroyed() { PostPlayerShipDestroyed(mission.game.playerShip); }
+
+// ---- Drawing
+
+static double GetDistance(const Ship& ship, const ShipView& view) {
+    return (ship.GetPosition() - view.eye).Length();
+}
+
+static bool Passes(const Ship& ship, const ShipView& view, const Scenario::ShipFilter& filter) {
+    using Filter = Scenario::ShipFilter;
+    const double distance = GetDistance(ship, view);
+    const bool inRange = filter.range == Filter::Near  ? distance < filter.near
+                         : filter.range == Filter::Far ? distance >= filter.near
+                                                       : distance >= filter.near && distance < filter.far;
+    const float height = ship.altitude;
+    return inRange && (filter.height == Filter::Low      ? height < filter.lower
+                       : filter.height == Filter::Middle ? height >= filter.lower && height < filter.upper
+                                                         : height >= filter.lower);
+}
+
+void RunningScenario::RenderShips(const ShipView& view, const ShipFilter& filter, bool farthestFirst,
+                                  DWORD flags, DrawExtra extra) {
+    std::vector<Ship*> seen = mission.objects.GetShips();
+    std::erase_if(seen, [&](const Ship* ship) { return !Passes(*ship, view, filter); });
+    std::ranges::sort(seen, [&](const Ship* one, const Ship* other) {
+        const double first = GetDistance(*one, view), second = GetDistance(*other, view);
+        return farthestFirst ? first > second : first < second;
+    });
+    N5mMatrix fromLocation;
+    N5mMatrix::Inverse(fromLocation, view.matrix);
+    for (Ship* ship : seen)
+        ship->RenderAtWithMatrix(view.camera, fromLocation, flags, extra);
+}

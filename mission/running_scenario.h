@@ -1,0 +1,36 @@
+#pragma once
+
+#include "mission/mission.h"
+#include "mission/scenario.h"
+
+// The mission of a running game, as the rest of the game knows it.
+class RunningScenario final : public Scenario {
+public:
+    explicit RunningScenario(GameApp& game)
+        : mission(game) {}
+
+    void Update() override;
+    void OnWorldChange() override;
+    void LeaveLocation() override { mission.objects.Save(); }
+    bool LeadPlayerOn() override;
+    void RegisterObject(Ship& ship) override { mission.objects.Register(ship); }
+    void RemoveObject(dmLocationObject& record, bool destroyed) override {
+        mission.objects.Remove(record, destroyed);
+    }
+    void OnPlayerShipDestroyed() override;
+    void OnShipDestroyed(Ship& ship) override { mission.objects.OnShipDestroyed(ship); }
+    void WriteSave(Storage& storage) override { mission.WriteSave(storage); }
+    const Mission* GetMission() const override { return &mission; }
+    N5String GetMissionTitle() const override { return mission.title; }
+
+    void RenderShips(const ShipView& view, const ShipFilter& filter, bool farthestFirst, DWORD flags,
+                     DrawExtra extra) override;
+    void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
+                              SilhouettePoints&) override {}
+    void RenderObjectsByDistance(const ShipView&) override {}
+
+    Mission mission;
+
+private:
+    bool started = false; // the first location is no change
+};

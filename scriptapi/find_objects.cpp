@@ -1,0 +1,118 @@
+#include "ai/adv_point.h"
+#include "app/game_app.h"
+#include "engine/script/table.h"
+#include "mission/mission.h"
+#include "objects/artificial_object.h"
+#include "objects/artificial_object_list.h"
+#include "objects/object_value.h"
+#include "player/ship_tarn.h"
+#include "scriptapi/scenario_functions.h"
+#include "scriptapi/world_object.h"
+#include "universe/location.h"
+#include "world/position.h"
+#include "world/world.h"
+
+// Scripts look for objects, and change between the ways of saying where something is.
+
+using Arguments = CallArguments;
+
+N5cHandle FindObject(Mission& mission, const Arguments& arguments) {
+    return MakeObjectValue(mission.game.world ? mission.game.world->FindObject(arguments.Text(0).View())
+                                              : nullptr);
+}
+
+namespace {
+
+// The one next to the player among those that fit. Of equals the first one.
+struct Nearest {
+    StaticObject* object = nullptr;
+    double distance = -1; // metres
+};
+
+template <class Fits>
+Nearest FindNearest(Mission& mission, Fits fits) {
+    Nearest nearest;
+    const ShipTarn* const player = mission.game.playerShip;
+    const auto consider = [&](StaticObject& object) {
+        const double distance = (object.GetPosition() - player->GetPosition()).Length();
+        if (object.GetDescription() && fits(*object.GetDescription()) &&
+            (!nearest.object || distance < nearest.distance))
+            nearest = {&object, distance};
+    };
+    ArtificialObjectList* const objects =
+        mission.game.starSystem ? mission.game.starSystem->GetObjects() : nullptr;
+    for (int i = 0; player && objects && i < objects->Count(); ++i)
+        consider(*objects->ListAt(i));
+    if (player)
+        for (Ship* ship : mission.objects.GetShips())
+            consider(*ship);
+    return nearest;
+}
+
+bool IsAnything(const dmLocationObject&) { return true; }
+
+N5cHandle MakeValue(const Nearest& nearest) {
+    return nearest.object ? N5cHandle::New<ObjectMetatable>(nearest.object->GetDescription()) : N5cHandle();
+}
+
+} // namespace
+
+N5cHandle ClosestObjectDistance(Mission& mission, const Arguments&) {
+    return ScriptNumber(FindNearest(mission, IsAnything).distance);
+}
+
+N5cHandle ClosestObject(Mission& mission, const Arguments&) {
+    return MakeValue(FindNearest(mission, IsAnything));
+}
+
+N5cHandle ClosestStation(Mission& mission, const Arguments& arguments) {
+    const N5String name = arguments.Text(0);
+    const int side = name == "friend" ? Friend : name == "enemy" ? Enemy : Neutral;
+    return MakeValue(FindNearest(mission, [side](const dmLocationObject& record) {
+        return record.Hostility == side &&
+               (record.kind == ObjectKind::Station || record.kind == ObjectKind::Port);
+    }));
+}
+
+// ---- Places
+
+// A place and what its height counts from ('landscape', 'sea' or 'center') give a table, and such a table the
+// place.
+N5cHandle ConvertPoint(Mission& mission, const Arguments& arguments) {
+    TarnLocation* const place = mission.game.starSystem.get();
+    if (const TVector<double>* point = arguments.Vector(0))
+        return AdvPoint::FromReference(*point, arguments.Text(1).View(), place).WriteToScript();
+    return N5cHandle::New<N5cVector>(AdvPoint::ReadFromScript(arguments.At(0)).GetWorldPosition(place));
+}
+
+N5cHandle LatLongAlt(Mission& mission, const Arguments& arguments) {
+    const SphericalPosition place =
+        SphericalPosition::FromPoint(arguments.NeedVector(0, "scenario.latlongalt"));
+    const dmLocation* const location = arguments.Flag(1) ? FindPlayerLocation(mission) : nullptr;
+    return N5cHandle::New<N5cVector>(TVector<double>{
+        place.Latitude, place.Longitude, place.distance - (location ? location->GetRadius() : 0)});
+}
+
+N5cHandle ConvertToWorld(Mission& mission, const Arguments& arguments) {
+    constexpr char function[] = "scenario.convertToWorld";
+    const TVector<double>& point = arguments.NeedVector(0, function);
+    const dmLocation &from = NeedLocation(mission, arguments, 1, function),
+                     &to = NeedLocation(mission, arguments, 2, function);
+    if (!from.system || from.system != to.system)
+        return {};
+    N5mMatrix back;
+    N5mMatrix::Inverse(back, to.GetRotation());
+    TVector<double> inSystem, result;
+    point.TransformPoint(inSystem, from.GetRotation());
+    (inSystem + Widen(from.GetOrigin()) - Widen(to.GetOrigin())).TransformPoint(result, back);
+    return N5cHandle::New<N5cVector>(result);
+}
+
+N5cHandle LandHeight(Mission& mission, const Arguments& arguments) {
+    const TVector<double>& point = arguments.NeedVector(0, "scenario.landHeight");
+    TarnLocation* const place = mission.game.starSystem.get();
+    const dmLocation* const location = FindPlayerLocation(mission);
+    const double height =
+        place ? point.Length() - static_cast<double>(place->SurfaceDistance(point, nullptr)) : 0;
+    return ScriptNumber(height - (location ? location->GetRadius() : 0));
+}

@@ -1,0 +1,108 @@
+#include "app/game_app.h"
+#include "mission/mission.h"
+#include "mission/placement.h"
+#include "objects/artificial_object.h"
+#include "player/ship_tarn.h"
+#include "scriptapi/damage_values.h"
+#include "scriptapi/object_members.h"
+#include "scriptapi/world_object.h"
+#include "ships/ship.h"
+#include "world/station.h"
+#include "world/station_info.h"
+#include "world/track.h"
+#include "world/world.h"
+
+#include <numbers>
+
+using Arguments = CallArguments;
+
+void MoveObject(dmLocationObject& record, const TVector<double>& place) {
+    SetCentrePosition(record, place);
+    StaticObject* const object = FindObjectByDescription(record);
+    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
+        placed->ArtificialObject::InitFromDescription(&record); // which says that it stands there no more
+    if (auto* moving = dynamic_cast<PhysicalObject*>(object))
+        moving->SetCollidable(nullptr);
+    if (object)
+        object->SetPosition(place);
+}
+
+N5cHandle DeleteObject(dmLocationObject& record, const Arguments&) {
+    if (Mission* mission = GetRunningMission())
+        mission->objects.Remove(record, false);
+    return {};
+}
+
+N5cHandle KillObject(dmLocationObject& record, const Arguments&) {
+    Mission* const mission = GetRunningMission();
+    StaticObject* const object = FindObjectByDescription(record);
+    const WeakReference<dmLocationObject> victim = &record;
+    if (object)
+        object->WaitForLoad(); // what isn't there yet can't explode
+    if (object)
+        object->Explode();
+    if (mission && victim && !dynamic_cast<Ship*>(object)) // a ship goes by itself
+        mission->objects.Remove(record, true);
+    return {};
+}
+
+// In space, turned away from the centre of its location.
+N5cHandle SetOrbitPosition(dmLocationObject& record, const Arguments& arguments) {
+    const TVector<double>* const point = arguments.Vector(0);
+    if (!point)
+        throw N5cException("object.setOrbitPosition requires vector");
+    constexpr float quarter = std::numbers::pi_v<float> / 2;
+    const N5mQuaternion rotation =
+        record.OnGround ? N5mQuaternion() : N5mQuaternion::FromAngles(quarter, 0, quarter);
+    MoveObject(record, *point);
+    record.Orientation = TurnIntoFrame(rotation, RadialFrame(*point));
+    if (StaticObject* object = FindObjectByDescription(record)) {
+        object->SetOrientation(record.Orientation);
+    }
+    return {};
+}
+
+// A location, a place there, whether it stands on the ground, nothing, the height above it.
+N5cHandle JumpObject(dmLocationObject& record, const Arguments& arguments) {
+    constexpr char function[] = "object.jump";
+    Mission* const mission = GetRunningMission();
+    dmLocation* const location = record.location->world->FindLocation(arguments.Text(0).View());
+    const TVector<double>& position = arguments.NeedVector(1, function);
+    if (!location)
+        arguments.Refuse(0, function, "the name of a location");
+    const StaticObject* const player = mission ? mission->game.playerShip : nullptr;
+    if (player && player->GetDescription() == &record)
+        mission->pendingJump = {location->Name.CharPtr(), position, arguments.Flag(2)};
+    else if (mission)
+        mission->objects.Relocate(record, {*location, position, arguments.Flag(2), arguments.Number(4)});
+    return {};
+}
+
+N5cHandle RepairObject(dmLocationObject& record, const Arguments& arguments) {
+    if (arguments.Text(0) == "intact")
+        RepairAllNodes(record);
+    return {};
+}
+
+N5cHandle EnableRoom(dmLocationObject& record, const Arguments& arguments) {
+    const N5String name = arguments.Text(0);
+    const bool all = name.CompareCString("all") == 0;
+    if (auto* interior = dynamic_cast<dmInterior*>(&record))
+        for (dmInteriorRoom& room : interior->rooms)
+            if (all || name.CompareCString(room.typeRoom->Name.CharPtr()) == 0) {
+                room.Enable = arguments.Integer(1);
+                if (!all)
+                    break;
+            }
+    return {};
+}
+
+std::optional<N5cHandle> SetTrackPoint(dmLocationObject& record, const Arguments& arguments) {
+    auto* const track = dynamic_cast<dmTrack*>(&record);
+    if (!track)
+        return {};
+    const auto index = static_cast<std::uint32_t>(arguments.Integer(0));
+    if (index < track->Flags.Count())
+        track->Flags[index].Color = arguments.Text(1);
+    return N5cHandle();
+}

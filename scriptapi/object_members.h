@@ -1,0 +1,20 @@
+#pragma once
+
+#include "scriptapi/record_members.h"
+
+#include <span>
+
+// What all objects of the world have.
+std::span<const ObjectMember> GetObjectMembers();
+
+// Takes it to a place in space, off whatever it stood on.
+void MoveObject(dmLocationObject& record, const TVector<double>& place);
+
+// Their functions.
+N5cHandle DeleteObject(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle KillObject(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle SetOrbitPosition(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle JumpObject(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle RepairObject(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle EnableRoom(dmLocationObject& record, const CallArguments& arguments);
+std::optional<N5cHandle> SetTrackPoint(dmLocationObject& record, const CallArguments& arguments);

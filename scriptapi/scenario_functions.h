@@ -1,0 +1,61 @@
+#pragma once
+
+#include "engine/script/live_members.h"
+
+class Mission;
+class dmLocation;
+
+// The functions of `scenario` by subject, and what they share. docs/missions.md says what each does.
+
+using MissionReference = WeakReference<Mission>;
+using ScenarioMember = ScriptMember<MissionReference>;
+
+dmLocation* FindPlayerLocation(Mission& mission); // null before there is one
+dmLocation& NeedLocation(Mission& mission, const CallArguments& arguments, std::uint32_t index,
+                         const char* function);
+dmLocation& NeedPlayerLocation(Mission& mission);
+
+// ---- New objects
+N5cHandle CreateShip(Mission& mission, const CallArguments& arguments);
+N5cHandle CreateObject(Mission& mission, const CallArguments& arguments);
+N5cHandle CreateObjectLatLong(Mission& mission, const CallArguments& arguments);
+N5cHandle CreateGateLatLong(Mission& mission, const CallArguments& arguments);
+N5cHandle PutShip(Mission& mission, const CallArguments& arguments);
+N5cHandle FlyBy(Mission& mission, const CallArguments& arguments);
+
+// ---- Finding
+N5cHandle FindObject(Mission& mission, const CallArguments& arguments);
+N5cHandle ClosestObjectDistance(Mission& mission, const CallArguments& arguments);
+N5cHandle ClosestObject(Mission& mission, const CallArguments& arguments);
+N5cHandle ClosestStation(Mission& mission, const CallArguments& arguments);
+N5cHandle ConvertPoint(Mission& mission, const CallArguments& arguments);
+N5cHandle LatLongAlt(Mission& mission, const CallArguments& arguments);
+N5cHandle ConvertToWorld(Mission& mission, const CallArguments& arguments);
+N5cHandle LandHeight(Mission& mission, const CallArguments& arguments);
+
+// ---- Explosions and the sky
+N5cHandle ShowExplosion(Mission& mission, const CallArguments& arguments);
+N5cHandle ShowLandExplosion(Mission& mission, const CallArguments& arguments);
+N5cHandle ExplodeStar(Mission& mission, const CallArguments& arguments);
+N5cHandle RenderSpecialStar(Mission& mission, const CallArguments& arguments);
+N5cHandle SetSunVector(Mission& mission, const CallArguments& arguments);
+N5cHandle GetSunVector(Mission& mission, const CallArguments& arguments);
+
+// ---- The way of the game
+N5cHandle BeginMission(Mission& mission, const CallArguments& arguments);
+N5cHandle AwakenWorld(Mission& mission, const CallArguments& arguments);
+N5cHandle SaveTheGame(Mission& mission, const CallArguments& arguments);
+N5cHandle JumpPlayer(Mission& mission, const CallArguments& arguments);
+N5cHandle SetInnerObject(Mission& mission, const CallArguments& arguments);
+N5cHandle ReanimatePlayer(Mission& mission, const CallArguments& arguments);
+N5cHandle ShowEndOfGame(Mission& mission, const CallArguments& arguments);
+N5cHandle LeaveGame(Mission& mission, const CallArguments& arguments);
+N5cHandle SkipFrames(Mission& mission, const CallArguments& arguments);
+
+// ---- What scripts find in lists: scenario.objects, scenario.bases, scenario.checkpoints
+N5cHandle MakeObjectsValue(Mission& mission);
+N5cHandle MakeBasesValue(Mission& mission);
+N5cHandle MakeCheckPointsValue(Mission& mission);
+
+// Natives that need no mission: `orbital` and `interpolateOrientations`.
+void RegisterPlacementNatives();

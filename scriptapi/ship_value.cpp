@@ -1,0 +1,289 @@
+#include "scriptapi/ship_value.h"
+
+#include "app/game_app.h"
+#include "hudmenus/hud.h"
+#include "mission/mission.h"
+#include "objects/physics/body_frame.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
+#include "world/world.h"
+
+#include <algorithm>
+
+Ship* FindShip(const dmLocationObject& record) {
+    return dynamic_cast<Ship*>(FindObjectByDescription(record));
+}
+
+Ship* FindLoadedShip(const dmLocationObject& record) {
+    Ship* const ship = FindShip(record);
+    if (ship)
+        ship->WaitForLoad();
+    return ship && ship->IsLoaded() ? ship : nullptr;
+}
+
+namespace {
+
+using Record = dmLocationObject;
+using Arguments = CallArguments;
+
+dmShip& AsShip(Record& record) { return static_cast<dmShip&>(record); } // the table belongs to ships
+
+// What a live ship answers; another number without one.
+template <auto Function, int Missing = 0>
+N5cHandle GetFromLive(Record& record) {
+    const Ship* const ship = FindShip(record);
+    return ScriptNumber(ship ? static_cast<double>(Function(*ship)) : Missing);
+}
+
+// A number of the record that the live ship has, too.
+template <auto Field, auto Function>
+N5cHandle GetFromBoth(Record& record) {
+    const Ship* const ship = FindShip(record);
+    return ScriptNumber(static_cast<double>(ship ? Function(*ship) : AsShip(record).*Field));
+}
+
+template <auto Field, auto Function>
+void SetBoth(Record& record, const N5cHandle& value) {
+    FieldFromScript(AsShip(record).*Field, value);
+    if (Ship* ship = FindShip(record))
+        Function(*ship, static_cast<float>(value.GetNumber()));
+}
+
+template <auto Function>
+void SetLive(Record& record, const N5cHandle& value) {
+    if (Ship* ship = FindShip(record))
+        Function(*ship, static_cast<float>(value.GetNumber()));
+}
+
+template <auto Field>
+N5cHandle GetFlag(Record& record) {
+    return ScriptNumber(AsShip(record).*Field != 0);
+}
+
+template <auto Field>
+void SetFlag(Record& record, const N5cHandle& value) {
+    AsShip(record).*Field = value.GetNumber() != 0;
+}
+
+// ---- Flight
+
+N5cHandle GetVelocity(Record& record) {
+    const Ship* const ship = FindShip(record);
+    return N5cHandle::New<N5cVector>(ship ? Widen(ship->GetVelocity()) : TVector<double>());
+}
+
+double GetRadius(const Record& record) { return record.location->GetRadius(); }
+
+N5cHandle GetSeaHeight(Record& record) {
+    const Ship* const ship = FindShip(record);
+    return ScriptNumber(ship ? ship->GetDistanceFromCentre() - GetRadius(record) : record.CentreDistance());
+}
+
+N5cHandle GetHeight(Record& record) {
+    const Ship* const ship = FindShip(record);
+    return ScriptNumber(ship ? static_cast<double>(ship->altitude) : record.CentreDistance());
+}
+
+N5cHandle GetLandHeight(Record& record) {
+    const Ship* const ship = FindShip(record);
+    const bool known = ship && record.location->kind == LocationKind::Planet;
+    return ScriptNumber(
+        known ? ship->GetDistanceFromCentre() - static_cast<double>(ship->altitude) - GetRadius(record) : 0);
+}
+
+N5cHandle IsLanded(Record& record) {
+    const Ship* const ship = FindShip(record);
+    return ScriptNumber((ship && ship->HasCollidable()) || record.OnGround);
+}
+
+N5cHandle GetLandingSite(Record& record) {
+    const Ship* const ship = FindShip(record);
+    const auto* const site = dynamic_cast<const StaticObject*>(ship ? ship->GetCollidable() : nullptr);
+    return site && site->GetDescription() ? N5cHandle::New<ObjectMetatable>(site->GetDescription())
+                                          : ScriptNumber(0);
+}
+
+// Ahead, and a little away from the centre of the location.
+N5cHandle GetBestDirection(Record& record) {
+    const StaticObject* const object = FindObjectByDescription(record);
+    const TVector<double> place = object ? object->GetPosition() : record.CentrePosition();
+    const N5mVector ahead = ToWorld(object ? object->GetOrientation() : record.Orientation, {0, 0, 1});
+    N5mVector up, level;
+    NormalizeFloatVector(up, place.ToFloat());
+    N5mVector::Normalize(level, ahead - up * ahead.DotWith(up) + up * (1 / 30.f));
+    return N5cHandle::New<N5cVector>(Widen(level));
+}
+
+// ---- State
+
+N5cHandle IsInWing(Record& record) {
+    if (const Ship* ship = FindShip(record))
+        return ScriptNumber(ship->GetPhysicalGroup() != PhysicalObject::NoGroup);
+    return ScriptNumber(std::ranges::any_of(
+        AsShip(record).AI, [](const dmShip::AI_Element& task) { return task.Type == "WingMember"; }));
+}
+
+N5cHandle GetLevel(Record& record) {
+    Ship* const ship = FindShip(record);
+    return ScriptNumber(ship && ship->IsLoaded() ? ship->GetAI().GetLevel() : AsShip(record).Level);
+}
+
+void SetLevel(Record& record, const N5cHandle& value) {
+    FieldFromScript(AsShip(record).Level, value);
+    if (Ship* ship = FindShip(record))
+        ship->GetAI().SetLevel(AsShip(record).Level);
+}
+
+N5cHandle GetAtmoFire(Record& record) {
+    const dmShip& ship = AsShip(record);
+    const Ship* const live = FindShip(record);
+    return ScriptNumber(static_cast<double>(live                ? live->GetAtmoFire()
+                                            : ship.FakeAtmoFire ? ship.FakeAtmoFireIntensity
+                                                                : 0));
+}
+
+void SetAtmoFire(Record& record, const N5cHandle& value) {
+    const auto intensity = static_cast<float>(value.GetNumber());
+    AsShip(record).FakeAtmoFire = intensity > 0;
+    AsShip(record).FakeAtmoFireIntensity = intensity;
+    if (Ship* ship = FindShip(record); ship && ship->IsPlayer())
+        ship->SetAtmoFire(intensity);
+}
+
+void SetShieldOn(Record& record, const N5cHandle& value) {
+    const bool on = value.GetNumber() != 0;
+    if (Ship* ship = FindShip(record))
+        ship->SetShieldOn(on);
+    const auto* const type = dynamic_cast<const dmShipInfo*>(record.typeRecord);
+    AsShip(record).DefenceShield = on && type && type->DefenceShield;
+}
+
+void SetLeaderWaits(Record& record, const N5cHandle& value) {
+    FieldFromScript(AsShip(record).LeaderWaitPlayer, value);
+    if (GameApp* game = GameApp::Get(); game && game->hud && game->hud->menu)
+        game->hud->menu->Refresh();
+}
+
+float Part(float value) { return std::clamp(value, 0.0f, 1.0f); }
+
+// ---- Functions
+
+N5cHandle Leave(Record& record, const Arguments&) {
+    LeaveForGood(AsShip(record));
+    return {};
+}
+
+N5cHandle PutOnGround(Record& record, const Arguments&) {
+    record.OnGround = 1; // a ship that is being loaded lands as soon as it can
+    if (Ship* ship = FindShip(record))
+        ship->PlaceOnGround();
+    return {};
+}
+
+N5cHandle SwitchModel(Record& record, const Arguments& arguments) {
+    if (!dynamic_cast<const dmShipInfo*>(record.location->world->FindEquipment(arguments.Text(0).View())))
+        arguments.Refuse(0, "ship.switchModel", "the name of a type of ships");
+    if (Mission* mission = GetRunningMission())
+        mission->objects.ReloadShip(AsShip(record), arguments.Text(0).View());
+    return {};
+}
+
+N5cHandle OverridePhysics(Record& record, const Arguments& arguments) {
+    AsShip(record).OverridePhysics = arguments.Flag(0);
+    if (Ship* ship = FindShip(record))
+        ship->OverridePhysics(arguments.Flag(0));
+    return {};
+}
+
+template <auto Function>
+N5cHandle CallShip(Record& record, const Arguments& arguments) {
+    if (Ship* ship = FindShip(record))
+        Function(*ship, arguments.Flag(0));
+    return {};
+}
+
+constexpr ObjectMember ShipMembers[] = {
+    {.name = "ai", .read = ReadLive<MakePilotValue>},
+    {.name = "engines", .read = ReadLive<MakeEnginesValue>},
+    {.name = "systems", .read = ReadLive<MakeSystemsValue>},
+    {.name = "upgrades", .read = ReadLive<MakeUpgradesValue>},
+    {.name = "cargo", .read = ReadLive<MakeCargoValue>},
+    {.name = "weapons", .read = ReadLive<MakeWeaponsValue>},
+
+    {.name = "speed", .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetSpeed(); }>>},
+    {.name = "velocity", .read = ReadLive<GetVelocity>},
+    {.name = "height", .read = ReadLive<GetHeight>},
+    {.name = "seaHeight", .read = ReadLive<GetSeaHeight>},
+    {.name = "landHeight", .read = ReadLive<GetLandHeight>},
+    {.name = "landed", .read = ReadLive<IsLanded>},
+    {.name = "landingSite", .read = ReadLive<GetLandingSite>},
+    {.name = "bestDirection", .read = ReadLive<GetBestDirection>},
+    {.name = "physics",
+     .write = WriteLive<SetLive<[](Ship& ship, float on) { ship.SetPhysicsEnabled(on != 0); }>>},
+    {.name = "photonThrust",
+     .write = WriteLive<SetLive<[](Ship& ship, float thrust) { ship.SetPhotonThrust(thrust); }>>},
+    {.name = "planetaryThrust",
+     .write = WriteLive<SetLive<[](Ship& ship, float thrust) { ship.SetPlanetaryThrust(thrust); }>>},
+
+    {.name = "visible",
+     .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.IsVisible(); }>>,
+     .write = WriteLive<SetLive<[](Ship& ship, float on) { ship.SetVisible(on != 0); }>>},
+    {.name = "totalDamage",
+     .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetDamageRatio(); }>>},
+    {.name = "godsMode",
+     .read = ReadLive<GetFlag<&dmShip::GodsMode>>,
+     .write = WriteLive<SetFlag<&dmShip::GodsMode>>},
+    {.name = "fullGM",
+     .read = ReadLive<GetFlag<&dmShip::FullGM>>,
+     .write = WriteLive<SetFlag<&dmShip::FullGM>>},
+    {.name = "burn",
+     .read = ReadLive<
+         GetFromBoth<&dmShip::FakeFire, [](const Ship& ship) { return ship.GetParts().hullFire.fake; }>>,
+     .write = WriteLive<SetBoth<&dmShip::FakeFire,
+                                [](Ship& ship, float fire) { ship.GetParts().hullFire.fake = Part(fire); }>>},
+    {.name = "atmoFire", .read = ReadLive<GetAtmoFire>, .write = WriteLive<SetAtmoFire>},
+    {.name = "shassi",
+     .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetGearPosition(); }, -1>>,
+     .write =
+         WriteLive<SetLive<[](Ship& ship, float place) { ship.GetParts().gear.SetPosition(Part(place)); }>>},
+    {.name = "useShield",
+     .read =
+         ReadLive<GetFromBoth<&dmShip::DefenceShield, [](const Ship& ship) { return ship.IsShieldOn(); }>>,
+     .write = WriteLive<SetShieldOn>},
+
+    {.name = "level", .read = ReadLive<GetLevel>, .write = WriteLive<SetLevel>},
+    {.name = "inWing", .read = ReadLive<IsInWing>},
+    {.name = "towerAIEnabled",
+     .read = ReadLive<GetFlag<&dmShip::TowerAIEnabled>>,
+     .write = WriteField<dmShip, &dmShip::TowerAIEnabled>},
+    {.name = "leaderWaitPlayer",
+     .read = ReadLive<GetFlag<&dmShip::LeaderWaitPlayer>>,
+     .write = WriteLive<SetLeaderWaits>},
+    {.name = "autoJump",
+     .read = ReadLive<GetFlag<&dmShip::AlwaysInPlayerWorld>>,
+     .write = WriteField<dmShip, &dmShip::AlwaysInPlayerWorld>},
+    {.name = "advancedAutopilot",
+     .read = ReadLive<GetFlag<&dmShip::AdvancedAutopilot>>,
+     .write = WriteField<dmShip, &dmShip::AdvancedAutopilot>},
+    {.name = "disguise",
+     .read = ReadLive<GetFlag<&dmShip::Disguise>>,
+     .write = WriteField<dmShip, &dmShip::Disguise>},
+    {.name = "ship_type", .read = ReadField<dmShip, &Record::Model>},
+    {.name = "owner", .read = ReadField<dmShip, &dmShip::Owner>, .write = WriteField<dmShip, &dmShip::Owner>},
+
+    {.name = "leave", .call = CallLive<Leave>},
+    {.name = "setOnGround", .call = CallLive<PutOnGround>},
+    {.name = "switchModel", .call = CallLive<SwitchModel>},
+    {.name = "overridePhysics", .call = CallLive<OverridePhysics>},
+    {.name = "stop", .call = CallLive<CallShip<[](Ship& ship, bool) { ship.Stop(); }>>},
+    {.name = "accelerate",
+     .call = CallLive<CallShip<[](Ship& ship, bool orbital) { ship.Accelerate(orbital); }>>},
+    {.name = "decelerate", .call = CallLive<CallShip<[](Ship& ship, bool) { ship.Decelerate(); }>>},
+};
+
+} // namespace
+
+ShipMetatable::ShipMetatable(dmShip* record)
+    : ObjectMetatable(record, ShipMembers) {}
+
+N5cHandle ShipMetatable::Clone() { return N5cHandle::New<ShipMetatable>(static_cast<dmShip*>(owner.Get())); }

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "scriptapi/record_members.h"
+#include "scriptapi/world_object.h"
+#include "world/ship.h"
+
+class Ship;
+
+// A ship as scripts hold it: an object of the world that flies.
+class ShipMetatable final : public ObjectMetatable {
+public:
+    explicit ShipMetatable(dmShip* record);
+    N5cHandle Clone() override;
+};
+
+Ship* FindShip(const dmLocationObject& record); // the live one, or null
+
+// One that is through with loading, for what is written into the record: the loader reads it.
+Ship* FindLoadedShip(const dmLocationObject& record);
+
+// `ship.ai`, `ship.engines` ...
+N5cHandle MakePilotValue(dmLocationObject& record);
+N5cHandle MakeEnginesValue(dmLocationObject& record);
+N5cHandle MakeSystemsValue(dmLocationObject& record);
+N5cHandle MakeUpgradesValue(dmLocationObject& record);
+N5cHandle MakeCargoValue(dmLocationObject& record);
+N5cHandle MakeWeaponsValue(dmLocationObject& record);
+
+void LeaveForGood(dmShip& record); // flies away and goes; at once when nobody can see it

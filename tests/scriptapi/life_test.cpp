@@ -1,0 +1,116 @@
+#include "tests/scriptapi/small_world.h"
+
+#include <fstream>
+
+namespace {
+
+class Life : public SmallWorld {};
+
+TEST_F(Life, ShipsThatDieAreToldAndTheirValuesAreRefused) {
+    Run("log = ''; on event(e: 'type' => 'ShipDestroyed') { log = log + e.ship.name + ' '; }"
+        "a = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 9000, 0), 'A');"
+        "b = scenario.createShip('Barge', 'Terna', '', 1, 0, vector(9000, 0, 0));");
+    Pass(0.2);
+    Run("ai = a.ai; w = a.weapons; d = a.damages[0]; f = a.leave; e = a.engines; c = a.cargo; y = "
+        "a.systems.fuel;"
+        "u = a.upgrades; a.kill(); b.delete();");
+    Pass(0.5);
+    EXPECT_EQ(Get("log"), "A ");
+    EXPECT_EQ(game->world->FindObject("A"), nullptr);
+    for (const char* use :
+         {"a.name", "a.ai", "ai.count", "w.count", "d.armour", "f()", "e.orbital", "c.count", "y.damaged",
+          "u.Cloak", "b.speed", "ai.setTask('Stop')", "w.add('Gun', 'primary')"})
+        EXPECT_THROW(Run(std::string("x = ") + use + ";"), N5cException) << use;
+    for (const char* use : {"a.hostility = 'friend'", "a.level = 1", "d.armour = 1", "e.orbital = 1"})
+        EXPECT_THROW(Run(std::string(use) + ";"), N5cException) << use;
+    EXPECT_EQ(Get("a and 1 or 0"), "0");
+    EXPECT_EQ(Get("a == b"), "1"); // both stand for nothing
+}
+
+TEST_F(Life, ObjectsMoveBetweenLocations) {
+    Pass(0.2);
+    Run("s = scenario.findObject('Scout'); s.jump('Shards', vector(0, 0, 3000)); h = "
+        "scenario.findObject('Hermit');"
+        "h.jump('Terna', vector(0, 8000, 0));");
+    Pass(0.2);
+    Check({
+        {"s.world", "Shards"},
+        {"s.position", "0 0 3000"},
+        {"s.visible", "0"},
+        {"h.world", "Terna"},
+        {"h.visible", "1"},
+    });
+}
+
+TEST_F(Life, ShipsBecomeOthers) {
+    Pass(0.2);
+    Run("s = scenario.findObject('Scout'); s.upgrades.add('Cloak'); s.switchModel('Barge');");
+    Pass(0.2);
+    Check({{"s.ship_type", "Barge"},
+           {"s.visible", "1"},
+           {"s.weapons.count", "0"},
+           {"s.upgrades.has('Cloak')", "0"}});
+}
+
+// What lives in a place goes on there when the player comes back.
+TEST_F(Life, GoesOnWhenThePlayerComesBack) {
+    Pass(0.2);
+    Run("log = ''; on event(e: 'type' => 'WorldChange') { log = log + e.to + ' '; }"
+        "s = scenario.findObject('Scout'); s.position = vector(0, 9000, 0); s.owner = 'Nobody';"
+        "n = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, -9000), 'New');");
+    Pass(0.2);
+    game->scenario->LeaveLocation();
+    LeavePlace();
+    Enter("Shards");
+    Pass(0.2);
+    Check({{"s.visible", "0"}, {"scenario.findObject('Hermit').visible", "1"}, {"log", "Shards "}});
+    game->scenario->LeaveLocation();
+    LeavePlace();
+    Enter("Terna");
+    Pass(0.2);
+    Check({{"s.visible", "1"}, {"s.position", "0 9000 0"}, {"s.owner", "Nobody"}, {"n.visible", "1"}});
+}
+
+TEST_F(Life, ComesBackFromASavedGame) {
+    Run("scenario.mission.tasks.add('One', 1, 1, 1); scenario.setTimeout('x = 1;', 8);"
+        "scenario.watchObject('Scout', 500, 'Near');"
+        "var storable s = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, 9000), 'New');"
+        "s.ai.setTask('Fly', vector(0, 0, 99000), 50); s.ai.enqueueTask('Dock', "
+        "scenario.findObject('Harbour'));"
+        "var storable far = scenario.createShip('Barge', 'Shards'); far.ai.setTask('Attack', s);"
+        "var storable guns = s.weapons.primary[0]; var storable dead = scenario.createShip('Barge', "
+        "'Shards');"
+        "var storable point = scenario.checkpoints.add(vector(1, 2, 3));"
+        "scenario.createObject('thing.n5t', 'Thing', vector(0, 7000, 0)); dead.delete();");
+    Pass(0.5);
+    const std::string first = Save();
+    End();
+    Begin(first);
+    const std::string second = Save();
+    if (first != second) {
+        std::ofstream("first.txt") << first;
+        std::ofstream("second.txt") << second;
+    }
+    EXPECT_EQ(first, second) << "see first.txt and second.txt";
+    Check({
+        {"s.name", "New"},
+        {"guns.name", "Gun"},
+        {"dead and 1 or 0", "0"},
+        {"point.position", "1 2 3"},
+        {"far.ai.count", "2"},
+        {"scenario.findObject('Thing').position", "0 7000 0"},
+    });
+}
+
+TEST_F(Life, EndsForWhatScriptsStillHold) {
+    Run("s = scenario; o = scenario.objects; p = scenario.checkpoints; a = scenario.findObject('Scout');"
+        "w = a.weapons; k = a.ai; c = p.add(vector(0, 0, 0)); b = scenario.bases;");
+    const std::unique_ptr<Scenario> gone = std::move(game->scenario);
+    LeavePlace();
+    game->world.reset();
+    for (const char* use :
+         {"o[0]", "p.add(vector(0, 0, 0))", "a.name", "w.count", "k.count", "c.position", "b[0]"})
+        EXPECT_THROW(Run(std::string("x = ") + use + ";"), N5cException) << use;
+}
+
+} // namespace
