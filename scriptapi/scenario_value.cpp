@@ -2,6 +2,7 @@
 
 #include "ai/wing.h"
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
@@ -76,7 +77,7 @@ N5cHandle StopWatchObject(Mission& mission, const Arguments& arguments) {
 N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     const N5String text = arguments.Text(0);
     if (mission.game.scenario)
-        mission.game.scenario->pager.Add(text.View());
+        mission.game.scenario->pager.Add(mission.game.actionBindings->NameInputs(text.CharPtr()));
     return ScriptText(text);
 }
 
