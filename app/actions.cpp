@@ -227,6 +227,8 @@ void SkipOrSwitchMouse(const Call& call) {
         const N5cHandle event = N5cHandle::New<N5cTable>();
         event.Member("type").Set("FilmSkip");
         call.game.vm->PostEvent(event);
+        if (call.game.playerShip)
+            call.Ship().GetDocking().SkipFilm();
     } else if (call.game.playerShip) {
         call.Ship().ToggleAutoMouseMode();
     }

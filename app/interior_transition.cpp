@@ -10,6 +10,7 @@
 #include "objects/physics/collidable.h"
 #include "objects/physics/physical_object.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_system.h"
@@ -99,7 +100,7 @@ bool GameApp::EnterInteriorScene() {
     if (starSystem)
         starSystem->PrepareSurfaceAt(cameraSystemPosition);
     if (playerShip && dynamic_cast<Interior*>(playerShip->GetCollidable()))
-        playerShip->ClearDockingState();
+        playerShip->GetDocking().LetGo();
     if (!std::exchange(requests.environmentMap, false))
         return false;
     const std::lock_guard lock(loadingLock);

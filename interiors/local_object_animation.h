@@ -1,9 +1,17 @@
 #pragma once
 
+#include "interiors/interior.h"
 #include "stations/station_kinds.h"
 
-// A station or a ship of that size: an outside with checkpoints and exits, and rooms in it.
-class LocalObjectAnimation : public Exterior {
+// A station: an outside with check points and exits, and rooms in it.
+class LocalObjectAnimation : public Exterior, public Interior {
 public:
     using Exterior::Exterior;
+    using StaticObject::game; // not that of the rooms
+    ~LocalObjectAnimation() override;
+
+    void InitFromDescription(dmLocationObject* record) override;
+
+protected:
+    void LaunchPlayer(bool withFilm) override;
 };

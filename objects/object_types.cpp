@@ -9,6 +9,7 @@
 #include "stations/gates.h"
 #include "stations/ground_materiel.h"
 #include "stations/landscape_object.h"
+#include "stations/port.h"
 #include "stations/smoking_object.h"
 #include "stations/space_mine.h"
 #include "stations/weapon_tower.h"
@@ -41,6 +42,7 @@ const ArtificialObject::Builder builders[] = {
     {"GroundMateriel", Create<GroundMateriel>},
     {"GameField", Create<GameField>},
     {"Ball", Create<Ball>},
+    {"Port", Create<Port>},
 };
 
 TypeList& Types() {

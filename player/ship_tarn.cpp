@@ -395,6 +395,19 @@ void ShipTarn::OnAttached() {
     sounds.Play(isDock ? SeatSounds::LandingAtPort : SeatSounds::Landing);
 }
 
+void ShipTarn::OnDocked() {
+    SpeakingShip::OnDocked();
+    sounds.Play(SeatSounds::LandingAtPort);
+}
+
+// He sees his ship from outside.
+void ShipTarn::OnTakingOff() {
+    LeaveTower();
+    SetBehaviour(Views::Chase);
+    SetViewMode(OutsideView);
+    app.SetPause(false);
+}
+
 void ShipTarn::OnPowerSystemCharge() {
     SpeakingShip::OnPowerSystemCharge();
     sounds.Play(SeatSounds::EnergyEmpty);

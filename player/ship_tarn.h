@@ -25,8 +25,6 @@ public:
     bool destroyed = false;
     bool takesInput = true; // all of it, so that the cockpit's windows get none
 
-    virtual void ClearDockingState() {}
-
     // ---- Where the player looks from
 
     enum Observer { FromShip = 0, FromTower = 1, FromExternTower = 2 };
@@ -120,6 +118,8 @@ public:
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
     void OnShieldHit() override;
+    void OnDocked() override;
+    void OnTakingOff() override;
     void OnAttached() override;
     void ShowSystemDamage(int system, bool on) override;
     void AccumulateAlert(float strength) override;

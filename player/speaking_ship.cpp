@@ -2,8 +2,11 @@
 
 #include "ai/ai_ship.h"
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
 #include "mission/scenario.h"
+#include "stations/station_kinds.h"
+#include "world/location_object.h"
 
 #include <string_view>
 
@@ -20,6 +23,28 @@ void SpeakingShip::ShowOnPager(const char* textId) const {
     if (app.scenario)
         app.scenario->pager.Add(Localise(textId));
 }
+
+// ---- Stations
+
+void SpeakingShip::OnStationNear(const Exterior& station) {
+    const dmLocationObject* const record = station.GetDescription();
+    if (app.scenario && record)
+        app.scenario->pager.Add(FillIn(Localise("pager_docking_near"), record->Name.CharPtr()));
+}
+
+void SpeakingShip::OnDockingRefused(DockingFault fault) {
+    ShowOnPager(fault == DockingFault::TooFast       ? "pager_docking_too_fast"
+                : fault == DockingFault::NotStraight ? "pager_docking_not_straight"
+                                                     : "pager_docking_turning");
+}
+
+void SpeakingShip::OnWaitingInDock() {
+    const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(Action::Engine_Fwd) : -1;
+    if (key >= 0 && app.scenario)
+        app.scenario->pager.Add(FillIn(Localise("pager_docked"), app.actionBindings->GetKeyName(key)));
+}
+
+// ---- The autopilot
 
 // A reflex, and getting out of the way, are over before anybody could say so.
 void SpeakingShip::OnAutopilotEngaged() {

@@ -35,6 +35,12 @@ public:
     void OnLandingGearDown() override { Say(OnBoardComputer::ShassiOn); }
     void OnLandingGearUp() override { Say(OnBoardComputer::ShassiOff); }
 
+    void OnStationNear(const Exterior& station) override;
+    void OnDockingRefused(DockingFault fault) override;
+    void OnDockingStarted() override { ShowOnPager("pager_docking_started"); }
+    void OnDocked() override { Say(OnBoardComputer::Planting); }
+    void OnWaitingInDock() override;
+
     void OnFireInEngines() override { Say(OnBoardComputer::FineInEngines); }
     void OnFireInCabin() override { Say(OnBoardComputer::FireInCabine); }
     void OnFireInFuelLine() override { Say(OnBoardComputer::FireInFuelLine); }

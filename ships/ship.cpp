@@ -21,6 +21,7 @@ dmShip* Ship::GetShipRecord() const { return dynamic_cast<dmShip*>(GetDescriptio
 const Ship::Prototype* Ship::GetType() const { return dynamic_cast<const Prototype*>(GetPrototype()); }
 Weapons& Ship::GetWeapons() { return parts->weapons; }
 AIShip& Ship::GetAI() { return parts->pilot; }
+ShipDocking& Ship::GetDocking() { return parts->docking; }
 
 Ship::Cannon* Ship::GetCannon(int index) {
     std::vector<Cannon>& cannons = parts->look.cannons;
@@ -46,12 +47,14 @@ void Ship::Update() {
     CalmDown(time);
     if (exploded || flags & Deleting) {
         parts->sounds.Stop();
+        parts->docking.LetGo();
         return SetPhysicsEnabled(false);
     }
     if (!IsPlayer())
         RotateWithLocation();
     LeavePhysicsToComputer();
     LandAsSaved();
+    parts->docking.Load();
     LimitEngines(time);
     parts->air.Update(time);
     parts->gear.Update(time);
@@ -70,6 +73,11 @@ void Ship::Update() {
     parts->pilot.Update();
     parts->damage.system.Update(time);
     parts->fires.Update(time);
+}
+
+void Ship::UpdateSprings(float step) {
+    if (!parts->docking.Step(step))
+        ComputerizedShip::UpdateSprings(step);
 }
 
 void Ship::BindModel() {

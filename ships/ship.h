@@ -12,6 +12,7 @@ class AsteroidSurfaces;
 class GameApp;
 class N5cHandle;
 class dmShip;
+class ShipDocking;
 class Weapons;
 
 // A ship with all that is on board: systems that can fail, armour, weapons, energy, fuel, and a pilot. The
@@ -41,7 +42,8 @@ public:
 
     dmShip* GetShipRecord() const; // null when nothing describes it
     Weapons& GetWeapons();
-    AIShip& GetAI();              // its pilot
+    AIShip& GetAI(); // its pilot
+    ShipDocking& GetDocking();
     Cannon* GetCannon(int index); // null for a bad index
 
     // For the files of this folder.
@@ -144,6 +146,7 @@ public:
     // A point of light in the location, for this frame. Weaker from afar.
     void AddFlash(const TVector<double>& place, float strength, int effect);
 
+    void UpdateSprings(float step) override;
     void SetupFlightModel() override;
     void OnOrbitalEngineIgnited() override;
     void OnCollidableChanged() override;

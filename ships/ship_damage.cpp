@@ -119,6 +119,7 @@ void Ship::Explode() {
                                GetDescription() ? GetDescription()->Name.CharPtr() : "", place.x, place.y,
                                place.z));
     exploded = true;
+    parts->docking.LetGo();
     MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
     BreakUp();
     SetPhysicsEnabled(false);

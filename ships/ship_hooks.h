@@ -1,5 +1,10 @@
 #pragma once
 
+class Exterior;
+
+// Why a station sends a ship back to the first check point.
+enum class DockingFault { None, TooFast, NotStraight, Turning };
+
 // What happens to a ship, as whoever sits in it learns of it: the player's ship says it, plays it and shows
 // it. Called on the main thread, never while a ship is being loaded.
 class ShipHooks {
@@ -19,6 +24,14 @@ public:
     virtual void OnShieldOff() {}
     virtual void OnShieldHit() {}
     virtual void OnPowerSystemLoaded() {} // after it was low
+
+    // ---- Stations, see ship_docking.h
+    virtual void OnStationNear(const Exterior& /*station*/) {} // that would let it in
+    virtual void OnDockingRefused(DockingFault /*fault*/) {}
+    virtual void OnDockingStarted() {}
+    virtual void OnDocked() {}
+    virtual void OnWaitingInDock() {} // no room has opened
+    virtual void OnTakingOff() {}
 
     // ---- Landing gear
     virtual void OnLandingGearMoving() {}

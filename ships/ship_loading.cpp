@@ -52,6 +52,7 @@ void Ship::SaveToDescription() {
     ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
     record->Level = parts->pilot.GetLevel();
     parts->systems.Save(*record);
+    parts->docking.Save();
 }
 
 // ---- Around a save

@@ -5,6 +5,7 @@
 #include "ships/hull_fire.h"
 #include "ships/landing_gear.h"
 #include "ships/ship_air.h"
+#include "ships/ship_docking.h"
 #include "ships/ship_emblems.h"
 #include "ships/ship_fires.h"
 #include "ships/ship_flames.h"
@@ -30,6 +31,7 @@ struct Ship::Parts {
         , glow(ship)
         , sounds(ship)
         , weapons(ship)
+        , docking(ship)
         , pilot(ship) {
         weapons.energySource = &power.energy;
     }
@@ -47,6 +49,7 @@ struct Ship::Parts {
     ShipGlow glow;
     ShipSounds sounds;
     Weapons weapons;
+    ShipDocking docking;
     std::vector<ShipTowerAI> gunners; // for each cannon
     AIShip pilot;
 };

@@ -17,6 +17,11 @@
 Exterior::Exterior(GameScene& game)
     : ArtificialObject(game) {}
 
+Exterior::~Exterior() {
+    LeaveList();
+    Unload();
+}
+
 // ---- Where ships go
 
 // The loader writes them.
@@ -152,9 +157,9 @@ void Exterior::Render(DWORD flags, DrawExtra extra) {
         DrawBeacons(flags, extra);
 }
 
-// The last two show the way into the dock, where the ship flies by itself.
+// The last two show the way into the dock, where the ship flies by itself. The next one has more rings.
 void Exterior::DrawBeacons(DWORD flags, DrawExtra extra) {
-    constexpr int undrawn = 2, brighter = 3;
+    constexpr int undrawn = 2, moreRings = 3;
     const auto& points = GetCheckPoints();
     const int count = static_cast<int>(points.size());
     if (count <= undrawn + 1)
@@ -162,9 +167,13 @@ void Exterior::DrawBeacons(DWORD flags, DrawExtra extra) {
     for (int i = count - undrawn - 1; i >= 0; --i) {
         const CheckPoint& point = points[static_cast<std::size_t>(i)];
         DevPushWorldMatrix(point.orientation * N5mMatrix().Translation(point.position), 1);
-        beacon->Draw();
-        for (int more = 0; i == currentCheckPoint && more < brighter; ++more)
+        beacon->Draw(flags, extra);
+        for (int ring = 1; i == currentCheckPoint && ring <= moreRings; ++ring) {
+            const float size = 1 - 0.2f * static_cast<float>(ring);
+            DevPushWorldMatrix(N5mMatrix().Scaling(size, size, size), 1);
             beacon->Draw(flags, extra);
+            DevPopWorldMatrix();
+        }
         DevPopWorldMatrix();
     }
 }

@@ -33,7 +33,7 @@ int PortBase::AssignParkingPlace(StaticObject& ship) {
 
 void PortBase::Update() {
     ArtificialObject::Update();
-    constexpr double away = 1000; // metres
+    constexpr double away = 1500; // metres: pilots ask for their places on the way
     for (std::size_t i = 0; i < parked.size(); ++i)
         if (parked[i] && (parked[i]->GetPosition() - ToLocation(GetParkingPlacePosition(static_cast<int>(i))))
                                  .LengthSquared() > away * away)

@@ -26,7 +26,7 @@ public:
     };
 
     explicit Exterior(GameScene& game);
-    ~Exterior() override { Unload(); }
+    ~Exterior() override;
 
     // In the order in which they are flown. From the last one but one to the last, ships are taken in.
     const std::vector<CheckPoint>& GetCheckPoints() const;
@@ -87,7 +87,7 @@ public:
     virtual N5mVector GetExitPosition() const = 0;                  // over which ships come and go
     TVector<double> ToLocation(const N5mVector& place) const;
 
-    // The free place next to a ship becomes its own until it is a kilometre away; NoPlace when all are taken.
+    // The free place next to a ship becomes its own until it is 1500 metres away; NoPlace when all are taken.
     // Pilots may ask before they land; who has landed gets the place next to him.
     int AssignParkingPlace(StaticObject& ship);
     StaticObject* GetParkedShip(int place) const;

@@ -20,12 +20,14 @@ ModelPart Sheath(const N5mVector& radii) {
 
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
 void MakeModels(const Path& game) {
-    for (const ModelPart& model : {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Gate(), Asteroid(),
-                                   Meteor(), Container(), Missile(), Cabin(), Rig(), GunTower(), Cruiser()})
+    for (const ModelPart& model :
+         {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Port(), Gate(), Asteroid(), Meteor(),
+          Container(), Missile(), Cabin(), Rig(), GunTower(), Cruiser()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Deposit" / "Deposit.n5t", WriteParts({Shield()}));
+    WriteBytes(game / "Models" / "Station" / "CheckPoint.n5t", WriteModel(CheckPoint()));
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
     // The burning air of an entry, and the field of races.
     for (const auto& [ship, radii] : {std::pair{"Kestrel", N5mVector{10.0f, 3.4f, 10.5f}},

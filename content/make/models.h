@@ -21,16 +21,18 @@ inline const Surface glass{"GLASS", {"glass.tga"}, 60};
 
 } // namespace surfaces
 
-ModelPart Kestrel();  // a light fighter, 18 metres long
-ModelPart Goshawk();  // a heavy fighter, 24 metres long
-ModelPart Pelican();  // a bomber, 35 metres wide, with a turret
-ModelPart Mule();     // a freighter, 67 metres long
-ModelPart Station();  // a wheel with a dock ahead
-ModelPart Gate();     // a ring of a kilometre to fly through
-ModelPart Shield();   // of a deposit: a sphere with a radius of a kilometre
-ModelPart Rig();      // drills for metal
-ModelPart GunTower(); // guards a deposit
-ModelPart Cruiser();  // 900 metres long, with six turrets
+ModelPart Kestrel();    // a light fighter, 18 metres long
+ModelPart Goshawk();    // a heavy fighter, 24 metres long
+ModelPart Pelican();    // a bomber, 35 metres wide, with a turret
+ModelPart Mule();       // a freighter, 67 metres long
+ModelPart Station();    // a wheel with a dock ahead
+ModelPart CheckPoint(); // lights to fly through, 80 metres across
+ModelPart Port();       // a platform for ten ships, with gun towers
+ModelPart Gate();       // a ring of a kilometre to fly through
+ModelPart Shield();     // of a deposit: a sphere with a radius of a kilometre
+ModelPart Rig();        // drills for metal
+ModelPart GunTower();   // guards a deposit
+ModelPart Cruiser();    // 900 metres long, with six turrets
 // A dome of 1200 metres: closed, open, broken, and the piece that breaks off.
 ModelPart ClosedDome();
 ModelPart OpenDome();

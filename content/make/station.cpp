@@ -43,15 +43,18 @@ ModelPart Dock() {
         arms.Add(Box(40, 34, 44, fineTile, 8).Moved(side * 96, 0, 320));
         lights.Add(Box(2, 6, 110, 10).Moved(side * 82, 0, 235));
     }
+    const Shape floor = Box(88, 3, 76, fineTile).Moved(0, -23.5f, 158); // where ships stand
+    for (const float x : {-18.0f, 18.0f})
+        lights.Add(Box(1, 0.4f, 70, 10).Moved(x, -22, 158));
     Shape volume =
         Lathe({{-240, 44}, {-110, 46}, {-100, 64}, {100, 64}, {110, 80}, {200, 80}, {200, 52}, {120, 50}}, 12,
               tile);
     for (const float side : {-1.0f, 1.0f})
         volume.Add(Box(36, 30, 190, tile).Moved(side * 96, 0, 250));
     return {"dock",
-            {{inhabited, tower}, {machinery, details}, {hull, arms}, {lamps, lights}},
+            {{inhabited, tower}, {machinery, details}, {hull, arms}, {steel, floor}, {lamps, lights}},
             {},
-            volume,
+            volume.Add(floor),
             At(0, 0, 100)};
 }
 
@@ -76,6 +79,12 @@ ModelPart Station() {
             {Wheel(), Dock(), SolarPanels(1, "right panels"), SolarPanels(-1, "left panels")},
             {},
             {}};
+}
+
+ModelPart CheckPoint() {
+    Shape lights = Ring(40, 1.2f, 1.2f, 40, 10);
+    lights.Add(RoundIt(Box(5, 3, 5, 10).Moved(40, 0, 0), 4));
+    return {"CheckPoint", {{lamps, lights}}, {}, {}, {}};
 }
 
 ModelPart Container() {

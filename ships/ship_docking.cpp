@@ -1,0 +1,318 @@
+#include "ships/ship_docking.h"
+
+#include "ai/ai_ship.h"
+#include "app/game_app.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "interiors/interior.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship.h"
+#include "ships/ship_events.h"
+#include "stations/station_kinds.h"
+#include "world/ship.h"
+#include "world/station.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+// Check points, counted from the end.
+constexpr int GatePoint = 3, LineStart = 2, Dock = 1;
+constexpr float Reach = 7; // of a station: its nearness up to which it sees ships
+
+constexpr float FastestAtGate = 250; // metres per second
+constexpr float FastestSpin = 0.2f;  // radians per second
+constexpr float WidestAngle = std::numbers::pi_v<float> / 6;
+
+// Seconds: onto the line and along most of it, the rest of it, and a rest.
+constexpr float LineTime = 5, SettleTime = 2, RestTime = 2;
+constexpr float LinePart = 0.8f;
+
+const Exterior::CheckPoint& FromEnd(const Exterior& exterior, int index) {
+    const auto& points = exterior.GetCheckPoints();
+    return points[points.size() - static_cast<std::size_t>(index)];
+}
+
+N5mVector Mix(const N5mVector& from, const N5mVector& to, float part) { return from + (to - from) * part; }
+
+// Ships come in level.
+N5mVector GetLineDirection(const Exterior& exterior) {
+    const N5mVector line = FromEnd(exterior, Dock).position - FromEnd(exterior, LineStart).position;
+    N5mVector ahead;
+    return N5mVector::Normalize(ahead, {line.x, 0, line.z});
+}
+
+N5mQuaternion GetDockOrientation(const Exterior& exterior) {
+    const N5mVector ahead = GetLineDirection(exterior), up{0, 1, 0};
+    N5mQuaternion orientation;
+    return N5mQuaternion()
+        .FromMatrix({Cross(up, ahead), up, ahead, {}})
+        .Multiply(orientation, exterior.GetOrientation());
+}
+
+} // namespace
+
+Exterior* ShipDocking::GetSite() const { return dynamic_cast<Exterior*>(site.Get()); }
+
+N5mVector ShipDocking::GetPlace(const Exterior& exterior) const {
+    return ToBody(exterior.GetOrientation(), (ship.GetPosition() - exterior.GetPosition()).ToFloat());
+}
+
+bool ShipDocking::Step(float time) {
+    if (!ship.IsLoaded())
+        return false;
+    auto* const inside = ship.IsPlayer() ? dynamic_cast<Exterior*>(ship.app.innerObject) : nullptr;
+    if (inside && state == State::Flying) { // a script or a saved game put him there
+        site = inside;
+        state = State::Docked;
+    }
+    Exterior* const exterior = GetSite();
+    if (state == State::InFilm) {
+        WatchFilm(time);
+    } else if (state == State::Flying) {
+        FindSite();
+        if (Exterior* near = GetSite(); near && near->IsLoaded())
+            FlyCheckPoints(*near);
+    } else if (!exterior || exterior->IsBeingRemoved()) {
+        LetGo();
+    } else if (state == State::Landing) {
+        MoveIn(*exterior, time);
+    } else {
+        RestIn(*exterior, time);
+    }
+    if (!HoldsShip())
+        return false;
+    Hold();
+    return true;
+}
+
+void ShipDocking::LetGo() {
+    if (Exterior* exterior = GetSite(); exterior && exterior->GetDockingShip() == &ship) {
+        exterior->dockingShip = {};
+        exterior->currentCheckPoint = None;
+    }
+    site = {};
+    checkPoint = None;
+    wasSentBack = false;
+    if (state == State::InFilm)
+        EndTakeOffFilm();
+    state = State::Flying;
+}
+
+// ---- Along the check points
+
+bool ShipDocking::MayDock(const Exterior& exterior) const {
+    const dmLocationObject* const record = ship.GetDescription();
+    return exterior.CheckPointsEnabled() && !exterior.IsBeingRemoved() &&
+           exterior.GetCheckPoints().size() >= GatePoint && record && record->Hostility != Enemy &&
+           exterior.MeasureNearness(GetPlace(exterior)) <= Reach;
+}
+
+void ShipDocking::FindSite() {
+    if (const Exterior* exterior = GetSite()) {
+        if (!exterior->IsLoaded() || MayDock(*exterior))
+            return;
+        LetGo();
+    }
+    for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i) {
+        Exterior* const exterior = AllCollection<Exterior>::Array[i];
+        if (!exterior->IsFreeFor(ship) || !MayDock(*exterior))
+            continue;
+        site = exterior;
+        GoTo(0);
+        ship.OnStationNear(*exterior);
+        return;
+    }
+}
+
+// The first one passed gives the ship the way in, and going back to the start takes it away.
+void ShipDocking::GoTo(int newCheckPoint) {
+    checkPoint = newCheckPoint;
+    Exterior* const exterior = GetSite();
+    if (!exterior || !exterior->IsFreeFor(ship))
+        return;
+    exterior->currentCheckPoint = checkPoint;
+    exterior->dockingShip = checkPoint > 0 ? &ship : nullptr;
+}
+
+void ShipDocking::FlyCheckPoints(Exterior& exterior) {
+    const auto& points = exterior.GetCheckPoints();
+    const int gate = static_cast<int>(points.size()) - GatePoint;
+    const N5mVector place = GetPlace(exterior);
+    const auto isAt = [&](int index) {
+        const Exterior::CheckPoint& point = points[static_cast<std::size_t>(index)];
+        return (place - point.position).LengthSquared() < point.radius * point.radius;
+    };
+    constexpr float nearDock = 5; // metres
+    if (checkPoint > gate)        // as a saved game left it
+        return (place - GetDock(exterior)).Length() < nearDock ? ArriveAt(exterior) : Land(exterior);
+    wasSentBack = wasSentBack && isAt(gate);
+    if (wasSentBack || !exterior.IsFreeFor(ship) || checkPoint < 0 || !isAt(checkPoint))
+        return;
+    if (checkPoint < gate)
+        return GoTo(checkPoint + 1);
+    const DockingFault fault = FindFault(exterior);
+    if (fault == DockingFault::None)
+        return Land(exterior);
+    wasSentBack = true;
+    GoTo(0);
+    ship.OnDockingRefused(fault);
+}
+
+// Pilots steer until the last moment: only their speed counts.
+DockingFault ShipDocking::FindFault(const Exterior& exterior) const {
+    if (ship.GetSpeed() >= FastestAtGate)
+        return DockingFault::TooFast;
+    if (ship.GetAI().GetTaskCount() > 0)
+        return DockingFault::None;
+    const auto isAlong = [&](const N5mVector& own, const N5mVector& wanted) {
+        const float along =
+            ToWorld(ship.GetOrientation(), own).DotWith(ToWorld(exterior.GetOrientation(), wanted));
+        return along >= std::cos(WidestAngle);
+    };
+    if (!isAlong({0, 0, 1}, GetLineDirection(exterior)) || !isAlong({0, 1, 0}, {0, 1, 0}))
+        return DockingFault::NotStraight;
+    return ship.GetAngularVelocity().Length() < FastestSpin ? DockingFault::None : DockingFault::Turning;
+}
+
+// ---- Into the dock
+
+void ShipDocking::Land(Exterior& exterior) {
+    start = GetPlace(exterior);
+    startVelocity = ToBody(exterior.GetOrientation(), ship.GetVelocity());
+    startSpin = ship.GetAngularVelocity();
+    startOrientation = ship.GetOrientation();
+    ship.GetAI().ClearTasks(); // before the way in is taken: a task that ends gives it free
+    GoTo(static_cast<int>(exterior.GetCheckPoints().size()) - LineStart);
+    state = State::Landing;
+    stateTime = 0;
+    if (ship.GetGearPosition() > 0.9999f)
+        ship.ToggleLandingGear();
+    StopEngines();
+    ship.OnDockingStarted();
+}
+
+N5mVector ShipDocking::GetDock(const Exterior& exterior) const {
+    float lowest = 0;
+    for (const N5mVector& point : ship.GetCollisionPoints())
+        lowest = std::min(lowest, point.y);
+    return FromEnd(exterior, Dock).position - N5mVector{0, lowest, 0};
+}
+
+// Its own flight fades into the way along the line, which ends slowly.
+void ShipDocking::MoveIn(Exterior& exterior, float time) {
+    ship.GetAI().ClearTasks();
+    stateTime += time;
+    const N5mVector dock = GetDock(exterior), from = FromEnd(exterior, LineStart).position,
+                    line{from.x, dock.y, from.z};
+    const N5mQuaternion level = GetDockOrientation(exterior);
+
+    if (stateTime < LineTime) {
+        const float part = stateTime / LineTime;
+        const float onLine = 0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * part);
+        const float flown = LineTime / 3 * (1 - std::pow(1 - part, 3.0f)); // it brakes meanwhile
+        const N5mVector own = start + startVelocity * flown;
+        const N5mQuaternion turned = TurnBy(startOrientation, startSpin * (flown / 2));
+        N5mQuaternion orientation;
+        N5mQuaternion::Slerp(orientation, turned, level, 1 - onLine);
+        Place(exterior, Mix(own, Mix(line, dock, LinePart * part), onLine), orientation);
+        return;
+    }
+    const float settled = std::min((stateTime - LineTime) / SettleTime, 1.0f);
+    const float part = std::sin(settled * std::numbers::pi_v<float> / 2);
+    Place(exterior, Mix(line, dock, LinePart + (1 - LinePart) * part), level);
+    if (stateTime >= LineTime + SettleTime + RestTime)
+        ArriveAt(exterior);
+}
+
+void ShipDocking::ArriveAt(Exterior& exterior) {
+    state = State::Docked;
+    stateTime = 0;
+    StopEngines(); // what was asked for on the way in
+    const N5cHandle event = MakeShipEvent("ShipLanded", ship);
+    event.Member("site").Set(MakeObjectValue(exterior.GetDescription()));
+    N5cVM::Instance()->PostEvent(event);
+    if (ship.IsPlayer())
+        EnterRooms(exterior);
+    ship.OnDocked();
+}
+
+void ShipDocking::EnterRooms(Exterior& exterior) {
+    ship.app.innerObject = dynamic_cast<InnerObject*>(&exterior);
+    auto* const interior = dynamic_cast<Interior*>(&exterior);
+    const auto* const record = dynamic_cast<const dmInterior*>(exterior.GetDescription());
+    if (interior && record && !record->EnterToRoomOnTakeOn.IsEmpty())
+        interior->EnterRoomByName(record->EnterToRoomOnTakeOn.CharPtr(), true, false);
+}
+
+void ShipDocking::RestIn(Exterior& exterior, float time) {
+    if (exterior.GetCheckPoints().size() >= GatePoint)
+        Place(exterior, GetDock(exterior), GetDockOrientation(exterior));
+    const InnerObject* const rooms = ship.IsPlayer() ? ship.app.innerObject : nullptr;
+    if (rooms && rooms->IsRoomActive())
+        return;
+    if (WantsToLeave())
+        return TakeOff(ship.IsPlayer(), true);
+    constexpr float patience = 1; // seconds, in which a room may open
+    const float before = std::exchange(stateTime, stateTime + time);
+    if (before < patience && stateTime >= patience)
+        ship.OnWaitingInDock();
+}
+
+bool ShipDocking::WantsToLeave() const {
+    const auto pushes = [&](int channel) {
+        const ShipEngine& engine = ship.GetEngine(channel);
+        return engine.request || (engine.followsCommanded && engine.commanded > 0.1f);
+    };
+    return pushes(FwdPlanetary) || pushes(FwdOrbital) || pushes(EngineUp) || ship.GetAI().GetTaskCount() > 0;
+}
+
+void ShipDocking::Place(const Exterior& exterior, const N5mVector& place, const N5mQuaternion& orientation) {
+    ship.SetPosition(exterior.ToLocation(place));
+    ship.SetOrientation(orientation);
+}
+
+// The solver goes on with it.
+void ShipDocking::Hold() {
+    ship.SetVelocity({});
+    ship.SetAngularVelocity({});
+    ship.SetForce({});
+    ship.SetTorque({});
+}
+
+void ShipDocking::StopEngines() {
+    for (int channel = 0; channel < EngineChannelCount; ++channel) {
+        ShipEngine& engine = ship.GetEngine(channel);
+        engine.on = engine.request = engine.followsCommanded = false;
+        engine.current = 0;
+    }
+}
+
+// ---- Saved games
+
+void ShipDocking::Save() const {
+    dmShip* const record = ship.GetShipRecord();
+    const Exterior* const exterior = GetSite();
+    const dmLocationObject* const station = exterior ? exterior->GetDescription() : nullptr;
+    if (!record)
+        return;
+    record->DockingObjectName = station ? station->Name : N5String();
+    record->DockingCheckPoint = station ? checkPoint : None;
+}
+
+void ShipDocking::Load() {
+    dmShip* const record = ship.GetShipRecord();
+    if (!record || record->DockingObjectName.IsEmpty())
+        return;
+    const N5String name = std::exchange(record->DockingObjectName, {});
+    for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i) {
+        Exterior* const exterior = AllCollection<Exterior>::Array[i];
+        if (!exterior->GetDescription() || exterior->GetDescription()->Name != name)
+            continue;
+        site = exterior;
+        return GoTo(std::max(record->DockingCheckPoint, 0));
+    }
+}

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "engine/core/quaternion.h"
+#include "objects/object_pointer.h"
+#include "ships/ship_hooks.h"
+
+class Exterior;
+class Ship;
+
+// The way of a ship into a station and out of it.
+//
+// Near a station the ship looks for its check points. Who flies through them one after the other has the way
+// in for himself. At the last one but two the ship must be slow and upright and fly straight ahead: from
+// there the station takes it in. In the dock it rests until its pilot uses the engines. The player is shown a
+// film when he leaves.
+class ShipDocking {
+public:
+    explicit ShipDocking(Ship& ship)
+        : ship(ship) {}
+    ~ShipDocking() { LetGo(); }
+    ShipDocking(const ShipDocking&) = delete;
+    ShipDocking& operator=(const ShipDocking&) = delete;
+
+    // In each step of the solver. True: the ship is held, and nothing else may move it.
+    bool Step(float time);
+
+    void TakeOff(bool playFilm, bool leaveInterior);
+    void EndTakeOffFilm();
+    void SkipFilm(); // the usual one
+    void LetGo();    // whatever it was doing; the pilot has the ship again
+
+    Exterior* GetSite() const; // that it is near to or in; null for none
+    int GetCheckPoint() const { return checkPoint; }
+    bool HoldsShip() const { return state != State::Flying; }
+    bool IsDocked() const { return state == State::Docked; }
+
+    void Save() const; // into the ship's record
+    void Load();       // as soon as the stations are there
+
+private:
+    static constexpr int None = -1;
+    enum class State { Flying, Landing, Docked, InFilm };
+
+    bool MayDock(const Exterior& exterior) const;
+    N5mVector GetPlace(const Exterior& exterior) const; // of the ship, in the station's frame
+    void FindSite();
+    void GoTo(int newCheckPoint);
+    void FlyCheckPoints(Exterior& exterior);
+    DockingFault FindFault(const Exterior& exterior) const;
+
+    void Land(Exterior& exterior);
+    void MoveIn(Exterior& exterior, float time);
+    void ArriveAt(Exterior& exterior);
+    void RestIn(Exterior& exterior, float time);
+    void EnterRooms(Exterior& exterior);
+    void Hold();
+    void Place(const Exterior& exterior, const N5mVector& place, const N5mQuaternion& orientation);
+    N5mVector GetDock(const Exterior& exterior) const; // where the ship stands on its lowest point
+    void StopEngines();
+    bool WantsToLeave() const;
+
+    void PlayFilm(Exterior& exterior);
+    void ShowUsualFilm();
+    void WatchFilm(float time);
+
+    Ship& ship;
+    StaticObjectPointer site;
+    State state = State::Flying;
+    int checkPoint = None;    // that comes next
+    bool wasSentBack = false; // and is still where it happened
+
+    float stateTime = 0; // seconds
+    bool filmWasShown = false;
+    bool showsUsualFilm = false;               // of stations without one of their own
+    N5mVector start, startVelocity, startSpin; // of the landing; the first two in the station's frame
+    N5mQuaternion startOrientation;
+};

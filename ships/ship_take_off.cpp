@@ -1,0 +1,144 @@
+#include "app/game_app.h"
+#include "engine/script/table.h"
+#include "engine/script/vectors.h"
+#include "engine/script/vm.h"
+#include "interiors/interior.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "platform/files.h"
+#include "player/ship_tarn.h"
+#include "ships/ship.h"
+#include "ships/ship_docking.h"
+#include "ships/ship_events.h"
+#include "stations/station_kinds.h"
+#include "world/location_object.h"
+
+// Out of a station, and the film of it.
+
+namespace {
+
+constexpr float GlideSpeed = 40; // metres per second, out of the station
+
+N5cHandle Globals() { return N5cVM::Instance()->GetGlobalTable(); }
+
+void RemoveGlobal(const char* name) { Globals()->RemoveMember(*N5cHandle::New<N5cString>(name)); }
+
+void DescribeExit(const N5cHandle& table, const Exterior::Exit& exit) {
+    table.Member("PositionExit").Set(N5cHandle::New<N5cVector>(Widen(exit.position)));
+    table.Member("MatrixExit").Set(N5cHandle::New<N5cMatrix>(exit.matrix));
+}
+
+// What the film's script finds.
+void DescribeExits(const Exterior& exterior) {
+    const N5cHandle globals = Globals(), others = N5cHandle::New<N5cTable>();
+    globals.Member("AnimationType").Set("Exit");
+    globals.Member("ObjectName").Set(exterior.GetName());
+    const auto& exits = exterior.GetExits();
+    DescribeExit(globals, exits.front());
+    for (std::size_t i = 1; i < exits.size(); ++i) {
+        const N5cHandle other = N5cHandle::New<N5cTable>();
+        DescribeExit(other, exits[i]);
+        others.MemberByKey(N5cHandle::New<N5cNumber>(static_cast<double>(i - 1))).Set(other);
+    }
+    globals.Member("AdditionalExits").Set(others);
+    if (!globals.HasMember("ExteriorCallbackName"))
+        return;
+    const N5String callback = globals.Member("ExteriorCallbackName").GetString();
+    if (globals.HasMember(callback.CharPtr()))
+        globals.Member("ExteriorCallback").Set(globals.Member(callback.CharPtr()));
+}
+
+Views* GetViews(const Ship& ship) {
+    return ship.app.playerShip == &ship ? &ship.app.playerShip->views : nullptr;
+}
+
+} // namespace
+
+void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
+    state = State::Flying;
+    ship.OnTakingOff();
+    Exterior* const exterior = GetSite();
+    if (!exterior)
+        return;
+    ship.Refuel();
+    const N5cHandle event = MakeShipEvent("ShipTakeOff", ship);
+    event.Member("site").Set(MakeObjectValue(exterior->GetDescription()));
+    N5cVM::Instance()->PostEvent(event);
+    if (InnerObject* inside =
+            ship.IsPlayer() && (playFilm || leaveInterior) ? ship.app.innerObject : nullptr) {
+        inside->Leave();
+        ship.app.innerObject = nullptr;
+    }
+    checkPoint = 0; // but the way stays its own until it is out
+    exterior->currentCheckPoint = checkPoint;
+    if (playFilm && !exterior->GetExits().empty())
+        PlayFilm(*exterior);
+}
+
+void ShipDocking::PlayFilm(Exterior& exterior) {
+    const Exterior::Exit& exit = exterior.GetExits().front();
+    N5mQuaternion orientation;
+    N5mQuaternion().FromMatrix(exit.matrix).Multiply(orientation, exterior.GetOrientation());
+    Place(exterior, exit.position, orientation);
+    StopEngines();
+    GoTo(0);
+    if (ship.GetGearPosition() < 0.0001f)
+        ship.ToggleLandingGear();
+    state = State::InFilm;
+    stateTime = 0;
+    filmWasShown = false;
+    DescribeExits(exterior);
+    const N5String& film = exterior.GetExteriorFilm();
+    showsUsualFilm = film.IsEmpty() || !FileExists(film);
+    if (showsUsualFilm)
+        ShowUsualFilm();
+    else
+        N5cVM::Instance()->RunFile(film);
+}
+
+// From beside its way, until it has passed.
+void ShipDocking::ShowUsualFilm() {
+    Views* const views = GetViews(ship);
+    if (!views)
+        return;
+    views->BeginFilm();
+    views->film.position = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {32, 9, 110}));
+    views->film.up = Widen(ToWorld(ship.GetOrientation(), {0, 1, 0}));
+    views->film.fov = 0.9f;
+    views->film.nearPlane = 1;
+}
+
+void ShipDocking::SkipFilm() {
+    if (state == State::InFilm && showsUsualFilm)
+        if (Views* views = GetViews(ship))
+            views->EndFilm();
+}
+
+// Whatever the film's script does or leaves undone, the player gets his ship back.
+void ShipDocking::WatchFilm(float time) {
+    constexpr float latestStart = 1, usual = 4, longest = 30; // seconds
+    stateTime += time;
+    ship.SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {0, 0, GlideSpeed * time})));
+    Views* const views = GetViews(ship);
+    const bool isShown = views && views->ShowsFilm();
+    filmWasShown = filmWasShown || isShown;
+    if (isShown && showsUsualFilm)
+        views->film.direction = ship.GetPosition() - views->film.position;
+    if (isShown && stateTime > (showsUsualFilm ? usual : longest))
+        views->EndFilm();
+    else if (isShown || (!filmWasShown && stateTime < latestStart))
+        return;
+    EndTakeOffFilm();
+}
+
+void ShipDocking::EndTakeOffFilm() {
+    if (state != State::InFilm)
+        return;
+    state = State::Flying;
+    ship.GetEngine(FwdPlanetary).current = GlideSpeed;
+    if (Globals().HasMember("ExteriorCallback"))
+        RemoveGlobal("ExteriorCallback");
+    if (Globals().HasMember("ExteriorCallbackName"))
+        Globals().Member("ExteriorCallbackName").Set("");
+    N5cVM::Instance()->PostEvent(MakeShipEvent("EndTakeOffFilm", ship));
+}

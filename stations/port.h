@@ -1,0 +1,105 @@
+#pragma once
+
+#include "interiors/interior.h"
+#include "objects/multitarget_object.h"
+#include "stations/approach_lights.h"
+#include "stations/hull_lights.h"
+#include "stations/port_damage.h"
+#include "stations/solid_body.h"
+#include "stations/station_kinds.h"
+#include "stations/tower_guns.h"
+#include "weaponry/weapons.h"
+
+#include <memory>
+#include <vector>
+
+class GameApp;
+class Ship;
+class dmPort;
+
+// A station with gun towers. Ships land on it and park in its places; the player is let in where he stands.
+// Everything that belongs to a type of port stands in one description, see content/files/Models/Port.
+class Port : public PortBase, public Interior, public SolidBody, public MultitargetObject, public LitHull {
+public:
+    explicit Port(GameScene& game);
+    ~Port() override;
+
+    dmPort* GetPortRecord() const; // null when nothing describes it
+    bool IsDestroyed() const { return destroyed; }
+    void LaunchShip(Ship& ship); // out of its rooms, over the exit
+
+    Weapons weapons;
+    PortDamage damage;
+
+    // ---- Its life
+
+    const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers; }
+    void RetargetTowers(); // after the targets of its record have changed
+
+    void Update() override;
+    void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
+    void RemoveFromScene() override;
+    void Explode() override; // once
+    bool HasShadow() const override { return true; }
+    void Render(DWORD flags, DrawExtra extra) override;
+
+    // ---- Where ships stand
+
+    int GetParkingPlaceCount() const override;
+    N5mVector GetParkingPlacePosition(int index) const override;
+    N5mVector GetExitPosition() const override { return IsLoaded() ? exitPosition : N5mVector(); }
+
+    // ---- What meets it: the model, or without one some spheres
+
+    bool GetBounds(TVector<double>& centre, double& radius) const override;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
+    void OnHit(const WeaponHit& hit) override;
+
+    // ---- Where others aim at it: its towers
+
+    MultitargetObject* GetMultitarget() override { return this; }
+    int GetTargetCount() const override { return IsLoaded() ? static_cast<int>(towers.size()) : 0; }
+    int GetTargetGroup(int index) const override { return IsLoaded() ? index + 1 : None; }
+    bool IsTargetInGroup(int index, int group) const override;
+    int GetTargetGroupByName(std::string_view name) const override;
+    TargetPoint GetTargetPoint(int index) const override;
+
+    HullLights& GetHullLights() override { return lights; }
+
+protected:
+    void LaunchPlayer(bool withFilm) override;
+    void OnLoading() override;
+    void OnLoaded() override;
+
+private:
+    struct Sphere {
+        N5mVector centre;
+        float radius = 0;
+    };
+
+    bool IsAlive() const { return IsLoaded() && !destroyed; }
+    void ReadPlaces();
+    void BindModel();
+    void ChooseShotTests();
+    void BuildTowers();
+    void AimTowers();
+    bool MayFire() const;
+    bool IsEnemy(const StaticObject& object) const;
+    void PoseTowers();
+    void UnposeTowers();
+    double GetPlayerDistance() const; // metres; 0 without a player
+
+    GameApp& app;
+    N5String dataFile;
+    N5mVector exitPosition;
+    N5mMatrix exitMatrix;
+    std::vector<Sphere> spheres; // what is met of a port without a model
+    std::vector<std::unique_ptr<TowerGuns>> towers;
+    HullLights lights;
+    std::vector<std::unique_ptr<ApproachLights>> approachLights;
+    N5tNode* boundModel = nullptr;
+    bool destroyed = false;
+};

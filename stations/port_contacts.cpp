@@ -1,0 +1,132 @@
+#include "engine/render/node.h"
+#include "objects/physics/sphere_tests.h"
+#include "ships/ship.h"
+#include "stations/port.h"
+#include "weaponry/weapon.h"
+
+#include <algorithm>
+#include <charconv>
+#include <iterator>
+#include <numbers>
+#include <strings.h>
+
+// How a port is met: by ships that land, by shots, by whoever aims at it.
+
+// ---- Places for ships
+
+static constexpr N5mVector ParkingPlaces[] = {
+    {76.8f, 79.67f, 40.895f},   {38.58f, 79.67f, 40.895f},   {-4.77f, 79.67f, 40.895f},
+    {-46.94f, 79.67f, 40.895f}, {140.42f, 104.23f, 40.895f}, {19.9f, -88.5f, 25.494f},
+    {-34.5f, -88.5f, 25.494f},  {-84.6f, -88.5f, 25.494f},   {-136.8f, -88.5f, 25.494f},
+    {-180.3f, 24.1f, 25.504f},
+};
+
+int Port::GetParkingPlaceCount() const { return static_cast<int>(std::size(ParkingPlaces)); }
+N5mVector Port::GetParkingPlacePosition(int index) const {
+    return index >= 0 && index < GetParkingPlaceCount() ? ParkingPlaces[index] : N5mVector();
+}
+
+void Port::LaunchShip(Ship& ship) {
+    dmLocationObject* const record = ship.GetDescription();
+    if (!record)
+        return;
+    UpdatePlacement(true);
+    ship.SetPosition(ToLocation(exitPosition));
+    // The exit's matrix lies as the model does, with Z up.
+    N5mQuaternion orientation = N5mQuaternion::FromAngles(std::numbers::pi_v<float> / 2, 0, 0);
+    orientation.MultiplyInPlace(N5mQuaternion().FromMatrix(exitMatrix));
+    orientation.MultiplyInPlace(GetOrientation());
+    ship.SetOrientation(orientation);
+    if (!IsOnGround())
+        return;
+    record->OnGround = 1;
+    ship.PlaceOnGround();
+}
+
+// ---- Contacts
+
+bool Port::GetBounds(TVector<double>& centre, double& radius) const {
+    SolidBody::GetBounds(centre, radius);
+    for (std::size_t i = 0; !GetModelNode() && IsAlive() && i < spheres.size(); ++i)
+        radius = std::max<double>(radius, spheres[i].centre.Length() + spheres[i].radius);
+    return true;
+}
+
+bool Port::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                       CollisionKinds kinds) {
+    if (!IsAlive() || GetModelNode())
+        return IsAlive() && SolidBody::TestSegment(start, end, hit, kinds);
+    if (!(kinds & GetCollisionKind()))
+        return false;
+    bool met = false;
+    for (const Sphere& sphere : spheres) {
+        TVector<double> point;
+        N5mVector normal;
+        if (!IntersectSegmentSphere(ToLocation(sphere.centre), sphere.radius, start, end, point, normal) ||
+            (met && (point - start).LengthSquared() >= (hit.point - start).LengthSquared()))
+            continue;
+        met = true;
+        hit.point = point;
+        hit.normal = normal;
+    }
+    if (met)
+        hit.collidable = this;
+    return met;
+}
+
+// Pilots fly round the port, but not so widely that they miss what they have to reach there.
+bool Port::TestSphere(const Sweep& sweep, SweepHit& hit) {
+    if (!IsAlive())
+        return false;
+    if (const N5tNode* model = GetModelNode()) {
+        if (!SolidBody::TestSphere(sweep, hit))
+            return false;
+        if (!sweep.keepClear)
+            return true;
+        const float reach = model->radius + sweep.radius;
+        const float clear = NearestPointDistance(hit.centre, reach, *sweep.keepClear);
+        hit.radius = std::max(clear - sweep.radius, 1.0f);
+        return (sweep.start - hit.centre).Length() < clear ||
+               IntersectSegmentSphere(hit.centre, clear, sweep.start, sweep.end, hit.point, hit.normal);
+    }
+    for (const Sphere& sphere : spheres) {
+        hit.centre = ToLocation(sphere.centre);
+        hit.radius = sphere.radius;
+        if (IntersectSegmentSphere(hit.centre, sphere.radius + sweep.radius, sweep.start, sweep.end,
+                                   hit.point, hit.normal))
+            return true;
+    }
+    return false;
+}
+
+void Port::OnHit(const WeaponHit& hit) {
+    if (IsAlive() && IsHitBy(hit) && GetDescription())
+        damage.OnHit(hit);
+}
+
+// ---- Towers as targets. Group 0 is all of them.
+
+bool Port::IsTargetInGroup(int index, int group) const {
+    return group == 0 || group == GetTargetGroup(index);
+}
+
+int Port::GetTargetGroupByName(std::string_view name) const {
+    constexpr std::string_view all = "Weapons", one = "Weapon";
+    const auto isEqual = [](std::string_view a, std::string_view b) {
+        return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+    };
+    if (isEqual(name, all))
+        return 0;
+    if (!isEqual(name.substr(0, one.size()), one))
+        return None;
+    int number = 0;
+    std::from_chars(name.data() + one.size(), name.data() + name.size(), number);
+    return number + 1;
+}
+
+MultitargetObject::TargetPoint Port::GetTargetPoint(int index) const {
+    if (!IsLoaded() || index < 0 || index >= static_cast<int>(towers.size()))
+        return {GetPosition(), GetRadius()};
+    const TowerGuns& tower = *towers[static_cast<std::size_t>(index)];
+    return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed()};
+}

@@ -1,0 +1,177 @@
+#include "tests/stations/harbour.h"
+
+#include <functional>
+
+TEST_F(Harbour, TakesInWhoComesSlowlyAndStraight) {
+    const struct {
+        const char* what;
+        float speed, yaw, roll, spin;
+        bool docks;
+    } cases[] = {
+        {"as it should be", 60, 0, 0, 0, true}, {"somewhat askew", 200, 0.4f, 0.4f, 0.1f, true},
+        {"too fast", 260, 0, 0, 0, false},      {"past the dock", 60, 0.6f, 0, 0, false},
+        {"on its side", 60, 0, 0.6f, 0, false}, {"turning", 60, 0, 0, 0.3f, false},
+    };
+    Ship& ship = AddVisitor();
+    for (const auto& [what, speed, yaw, roll, spin, docks] : cases) {
+        SCOPED_TRACE(what);
+        FlyIn(ship, Gate);
+        EXPECT_EQ(station->GetDockingShip(), &ship);
+        EXPECT_EQ(station->currentCheckPoint, Gate);
+        Place(ship, Beacons[Gate], speed, yaw, roll);
+        ship.SetAngularVelocity({0, spin, 0});
+        solver.Step(0.02f);
+        EXPECT_EQ(ship.GetDocking().HoldsShip(), docks);
+        if (!docks) {
+            EXPECT_EQ(ship.GetDocking().GetCheckPoint(), 0) << "once more";
+            EXPECT_FALSE(station->GetDockingShip()) << "somebody else may try";
+        }
+        ship.GetDocking().LetGo();
+        Place(ship, 3000);
+        solver.Step(0.02f);
+    }
+}
+
+// At any frame rate the ship comes to rest at the same place, and its pilot takes it out.
+TEST_F(Harbour, HoldsShipsUntilTheyWantToLeave) {
+    Ship& ship = AddVisitor();
+    for (const float frame : {0.1f, 0.05f, 1 / 60.f, 0.005f}) {
+        SCOPED_TRACE(frame);
+        FlyIn(ship);
+        ASSERT_TRUE(ship.GetDocking().HoldsShip());
+        TakeEvents();
+        TVector<double> before = ship.GetPosition();
+        double fastest = 0;
+        for (float time = 0; time < 9.2f; time += frame) {
+            solver.Step(frame);
+            fastest = std::max(fastest, (ship.GetPosition() - before).Length() / frame);
+            before = ship.GetPosition();
+        }
+        EXPECT_LT(fastest, 260) << "without a jump";
+        EXPECT_TRUE(ship.GetDocking().IsDocked());
+        EXPECT_EQ(TakeEvents("site"), "ShipLanded:Harbour ");
+        const TVector<double> dock = station->ToLocation({0, 0, Beacons[4]});
+        EXPECT_LT((ship.GetPosition() - dock).Length(), 0.01);
+        solver.Step(frame);
+        EXPECT_LT((ship.GetPosition() - dock).Length(), 0.01);
+        ship.RequestEngine(FwdPlanetary, true);
+        solver.Step(frame);
+        EXPECT_FALSE(ship.GetDocking().HoldsShip());
+        EXPECT_EQ(TakeEvents("site"), "ShipTakeOff:Harbour ");
+        ship.RequestEngine(FwdPlanetary, false);
+        Place(ship, 3000);
+        solver.Step(frame);
+        EXPECT_FALSE(station->GetDockingShip());
+    }
+}
+
+TEST_F(Harbour, LetsOneShipInAtATime) {
+    Ship &first = AddVisitor("First"), &second = AddVisitor("Second");
+    Place(second, 1300);
+    FlyIn(first, 2);
+    for (const float beacon : Beacons) {
+        Place(second, beacon);
+        Place(first, 1100);
+        solver.Step(0.02f);
+    }
+    EXPECT_FALSE(second.GetDocking().HoldsShip());
+    EXPECT_EQ(station->GetDockingShip(), &first);
+    game.RemoveTask(&first);
+    EXPECT_FALSE(station->GetDockingShip());
+    EXPECT_EQ(station->currentCheckPoint, -1);
+    FlyIn(second);
+    EXPECT_TRUE(second.GetDocking().HoldsShip());
+}
+
+// Whatever happens to the ship or the station, nobody is held afterwards.
+TEST_F(Harbour, GivesShipsBack) {
+    const struct {
+        const char* what;
+        std::function<void(Ship&)> happens;
+    } cases[] = {
+        {"the station breaks up", [this](Ship&) { station->ScheduleRemoval(); }},
+        {"the station vanishes", [this](Ship&) { game.RemoveTask(std::exchange(station, nullptr)); }},
+        {"the ship breaks up", [](Ship& ship) { ship.Explode(); }},
+        {"the ship is repaired",
+         [](Ship& ship) {
+             ship.Explode();
+             ship.Repair();
+         }},
+    };
+    for (const float moment : {0.1f, 6.0f, 12.0f})
+        for (const auto& [what, happens] : cases) {
+            SCOPED_TRACE(what + std::string(" after ") + std::to_string(moment));
+            if (station)
+                game.RemoveTask(station);
+            OpenStation();
+            Ship& ship = AddVisitor();
+            FlyIn(ship);
+            for (float time = 0; time < moment; time += 0.1f)
+                solver.Step(0.1f);
+            ASSERT_TRUE(ship.GetDocking().HoldsShip());
+            happens(ship);
+            solver.Step(0.02f);
+            EXPECT_FALSE(ship.GetDocking().HoldsShip());
+            game.RemoveTask(&ship);
+        }
+}
+
+TEST_F(Harbour, GoesOnAfterASavedGame) {
+    const struct {
+        int beacons;
+        float wait; // seconds
+        bool holds;
+    } moments[] = {{1, 0, false}, {2, 0, false}, {3, 4, true}, {3, 20, true}};
+    for (const auto& [beacons, wait, holds] : moments) {
+        SCOPED_TRACE(beacons);
+        Ship& ship = AddVisitor();
+        dmShip& saved = *ship.GetShipRecord();
+        FlyIn(ship, beacons);
+        for (float time = 0; time < wait; time += 0.1f)
+            solver.Step(0.1f);
+        const int checkPoint = ship.GetDocking().GetCheckPoint();
+        const TVector<double> left = ship.GetPosition();
+        ship.SaveState(saved);
+        EXPECT_EQ(saved.DockingObjectName, "Harbour");
+        game.RemoveTask(&ship);
+
+        Ship& again = AddShip(saved);
+        again.Update();
+        EXPECT_EQ(again.GetDocking().GetCheckPoint(), checkPoint);
+        solver.Step(0.02f);
+        EXPECT_EQ(again.GetDocking().HoldsShip(), holds);
+        if (wait > 9) {
+            EXPECT_TRUE(again.GetDocking().IsDocked());
+            EXPECT_LT((again.GetPosition() - left).Length(), 0.1);
+        }
+        game.RemoveTask(&again);
+    }
+}
+
+TEST_F(Harbour, BearsAnythingFromASavedGame) {
+    for (const int checkPoint : {-7, 4, 5, 1'000'000}) {
+        Ship& ship = AddVisitor();
+        ship.GetShipRecord()->DockingObjectName = "Harbour";
+        ship.GetShipRecord()->DockingCheckPoint = checkPoint;
+        Place(ship, 900);
+        ship.Update();
+        for (int i = 0; i < 120; ++i)
+            solver.Step(0.1f);
+        EXPECT_EQ(ship.GetDocking().IsDocked(), checkPoint > Gate);
+        game.RemoveTask(&ship);
+    }
+}
+
+TEST_F(Harbour, KeepsOutEnemiesAndThoseWhoComeWhileItIsClosed) {
+    Ship& ship = AddVisitor();
+    ship.GetDescription()->Hostility = Enemy;
+    FlyIn(ship);
+    EXPECT_FALSE(ship.GetDocking().HoldsShip());
+    ship.GetDescription()->Hostility = Neutral;
+    Exterior::EnableAllEnters(world, false);
+    FlyIn(ship);
+    EXPECT_FALSE(ship.GetDocking().HoldsShip());
+    Exterior::EnableAllEnters(world, true);
+    FlyIn(ship);
+    EXPECT_TRUE(ship.GetDocking().HoldsShip());
+}

@@ -1,0 +1,236 @@
+#include "stations/port.h"
+
+#include "engine/render/scene_lights.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "objects/artificial_object_list.h"
+#include "objects/physics/physics_solver.h"
+#include "ships/ship_parts.h"
+#include "tests/effects/stage.h"
+#include "world/location.h"
+#include "world/ship.h"
+#include "world/station.h"
+#include "world/world.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace {
+
+// The port of the game's own world, with its model.
+class Ports : public Stage {
+protected:
+    Ports()
+        : Stage(640, 480) {}
+
+    void SetUp() override {
+        Stage::SetUp();
+        world = std::make_unique<dmWorld>(*game->vm);
+        world->Load(CONTENT_FOLDER "/files/World.n5c");
+        record = dynamic_cast<dmPort*>(world->FindObject("Free Port"));
+        ASSERT_TRUE(record);
+        game->physicsSolver = std::make_unique<ArcadeSolver>();
+        objects = std::make_unique<ArtificialObjectList>(*game);
+        Build();
+    }
+    void TearDown() override {
+        game->DeleteAllTasks();
+        game->playerShip = nullptr;
+        objects.reset();
+        world.reset();
+        Stage::TearDown();
+    }
+
+    void Build() {
+        port = dynamic_cast<Port*>(CreateArtificialObject("port", *game));
+        ASSERT_TRUE(port);
+        game->AddTask(port);
+        port->SetSynchronous(true);
+        objects->Add(*port);
+        port->InitFromDescription(record);
+        game->physicsSolver->AddCollidable(port);
+        port->Instantiate();
+        port->SetPosition({});
+        port->SetOrientation({});
+        ASSERT_TRUE(port->GetModelNode());
+        Wait(0.1f);
+    }
+
+    Ship& AddShip(const char* name, int side, const TVector<double>& place) {
+        const auto& guard = dynamic_cast<dmShip&>(*world->FindObject("Guard"));
+        auto made = std::make_unique<dmShip>();
+        made->Name = name;
+        made->typeRecord = guard.typeRecord;
+        made->Hostility = side;
+        auto* added = new Ship(*game);
+        game->AddTask(added);
+        added->SetSynchronous(true);
+        added->InitFromDescription(record->location->AddObject(std::move(made)));
+        game->physicsSolver->AddPhysicalObject(added);
+        game->physicsSolver->AddCollidable(added);
+        added->Instantiate();
+        added->SetPosition(place);
+        return *added;
+    }
+
+    void Wait(float seconds, float frame = 0.05f) {
+        for (float time = 0; time < seconds; time += frame) {
+            Step(frame);
+            game->physicsSolver->Step(frame);
+        }
+    }
+
+    Picture Draw(const N5mVector& eye, const N5mVector& at) {
+        N5mMatrix::LookAt(view, eye, at, {0, 0, 1});
+        BeginPicture(0x05070D, 0x05070D);
+        SetLightDirection(-0.5f, 0.6f, -0.7f, 0);
+        SetLightColor(1, 1, 1, 1, 0);
+        SetAmbientColor(0.15f, 0.15f, 0.2f, 1);
+        DevSetRenderState(StateCull, D3DCULL_CW);
+        port->RenderAt({}, 0, {});
+        return EndPicture();
+    }
+
+    int CountEvents(std::string_view type) const {
+        int count = 0;
+        for (const N5cHandle& event : game->vm->PostedEvents())
+            count += event.Member("type").GetString().View() == type;
+        return count;
+    }
+
+    std::unique_ptr<dmWorld> world;
+    dmPort* record = nullptr;
+    std::unique_ptr<ArtificialObjectList> objects;
+    Port* port = nullptr; // a task
+};
+
+} // namespace
+
+TEST_F(Ports, ShootAtTheirEnemiesAndNobodyElse) {
+    const TVector<double> places[] = {{-900, 300, 250}, {500, -1000, 60}, {200, 900, 700}};
+    for (const float frame : {0.05f, 1 / 60.f, 0.005f})
+        for (const TVector<double>& place : places) {
+            SCOPED_TRACE(std::to_string(frame) + " at " + std::to_string(place.x));
+            Ship& enemy = AddShip("Pirate", Enemy, place);
+            Ship& guest = AddShip("Guest", Friend, place * 0.6 + TVector<double>{0, 0, 200});
+            Wait(12, frame);
+            EXPECT_GT(enemy.GetDamageRatio() + enemy.GetSystemArmourDamage(LifeSystem) +
+                          float(enemy.IsExploded()) + float(CountEvents("ShipHit")),
+                      0);
+            EXPECT_EQ(guest.GetDamageRatio(), 0);
+            game->RemoveTask(&enemy);
+            Wait(0.5f);
+            for (const auto& tower : port->GetTowers())
+                EXPECT_FALSE(tower->GetTarget());
+            game->RemoveTask(&guest);
+        }
+}
+
+TEST_F(Ports, LoseTheirGunsThenTheirHull) {
+    Sheet sheet(3);
+    const N5mVector eye{-250, -330, 190};
+    sheet.Add(Draw(eye, {-10, 0, 30}));
+    sheet.Add(Draw({60, 340, 160}, {-10, 0, 30}));
+    sheet.Add(Draw({-150, 90, 60}, {-110, 42, 33}));
+    ASSERT_EQ(port->GetTowers().size(), 3);
+
+    const N5mVector gun{-110, 42, 32};
+    port->damage.Hit(gun, 2000, 1);
+    EXPECT_TRUE(port->weapons[0].IsEnabled()) << "its shield holds off energy";
+    port->damage.Hit(gun, 300, 0);
+    EXPECT_TRUE(!port->weapons[0].IsEnabled() && !port->weapons[1].IsEnabled() &&
+                port->weapons[2].IsEnabled());
+    EXPECT_EQ(CountEvents("PortWeaponDamaged"), 2);
+    EXPECT_TRUE(port->GetTargetPoint(0).destroyed);
+    EXPECT_EQ(port->damage.hull, 0);
+    port->damage.Hit(gun, 500, 0);
+    EXPECT_GT(record->DamageNodes[0].Armour + record->DamageNodes[2].Armour, 0) << "what is behind it";
+
+    port->damage.Hit({-10, 0, 95}, 550, 0);
+    Wait(4);
+    sheet.Add(Draw(eye, {-10, 0, 30}));
+
+    // As damaged as before after a saved game.
+    port->SaveToDescription();
+    game->RemoveTask(port);
+    Build();
+    EXPECT_TRUE(!port->weapons[0].IsEnabled() && port->weapons[2].IsEnabled());
+    EXPECT_EQ(CountEvents("PortWeaponDamaged"), 2) << "no news";
+    for (int node = 0; node < port->damage.GetNodeCount(); ++node)
+        EXPECT_TRUE(port->damage.SetDamage(node, &DamageNode::Armour, 0) &&
+                    port->damage.SetDamage(node, &DamageNode::EnergyArmour, 0));
+    EXPECT_FALSE(port->damage.SetDamage(99, &DamageNode::Armour, 0));
+    EXPECT_TRUE(port->weapons[0].IsEnabled()) << "repaired";
+
+    const WeakReference<StaticObject> alive(port);
+    for (int hit = 0; hit < 5; ++hit)
+        port->damage.Hit({0, 0, 10}, 4000, 0);
+    EXPECT_EQ(CountEvents("ObjectDestroyed"), 1);
+    Wait(0.1f);
+    sheet.Add(Draw(eye, {-10, 0, 30}));
+    Wait(1.5f);
+    EXPECT_FALSE(alive.Get());
+    EXPECT_FALSE(world->FindObject("Free Port"));
+    sheet.Save("port.png"); // to be looked at
+    Wait(31);               // the pieces
+}
+
+TEST_F(Ports, KeepAPlaceForEachShip) {
+    std::vector<Ship*> ships;
+    for (int i = 0; i < 11; ++i)
+        ships.push_back(&AddShip("Guest", Friend, {0, 0, 200.0 + 40 * i}));
+    std::set<int> places;
+    for (int i = 0; i < 10; ++i) {
+        const int place = port->AssignParkingPlace(*ships[std::size_t(i)]);
+        places.insert(place);
+        EXPECT_EQ(port->AssignParkingPlace(*ships[std::size_t(i)]), place) << "one is enough";
+    }
+    EXPECT_EQ(places.size(), 10u);
+    EXPECT_EQ(port->AssignParkingPlace(*ships[10]), PortBase::NoPlace);
+    ships[3]->SetPosition({0, 0, 2500});
+    game->RemoveTask(ships[4]);
+    port->Update();
+    EXPECT_NE(port->AssignParkingPlace(*ships[10]), PortBase::NoPlace);
+}
+
+// They come from all sides, stand on their places, and rise again.
+TEST_F(Ports, HaveRoomForTenShips) {
+    const TVector<double> place{0, 0, 6'600'000};
+    port->SetPosition(place);
+    const auto order = [](Ship& ship, const char* type) {
+        dmShip& orders = *ship.GetShipRecord();
+        orders.AI.Clear();
+        auto& task = orders.AI[orders.AI.Add({})];
+        task.Type = type;
+        task.Parameters = N5cHandle::New<N5cTable>();
+        task.Parameters.Member("Target").Set("Free Port");
+        ship.GetAI().LoadTasks();
+    };
+    std::vector<Ship*> ships;
+    for (int i = 0; i < 10; ++i) {
+        const double angle = i * 0.6283;
+        const TVector<double> beside{2500 * std::cos(angle), 2500 * std::sin(angle), 900.0 + 60 * i};
+        Ship& guest = AddShip(("Guest" + std::to_string(i)).c_str(), Friend, place + beside);
+        order(guest, "LandOnPort");
+        ships.push_back(&guest);
+    }
+    const auto countStanding = [&] {
+        return std::ranges::count_if(ships, [&](const Ship* ship) { return ship->GetCollidable() == port; });
+    };
+    double closest = 1e9;
+    for (int time = 0; time < 600 && countStanding() < 10; ++time) {
+        Wait(1, 0.1f);
+        for (std::size_t i = 0; i < ships.size(); ++i)
+            for (std::size_t j = 0; j < i; ++j)
+                closest = std::min(closest, (ships[i]->GetPosition() - ships[j]->GetPosition()).Length());
+    }
+    EXPECT_EQ(countStanding(), 10);
+    EXPECT_GT(closest, 15);
+    for (Ship* ship : ships) {
+        EXPECT_EQ(ship->GetDamageRatio(), 0);
+        order(*ship, "TakeOff");
+    }
+    Wait(10);
+    EXPECT_EQ(countStanding(), 0);
+}
