@@ -201,7 +201,7 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
     hull.system.UpdateNodePositions();
     weapons.BindToModel(model);
     hull.system.BeginRender();
-    LocalObjectAnimation::Render(flags, extra);
+    Exterior::Render(flags, extra);
     if (!(flags & DrawWithCallback)) {
         if (working[CruiserSystem::Engines])
             fire.Render();
