@@ -29,7 +29,7 @@ public:
     }
 };
 
-// "TakeOff": straight up from the ground.
+// "TakeOff": straight up from the ground, or from whatever the ship stands on.
 class TaskTakeOff final : public AIShipTask {
 public:
     using AIShipTask::AIShipTask;
@@ -39,7 +39,7 @@ public:
     bool Step() override {
         owner->SetEngineOn(EngineUp, true);
         constexpr float high = 25; // metres
-        if (GetShip().altitude > high) {
+        if (GetShip().altitude > high && !GetShip().GetCollidable()) {
             status = Completed;
             Post("TakeOff");
         }

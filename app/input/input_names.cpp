@@ -1,7 +1,9 @@
 #include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
 
+#include <cstring>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -107,6 +109,18 @@ const char* ActionBindings::GetInputName(int action) const {
     return mouse >= 0 ? GetMouseEventName(mouse, negative) : nullptr;
 }
 
+// In a sentence a mouse button has a longer name than in the list of keys.
+static std::string InSentence(const char* input) {
+    static constexpr std::pair<const char*, const char*> buttons[] = {
+        {"Mouse btn.0", "the left mouse button"},
+        {"Mouse btn.1", "the right one"},
+        {"Mouse btn.2", "the middle one"}};
+    for (const auto& [name, words] : buttons)
+        if (!std::strcmp(input, name))
+            return words;
+    return input;
+}
+
 std::string ActionBindings::NameInputs(std::string text) const {
     for (int action = 0; action < Action::Count; ++action) {
         const char* const name = ActionName(action);
@@ -115,7 +129,7 @@ std::string ActionBindings::NameInputs(std::string text) const {
         const std::string mark = "[" + std::string(name) + "]";
         for (std::size_t place; (place = text.find(mark)) != text.npos;) {
             const char* const input = GetInputName(action);
-            text.replace(place, mark.size(), input ? input : GetActionTitle(action));
+            text.replace(place, mark.size(), InSentence(input ? input : GetActionTitle(action)));
         }
     }
     return text;

@@ -50,9 +50,7 @@ TEST(Rooms, LetARestlessPlayerGo) {
                   if (game.GetCurrentInterior())
                       player.Click(*FindButton(menu, "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
-                  player.Wait(5);
-                  EXPECT_FALSE(game.IsCutScene());
-                  EXPECT_TRUE(game.playerShip->takesInput);
+                  player.WaitUntil([&] { return game.playerShip->takesInput && !game.IsCutScene(); }, 60);
               }),
               0);
 }

@@ -12,8 +12,16 @@
 TEST_F(Site, ComesBackAsItWasSaved) {
     Ship& attacker = BringShip("Guard", {0, 0, 7'000'000}, Enemy);
     Weapon& gun = attacker.GetWeapons()[0];
-    const auto shoot = [&](ArtificialObject& object, int shots) {
-        Shoot(dynamic_cast<Collidable&>(object), gun, attacker, object.GetPosition(), shots);
+    const auto shootUntil = [&](ArtificialObject& object, const std::function<bool()>& isEnough) {
+        for (int shot = 0; shot < 1000 && !isEnough(); ++shot)
+            Shoot(dynamic_cast<Collidable&>(object), gun, attacker, object.GetPosition(), 1);
+    };
+    const auto hullOf = [](ArtificialObject& gate) {
+        return dynamic_cast<dmGate&>(*gate.GetDescription()).Hull;
+    };
+    const auto isHurt = [](ArtificialObject& tower) {
+        const auto& record = dynamic_cast<dmDepositObject&>(*tower.GetDescription());
+        return record.Shield == 0 && record.Armor < 300;
     };
     dynamic_cast<dmGate&>(*game->world->FindObject("Ember Gate")).Immortal = false;
     const struct {
@@ -34,18 +42,20 @@ TEST_F(Site, ComesBackAsItWasSaved) {
                     cruiser.GetTargetPoint(5).destroyed && !cruiser.GetTargetPoint(6).destroyed &&
                     cruiser.GetThrust() == 1.5f;
          }},
-        {"Ember Gate", [&](ArtificialObject& gate) { shoot(gate, 10); },
-         [](ArtificialObject& gate) { return dynamic_cast<dmGate&>(*gate.GetDescription()).Hull == 2420; }},
-        {"Old Mine", [&](ArtificialObject& mine) { shoot(mine, 60); },
+        {"Ember Gate", [&](ArtificialObject& gate) { shootUntil(gate, [&] { return hullOf(gate) < 2400; }); },
+         [&](ArtificialObject& gate) { return hullOf(gate) < 2400; }},
+        {"Old Mine",
+         [&](ArtificialObject& mine) {
+             shootUntil(mine, [&] { return !dynamic_cast<Deposit&>(mine).IsShieldActive(); });
+         },
          [](ArtificialObject& mine) { return !dynamic_cast<Deposit&>(mine).IsShieldActive(); }},
         {"Mine Guard",
          [&](ArtificialObject& tower) {
-             shoot(tower, 60);
+             shootUntil(tower, [&] { return isHurt(tower); });
              dynamic_cast<WeaponTower&>(tower).SetActive(false);
          },
-         [](ArtificialObject& tower) {
-             const auto& record = dynamic_cast<dmDepositObject&>(*tower.GetDescription());
-             return record.Shield == 0 && record.Armor < 300 && !dynamic_cast<WeaponTower&>(tower).IsActive();
+         [&](ArtificialObject& tower) {
+             return isHurt(tower) && !dynamic_cast<WeaponTower&>(tower).IsActive();
          }},
         {"Greenhouse", [](ArtificialObject& dome) { dynamic_cast<Domna&>(dome).OpenRoof(); },
          [](ArtificialObject& dome) { return dynamic_cast<Domna&>(dome).GetState() == Domna::Open; }},

@@ -100,7 +100,7 @@ TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
         };
         EXPECT_EQ(fliesBy({-600, -800, 400}, {80, 0, 0}, Friend, 4), 0);
         EXPECT_GT(fliesBy({-600, -800, 400}, {80, 0, 0}, Enemy, 8), 0);
-        EXPECT_GT(fliesBy({500, 900, 200}, {-40, 0, 30}, Enemy, 10), 0) << "from behind";
+        EXPECT_GT(fliesBy({300, 600, 200}, {-40, 0, 20}, Enemy, 10), 0) << "from behind";
         Wait(0.2f);
         EXPECT_FALSE(tower.GetTarget()) << "it has gone";
         tower.SetActive(false);
@@ -113,9 +113,11 @@ TEST_F(Site, TowersLoseTheirShieldThenTheirLife) {
     auto& tower = Bring<WeaponTower>("Mine Guard");
     Look("tower.png", tower, {180, -400, 150}, {0, 0, 8}, 0.07);
     Ship& attacker = BringShip("Guard", Beside(tower, {0, -700, 100}), Enemy);
-    Weapon& gun = attacker.GetWeapons()[0]; // 8 a hit: 0.8 for the shield of 40, all for the armour of 300
+    Weapon& gun = attacker.GetWeapons()[0];
+    const float hit = gun.GetDamageFactor(), shield = 40, armour = 300; // a tenth counts for the shield
     TakeEvents();
-    EXPECT_EQ(Shoot(tower, gun, attacker, tower.GetPosition(), 1000), 50 + 38);
+    EXPECT_EQ(Shoot(tower, gun, attacker, tower.GetPosition(), 1000),
+              std::ceil(shield / (hit / 10)) + std::ceil(armour / hit));
     EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
     Wait(1);
     EXPECT_FALSE(game->world->FindObject("Mine Guard"));

@@ -93,7 +93,8 @@ TEST_F(Units, VehiclesDriveAndFight) {
     EXPECT_EQ(tank.GetTarget(), &ship);
     EXPECT_GT(GetDamage(ship), before);
     TakeEvents();
-    EXPECT_EQ(Shoot(tank, ship.GetWeapons()[0], ship, tank.GetPosition(), 100), 13);
+    Weapon& gun = ship.GetWeapons()[0];
+    EXPECT_EQ(Shoot(tank, gun, ship, tank.GetPosition(), 100), std::ceil(100 / gun.GetDamageFactor()));
     EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
     Wait(3);
     Look("blast.png", rig, {700, -500, 200}, {150, 80, 60}, 0.4);
