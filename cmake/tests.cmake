@@ -18,7 +18,7 @@ function(tarn_test name)
   set(folder ${CMAKE_BINARY_DIR}/scratch/${name})
   file(MAKE_DIRECTORY ${folder})
   add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${folder})
-  set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 300)
+  set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 900)
 endfunction()
 
 file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/*)

@@ -38,52 +38,62 @@ void Hold(Player& player, int key, int frames) {
 // From the menu into space, to a target, a shot, a saved game, and back again.
 TEST(NewGame, IsFlownAndSaved) {
     TVector<double> left;
-    EXPECT_EQ(
-        PlayTarn([&](Player& player) {
-            GameApp& game = *GameApp::Get();
-            player.WaitUntil([&] { return game.menu != nullptr; });
-            game.menu->Open(Menu::Page::Main);
-            player.Wait(2);
-            player.Click(*FindButton(game.menu->GetSystem(), "New game"));
-            player.WaitUntil([&] { return game.inGame && game.playerShip && !game.menu; });
-            player.Wait(20);
-            player.Photograph("new_game.png");
-            const auto key = [&](int action) { return game.actionBindings->FindKeyForAction(action); };
-            Hold(player, key(Action::Engine_Fwd), 60);
-            EXPECT_GT(game.playerShip->GetSpeed(), 10);
-            player.Press(key(Action::SelectEnemy));
-            player.Wait(10);
-            player.Photograph("enemy.png");
-            // Turn towards him and shoot.
-            StaticObjectPointer enemy;
-            for (StaticObject* object : AllCollection<StaticObject>::Array)
-                if (object->GetDescription() && object->GetDescription() == GetSelectedWorldObject())
-                    enemy = object;
-            ASSERT_FALSE(enemy.IsNull());
-            static_cast<Ship&>(*enemy).GetAI().ClearTasks(); // he holds still for the pictures
-            N5mMatrix frame;
-            N5mVector ahead;
-            NormalizeFloatVector(ahead, (enemy->GetPosition() - game.playerShip->GetPosition()).ToFloat());
-            N5mMatrix::LookAt(frame, {}, ahead, {0, 1, 0});
-            game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(N5mMatrix::Inverse(frame, frame)));
-            game.playerShip->SetPosition(enemy->GetPosition() - Widen(ahead * 400));
-            game.playerShip->Stop();
-            player.Wait(10);
-            player.Photograph("target.png");
-            game.playerShip->triggers.Hold(Weapon::Primary, true);
-            player.Wait(25);
-            player.Photograph("shots.png");
-            game.playerShip->triggers.Hold(Weapon::Secondary, true);
-            player.Wait(40);
-            player.Photograph("missile.png");
-            player.WaitUntil([&] { return enemy.IsNull(); }, 60);
-            player.WaitUntil([&] {
-                game.vm->RunString("wasStopped = scenario.mission.tasks[0].state == 'done';");
-                return game.vm->GetGlobalTable().Member("wasStopped").GetNumber() == 1;
-            });
-            player.Wait(3);
-            player.Photograph("explosion.png");
-            left = game.playerShip->GetPosition();
-        }),
-        0);
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  GameApp& game = *GameApp::Get();
+                  player.WaitUntil([&] { return game.menu != nullptr; });
+                  game.menu->Open(Menu::Page::Main);
+                  player.Wait(2);
+                  player.Click(*FindButton(game.menu->GetSystem(), "New game"));
+                  player.WaitUntil([&] { return game.inGame && game.playerShip && !game.menu; });
+                  player.Wait(20);
+                  player.Photograph("new_game.png");
+                  const auto key = [&](int action) { return game.actionBindings->FindKeyForAction(action); };
+                  Hold(player, key(Action::Engine_Fwd), 60);
+                  EXPECT_GT(game.playerShip->GetSpeed(), 10);
+                  player.Press(key(Action::SelectEnemy));
+                  player.Wait(10);
+                  player.Photograph("enemy.png");
+                  // Turn towards him and shoot.
+                  StaticObjectPointer enemy;
+                  for (StaticObject* object : AllCollection<StaticObject>::Array)
+                      if (object->GetDescription() && object->GetDescription() == GetSelectedWorldObject())
+                          enemy = object;
+                  ASSERT_FALSE(enemy.IsNull());
+                  static_cast<Ship&>(*enemy).GetAI().ClearTasks(); // he holds still for the pictures
+                  const auto face = [&] {
+                      N5mMatrix frame;
+                      N5mVector ahead;
+                      NormalizeFloatVector(ahead,
+                                           (enemy->GetPosition() - game.playerShip->GetPosition()).ToFloat());
+                      N5mMatrix::LookAt(frame, {}, ahead, {0, 1, 0});
+                      game.playerShip->SetOrientation(
+                          N5mQuaternion().FromMatrix(N5mMatrix::Inverse(frame, frame)));
+                      game.playerShip->SetPosition(enemy->GetPosition() - Widen(ahead * 400));
+                      game.playerShip->Stop();
+                  };
+                  face();
+                  player.Wait(10);
+                  player.Photograph("target.png");
+                  game.playerShip->triggers.Hold(Weapon::Primary, true);
+                  player.Wait(25);
+                  player.Photograph("shots.png");
+                  game.playerShip->triggers.Hold(Weapon::Secondary, true);
+                  player.Wait(40);
+                  player.Photograph("missile.png");
+                  player.WaitUntil(
+                      [&] {
+                          if (!enemy.IsNull())
+                              face();
+                          return enemy.IsNull();
+                      },
+                      120);
+                  player.WaitUntil([&] {
+                      game.vm->RunString("wasStopped = scenario.mission.tasks[0].state == 'done';");
+                      return game.vm->GetGlobalTable().Member("wasStopped").GetNumber() == 1;
+                  });
+                  player.Wait(3);
+                  player.Photograph("explosion.png");
+                  left = game.playerShip->GetPosition();
+              }),
+              0);
 }

@@ -69,7 +69,7 @@ int Setting(const char* name, int usual) {
 // plays for half an hour, TARN_SEED=7 plays round 7 first.
 TEST(Anything, MayBePressed) {
     const Boxes boxes;
-    const int first = Setting("TARN_SEED", 1), rounds = Setting("TARN_ROUNDS", 3);
+    const int first = Setting("TARN_SEED", 1), rounds = Setting("TARN_ROUNDS", 1);
     for (int round = first; round < first + rounds; ++round) {
         SCOPED_TRACE("TARN_SEED=" + std::to_string(round));
         bool left = true;

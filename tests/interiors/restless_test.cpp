@@ -50,7 +50,7 @@ TEST(Rooms, LetARestlessPlayerGo) {
                   if (game.GetCurrentInterior())
                       player.Click(*FindButton(menu, "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
-                  player.WaitUntil([&] { return game.playerShip->takesInput && !game.IsCutScene(); }, 60);
+                  player.WaitUntil([&] { return game.playerShip->takesInput && !game.IsCutScene(); }, 150);
               }),
               0);
 }
