@@ -217,10 +217,14 @@ void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>
                                       : std::numeric_limits<double>::infinity();
         step[axis] = along[axis] != 0 ? std::abs(cellSize / along[axis]) : 0;
     }
-    int count = 1;
+    // A way that begins nowhere (something that broke has no place any more) leads through nothing.
+    const double most = 4 + 3 * way.Length() / cellSize;
+    if (!(most < 1e6))
+        return;
+    std::int64_t count = 1;
     for (std::size_t axis = 0; axis < 3; ++axis)
-        count += std::abs(last[axis] - cell[axis]);
-    for (; count > 0 && !visit(cell); --count) {
+        count += std::abs(std::int64_t{last[axis]} - cell[axis]);
+    for (count = std::min(count, static_cast<std::int64_t>(most)); count > 0 && !visit(cell); --count) {
         const int axis = static_cast<int>(std::min_element(next, next + 3) - next);
         cell[std::size_t(axis)] += along[axis] > 0 ? 1 : -1;
         next[axis] += step[axis];
