@@ -1,0 +1,64 @@
+#include "engine/script/vm.h"
+#include "mission/scenario.h"
+#include "tests/games/pilot.h"
+#include "universe/location.h"
+#include "world/location.h"
+
+namespace {
+
+struct Chapter {
+    const char* title;
+    const char* place; // where it is decided
+    const char* deed;  // what the player does there, again and again until it is over
+};
+
+constexpr char ShootAll[] =
+    "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();";
+
+const Chapter chapters[] = {
+    {"Mission 1", "Terna", ShootAll},
+    {"Mission 2", "Terna",
+     "scenario.playerShip.position = scenario.findObject('Landing Beacon').position * 1.0001;"},
+    {"Mission 3", "Terna", ShootAll},
+    {"Mission 4", "Shards", ShootAll},
+    {"Mission 5", "Terna", ShootAll},
+    {"Mission 6", "Terna", ShootAll},
+    {"Free flight", "Terna", nullptr},
+};
+
+} // namespace
+
+// From the first mission to the last one, each saved and loaded in its middle.
+TEST(Story, LeadsFromMissionToMission) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        GameApp& game = pilot.Game();
+        pilot.StartNewGame();
+        const auto title = [&] {
+            return std::string(game.scenario ? game.scenario->GetMissionTitle().View() : "");
+        };
+        for (const Chapter& chapter : chapters) {
+            SCOPED_TRACE(chapter.title);
+            player.WaitUntil([&] { return title().starts_with(chapter.title); }, 200);
+            player.Wait(20);
+            player.Press(game.actionBindings->FindKeyForAction(Action::QuickSave));
+            player.Press(game.actionBindings->FindKeyForAction(Action::QuickLoad));
+            pilot.WaitForGame();
+            game.clock.fixedStepMode = true;
+            game.clock.fixedStep = 0.2f;
+            ASSERT_TRUE(title().starts_with(chapter.title)) << title();
+            game.vm->RunString("scenario.playerShip.godsMode = 1;");
+            for (int tries = 0; tries < 60 && chapter.deed && title().starts_with(chapter.title); ++tries) {
+                const bool isThere = game.starSystem->GetDescription()->Name == chapter.place;
+                game.vm->RunString(isThere ? chapter.deed
+                                           : "scenario.jump('" + std::string(chapter.place) +
+                                                 "', scenario.playerShip.position);");
+                player.Wait(10);
+            }
+            // Nobody saves while he falls to the ground.
+            game.vm->RunString("scenario.playerShip.position = scenario.playerShip.position * 1.1;");
+        }
+    });
+    EXPECT_EQ(boxes.said, "");
+}
