@@ -56,11 +56,7 @@ DamageNode* HullDamage::FindTaken(int node) const {
 float HullDamage::GetFraction(int node) const {
     const DamageNode& taken = *FindTaken(node);
     const Armour& most = armour[static_cast<std::size_t>(node)];
-    const float damage = taken.Armour > 0.000001f ? most.energyArmour + taken.Armour : taken.EnergyArmour;
-    const float whole = most.energyArmour + most.armour;
-    if (whole <= 0)
-        return damage > 0 ? 1 : 0;
-    return damage / whole;
+    return GetDamageFraction(taken, most.energyArmour, most.armour);
 }
 
 float HullDamage::SumHull() const {

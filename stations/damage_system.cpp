@@ -3,6 +3,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
 #include "objects/static_object.h"
+#include "world/damage_node.h"
 
 #include <algorithm>
 #include <cmath>
@@ -187,4 +188,12 @@ float DamageSystem::GetScaledConditionSum() const {
     for (const auto& node : nodes)
         sum += node->condition;
     return sum * 0.2f;
+}
+
+float GetDamageFraction(const DamageNode& taken, float energyArmour, float armour) {
+    const float damage = taken.Armour > 0.000001f ? energyArmour + taken.Armour : taken.EnergyArmour;
+    const float whole = energyArmour + armour;
+    if (whole <= 0)
+        return damage > 0 ? 1 : 0;
+    return damage / whole;
 }

@@ -10,6 +10,7 @@
 
 class N5tNode;
 class StaticObject;
+struct DamageNode;
 
 // Damage in its place. An object has nodes, spheres in its model, each with a condition from 0 (intact) to 1
 // (destroyed) that the owner works out from its armour. Where the condition reaches the threshold of a level,
@@ -168,3 +169,7 @@ private:
 
     std::vector<std::unique_ptr<Node>> nodes;
 };
+
+// How far gone a node is, 0 to 1 and beyond: what it has taken of what its energy armour and armour can take.
+// One that can take nothing is whole until it is hit.
+float GetDamageFraction(const DamageNode& taken, float energyArmour, float armour);

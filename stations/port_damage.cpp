@@ -78,11 +78,7 @@ TArray<DamageNode>* PortDamage::GetTaken() const {
 float PortDamage::GetFraction(int node) const {
     const DamageNode& taken = (*GetTaken())[static_cast<std::uint32_t>(node)];
     const Armour& most = armour[static_cast<std::size_t>(node)];
-    const float damage = taken.Armour > 0.000001f ? most.energy + taken.Armour : taken.EnergyArmour;
-    const float whole = most.energy + most.force;
-    if (whole <= 0)
-        return damage > 0 ? 1 : 0;
-    return damage / whole;
+    return GetDamageFraction(taken, most.energy, most.force);
 }
 
 float PortDamage::SumHull() const {
