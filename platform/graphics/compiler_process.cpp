@@ -107,7 +107,7 @@ private:
 // ---- The answers of earlier days. Each file begins with its question, in case two have the same name, and
 // with a checksum of the answer: a damaged one is asked for again.
 
-constexpr std::string_view Version = "2 ";
+constexpr std::string_view Version = "3 ";
 
 std::string DescribeTask(const CompilerTask& task) {
     std::string text(Version);

@@ -50,6 +50,8 @@ int EffectReader::ReadCompiled(SourceReader& reader, bool pixel) {
     if (!reader.Take(")"))
         throw SourceFault{line, "arguments of a compiled function are not supported"};
     const auto [place, isNew] = compiled.try_emplace(profile + " " + entry, -1);
+    if (!source.functions.contains(entry))
+        throw SourceFault{line, "there is no function '" + entry + "'"};
     if (isNew && !IsSupported(profile)) {
         effect.shaders.push_back({nullptr, {}, {}, false});
         place->second = int(effect.shaders.size()) - 1;

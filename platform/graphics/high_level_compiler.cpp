@@ -13,16 +13,24 @@ namespace graphics {
 namespace {
 
 constexpr int registersOfStage[] = {256, 224}; // vertex, pixel
-// "ERROR: 0:7: text" becomes a fault of line 7.
-void AddLog(const char* log, ShaderFaults& faults) {
+
+// "ERROR: 0:7: text" becomes a fault of line 7. What has no line only adds to what has one; alone it belongs
+// to the line of the function.
+void AddLog(const std::string& log, int function, ShaderFaults& faults) {
     std::istringstream lines(log);
     for (std::string line; std::getline(lines, line);) {
         int number = 0, used = 0;
-        if (std::sscanf(line.c_str(), "ERROR: 0:%d: %n", &number, &used) == 1 && used > 0)
+        if (std::sscanf(line.c_str(), "ERROR: 0:%d: %n", &number, &used) == 1 && used > 0 && number > 0)
             faults.Add(number, line.substr(std::size_t(used)));
     }
-    if (!faults.Any())
-        faults.Add(0, log);
+    if (faults.Any())
+        return;
+    std::string_view text = log;
+    for (const std::string_view prefix : {"ERROR: ", "0:0: "})
+        if (text.starts_with(prefix))
+            text.remove_prefix(prefix.size());
+    text = text.substr(0, text.find('\n'));
+    faults.Add(function, text.empty() ? "the compiler refuses this function" : std::string(text));
 }
 
 class Compilation {
@@ -30,6 +38,7 @@ public:
     Compilation(const HighLevelSource& source, std::string entry, bool pixel)
         : source(source)
         , entry(std::move(entry))
+        , line(source.functions.find(this->entry)->second)
         , pixel(pixel) {}
 
     ShaderResult Run() {
@@ -45,7 +54,7 @@ public:
             for (const ShaderConstant& constant : constants)
                 if (constant.kind != ConstantClass::Sampler)
                     read = std::max(read, std::uint16_t(constant.firstRegister + constant.registers));
-            if (MakeStage(words, samplerNumbers, *code, faults))
+            if (MakeStage(words, samplerNumbers, line, *code, faults))
                 result.code = std::move(code);
         }
         result.errors = faults.Text();
@@ -61,13 +70,19 @@ private:
         return text;
     }
 
+    // Each in its own line, and what follows in the first.
+    static std::string AtItsLine(const SourceVariable& variable, const std::string& declaration) {
+        return "#line " + std::to_string(variable.line) + "\n" + declaration + ";\n";
+    }
+
     // Samplers carry their place in the list as their number, so that they are known again afterwards.
     std::string SamplerDeclarations() const {
         std::string text;
         int place = 0;
         for (const SourceVariable& variable : source.variables)
             if (variable.kind == SourceVariable::Kind::Sampler)
-                text += Declaration(variable) + " : register(s" + std::to_string(place++) + "); ";
+                text += AtItsLine(variable,
+                                  Declaration(variable) + " : register(s" + std::to_string(place++) + ")");
         return text;
     }
 
@@ -75,7 +90,7 @@ private:
         std::string text = SamplerDeclarations();
         for (const SourceVariable& variable : source.variables)
             if (variable.kind == SourceVariable::Kind::Number)
-                text += Declaration(variable) + "; ";
+                text += AtItsLine(variable, Declaration(variable));
         return text;
     }
 
@@ -83,11 +98,11 @@ private:
         std::string text = SamplerDeclarations();
         for (const ShaderConstant& constant : constants)
             if (constant.kind != ConstantClass::Sampler)
-                text += Declaration(*Find(constant.name)) + " : register(c" +
-                        std::to_string(constant.firstRegister) + "); ";
+                text += AtItsLine(*Find(constant.name), Declaration(*Find(constant.name)) + " : register(c" +
+                                                            std::to_string(constant.firstRegister) + ")");
         for (const SourceVariable& variable : source.variables)
             if (variable.kind == SourceVariable::Kind::Number && !IsUsed(variable.constant.name))
-                text += "static " + Declaration(variable) + "; ";
+                text += AtItsLine(variable, "static " + Declaration(variable));
         return text;
     }
 
@@ -102,13 +117,13 @@ private:
     }
 
     bool Translate(const std::string& declarations, std::vector<std::uint32_t>& words) {
-        const std::string before = declarations + GuardFunctions();
+        const std::string before = declarations + "#line 1\n" + GuardFunctions();
         const CompilerTask::Kind kind =
             pixel ? CompilerTask::Kind::CompilePixel : CompilerTask::Kind::CompileVertex;
         const CompilerAnswer answer = AskCompiler({kind, before + source.code, entry});
         words = answer.Words();
         if (answer.result == CompilerAnswer::Result::Refused)
-            AddLog(answer.log.c_str(), faults);
+            AddLog(answer.log, line, faults);
         if (answer.result == CompilerAnswer::Result::Crashed)
             faults.Add(FindCrash(before, kind), "the compiler doesn't understand this");
         return answer.result == CompilerAnswer::Result::Done;
@@ -142,7 +157,7 @@ private:
         }
         samplerNumbers.assign(sampler, -1);
         if (!use.members.empty() && use.members.back() >= number)
-            faults.Add(0, "the entry function takes a uniform argument: declare it outside");
+            faults.Add(line, "the entry function takes a uniform argument: declare it outside");
         return !faults.Any();
     }
 
@@ -197,6 +212,7 @@ private:
 
     const HighLevelSource& source;
     const std::string entry;
+    const int line; // of the entry
     const bool pixel;
     ShaderFaults faults;
     std::vector<ShaderConstant> constants; // those that the entry uses
@@ -209,7 +225,7 @@ std::string PreprocessSource(std::string_view text, ShaderFaults& faults) {
     const CompilerAnswer answer =
         AskCompiler({CompilerTask::Kind::Expand, text.substr(0, text.find('\0')), {}});
     if (answer.result == CompilerAnswer::Result::Refused)
-        AddLog(answer.log.c_str(), faults);
+        AddLog(answer.log, 1, faults);
     if (answer.result == CompilerAnswer::Result::Crashed)
         faults.Add(1, "the compiler doesn't understand this");
     return answer.output;
@@ -225,6 +241,8 @@ ShaderResult CompileHighLevel(const HighLevelSource& source, const std::string& 
         result.errors = "0: unknown profile '" + std::string(profile) + "'\n";
     else if (source.faults.Any())
         result.errors = source.faults.Text();
+    else if (!source.functions.contains(entry))
+        result.errors = "0: there is no function '" + entry + "'\n";
     else
         result = Compilation(source, entry, pixel).Run();
     return result;

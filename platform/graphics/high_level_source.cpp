@@ -129,7 +129,8 @@ void HighLevelSource::ReadGlobal(SourceReader& reader) {
     const std::string type = reader.Name();
     if (reader.Peek(1).text == "(") {
         const std::size_t function = reader.Position();
-        reader.Name();
+        const int line = reader.Peek().line;
+        functions[reader.Name()] = line;
         CheckArguments(reader);
         reader.SkipBlock();
         if (reader.Take(":"))

@@ -36,8 +36,9 @@ public:
     std::vector<SourceToken> tokens;
     std::vector<SourceVariable> variables;
     std::vector<SourceTechnique> techniques;
-    NamedNumbers numbers; // what "static const" names
-    std::string code;     // for the compiler, every line at its place
+    NamedNumbers numbers;                              // what "static const" names
+    std::map<std::string, int, std::less<>> functions; // with their lines
+    std::string code;                                  // for the compiler, every line at its place
 
     // Its declarations from the first to the last.
     struct Declaration {

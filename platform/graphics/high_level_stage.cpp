@@ -119,17 +119,23 @@ private:
 
 // A narrower value with what it lacks: (0, 0, 0, 1).
 std::string Widen(const std::string& type, const std::string& name) {
-    if (type == "vec4")
-        return name;
-    if (type == "vec3")
-        return "vec4(" + name + ", 1.0)";
-    return "vec4(" + name + (type == "vec2" ? ", 0.0, 1.0)" : ", 0.0, 0.0, 1.0)");
+    const std::string_view missing = type.ends_with("vec4")   ? ""
+                                     : type.ends_with("vec3") ? ", 1.0"
+                                     : type.ends_with("vec2") ? ", 0.0, 1.0"
+                                                              : ", 0.0, 0.0, 1.0";
+    return "vec4(" + name + std::string(missing) + ")";
+}
+
+bool IsVectorOrNumber(const std::string& type) {
+    return type.find("vec") != type.npos || type == "float" || type == "int" || type == "uint" ||
+           type.empty();
 }
 
 class StageMaker {
 public:
-    StageMaker(const Translation& translation, ShaderCode& code, ShaderFaults& faults)
+    StageMaker(const Translation& translation, int line, ShaderCode& code, ShaderFaults& faults)
         : translation(translation)
+        , line(line)
         , code(code)
         , faults(faults)
         , inputs(translation.List(SPVC_RESOURCE_TYPE_STAGE_INPUT))
@@ -141,7 +147,7 @@ public:
     void Make() {
         const std::string translated = translation.Text();
         if (translated.empty()) {
-            faults.Add(0, std::string("the compiled shader cannot be translated: ") + translation.Error());
+            faults.Add(line, std::string("the compiled shader cannot be translated: ") + translation.Error());
             return;
         }
         StageText text(translated);
@@ -162,13 +168,20 @@ private:
         }
     }
 
+    std::string MakePlain(StageText& text, const std::string& name, const Resource& resource) {
+        const std::string type = text.MakePlain(name);
+        if (!IsVectorOrNumber(type))
+            faults.Add(line, resource.Text() + " is neither a number nor a vector");
+        return type;
+    }
+
     void MakeVertex(StageText& text) {
         for (std::size_t i = 0; i < inputs.size(); ++i) {
             const std::string location = std::to_string(i);
-            const std::string type = text.MakePlain("input" + location);
+            const std::string type = MakePlain(text, "input" + location, inputs[i]);
             VertexInput input = {0, 0, std::uint8_t(i)};
             if (!FindUsage(inputs[i].semantic + std::to_string(inputs[i].number), input) || i > 15) {
-                faults.Add(0, "a vertex has no " + inputs[i].Text());
+                faults.Add(line, "a vertex has no " + inputs[i].Text());
                 return;
             }
             code.vertex.inputs.push_back(input);
@@ -183,7 +196,7 @@ private:
         std::string fog;
         for (std::size_t i = 0; i < outputs.size(); ++i) {
             const std::string name = "output" + std::to_string(i);
-            const std::string value = Widen(text.MakePlain(name), name);
+            const std::string value = Widen(MakePlain(text, name, outputs[i]), name);
             const std::string& semantic = outputs[i].semantic;
             const int number = outputs[i].number;
             if (semantic == "position")
@@ -197,10 +210,10 @@ private:
             else if (semantic == "texcoord" && number < 8)
                 text.After("texcoord[" + std::to_string(number) + "] = " + value + ";");
             else
-                faults.Add(0, "a vertex shader cannot write " + outputs[i].Text());
+                faults.Add(line, "a vertex shader cannot write " + outputs[i].Text());
         }
         if (position == "gl_Position" && !text.Contains("gl_Position"))
-            faults.Add(0, "the vertex shader writes no position");
+            faults.Add(line, "the vertex shader writes no position");
         text.After("vec4 position = " + position + ";");
         text.After(fog.empty() ? "fogDepth = position.w;" : "fogDepth = clamp(" + fog + ".x, 0.0, 1.0);");
         text.After("FinishVertex(position);");
@@ -213,7 +226,7 @@ private:
     void MakePixel(StageText& text) {
         for (std::size_t i = 0; i < inputs.size(); ++i) {
             const std::string name = "input" + std::to_string(i);
-            const std::string type = text.MakePlain(name);
+            const std::string type = MakePlain(text, name, inputs[i]);
             const int number = inputs[i].number;
             std::string value;
             if (inputs[i].semantic == "color" && number < 2)
@@ -221,25 +234,26 @@ private:
             else if (inputs[i].semantic == "texcoord" && number < 8)
                 value = "texcoord[" + std::to_string(number) + "]";
             else
-                faults.Add(0, "a pixel shader cannot read " + inputs[i].Text());
+                faults.Add(line, "a pixel shader cannot read " + inputs[i].Text());
             text.Before(name + " = " + type + "(" + value + ");");
         }
         std::string colour;
         for (std::size_t i = 0; i < outputs.size(); ++i) {
             const std::string name = "output" + std::to_string(i);
-            const std::string value = Widen(text.MakePlain(name), name);
+            const std::string value = Widen(MakePlain(text, name, outputs[i]), name);
             const bool isColour = outputs[i].semantic == "color" || outputs[i].semantic == "sv_target";
             if (isColour && outputs[i].number == 0)
                 colour = value;
         }
         if (colour.empty())
-            faults.Add(0, "the pixel shader writes no colour");
+            faults.Add(line, "the pixel shader writes no colour");
         text.After("FinishPixel(" + colour + ");");
         code.pixel.declaresSamplers = true;
         code.pixel.text = text.Whole();
     }
 
     const Translation& translation;
+    const int line; // of the function
     ShaderCode& code;
     ShaderFaults& faults;
     std::vector<Resource> inputs;
@@ -267,11 +281,11 @@ StageUse FindStageUse(const std::vector<std::uint32_t>& words) {
     return use;
 }
 
-bool MakeStage(const std::vector<std::uint32_t>& words, const std::vector<int>& samplerNumbers,
+bool MakeStage(const std::vector<std::uint32_t>& words, const std::vector<int>& samplerNumbers, int line,
                ShaderCode& code, ShaderFaults& faults) {
     const Translation translation(words);
     if (!translation) {
-        faults.Add(0, "the compiled shader cannot be translated");
+        faults.Add(line, "the compiled shader cannot be translated");
         return false;
     }
     const bool pixel = code.stage == ShaderCode::Stage::Pixel;
@@ -290,7 +304,7 @@ bool MakeStage(const std::vector<std::uint32_t>& words, const std::vector<int>& 
                                      unsigned(number));
         code.pixel.samplers |= 1u << number;
     }
-    StageMaker(translation, code, faults).Make();
+    StageMaker(translation, line, code, faults).Make();
     return !faults.Any();
 }
 

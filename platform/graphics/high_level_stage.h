@@ -14,8 +14,9 @@ struct StageUse {
 
 StageUse FindStageUse(const std::vector<std::uint32_t>& words);
 
-// Fills in the code's stage source. samplerNumbers turns the declared numbers into the device's.
-bool MakeStage(const std::vector<std::uint32_t>& words, const std::vector<int>& samplerNumbers,
+// Fills in the code's stage source. samplerNumbers turns the declared numbers into the device's. Faults are
+// those of the function in the given line.
+bool MakeStage(const std::vector<std::uint32_t>& words, const std::vector<int>& samplerNumbers, int line,
                ShaderCode& code, ShaderFaults& faults);
 
 } // namespace graphics

@@ -6,7 +6,10 @@
 #include <glslang/Public/ResourceLimits.h>
 #include <glslang/Public/ShaderLang.h>
 #include <glslang/SPIRV/GlslangToSpv.h>
+#include <glslang/SPIRV/spirv.hpp>
+#include <spirv-tools/libspirv.hpp>
 
+#include <algorithm>
 #include <unistd.h>
 #include <vector>
 
@@ -44,6 +47,47 @@ Answer Expand(const std::string& source) {
     return answer;
 }
 
+// Names go, so that none of the source's can meet one of the device's prelude. Lines stay only to look for a
+// fault.
+std::vector<std::uint32_t> MakeWords(const glslang::TIntermediate& tree, bool withLines) {
+    glslang::SpvOptions options;
+    options.disableOptimizer = false;
+    options.generateDebugInfo = withLines;
+    options.stripDebugInfo = !withLines;
+    std::vector<std::uint32_t> words;
+    glslang::GlslangToSpv(tree, words, &options);
+    return words;
+}
+
+// The line that the instruction belongs to; instructions are counted from 1.
+std::uint32_t FindLine(const std::vector<std::uint32_t>& words, std::size_t instruction) {
+    constexpr std::size_t header = 5;
+    std::uint32_t line = 0;
+    for (std::size_t at = header, count = 1; at < words.size() && count <= instruction; ++count) {
+        const std::uint32_t size = words[at] >> spv::WordCountShift;
+        if ((words[at] & spv::OpCodeMask) == spv::OpLine && at + 2 < words.size())
+            line = words[at + 2];
+        at += std::max(size, 1u);
+    }
+    return line;
+}
+
+// The compiler takes some values of wrong types, such as an index that is a vector. Empty for sound words.
+std::string FindFault(const std::vector<std::uint32_t>& words) {
+    std::string fault;
+    spvtools::SpirvTools tools(SPV_ENV_UNIVERSAL_1_0);
+    tools.SetMessageConsumer(
+        [&](spv_message_level_t, const char*, const spv_position_t& place, const char* text) {
+            if (fault.empty())
+                fault = "ERROR: 0:" + std::to_string(FindLine(words, place.index)) + ": " + text;
+        });
+    spvtools::ValidatorOptions options;
+    options.SetSkipBlockLayout(true); // the device lays them out
+    if (!tools.Validate(words.data(), words.size(), options) && fault.empty())
+        fault = "ERROR: 0:0: the types of some values don't go together";
+    return fault;
+}
+
 Answer Compile(const std::string& source, const std::string& entry, EShLanguage stage) {
     const char* const start = source.c_str();
     glslang::TShader shader(stage);
@@ -58,12 +102,10 @@ Answer Compile(const std::string& source, const std::string& entry, EShLanguage 
     program.addShader(&shader);
     if (!program.link(messages) || !program.mapIO())
         return {false, program.getInfoLog(), {}};
-    // Names go, so that none of the source's can meet one of the device's prelude.
-    glslang::SpvOptions options;
-    options.disableOptimizer = false;
-    options.stripDebugInfo = true;
-    std::vector<std::uint32_t> words;
-    glslang::GlslangToSpv(*program.getIntermediate(stage), words, &options);
+    const glslang::TIntermediate& tree = *program.getIntermediate(stage);
+    const std::vector<std::uint32_t> words = MakeWords(tree, false);
+    if (!FindFault(words).empty())
+        return {false, FindFault(MakeWords(tree, true)), {}};
     return {true, {}, {reinterpret_cast<const char*>(words.data()), words.size() * sizeof(std::uint32_t)}};
 }
 

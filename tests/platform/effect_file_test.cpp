@@ -276,7 +276,7 @@ TEST(EffectFile, NamesFaultsWithTheirLines) {
         {"technique {\npass {\nLighting = maybe; } }", "3: expected a number, found 'maybe'"},
         {"technique {\npass { Weather = 1; } }", "2: unknown state 'Weather'"},
         {"technique { pass {\nTexture[16] = NULL; } }", "2: this index is out of range"},
-        {"technique { pass {\nVertexShader = compile vs_2_0 Main(); } }", "2: this shader has faults"},
+        {"technique { pass {\nVertexShader = compile vs_2_0 Main(); } }", "2: there is no function 'Main'"},
         {"technique { pass {\nVertexShader = asm { ps_1_1\nmov r0, v0 }; } }",
          "2: this shader is for the other"},
         {"technique { pass {\nPixelShader = asm {\nps_1_1\nmov r0, q0\n}; } }",

@@ -144,14 +144,16 @@ TEST(ShaderHighLevel, NamesFaultsWithTheirLines) {
         const char* expected;
     } faults[] = {
         {"float4 a;\nfloat4 Main() : COLOR { return b; }", "2: "},
-        {"float4 Other() : COLOR { return 1; }", ""},
+        {"float4 Other() : COLOR { return 1; }", "0: there is no function 'Main'"},
+        {"float4 a;\nfloat float2;\nfloat4 Main() : POSITION { return a; }", "2: "},
+        {"float4 a[4];\nfloat4 Main(float4 p : POSITION) : POSITION {\nreturn a[p]; }", "3: "},
         {"float4 a = {1, 2, 3};\n", "1: 'a' takes 4 values, not 3"},
         {"\nfloat4 a[0];", "2: an array has 1 to 1024 elements"},
         {"float4 a;\nfloat3 a;", "2: 'a' is there twice"},
         {"float4 a : register(x1);", "1: "},
         {"float4 a[250] : register(c7);\nfloat4 Main(float4 p : POSITION) : POSITION { return a[p.x]; }",
          "1: there is no room for 'a'"},
-        {"float4 Main(float4 p : POSITION) : COLOR { return p; }", "0: the vertex shader writes no position"},
+        {"float4 Main(float4 p : POSITION) : COLOR { return p; }", "1: the vertex shader writes no position"},
         {"float4 Main() {", "1: this bracket is never closed"},
         {"float4 Main() : POSITION {\nreturn 1 + missing++; }", "2: 'missing' : unknown variable"},
         {"float a;\nfloat4 Main() : POSITION { return a > 1 ? a : 1 + a++; }", "2: 'a' cannot be changed"},
