@@ -22,6 +22,7 @@
 #include "world/location_system.h"
 #include "world/station_info.h"
 #include "world/world.h"
+#include "world/write_values.h"
 
 #include <algorithm>
 #include <array>
@@ -98,6 +99,7 @@ std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
         game.playerShip->SaveView(storage);
+    WriteNumber(storage.WriteText("var SkyTurn = "), game.gameClock).WriteText(";\n");
     WritePlaceInside(game, storage);
     // What the ship's record says of its place is the running game's again afterwards.
     dmLocationObject* const record = game.world->FindObject(game.playerObjectName);

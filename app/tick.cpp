@@ -192,6 +192,7 @@ bool RunWorld(GameApp& game) {
     }
     UpdateVoices(game);
     CountShipsNearPlayer(game);
+    game.starSystem->Advance(game.clock.frameTime); // with what turns in the tasks
     game.N5aApplication::Tick();
     ShowMissionTasks(game);
     game.UpdateCamera();

@@ -21,8 +21,9 @@ public:
                      CollisionKinds kinds) override;
     CollisionKinds GetCollisionKind() const override { return CollidesAsGround; }
 
+    TVector<double> ToGround(const TVector<double>& position) const; // as it lies at the turn 0
+
 private:
-    TVector<double> ToGround(const TVector<double>& position) const;
     N5mVector GetNormal(const TVector<double>& position) const;
 
     GroundMap map;

@@ -37,6 +37,8 @@ public:
         return SurfaceDistance(position, surface);
     }
 
+    virtual void Advance(float /*time*/) {} // in each frame in which the game isn't paused
+
     // How fast things at a position turn about the Y axis, in radians per second.
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
     virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // metres per second^2

@@ -8,6 +8,7 @@
 #include "objects/physics/physics_solver.h"
 #include "planets/spherical.h"
 #include "player/ship_tarn.h"
+#include "world/physics_flags.h"
 
 #include <algorithm>
 #include <cmath>
@@ -124,7 +125,7 @@ void TarnWorld::Activate() {
     }
     if (game.physicsSolver)
         game.physicsSolver->AddCollidable(&ground);
-    spin = 0;
+    ground.SetTurn(planet.GroundTurn);
     active = true;
 }
 
@@ -136,12 +137,17 @@ void TarnWorld::Deactivate() {
     active = low = false;
 }
 
+// Only together with what stands on it.
+void TarnWorld::Advance(float time) {
+    if (!(GetGlobalPhysicsFlags() & TurnWithPlanets))
+        return;
+    planet.GroundTurn = std::remainder(planet.GroundTurn + static_cast<double>(RotationRate({}) * time),
+                                       2 * std::numbers::pi);
+    ground.SetTurn(planet.GroundTurn);
+}
+
 void TarnWorld::DrawBody(const BodyView& view) {
-    if (active && view.camera.Length() < OuterRadius() * 100) {
-        spin = std::remainder(spin + RotationRate({}) * game.clock.frameTime, 2 * std::numbers::pi);
-        ground.SetTurn(spin);
-    }
-    const BodyView turned = Turned(view, spin);
+    const BodyView turned = Turned(view, planet.GroundTurn);
     const double height = GetHeight(view.camera * 1000);
     if (active && height < PrepareHeight) {
         landscape.Follow(turned.camera);
@@ -166,7 +172,7 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
     constexpr int everything = 100000;
     const bool isLow = GetHeight(position * 1000) <= PrepareHeight;
     const TVector<double> place =
-        isLow ? position : position * ((planet.Radius + LandHeight / 2) / position.Length());
+        ground.ToGround(isLow ? position : position * ((planet.Radius + LandHeight / 2) / position.Length()));
     landscape.Follow(place, everything);
     forest.Follow(place, everything);
 
@@ -183,7 +189,7 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
 }
 
 void TarnWorld::DrawAround(const BodyView& view) {
-    const BodyView turned = Turned(view, spin);
+    const BodyView turned = Turned(view, planet.GroundTurn);
     air.Draw(turned);
     clouds.Draw(turned);
     if (active)

@@ -55,6 +55,7 @@ public:
 
     void Activate() override;
     void Deactivate() override;
+    void Advance(float time) override;
     void DrawBody(const BodyView& view) override;
     void DrawAround(const BodyView& view) override;
 
@@ -78,7 +79,6 @@ private:
     Sea sea;
     CloudLayer clouds;
     Forest forest;
-    double spin = 0; // radians by which it has turned while the player was far above it
     bool active = false, low = false;
 };
 

@@ -90,6 +90,7 @@ public:
     float TraceObjects(const TVector<double>& position, Collidable** surface) override {
         return Here().TraceObjects(position, surface);
     }
+    void Advance(float time) override { Here().Advance(time); }
     float RotationRate(const TVector<double>& position) const override {
         return Here().RotationRate(position);
     }

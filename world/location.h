@@ -107,6 +107,7 @@ public:
     std::uint32_t PlanetAmbient = 0;
     float AngleRotationAroundAxis = 0; // radians, from 0 to 2 pi
     float SpeedRotationAroundAxis = 0; // radians per second
+    double GroundTurn = 0;             // radians by which it has turned below what is far above it
     N5mVector Gravity;
     int RenderPlanet = 1;
     float HasAsteroidsFromHeight = -1;

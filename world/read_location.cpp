@@ -59,6 +59,7 @@ void ReadPlanet(const N5cHandle& table, dmPlanet& planet) {
     ReadColor(table, "Color0", planet.Color0);
     ReadColor(table, "Color1", planet.Color1);
     ReadOptional(table, "AngleRotationAroundAxis", planet.AngleRotationAroundAxis);
+    ReadOptional(table, "GroundTurn", planet.GroundTurn);
     ReadOptional(table, "RenderPlanet", planet.RenderPlanet);
     ReadOptional(table, "Gravity", planet.Gravity);
     ReadOptional(table, "ExplodeStar", planet.ExplodeStar);

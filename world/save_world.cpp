@@ -27,6 +27,8 @@ public:
 
     void WritePlanet(const dmPlanet& planet) {
         Exact("AngleRotationAroundAxis", planet.AngleRotationAroundAxis);
+        if (planet.GroundTurn != 0)
+            Exact("GroundTurn", planet.GroundTurn);
         Whole("ExplodeStar", planet.ExplodeStar);
         if (planet.ExplodeStar) {
             Exact("GrowthFactor", planet.GrowthFactor);
@@ -96,7 +98,7 @@ private:
     Storage& Object(const dmLocationObject& object) { return Member("Objects", object.Name); }
 
     void Exact(const char* key, double value) {
-        Statement("['").WriteText(key).Printf("'] = %.16g;\n", Finite(value));
+        WriteNumber(Statement("['").WriteText(key).WriteText("'] = "), value).WriteText(";\n");
     }
     // In degrees. One more digit, and the angle would drift from one saved game to the next.
     void Angle(const char* key, double radians) {
