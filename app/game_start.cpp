@@ -169,7 +169,11 @@ public:
                 return text.substr(at + name.size());
         return "";
     }
-    void Forget() { texts.clear(); }
+    // The first of them, when something else is said instead.
+    std::string Take() {
+        const std::vector<std::string> taken = std::exchange(texts, {});
+        return taken.empty() ? "" : taken.front();
+    }
 
 private:
     std::mutex lock;
@@ -213,8 +217,11 @@ void ReadWorld(Start& start) {
         start.failure = FillIn(Localise("menu_game_without_mission"), missing);
     else if (!game.world->FindObject(game.playerObjectName))
         start.failure = Localise("menu_game_without_ship");
-    if (!start.failure.empty())
-        complaints.Forget();
+    if (start.failure.empty())
+        return;
+    const std::string complaint = complaints.Take();
+    if (missing.empty() && !complaint.empty()) // whoever writes a mission wants to know the line
+        start.failure += "\n\n" + complaint;
 }
 
 void MakeDisplay(Start& start) {
@@ -240,6 +247,11 @@ N5cHandle FindGlobal(const GameApp& game, const char* name) {
     return globals.HasMember(name) ? globals.Member(name) : N5cHandle();
 }
 
+void TurnSky(GameApp& game) {
+    if (const N5cHandle turn = FindGlobal(game, "SkyTurn"))
+        game.gameClock = turn.GetNumber();
+}
+
 void ReturnToRoom(GameApp& game) {
     const N5cHandle place = FindGlobal(game, "InnerObject");
     if (!place)
@@ -260,6 +272,7 @@ void ReturnToFilm(GameApp& game) {
 
 void ShowFirstPlace(Start& start) {
     GameApp& game = start.game;
+    TurnSky(game);
     game.playerShip->LoadSelection();
     ReturnToRoom(game);
     game.vm->RunString("var blur = 1;");

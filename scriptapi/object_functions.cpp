@@ -16,7 +16,14 @@
 
 using Arguments = CallArguments;
 
+void KeepChange(dmLocationObject& record) {
+    const StaticObject* const object = FindObjectByDescription(record);
+    if (record.kind == ObjectKind::Gate && !(object && object->IsBeingRemoved()))
+        record.NeedSave = 1;
+}
+
 void MoveObject(dmLocationObject& record, const TVector<double>& place) {
+    KeepChange(record);
     SetCentrePosition(record, place);
     StaticObject* const object = FindObjectByDescription(record);
     if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())

@@ -10,7 +10,8 @@
 #include "scriptapi/damage_values.h"
 #include "scriptapi/room_value.h"
 #include "scriptapi/world_object.h"
-#include "stations/station_kinds.h"
+#include "stations/cruiser.h"
+#include "stations/port.h"
 #include "stations/weapon_tower.h"
 #include "world/deposit.h"
 #include "world/domna.h"
@@ -56,6 +57,7 @@ void SetOrientation(Record& record, const N5cHandle& value) {
     const N5cMatrix* const matrix = AsMatrixValue(value.Get());
     if (!matrix)
         throw N5cException("object.orientation requires matrix");
+    KeepChange(record);
     record.Orientation.FromMatrix(matrix->matrix);
     if (StaticObject* object = FindObjectByDescription(record))
         object->SetOrientation(record.Orientation);
@@ -109,6 +111,7 @@ N5cHandle GetHostility(Record& record) {
 }
 
 void SetHostility(Record& record, const N5cHandle& value) {
+    KeepChange(record);
     const N5String side = value.GetString();
     record.Hostility = side == "friend" ? Friend : side == "enemy" ? Enemy : Neutral;
 }
@@ -131,12 +134,14 @@ void SetCloaked(Record& record, const N5cHandle& value) {
 }
 
 void SetFriendlyName(Record& record, const N5cHandle& value) {
+    KeepChange(record);
     record.Brand = value.GetString();
     RefreshMenus();
 }
 
 template <int Record::*Field>
 void SetShown(Record& record, const N5cHandle& value) {
+    KeepChange(record);
     FieldFromScript(record.*Field, value);
     RefreshMenus();
 }
@@ -150,8 +155,9 @@ N5cHandle GetGodsMode(Record& record) {
 
 void SetGodsMode(Record& record, const N5cHandle& value) {
     const bool on = value.GetNumber() != 0;
+    KeepChange(record);
     if (auto* gate = dynamic_cast<dmGate*>(&record))
-        gate->Immortal = gate->NeedSave = on;
+        gate->Immortal = on;
     if (auto* station = dynamic_cast<dmStation*>(&record))
         station->GodsMode = on;
     if (auto* port = dynamic_cast<dmPort*>(&record))
@@ -171,6 +177,12 @@ void SetActive(Record& record, const N5cHandle& value) {
     SetField<dmDepositObject, &dmDepositObject::Active>(record, value);
     if (auto* tower = dynamic_cast<WeaponTower*>(FindObjectByDescription(record)))
         tower->SetActive(value.GetNumber() != 0);
+}
+
+void SetMissFactor(Record& record, const N5cHandle& value) {
+    SetField<dmDepositObject, &dmDepositObject::MissFactor>(record, value);
+    if (auto* tower = dynamic_cast<WeaponTower*>(FindObjectByDescription(record)))
+        tower->SetMissFactor(static_cast<float>(value.GetNumber()));
 }
 
 N5cHandle GetArmour(Record& record) {
@@ -232,6 +244,11 @@ void SetTargets(Record& record, const N5cHandle& value) {
         station->WeaponsActive = ReadTargets(value, station->Targets);
     if (auto* port = dynamic_cast<dmPort*>(&record))
         port->WeaponsActive = ReadTargets(value, port->Targets);
+    StaticObject* const object = FindObjectByDescription(record);
+    if (auto* cruiser = dynamic_cast<Cruiser*>(object))
+        cruiser->RetargetTowers();
+    if (auto* port = dynamic_cast<Port*>(object))
+        port->RetargetTowers();
 }
 
 // ---- Stations
@@ -246,6 +263,17 @@ void SetEnterEnabled(Record& record, const N5cHandle& value) {
     SetField<dmStation, &dmExterior::EnterEnabled>(record, value);
     if (auto* exterior = dynamic_cast<Exterior*>(FindObjectByDescription(record)))
         exterior->SetCheckPointsEnabled(value.GetNumber() != 0);
+}
+
+N5cHandle GetThrust(Record& record) {
+    const auto* const cruiser = dynamic_cast<const Cruiser*>(FindObjectByDescription(record));
+    return cruiser ? FieldToScript(cruiser->GetThrust()) : GetField<dmStation, &dmStation::Thrust>(record);
+}
+
+void SetThrust(Record& record, const N5cHandle& value) {
+    if (auto* cruiser = dynamic_cast<Cruiser*>(FindObjectByDescription(record)))
+        return cruiser->SetThrust(std::min(static_cast<float>(value.GetNumber()), 1.0f));
+    SetField<dmStation, &dmStation::Thrust>(record, value);
 }
 
 // object.room['Bar']
@@ -319,13 +347,11 @@ constexpr ObjectMember Members[] = {
      .write = WriteLive<SetActive>},
     {.name = "missFactor",
      .read = ReadField<dmDepositObject, &dmDepositObject::MissFactor>,
-     .write = WriteField<dmDepositObject, &dmDepositObject::MissFactor>},
+     .write = WriteLive<SetMissFactor>},
     {.name = "armour", .read = ReadLive<GetArmour>, .write = WriteLive<SetArmour>},
 
     {.name = "enterEnabled", .read = ReadLive<IsEnterEnabled>, .write = WriteLive<SetEnterEnabled>},
-    {.name = "thrust",
-     .read = ReadField<dmStation, &dmStation::Thrust>,
-     .write = WriteField<dmStation, &dmStation::Thrust>},
+    {.name = "thrust", .read = ReadLive<GetThrust>, .write = WriteLive<SetThrust>},
     {.name = "defaultRoom",
      .read = ReadField<dmInterior, &dmInterior::EnterToRoomOnTakeOn>,
      .write = WriteField<dmInterior, &dmInterior::EnterToRoomOnTakeOn>},

@@ -7,6 +7,9 @@
 // What all objects of the world have.
 std::span<const ObjectMember> GetObjectMembers();
 
+// The gates of the world's script are saved only once a mission has changed them.
+void KeepChange(dmLocationObject& record);
+
 // Takes it to a place in space, off whatever it stood on.
 void MoveObject(dmLocationObject& record, const TVector<double>& place);
 

@@ -203,6 +203,7 @@ private:
     float GetPowerFactor(int channel) const;
 
     bool exploded = false;
+    bool standsWhileSaved = false;
     int godMode = 0;     // nothing damages it
     int fullGodMode = 0; // not even a crash
     bool hasShield = false;

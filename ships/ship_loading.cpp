@@ -3,6 +3,7 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <utility>
 
 // From the record and the type into the ship, and back.
 
@@ -14,8 +15,6 @@ template <class Exchange>
 void Ship::ExchangeState(dmShip& record, Exchange exchange) {
     exchange(record.Fuel, parts->power.fuel);
     exchange(record.Energy, parts->power.energy);
-    exchange(record.GodsMode, godMode);
-    exchange(record.FullGM, fullGodMode);
     exchange(record.Hull, parts->damage.hull);
     exchange(record.FakeFire, parts->hullFire.fake);
     exchange(record.FakeAtmoFire, parts->air.fakeFire);
@@ -31,6 +30,7 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
     if (!record)
         return;
     ExchangeState(*record, [](const auto& saved, auto& live) { live = saved; });
+    SetVisible(!record->Hidden);
     parts->power.fuel = std::clamp(parts->power.fuel, 0.0f, 1.0f);
     parts->hullFire.fake = std::clamp(parts->hullFire.fake, 0.0f, 1.0f);
     parts->pilot.SetLevel(record->Level);
@@ -50,6 +50,7 @@ void Ship::SaveToDescription() {
     if (!record)
         return;
     ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
+    record->Hidden = !IsVisible() && !exploded;
     record->Level = parts->pilot.GetLevel();
     parts->systems.Save(*record);
     parts->docking.Save();
@@ -61,13 +62,17 @@ void Ship::SaveState(dmLocationObject& saved) {
     ComputerizedShip::SaveState(saved);
     if (&saved != GetDescription())
         return;
-    SetRecordOnGround(StandsOnPlanet());
+    // One that a mission has just put onto the ground says so already, and is still on its way there.
+    if (IsPlayer() || !saved.OnGround) {
+        SetRecordOnGround(StandsOnPlanet());
+        standsWhileSaved = saved.OnGround != 0;
+    }
     if (IsLoaded())
         parts->pilot.SaveTasks();
 }
 
 void Ship::AfterSave(dmLocationObject& saved) {
-    if (&saved == GetDescription())
+    if (std::exchange(standsWhileSaved, false) && &saved == GetDescription())
         SetRecordOnGround(false);
 }
 

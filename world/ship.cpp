@@ -15,11 +15,16 @@ bool dmShip::HasUpgrade(std::string_view upgradeClass) const {
     for (const dmItem& item : Upgrades)
         if (IsOfClass(item, upgradeClass))
             return item.Working != 0;
-    return false;
+    return Cloaked && upgradeClass == "Stealth";
 }
 
 void dmShip::SetUpgrade(std::string_view upgradeClass, bool works) {
+    bool isOnBoard = false;
     for (dmItem& item : Upgrades)
-        if (IsOfClass(item, upgradeClass))
+        if (IsOfClass(item, upgradeClass)) {
             item.Working = works;
+            isOnBoard = true;
+        }
+    if (upgradeClass == "Stealth")
+        Cloaked = works && !isOnBoard; // a script has done it
 }

@@ -56,6 +56,8 @@ struct dmShipState {
     bool RelaxedNoFuel = false;
     bool OverridePhysics = false;
     int Disguise = 0;
+    bool Hidden = false;
+    bool Cloaked = false; // without an upgrade for it
     int AlwaysInPlayerWorld = 0;
     bool Burning = false;
     bool DefenceShield = false;
@@ -88,17 +90,20 @@ struct dmShipState {
 
     template <class Self, class Visitor>
     static void Visit(Self& state, Visitor& visit) {
-        auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Disguise,
-               AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire, CabinaRenderElements, DamageNodes,
-               Systems, SystemTimes, Level, LeaderWaitPlayer, DockingObjectName, DockingCheckPoint, Overheat,
-               Engines, LinearVelocity, AngularVelocity, GodsMode, FullGM, FakeAtmoFire,
-               FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons, Upgrades, Cargo, Emblems] = state;
+        auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Disguise, Hidden,
+               Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire, CabinaRenderElements,
+               DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer, DockingObjectName,
+               DockingCheckPoint, Overheat, Engines, LinearVelocity, AngularVelocity, GodsMode, FullGM,
+               FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons, Upgrades, Cargo,
+               Emblems] = state;
         visit.Rare("AdvancedAutopilot", AdvancedAutopilot);
         visit("Energy", Energy);
         visit("TowerAIEnabled", TowerAIEnabled);
         visit.Rare("RelaxedNoFuel", RelaxedNoFuel);
         visit.Rare("OverridePhysics", OverridePhysics);
         visit.Rare("Disguise", Disguise);
+        visit.Rare("Hidden", Hidden);
+        visit.Rare("Cloaked", Cloaked);
         visit.Rare("AlwaysInPlayerWorld", AlwaysInPlayerWorld);
         visit.Rare("Burning", Burning);
         visit("DefenceShield", DefenceShield);

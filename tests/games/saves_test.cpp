@@ -1,6 +1,10 @@
 #include "engine/script/compiler.h"
 #include "engine/script/vm.h"
+#include "mission/live_objects.h"
+#include "objects/physics_settings.h"
 #include "tests/games/pilot.h"
+#include "universe/location.h"
+#include "world/physics_flags.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -61,6 +65,50 @@ TEST(Saves, BringEverythingBack) {
                       player.Photograph("loaded.png");
                   },
                   {.again = true}),
+              0);
+    EXPECT_EQ(boxes.said, "");
+}
+
+// A mission changes things and saves in the same frame. The ground turns below the player meanwhile.
+TEST(Saves, KeepWhatAMissionHasJustDone) {
+    Boxes boxes;
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  const auto run = [](const char* script) { Pilot::Game().vm->RunString(script); };
+                  const auto find = [](const char* name) {
+                      return FindObjectByDescription(*Pilot::Game().world->FindObject(name));
+                  };
+                  const auto standsOnGround = [&](const char* name) {
+                      constexpr double high = 10; // metres: the height of a ship
+                      const TVector<double> place = find(name)->GetPosition();
+                      return std::abs(Pilot::Game().starSystem->SurfaceDistance(place, nullptr)) < high;
+                  };
+                  const std::uint8_t usualFlags = GetGlobalPhysicsFlags();
+                  SetGlobalPhysicsFlags(usualFlags | TurnWithPlanets);
+                  player.Wait(60);
+                  run("scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
+                      "scenario.findObject('Landing Beacon').position + vector(400, 0, 0), 'Lander');"
+                      "var flyer = scenario.createShip('Ship Kestrel', 'Terna', 'friend', 1, 0, "
+                      "scenario.playerShip.position + vector(0, 900, 0), 'Flyer');"
+                      "flyer.cloaked = 1; flyer.visible = 0; flyer.godsMode = 1; flyer.ai.clear();"
+                      "scenario.findObject('Terna Gate').friendlyName = 'Closed';"
+                      "scenario.findObject('Resolute').thrust = 0.2;");
+                  pilot.Game().SaveGame(false, false, "Mission", nullptr, GameApp::SaveAsBinary);
+                  pilot.Load(pilot.SaveNamed("Mission"));
+                  pilot.WaitForGame();
+                  player.WaitUntil([&] { return find("Lander") && find("Lander")->IsInScene(); });
+                  player.Wait(60);
+                  run("flyer = scenario.findObject('Flyer');"
+                      "kept = flyer.cloaked and !flyer.visible and flyer.godsMode"
+                      " and scenario.findObject('Terna Gate').friendlyName == 'Closed'"
+                      " and scenario.findObject('Resolute').thrust < 0.3"
+                      " and scenario.findObject('Lander').landed;");
+                  EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("kept").GetNumber(), 1);
+                  for (const char* name : {"Lander", "Greenhouse", "Landing Beacon", "Old Mine"})
+                      EXPECT_TRUE(standsOnGround(name)) << name;
+                  SetGlobalPhysicsFlags(usualFlags);
+              }),
               0);
     EXPECT_EQ(boxes.said, "");
 }
