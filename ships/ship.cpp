@@ -32,15 +32,19 @@ Ship::Cannon* Ship::GetCannon(int index) {
 // ---- A frame. What a step finds was left by those before: the engines' limits by the systems, the air by
 // the motion, the pilot's orders by everything else.
 
+void Ship::ReadGodModes() {
+    if (const dmShip* record = GetShipRecord()) { // where scripts turn them on and off
+        godMode = record->GodsMode;
+        fullGodMode = record->FullGM;
+    }
+}
+
 void Ship::Update() {
     ComputerizedShip::Update();
     if (!IsLoaded())
         return;
     const float time = game.clock.frameTime;
-    if (const dmShip* record = GetShipRecord()) { // where scripts turn them on and off
-        godMode = record->GodsMode;
-        fullGodMode = record->FullGM;
-    }
+    ReadGodModes();
     BindModel();
     RefreshMass();
     ChooseShotTests();

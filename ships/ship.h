@@ -179,6 +179,7 @@ private:
     void Break(); // without an explosion: it stops for good
 
     // ---- Steps of a frame
+    void ReadGodModes();
     void RefreshMass();
     void ChooseShotTests();
     void CalmDown(float time);

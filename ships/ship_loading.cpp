@@ -30,6 +30,7 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
     if (!record)
         return;
     ExchangeState(*record, [](const auto& saved, auto& live) { live = saved; });
+    ReadGodModes();
     SetVisible(!record->Hidden);
     parts->power.fuel = std::clamp(parts->power.fuel, 0.0f, 1.0f);
     parts->hullFire.fake = std::clamp(parts->hullFire.fake, 0.0f, 1.0f);
