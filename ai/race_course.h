@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/matrix.h"
+#include "engine/core/splines.h"
 #include "engine/core/vector.h"
 
 #include <cstddef>
@@ -46,27 +47,15 @@ private:
 };
 
 // The smooth curve through points that repeat: from the point `start` to the next one.
-struct SmoothCurve {
-    TVector<double> from, to, leaving, arriving;
-
-    template <class GetPoint>
-    SmoothCurve(std::size_t start, std::size_t count, GetPoint get)
-        : from(get(start))
-        , to(get((start + 1) % count))
-        , leaving((to - get((start + count - 1) % count)) * 0.5)
-        , arriving((get((start + 2) % count) - from) * 0.5) {}
-
-    TVector<double> GetPoint(double s) const {
-        const double s2 = s * s, s3 = s2 * s;
-        return from * (2 * s3 - 3 * s2 + 1) + to * (3 * s2 - 2 * s3) + leaving * (s3 - 2 * s2 + s) +
-               arriving * (s3 - s2);
+struct SmoothCurve : HermiteCurve<TVector<double>> {
+    template <class GetPointAt>
+    SmoothCurve(std::size_t start, std::size_t count, GetPointAt get)
+        : HermiteCurve{get(start), get((start + 1) % count), {}, {}} {
+        leaving = (to - get((start + count - 1) % count)) * 0.5;
+        arriving = (get((start + 2) % count) - from) * 0.5;
     }
     N5mVector GetDirection(double s) const {
-        const double s2 = s * s;
         TVector<double> direction;
-        return TVector<double>::GetNormalized(direction, from * (6 * s2 - 6 * s) + to * (6 * s - 6 * s2) +
-                                                             leaving * (3 * s2 - 4 * s + 1) +
-                                                             arriving * (3 * s2 - 2 * s))
-            .ToFloat();
+        return TVector<double>::GetNormalized(direction, GetTangent(s)).ToFloat();
     }
 };

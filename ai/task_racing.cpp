@@ -1,5 +1,6 @@
 #include "ai/task_racing.h"
 
+#include "ai/ai_ship.h"
 #include "ai/task_makers.h"
 #include "ai/track.h"
 #include "engine/core/random.h"
@@ -52,6 +53,14 @@ void TaskRacing::Save(dmShip& record, std::uint32_t index) const {
     parameters.Member("Speed").Set(racingSpeed);
     if (const dmLocationObject* known = track.GetRecord())
         parameters.Member("Track").Set(known->Name);
+}
+
+TaskRacing* TaskRacing::FindOf(Ship& ship) {
+    for (int i = 0; i < ship.GetAI().GetTaskCount(); ++i)
+        if (auto* task = dynamic_cast<TaskRacing*>(ship.GetAI().GetTask(i));
+            task && task->status != Completed)
+            return task;
+    return nullptr;
 }
 
 double TaskRacing::GetTrackPosition() const {

@@ -25,8 +25,15 @@ public:
     void Load(const dmShip& record, std::uint32_t index) override;
     void Save(dmShip& record, std::uint32_t index) const override;
 
+    // That of a ship's pilot; null without one, and for one that is through.
+    static TaskRacing* FindOf(Ship& ship);
+
     // From the first flag to the last as 0 to 1; on the way back to the first up to 2.
     double GetTrackPosition() const;
+    double GetPosition() const { return position; } // 0 to 1 for a whole round
+
+    float racingSpeed = 0; // metres per second, while nobody has to be waited for
+    bool looped = false;
 
 private:
     // Where it should be, in the location.
@@ -44,9 +51,7 @@ private:
 
     ObjectRefEx track;
     double position = 0;
-    float racingSpeed = 0;
-    float speed = -1; // below 0 until it starts
-    bool looped = false;
+    float speed = -1;         // below 0 until it starts
     const float place;        // on a ring around the rails, radians: each racer has his own
     float wantedAngle, angle; // on that ring; another one while somebody is in the way
 };

@@ -3,6 +3,8 @@
 #include "ai/race_course.h"
 #include "objects/artificial_object.h"
 
+#include <array>
+
 class Ship;
 
 // The race that is held on a track.
@@ -23,12 +25,19 @@ public:
     static const char* GetColourName(Colour colour);
 
     using ArtificialObject::ArtificialObject;
-    ~Track() override { Unload(); }
+    ~Track() override {
+        LeaveList();
+        Unload();
+    }
 
     void InitFromDescription(dmLocationObject* record) override;
+    void CreateShadow() override;
+    void ReleaseShadow() override;
+    void Render(DWORD flags, DrawExtra extra) override;
 
     const RaceCourse& GetCourse() const { return course; } // in the track's own frame
     TVector<double> ToCourse(const TVector<double>& place) const;
+    TVector<double> GetFlagPosition(std::size_t index) const; // in the location
 
     std::size_t GetFlagCount() const { return course.flags.size(); }
     Colour GetFlagColour(std::size_t index) const { return colours[index]; }
@@ -38,6 +47,12 @@ public:
     TrackRace* race = nullptr; // set by the race, which takes it back
 
 private:
+    enum Gate { Start, CheckPoint, Finish, GateCount };
+    void DrawGates(DWORD flags, DrawExtra extra) const;
+    void DrawRings() const;
+
     RaceCourse course;
     std::vector<Colour> colours;
+    std::array<N5String, GateCount> gateFiles;
+    std::array<N5tNode*, GateCount> gates{}; // of the model store
 };

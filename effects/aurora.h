@@ -19,7 +19,9 @@ public:
     using N5aTask::Render;
     void Render(const TVector<double>& reference, bool withGlow);
 
-    float deformSpeed = 0; // how quickly the curtain changes its form
+    bool visible = false;     // scripts show it
+    TVector<double> position; // kilometres
+    float deformSpeed = 0;    // how quickly the curtain changes its form
 
 private:
     struct Vertex {
@@ -35,7 +37,6 @@ private:
     const Glow glow;
     VertexBufferHolder strip;
     IDirect3DTexture9 *horizontalTexture = nullptr, *verticalTexture = nullptr;
-    TVector<double> position;
     N5mMatrix orientation;
     float scale = 1, width = 1, height = 1, form = 0;
     int divisions = 0, horizontalTiles = 1, verticalTiles = 1;

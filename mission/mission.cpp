@@ -9,6 +9,7 @@
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
 #include "interiors/characters.h"
+#include "mission/races.h"
 #include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "player/ship_tarn.h"
@@ -59,6 +60,7 @@ void Mission::Update(float time) {
     clock += static_cast<double>(time);
     tasks.Update(clock);
     objects.Update();
+    HoldRaces(*this);
 }
 
 float Mission::PlaySound(const N5String& file) {

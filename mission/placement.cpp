@@ -3,6 +3,8 @@
 #include "world/location_object.h"
 #include "world/position.h"
 
+#include <cmath>
+
 void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
     const SphericalPosition place = SphericalPosition::FromPoint(point);
     record.Altitude = place.distance;
@@ -19,6 +21,15 @@ N5mMatrix RadialFrame(const TVector<double>& point) {
     TVector<double> away;
     TVector<double>::GetNormalized(away, point);
     return HorizonFrame(away.ToFloat());
+}
+
+N5mMatrix UprightFrame(const TVector<double>& point) {
+    N5mMatrix frame;
+    N5mVector::Normalize(frame.y, point.ToFloat());
+    if (std::abs(frame.y.y) < 0.9999f)
+        N5mVector::Normalize(frame.z, frame.y.Cross(frame.z, {0, 1, 0}));
+    frame.y.Cross(frame.x, frame.z);
+    return frame;
 }
 
 N5mQuaternion StandingOrientation(const TVector<double>& point) {

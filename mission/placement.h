@@ -13,6 +13,9 @@ void SetCentrePosition(dmLocationObject& record, const TVector<double>& point);
 // X and Y lie on the sphere around the centre, Z points away from it. In the centre: the location's own axes.
 N5mMatrix RadialFrame(const TVector<double>& point);
 
+// Y points away from the centre, X and Z are level. In the centre all axes are 0.
+N5mMatrix UprightFrame(const TVector<double>& point);
+
 // With Y pointing away from the centre, as things stand on the ground.
 N5mQuaternion StandingOrientation(const TVector<double>& point);
 

@@ -1,3 +1,4 @@
+#include "ai/track.h"
 #include "engine/core/type_registry.h"
 #include "interiors/local_object_animation.h"
 #include "objects/artificial_object.h"
@@ -43,6 +44,7 @@ const ArtificialObject::Builder builders[] = {
     {"GameField", Create<GameField>},
     {"Ball", Create<Ball>},
     {"Port", Create<Port>},
+    {"Track", Create<Track>},
 };
 
 TypeList& Types() {

@@ -1,3 +1,4 @@
+#include "ai/track.h"
 #include "app/game_app.h"
 #include "mission/mission.h"
 #include "mission/placement.h"
@@ -109,7 +110,10 @@ std::optional<N5cHandle> SetTrackPoint(dmLocationObject& record, const Arguments
     if (!track)
         return {};
     const auto index = static_cast<std::uint32_t>(arguments.Integer(0));
-    if (index < track->Flags.Count())
-        track->Flags[index].Color = arguments.Text(1);
+    if (index >= track->Flags.Count())
+        return N5cHandle();
+    track->Flags[index].Color = arguments.Text(1);
+    if (auto* live = dynamic_cast<Track*>(FindObjectByDescription(record)))
+        live->SetFlagColour(index, Track::FindColour(arguments.Text(1).View()));
     return N5cHandle();
 }

@@ -370,6 +370,12 @@ constexpr ObjectMember Members[] = {
     {.name = "setDamageLevel", .call = CallLive<RepairObject>},
     {.name = "enableRoom", .call = CallLive<EnableRoom>},
     {.name = "track_setPoint", .call = CallLive<SetTrackPoint>},
+    {.name = "move", .call = CallLive<MoveAlong>},
+    {.name = "moveto", .call = CallLive<MoveTo>},
+    {.name = "stop", .call = CallLive<StopMoves>},
+    {.name = "tank_move", .call = CallLive<SendVehicle>},
+    {.name = "tank_attack", .call = CallLive<AttackWithVehicle>},
+    {.name = "launchPhotoRocket", .call = CallLive<LaunchPhotoRocket>},
 };
 
 } // namespace

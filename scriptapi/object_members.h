@@ -20,4 +20,10 @@ N5cHandle SetOrbitPosition(dmLocationObject& record, const CallArguments& argume
 N5cHandle JumpObject(dmLocationObject& record, const CallArguments& arguments);
 N5cHandle RepairObject(dmLocationObject& record, const CallArguments& arguments);
 N5cHandle EnableRoom(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle MoveAlong(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle MoveTo(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle StopMoves(dmLocationObject& record, const CallArguments& arguments);
+std::optional<N5cHandle> SendVehicle(dmLocationObject& record, const CallArguments& arguments);
+std::optional<N5cHandle> AttackWithVehicle(dmLocationObject& record, const CallArguments& arguments);
+std::optional<N5cHandle> LaunchPhotoRocket(dmLocationObject& record, const CallArguments& arguments);
 std::optional<N5cHandle> SetTrackPoint(dmLocationObject& record, const CallArguments& arguments);

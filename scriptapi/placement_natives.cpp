@@ -1,9 +1,8 @@
 #include "engine/script/native.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
+#include "mission/placement.h"
 #include "scriptapi/scenario_functions.h"
-
-#include <cmath>
 
 namespace {
 
@@ -15,21 +14,16 @@ N5cHandle PlaceAround(N5cList& list) {
     const TVector<double>* const centre = arguments.Vector(0);
     if (!centre)
         throw N5cException("invalid parameter #1 type for orbital (vector expected)");
-    N5mVector up, x, z{0, 0, 1};
-    N5mVector::Normalize(up, centre->ToFloat());
-    if (std::abs(up.y) < 0.9999f)
-        N5mVector::Normalize(z, up.Cross(z, {0, 1, 0}));
-    up.Cross(x, z);
-
+    const N5mMatrix frame = UprightFrame(*centre);
     N5cHandle places = N5cHandle::New<N5cTable>();
     const N5cHandle offsets = arguments.At(1);
     for (std::uint32_t i = 0; i < offsets.Count(); ++i) {
         const N5cVector* const offset = GetScriptVector(offsets.ValueAt(i));
         if (!offset)
             throw N5cException("orbital expects vectors as offsets");
-        const TVector<double>& by = offset->vector;
+        TVector<double> turned;
         places.MemberByKey(offsets.KeyAt(i))
-            .Set(N5cHandle::New<N5cVector>(*centre + Widen(x) * by.x + Widen(up) * by.y + Widen(z) * by.z));
+            .Set(N5cHandle::New<N5cVector>(*centre + offset->vector.TransformPoint(turned, frame)));
     }
     return places;
 }

@@ -52,6 +52,15 @@ N5cHandle ShowEndOfGame(Mission& mission, const CallArguments& arguments);
 N5cHandle LeaveGame(Mission& mission, const CallArguments& arguments);
 N5cHandle SkipFrames(Mission& mission, const CallArguments& arguments);
 
+// ---- Races and the ball game
+N5cHandle MakeRace(Mission& mission, const CallArguments& arguments);
+N5cHandle GetRaceByName(Mission& mission, const CallArguments& arguments);
+N5cHandle CreateFootball(Mission& mission, const CallArguments& arguments);
+N5cHandle CanStartFootball(Mission& mission, const CallArguments& arguments);
+N5cHandle StartFootball(Mission& mission, const CallArguments& arguments);
+
+N5cHandle MakeAuroraValue(Mission& mission); // scenario.aurora
+
 // ---- What scripts find in lists: scenario.objects, scenario.bases, scenario.checkpoints
 N5cHandle MakeObjectsValue(Mission& mission);
 N5cHandle MakeBasesValue(Mission& mission);

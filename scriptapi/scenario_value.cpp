@@ -6,8 +6,10 @@
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "hudmenus/hud.h"
 #include "mission/mission.h"
 #include "mission/object_watch.h"
+#include "mission/races.h"
 #include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "objects/object_value.h"
@@ -15,9 +17,11 @@
 #include "scriptapi/character_value.h"
 #include "scriptapi/meteors_value.h"
 #include "scriptapi/mission_value.h"
+#include "scriptapi/race_value.h"
 #include "scriptapi/room_value.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/ship_value.h"
+#include "scriptapi/spline_value.h"
 #include "scriptapi/timeout_values.h"
 #include "scriptapi/wing_value.h"
 #include "universe/location.h"
@@ -79,6 +83,12 @@ N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     if (mission.game.scenario)
         mission.game.scenario->pager.Add(mission.game.actionBindings->NameInputs(text.CharPtr()));
     return ScriptText(text);
+}
+
+N5cHandle ShowResults(Mission& mission, const Arguments&) {
+    if (mission.game.hud && mission.game.hud->menu)
+        mission.game.hud->menu->ShowStatistics();
+    return {};
 }
 
 N5cHandle GetCurrentWorld(Mission& mission) {
@@ -179,8 +189,16 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "skipFrames", .call = CallLive<SkipFrames>},
     {.name = "page", .call = CallLive<ShowPage>},
 
+    {.name = "race", .call = CallLive<MakeRace>},
+    {.name = "getRace", .call = CallLive<GetRaceByName>},
+    {.name = "createFootball", .call = CallLive<CreateFootball>},
+    {.name = "canStartFootball", .call = CallLive<CanStartFootball>},
+    {.name = "startFootball", .call = CallLive<StartFootball>},
+    {.name = "showResults", .call = CallLive<ShowResults>},
+
     {.name = "mission", .read = ReadLive<MakeMissionValue>},
     {.name = "meteors", .read = ReadLive<MakeMeteorsValue>},
+    {.name = "aurora", .read = ReadLive<MakeAuroraValue>},
     {.name = "playerShip", .read = ReadLive<GetPlayerShip>},
     {.name = "room", .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
@@ -235,6 +253,8 @@ void RegisterScenario(N5cVM& vm, Mission& mission) {
         auto* const ship = dynamic_cast<dmShip*>(&record);
         return ship ? N5cHandle::New<ShipMetatable>(ship) : N5cHandle::New<ObjectMetatable>(&record);
     };
+    raceValueMaker = [](Mission& owner, dmRace& record) { return MakeRaceValue(owner, &record); };
     RegisterPlacementNatives();
+    RegisterSplineFunction();
     vm.GetGlobalTable().Member("scenario").Set(N5cHandle::New<ScenarioMetatable>(&mission));
 }

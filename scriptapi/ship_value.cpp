@@ -1,5 +1,6 @@
 #include "scriptapi/ship_value.h"
 
+#include "ai/task_racing.h"
 #include "app/game_app.h"
 #include "hudmenus/hud.h"
 #include "mission/mission.h"
@@ -114,6 +115,21 @@ N5cHandle GetBestDirection(Record& record) {
     return N5cHandle::New<N5cVector>(Widen(level));
 }
 
+// ---- On a race track; -1 beside it
+
+template <auto Function>
+N5cHandle GetRacing(Record& record) {
+    Ship* const ship = FindShip(record);
+    const TaskRacing* const task = ship ? TaskRacing::FindOf(*ship) : nullptr;
+    return ScriptNumber(task ? static_cast<double>(Function(*task)) : -1);
+}
+
+void SetTrackSpeed(Record& record, const N5cHandle& value) {
+    Ship* const ship = FindShip(record);
+    if (TaskRacing* task = ship ? TaskRacing::FindOf(*ship) : nullptr)
+        FieldFromScript(task->racingSpeed, value);
+}
+
 // ---- State
 
 N5cHandle IsInWing(Record& record) {
@@ -209,6 +225,7 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "upgrades", .read = ReadLive<MakeUpgradesValue>},
     {.name = "cargo", .read = ReadLive<MakeCargoValue>},
     {.name = "weapons", .read = ReadLive<MakeWeaponsValue>},
+    {.name = "emblems", .read = ReadLive<MakeEmblemsValue>},
 
     {.name = "speed", .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetSpeed(); }>>},
     {.name = "velocity", .read = ReadLive<GetVelocity>},
@@ -218,6 +235,11 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "landed", .read = ReadLive<IsLanded>},
     {.name = "landingSite", .read = ReadLive<GetLandingSite>},
     {.name = "bestDirection", .read = ReadLive<GetBestDirection>},
+    {.name = "trackPosition",
+     .read = ReadLive<GetRacing<[](const TaskRacing& task) { return task.GetTrackPosition(); }>>},
+    {.name = "trackSpeed",
+     .read = ReadLive<GetRacing<[](const TaskRacing& task) { return task.racingSpeed; }>>,
+     .write = WriteLive<SetTrackSpeed>},
     {.name = "physics",
      .write = WriteLive<SetLive<[](Ship& ship, float on) { ship.SetPhysicsEnabled(on != 0); }>>},
     {.name = "photonThrust",

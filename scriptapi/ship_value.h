@@ -24,6 +24,7 @@ N5cHandle MakeEnginesValue(dmLocationObject& record);
 N5cHandle MakeSystemsValue(dmLocationObject& record);
 N5cHandle MakeUpgradesValue(dmLocationObject& record);
 N5cHandle MakeCargoValue(dmLocationObject& record);
+N5cHandle MakeEmblemsValue(dmLocationObject& record);
 N5cHandle MakeWeaponsValue(dmLocationObject& record);
 
 void LeaveForGood(dmShip& record); // flies away and goes; at once when nobody can see it

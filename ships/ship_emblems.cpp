@@ -32,6 +32,8 @@ void ShipEmblems::PutOn() {
 
 // Several pictures in one place are composed, a number of its digits for instance.
 void ShipEmblems::PutOn(const dmShipEmblem& emblem) {
+    if (!emblems)
+        return;
     std::vector<std::string> files, bumps;
     std::vector<float> widths;
     Emblems::Row row = Emblems::InSigns;
@@ -52,6 +54,11 @@ void ShipEmblems::PutOn(const dmShipEmblem& emblem) {
     DevBeginScene();
     emblems->BuildEmblem(row, place, files, bumps, widths);
     DevEndScene();
+}
+
+void ShipEmblems::TakeOff(int group, int place) {
+    if (emblems)
+        emblems->ReleaseEmblem(Emblems::Row(group), static_cast<unsigned>(place));
 }
 
 void ShipEmblems::Prepare() {

@@ -17,13 +17,15 @@ public:
     void Update();                  // puts them on, once the model is there
     void PutOn();                   // all of them, anew
 
+    // One that has changed or gone in the description.
+    void PutOn(const dmShipEmblem& emblem);
+    void TakeOff(int group, int place);
+
     // Around drawing the model, which all ships of the type share.
     void Prepare();
     void Restore();
 
 private:
-    void PutOn(const dmShipEmblem& emblem);
-
     Ship& ship;
     std::optional<Emblems> emblems; // with a model
     bool arePending = false;

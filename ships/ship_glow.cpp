@@ -39,6 +39,12 @@ void ShipGlow::Render() {
         air->Render();
 }
 
+void ShipGlow::ShowPull(float strength, const N5mVector& direction) {
+    hit = std::max(hit, strength);
+    if (shield)
+        shield->direction = direction;
+}
+
 void ShipGlow::ShowShieldHit(const N5mVector& point) {
     hit = 1;
     if (shield)

@@ -15,6 +15,7 @@ public:
     void Update(float time);
     void Render(); // with the ship's world matrix
     void ShowShieldHit(const N5mVector& point);
+    void ShowPull(float strength, const N5mVector& direction); // of a field that holds the ship, 0 to 1
 
 private:
     Ship& ship;

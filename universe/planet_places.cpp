@@ -198,7 +198,7 @@ void TarnWorld::DrawAround(const BodyView& view) {
 
 void TarnWorld::DrawAurora(const BodyView& view) const {
     Aurora* aurora = game.FindTask<Aurora>();
-    if (!aurora)
+    if (!aurora || !aurora->visible)
         return;
     StateScope states;
     states.SetDepth(StateScope::DepthTested);

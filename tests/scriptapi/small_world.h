@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/script/vectors.h"
 #include "mission/running_scenario.h"
@@ -52,8 +53,9 @@ protected:
         RegisterScenario(*game->vm, *mission);
         game->scenario = std::move(running);
         const std::string script = savedGame.empty() ? "" : "saved.n5c";
-        if (!savedGame.empty())
+        if (!savedGame.empty()) {
             ASSERT_TRUE(File("saved.n5c", "wb").Write(savedGame));
+        }
         game->world->Load(TEST_DATA "/small_world.n5c", script);
         Enter("Terna");
     }
@@ -94,7 +96,13 @@ protected:
         }
     }
 
-    void Run(const std::string& text) { game->vm->RunString(text); }
+    void Run(const std::string& text) {
+        try {
+            game->vm->RunString(text);
+        } catch (const N5cParser::Exception& error) {
+            ADD_FAILURE() << error.message << " in " << text;
+        }
+    }
     // The value as a text; what went wrong for an expression that fails.
     std::string Get(const std::string& expression) {
         try {

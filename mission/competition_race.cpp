@@ -1,0 +1,139 @@
+#include "ai/ai_ship.h"
+#include "ai/task_racing.h"
+#include "engine/core/random.h"
+#include "engine/script/arguments.h"
+#include "engine/script/table.h"
+#include "mission/mission.h"
+#include "mission/races.h"
+#include "objects/object_value.h"
+#include "ships/ship.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float StartTime = 60; // seconds
+
+Ship* FindShip(const WeakReference<dmShip>& record) {
+    Ship* const ship = record ? dynamic_cast<Ship*>(FindObjectByDescription(*record)) : nullptr;
+    return ship && ship->IsLoaded() && !ship->IsExploded() ? ship : nullptr;
+}
+
+} // namespace
+
+CompetitionRace::Competitor::Competitor(dmShip& record)
+    : record(&record)
+    , position(0.9 + 0.05 * static_cast<double>(RandomFraction()))
+    , trackPosition(position) {}
+
+CompetitionRace::CompetitionRace(Mission& mission, dmRace& record, Track& track)
+    : QualificationRace(mission, record, track) {
+    for (const N5String& name : record.racers)
+        if (auto* ship = dynamic_cast<dmShip*>(record.location->FindObject(name.View())))
+            AddShip(*ship);
+}
+
+CompetitionRace::~CompetitionRace() {
+    for (const Competitor& competitor : competitors)
+        if (Ship* ship = FindShip(competitor.record))
+            if (TaskRacing* task = TaskRacing::FindOf(*ship))
+                task->status = AIShipTask::Completed;
+}
+
+void CompetitionRace::AddShip(dmShip& ship) {
+    if (std::ranges::none_of(competitors, [&](const Competitor& known) { return known.record == &ship; }))
+        competitors.emplace_back(ship);
+}
+
+void CompetitionRace::Start(Ship& ship, int newLaps) {
+    QualificationRace::Start(ship, newLaps);
+    Track* const track = GetTrack();
+    if (!track)
+        return;
+    track->SetAllFlagColours(Track::Red);
+    track->SetFlagColour(0, Track::Green);
+    laps = newLaps;
+    nextPlace = 1;
+    lostPosted = false;
+    startWindow = StartTime;
+    for (Competitor& competitor : competitors) {
+        competitor.hasTask = competitor.hasTask && competitor.place == 0; // who was through flies again
+        competitor.started = false;
+        competitor.laps = competitor.place = 0;
+    }
+}
+
+void CompetitionRace::Update(float time) {
+    if (startWindow > 0 && (startWindow -= time) <= 0 && GetTrack())
+        GetTrack()->SetFlagColour(0, Track::Red);
+    QualificationRace::Update(time);
+    if (!IsFinished())
+        for (Competitor& competitor : competitors)
+            Step(competitor);
+}
+
+void CompetitionRace::Step(Competitor& competitor) {
+    Ship* const ship = FindShip(competitor.record);
+    if (!ship)
+        return;
+    if (!std::exchange(competitor.hasTask, true))
+        GiveRacingTask(competitor, *ship);
+    TaskRacing* const task = TaskRacing::FindOf(*ship); // scripts may have given him something else to do
+    if (!task)
+        return;
+    const double now = task->GetTrackPosition(), before = std::exchange(competitor.trackPosition, now);
+    if (before > 1 && now < 1 && IsRunning() && startWindow > 0 && competitor.laps == 0) {
+        competitor.started = true;
+        Post("ShipStarted", {{"ship", MakeObjectValue(competitor.record.Get())}});
+    } else if (before < 1 && now > 1 && competitor.started) {
+        FinishLap(competitor, *task);
+    }
+    constexpr double line = 1.8; // he waits there
+    if (now > line && startWindow <= 0 && competitor.laps == 0)
+        task->racingSpeed = 0;
+    else if (task->racingSpeed <= 0)
+        task->racingSpeed = ChooseSpeed();
+}
+
+float CompetitionRace::ChooseSpeed() const {
+    const dmLocationObject* const track = GetTrack()->GetDescription();
+    const bool isFar = track && track->location && track->location->kind == LocationKind::Asteroid;
+    return isFar ? 1500 + 1500 * RandomFraction() : 250 + 100 * RandomFraction();
+}
+
+void CompetitionRace::FinishLap(Competitor& competitor, TaskRacing& task) {
+    const N5cHandle ship = MakeObjectValue(competitor.record.Get());
+    if (++competitor.laps < laps)
+        return Post("LoopFinished", {{"ship", ship}, {"loop", ScriptNumber(competitor.laps)}});
+    competitor.laps = 0;
+    competitor.started = false;
+    competitor.place = nextPlace++ + (IsRunning() ? 0 : 1); // the player has the place before
+    competitor.position = task.GetPosition();
+    task.status = AIShipTask::Completed;
+    Post("ShipFinished", {{"ship", ship}, {"place", ScriptNumber(competitor.place)}});
+    const bool isOver = std::ranges::none_of(competitors, [](const Competitor& other) {
+        return other.started && other.place == 0 && FindShip(other.record);
+    });
+    if (isOver && !std::exchange(lostPosted, true))
+        Post("RaceLost");
+}
+
+// One that he has is kept: a saved game brings it back.
+void CompetitionRace::GiveRacingTask(Competitor& competitor, Ship& ship) const {
+    if (TaskRacing* task = TaskRacing::FindOf(ship)) {
+        task->looped = true;
+        return;
+    }
+    dmShip& record = *competitor.record;
+    dmShipTask order{"Racing", N5cHandle::New<N5cTable>()};
+    order.Parameters.Member("Track").Set(GetTrack()->GetName());
+    order.Parameters.Member("Position").Set(competitor.position);
+    order.Parameters.Member("Speed").Set(0);
+    order.Parameters.Member("Looped").Set(1);
+    record.AI.Add(order);
+    const int index = ship.GetAI().AddTask(CreateAIShipTask("Racing", 1, nullptr));
+    if (index >= 0)
+        ship.GetAI().GetTask(index)->Load(record, record.AI.Count() - 1);
+}

@@ -1,0 +1,173 @@
+#include "mission/races.h"
+
+#include "app/game_app.h"
+#include "engine/core/game_text.h"
+#include "engine/script/arguments.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "mission/mission.h"
+#include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
+#include "world/location.h"
+#include "world/selection.h"
+
+#include <algorithm>
+
+// ---- Which races there are
+
+namespace {
+
+Track* FindTrack(const dmRace& record) {
+    const dmLocationObject* const track = record.location && !record.TrackName.IsEmpty()
+                                              ? record.location->FindObject(record.TrackName.View())
+                                              : nullptr;
+    auto* const live = track ? dynamic_cast<Track*>(FindObjectByDescription(*track)) : nullptr;
+    return live && live->GetFlagCount() > 0 ? live : nullptr;
+}
+
+} // namespace
+
+QualificationRace* FindRace(Mission& mission, dmRace& record) {
+    if (auto* running = mission.tasks.Find<QualificationRace>(
+            [&](const QualificationRace& race) { return race.IsOf(record) && race.GetTrack(); }))
+        return running;
+    Track* const track = FindTrack(record);
+    ShipTarn* const player = mission.game.playerShip;
+    const bool goesOn = record.State == "InProgress";
+    if (!track || (goesOn && !player))
+        return nullptr;
+    std::unique_ptr<QualificationRace> made;
+    if (record.RaceType.CompareCString("competition") == 0)
+        made = std::make_unique<CompetitionRace>(mission, record, *track);
+    else
+        made = std::make_unique<QualificationRace>(mission, record, *track);
+    auto& race = static_cast<QualificationRace&>(mission.tasks.Insert(std::move(made)));
+    if (goesOn)
+        race.Start(*player, 1);
+    return &race;
+}
+
+void HoldRaces(Mission& mission) {
+    const dmLocation* const location = mission.objects.GetLocation();
+    for (std::uint32_t i = 0; location && i < location->GetVirtualObjectCount(); ++i)
+        if (auto* race = dynamic_cast<dmRace*>(location->GetVirtualObject(i)))
+            FindRace(mission, *race);
+}
+
+// ---- One ship
+
+QualificationRace::QualificationRace(Mission& mission, dmRace& record, Track& track)
+    : mission(mission)
+    , record(&record)
+    , track(&track)
+    , state(record.State == "Finished" ? Finished : NotStarted)
+    , guides(record.RaceType != "training") {
+    track.race = this;
+}
+
+QualificationRace::~QualificationRace() {
+    Track* const held = GetTrack();
+    if (held && held->race == this)
+        held->race = nullptr;
+    if (state == InProgress && GetSelectedWorldPoint())
+        SelectWorldObject(nullptr);
+}
+
+Track* QualificationRace::GetTrack() const { return static_cast<Track*>(track.Get()); }
+
+Ship* QualificationRace::GetPacemaker() const {
+    return racer ? dynamic_cast<Ship*>(FindObjectByDescription(*racer)) : nullptr;
+}
+
+void QualificationRace::Post(const char* event, Details details) const {
+    const N5cHandle message = N5cHandle::New<N5cTable>();
+    message.Member("type").Set("Race");
+    message.Member("event").Set(event);
+    for (const auto& [name, value] : details)
+        message.Member(name).Set(value);
+    if (record && raceValueMaker)
+        message.Member("race").Set(raceValueMaker(mission, *record));
+    mission.game.vm->PostEvent(message);
+}
+
+void QualificationRace::SelectFlag(std::size_t index) const {
+    const Track& course = *GetTrack();
+    SelectWorldPoint(course.GetFlagPosition(index), course.GetCourse().flags[index].radius,
+                     state != InProgress || time == 0    ? "Старт"_game
+                     : index + 1 < course.GetFlagCount() ? "Флаг"_game
+                                                         : "Финиш"_game,
+                     Friend);
+}
+
+void QualificationRace::Start(Ship& ship, int laps) {
+    if (!record || !GetTrack())
+        return;
+    GetTrack()->race = this;
+    racer = ship.GetDescription();
+    record->State = "InProgress";
+    state = InProgress;
+    lapsLeft = laps - 1;
+    flag = 0;
+    time = 0;
+    SelectFlag(flag);
+    Post("Started");
+}
+
+void QualificationRace::Update(float passed) {
+    Track* const course = GetTrack();
+    if (!record || !course)
+        return Finish();
+    Ship* const ship = GetPacemaker();
+    if (state != InProgress || !ship)
+        return;
+    time += static_cast<double>(passed);
+    const double distance = (ship->GetPosition() - course->GetFlagPosition(flag)).Length();
+    if (distance < static_cast<double>(course->GetCourse().flags[flag].radius))
+        PassFlag();
+    if (guides)
+        Guide(*ship, *course);
+}
+
+void QualificationRace::PassFlag() {
+    const std::size_t count = GetTrack()->GetFlagCount(), passed = flag;
+    flag = (flag + 1) % count;
+    if (flag == 0 && lapsLeft == 0) {
+        state = Finished;
+        record->State = "Finished"; // or a saved game would begin it again
+        SelectWorldObject(nullptr);
+        Post("Finished", {{"place", ScriptNumber(GetPlace())}});
+        return;
+    }
+    if (flag == 0)
+        --lapsLeft;
+    SelectFlag(flag);
+    Post("FlagPassed", {{"flag", ScriptNumber(static_cast<double>(passed))}});
+}
+
+// The edge of the course holds whoever is there, or will be in a second.
+void QualificationRace::Guide(Ship& ship, const Track& course) const {
+    float strength = 0;
+    N5mVector direction;
+    for (const TVector<double>& place :
+         {ship.GetPosition(), ship.GetPosition() + Widen(ship.GetVelocity())}) {
+        N5mVector toCurve;
+        const float there = course.GetCourse().GetDistanceScore(course.ToCourse(place), toCurve);
+        if (there > strength) {
+            strength = there;
+            direction = ToWorld(course.GetOrientation(), toCurve);
+        }
+    }
+    if (strength <= 0 || direction.LengthSquared() == 0)
+        return;
+    constexpr float fastest = 500; // metres per second
+    const float speed = std::min(ship.GetSpeed(), fastest), mass = ship.GetMass();
+    const N5mVector inShip = ToBody(ship.GetOrientation(), direction);
+    // Where ships have exactly the speeds of their engines a force is one more speed.
+    const float force = ship.GetPhysicsMode() == PhysicsMode::Simulator ? 5 * (strength + 1) : strength;
+    ship.GetParts().glow.ShowPull(strength, inShip);
+    ship.AddBodyForceAtPoint(inShip * (force * speed * mass), {});
+    if (speed > 0)
+        ship.AddWorldTorque(Cross(WithLength(ship.GetVelocity(), 1), direction) * (100 * mass));
+}

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "ai/track.h"
+#include "engine/script/handle.h"
+#include "mission/scenario_tasks.h"
+#include "world/race.h"
+
+#include <initializer_list>
+#include <utility>
+#include <vector>
+
+class Mission;
+class TaskRacing;
+class dmShip;
+
+// A race of one ship, which is led from flag to flag, timed and held on the course. Scripts hear of it by
+// "Race" events. It lives where its track does: a player who leaves and comes back finds a new one.
+class QualificationRace : public ScenarioTask, public TrackRace {
+public:
+    enum State { NotStarted, InProgress, Finished };
+
+    QualificationRace(Mission& mission, dmRace& record, Track& track);
+    ~QualificationRace() override;
+
+    void Update(float time) override;
+    virtual void Start(Ship& ship, int laps); // also while it runs, and when it is over
+
+    bool IsOf(const dmRace& other) const { return record == &other; }
+    Track* GetTrack() const; // null when it has gone: the race ends
+    State GetState() const { return state; }
+    void SelectFlag(std::size_t index) const; // shows the player where to fly
+    double GetLapTime() const { return state == Finished ? time : -1; }
+
+    bool IsRunning() const override { return state == InProgress; }
+    Ship* GetPacemaker() const override; // the ship that races
+
+protected:
+    using Details = std::initializer_list<std::pair<const char*, N5cHandle>>;
+    void Post(const char* event, Details details = {}) const;
+    virtual int GetPlace() const { return 0; } // of the ship, at the finish
+
+    Mission& mission; // owns the race
+
+private:
+    void PassFlag();
+    void Guide(Ship& ship, const Track& track) const;
+
+    const WeakReference<dmRace> record;
+    const StaticObjectPointer track;
+    WeakReference<dmLocationObject> racer; // its ship may become another one
+    State state = NotStarted;
+    std::size_t flag = 0; // the next one
+    int lapsLeft = 0;     // after this one
+    double time = -1;     // seconds since the start
+    const bool guides;
+};
+
+// With others, whom pilots fly. They wait at the start, and count as started when they come by within a
+// minute.
+class CompetitionRace final : public QualificationRace {
+public:
+    CompetitionRace(Mission& mission, dmRace& record, Track& track);
+    ~CompetitionRace() override;
+
+    void Update(float time) override;
+    void Start(Ship& ship, int laps) override;
+    void AddShip(dmShip& ship); // once
+
+private:
+    struct Competitor {
+        explicit Competitor(dmShip& record);
+
+        WeakReference<dmShip> record;
+        double position;      // where he begins, 0 to 1 for a round
+        double trackPosition; // in the last frame, as TaskRacing gives it
+        bool hasTask = false; // he was given one
+        bool started = false;
+        int laps = 0;
+        int place = 0; // 0 until he is there
+    };
+
+    int GetPlace() const override { return nextPlace; }
+    void Step(Competitor& competitor);
+    void GiveRacingTask(Competitor& competitor, Ship& ship) const;
+    void FinishLap(Competitor& competitor, TaskRacing& task);
+    float ChooseSpeed() const;
+
+    std::vector<Competitor> competitors;
+    int laps = 0;
+    int nextPlace = 1;
+    bool lostPosted = false;
+    float startWindow = 0; // seconds that it stays open
+};
+
+// The race that is held on a record's track, which begins when it is asked for; null where there is no track.
+QualificationRace* FindRace(Mission& mission, dmRace& record);
+// Once a frame: those of the player's location.
+void HoldRaces(Mission& mission);
+
+// A race as scripts hold it. Whoever binds races to scripts sets the maker.
+using RaceValueMaker = N5cHandle (*)(Mission& mission, dmRace& record);
+inline RaceValueMaker raceValueMaker = nullptr;

@@ -1,0 +1,45 @@
+#include "app/game_app.h"
+#include "effects/aurora.h"
+#include "mission/mission.h"
+#include "scriptapi/record_members.h"
+#include "scriptapi/scenario_functions.h"
+
+// `scenario.aurora`: the polar light of the planet where the player is. Without one it is dark and in the
+// centre, and assigning changes nothing.
+
+namespace {
+
+constexpr double Kilometre = 1000;
+
+Aurora* FindAurora(const Mission& mission) { return mission.game.FindTask<Aurora>(); }
+
+N5cHandle GetPosition(Mission& mission) {
+    const Aurora* const aurora = FindAurora(mission);
+    return N5cHandle::New<N5cVector>(aurora ? aurora->position * Kilometre : TVector<double>());
+}
+
+bool SetPosition(Mission& mission, const N5cHandle& value) {
+    const N5cVector* const place = GetScriptVector(value);
+    if (Aurora* aurora = FindAurora(mission); aurora && place)
+        aurora->position = place->vector * (1 / Kilometre);
+    return place;
+}
+
+constexpr ScenarioMember Members[] = {
+    {.name = "position", .read = ReadLive<GetPosition>, .write = WriteLive<SetPosition>},
+    {.name = "visible",
+     .read = ReadLive<[](Mission& mission) {
+         const Aurora* const aurora = FindAurora(mission);
+         return ScriptNumber(aurora && aurora->visible);
+     }>,
+     .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
+         if (Aurora* aurora = FindAurora(mission))
+             FieldFromScript(aurora->visible, value);
+     }>},
+};
+
+} // namespace
+
+N5cHandle MakeAuroraValue(Mission& mission) {
+    return N5cHandle::New<N5cBoundObject<MissionReference>>(&mission, Members);
+}

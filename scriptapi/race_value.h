@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/script/handle.h"
+
+class Mission;
+class dmRace;
+
+// A race: false and without members once it was stopped, or when there is none.
+N5cHandle MakeRaceValue(Mission& mission, dmRace* record);

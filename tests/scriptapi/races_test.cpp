@@ -1,0 +1,141 @@
+#include "tests/scriptapi/small_world.h"
+#include "world/selection.h"
+#include "world/track.h"
+
+namespace {
+
+constexpr char NoMember[] = "invalid index operation";
+
+// A track of three flags, each 1000 metres before the other.
+class Races : public SmallWorld {
+protected:
+    void SetUp() override {
+        SmallWorld::SetUp();
+        auto track = std::make_unique<dmTrack>();
+        track->Name = "Course";
+        track->Altitude = 20000;
+        for (const float x : {0.0f, 1000.0f, 2000.0f})
+            track->Flags.Add({{x, x == 1000 ? 800.0f : 0, 0}, 300, 2, 0.1f, "red", 0.1f});
+        mission->objects.Create(*game->world->FindLocation("Terna")->AddObject(std::move(track)));
+        Run("log = ''; race = 0; on event(e: 'type' => 'Race') { log = log + e['event']; if (isset e.flag) "
+            "log = log + e.flag;"
+            "if (isset e.place) log = log + '#' + e.place; if (isset e.ship) log = log + e.ship.name;"
+            "log = log + ' '; race = e.race; }"
+            "t = scenario.findObject('Course'); me = scenario.playerShip;");
+    }
+    // The player's ship goes from flag to flag.
+    void FlyLap() {
+        for (int flag = 0; flag < 3; ++flag) {
+            Run("me.position = t.track_points[" + std::to_string(flag) + "];");
+            Pass(0.1);
+        }
+    }
+};
+
+TEST_F(Races, CountFlagsAndLaps) {
+    Run("r = scenario.race('Training', t); r.start(me, 2);");
+    ASSERT_NE(GetSelectedWorldPoint(), nullptr);
+    Check({{"r.state", "InProgress"},
+           {"r.count", "3"},
+           {"r.lapTime", "-1"},
+           {"scenario.race('rally', t)", "nil"}});
+    FlyLap();
+    FlyLap();
+    Pass(0.1);
+    Check({{"log", "Started FlagPassed0 FlagPassed1 FlagPassed2 FlagPassed0 FlagPassed1 Finished#0 "},
+           {"r.state", "Finished"},
+           {"r.lapTime > 0.5", "1"},
+           {"race.state", "Finished"},
+           {"1; r.state = 'NotStarted'", "invalid assignment"}});
+    EXPECT_EQ(GetSelectedWorldPoint(), nullptr);
+    Run("r.resetFlags('blue');");
+    Check({{"r.getFlag(0)", "other"},
+           {"r.getFlag(7)", "invalid function call: r.getFlag"},
+           {"r.Count", NoMember}});
+    Run("f = r.start; r.stop();");
+    Pass(0.1);
+    Check({{"r.state", NoMember}, {"f(me)", "invalid function call: f"}, {"race and 1 or 0", "0"}});
+}
+
+TEST_F(Races, GivePlacesToAll) {
+    Run("a = scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(0, 0, 15000), 'A');"
+        "b = scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(0, 0, 15000), 'B');"
+        "r = scenario.race('competition', t); r.addShip(a); r.addShip(b); r.addShip(b);");
+    Pass(0.2);
+    Check({{"a.trackPosition > 1", "1"}, {"me.trackPosition", "-1"}});
+    Run("r.start(me);");
+    EXPECT_EQ(Get("r.getFlag(0) + r.getFlag(1)"), "greenred");
+    Run("a.trackSpeed = 1000;");
+    for (int i = 0; i < 600 && Get("log").find("ShipFinished") == std::string::npos; ++i)
+        Pass(0.1);
+    EXPECT_NE(Get("log").find("ShipStarted"), std::string::npos) << Get("log");
+    FlyLap();
+    for (int i = 0; i < 600 && Get("log").find("RaceLost") == std::string::npos; ++i)
+        Pass(0.1);
+    const std::string log = Get("log");
+    EXPECT_NE(log.find("ShipFinished#1"), std::string::npos) << log;
+    EXPECT_NE(log.find("Finished#2 "), std::string::npos) << log;
+    EXPECT_NE(log.find("ShipFinished#3"), std::string::npos) << log;
+    // Once more, with the same ships; and one of them dies.
+    Run("log = ''; r.start(me); a.kill();");
+    for (int i = 0; i < 900 && Get("log").find("RaceLost") == std::string::npos; ++i)
+        Pass(0.1);
+    EXPECT_NE(Get("log").find("ShipFinished#1B RaceLost"), std::string::npos) << Get("log");
+}
+
+TEST_F(Races, GoOnAfterALoadAndAReturn) {
+    Run("a = scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(0, 0, 15000), 'A');"
+        "var storable r = scenario.race('competition', t); var storable q = scenario.race('qualification', "
+        "t);"
+        "var storable gone = scenario.race('training', t); gone.stop(); r.addShip(a); r.start(me);");
+    Pass(3);
+    const std::string first = Save();
+    End();
+    Begin(first);
+    EXPECT_EQ(first, Save());
+    Pass(0.2);
+    Check({{"r.state", "InProgress"},
+           {"q.state", "NotStarted"},
+           {"gone and 1 or 0", "0"},
+           {"a.trackPosition", NoMember}});
+    const std::size_t races = mission->tasks.GetCount();
+    game->scenario->LeaveLocation();
+    LeavePlace();
+    Enter("Shards");
+    Pass(0.2);
+    EXPECT_EQ(Get("r.state"), "NotStarted"); // nobody is there
+    EXPECT_EQ(mission->tasks.GetCount(), 0u);
+    game->scenario->LeaveLocation();
+    LeavePlace();
+    Enter("Terna");
+    Pass(0.2);
+    EXPECT_EQ(Get("r.state"), "InProgress");
+    EXPECT_EQ(mission->tasks.GetCount(), races);
+    Run("scenario.findObject('Course').delete();");
+    Pass(0.5);
+    EXPECT_EQ(mission->tasks.GetCount(), 0u);
+    EXPECT_EQ(Get("r.count"), "0");
+}
+
+TEST_F(Races, ShipsWearEmblems) {
+    Run("e = me.emblems;");
+    Check({
+        {"e.ensigns[0].name", ""},
+        {"e.ensigns[0] and 1 or 0", "0"},
+        {"1; e.ensigns[0].number = 3", "invalid assignment"},
+        {"1; e.ensigns[0].name = 'Nobody'", "invalid assignment"},
+        {"1; e.ensigns[0].name = 'Ace'", "invalid assignment"}, // a star
+        {"1; e.ensigns[0].name = 'Guard'; result = e.ensigns[0].name", "Guard"},
+        {"1; e.stars[1].name = {'Ace', 'Ace'}; result = e.stars[1].name[1]", "Ace"},
+        {"1; e.stars[1].number = 0.5; result = e.stars[1].number", "0.5"},
+        {"1; e.ensigns[0].name = ''; result = e.ensigns[0].name", ""},
+        {"e.all.stars('Guard') + 10 * e.all.stars('Ace')", "10"},
+        {"e.all.ensigns['Home'].count", "1"},
+        {"e.all.ensigns['Home'][0]", "Guard"},
+        {"e.all.stars['Home'][0]", NoMember},
+        {"e.all.ensigns['home']", NoMember},
+        {"e.Stars", NoMember},
+    });
+}
+
+} // namespace
