@@ -72,6 +72,15 @@ std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d) {
     return modes;
 }
 
+void OfferVideoMode(std::vector<VideoEnumeration>& modes, const VideoMode& mode) {
+    auto& colours = FindOrAdd<VideoEnumeration>(
+        modes, [&](const auto& known) { return known.depth == mode.depth; }, {mode.depth, {}});
+    FindOrAdd<VideoSizes>(
+        colours.sizes,
+        [&](const auto& known) { return known.width == mode.width && known.height == mode.height; },
+        {mode.width, mode.height, {mode.refreshRate}});
+}
+
 std::size_t FindNearestRate(const std::vector<UINT>& rates, UINT wanted) {
     const auto distance = [&](UINT rate) { return std::max(rate, wanted) - std::min(rate, wanted); };
     const auto nearest = std::min_element(rates.begin(), rates.end(),

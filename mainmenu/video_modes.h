@@ -30,6 +30,9 @@ struct VideoMode {
 };
 VideoMode GetVideoMode();
 
+// Adds its size to those of its colours.
+void OfferVideoMode(std::vector<VideoEnumeration>& modes, const VideoMode& mode);
+
 // Lets the game bring the mode into force after the frame. False when it is in force already. A window has
 // the desktop's refresh rate.
 bool RequestVideoMode(GameApp& game, const VideoMode& mode);

@@ -24,6 +24,7 @@ VideoPage::VideoPage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "VideoMenu", "video")
     , modes(EnumerateVideoModes(*DevGetDirect3D()))
     , modeOfMenu(GetVideoMode()) {
+    OfferVideoMode(modes, modeOfMenu); // else "OK" would change what the player hasn't touched
     build.AddSettingsLook("OptionsMenu", MenuBuilder::WithFrame);
     build.AddButtonRow({{MenuCommand::CancelVideo, &kit.sounds.cancel},
                         {MenuCommand::ResetGamma, &kit.sounds.reset},

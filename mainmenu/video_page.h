@@ -34,7 +34,7 @@ private:
     float GetGamma() const;
     void SaveGamma();
 
-    const std::vector<VideoEnumeration> modes;
+    std::vector<VideoEnumeration> modes;
     N5wListBox *sizeList, *rateList;
     int sizeRow = -1, rateRow = -1; // chosen last
     N5wCheckBox* fullscreen;

@@ -1,6 +1,7 @@
 #include "engine/gui/edit_box.h"
 #include "engine/render/device.h"
 #include "mainmenu/menu.h"
+#include "platform/files.h"
 #include "tests/mainmenu/find_control.h"
 #include "tests/support/player.h"
 
@@ -52,4 +53,24 @@ TEST(MenuInTheProgram, ANewPilotIsKnownAgainAndLeavesByTheExitButton) {
                   {.again = true}),
               0);
     EXPECT_TRUE(left);
+}
+
+// Also when the picture has a size that the display doesn't offer.
+TEST(MenuInTheProgram, TheScreenPageChangesNothingByItself) {
+    LayOutGame();
+    const std::string profile = "game/Profiles/Pilot/Settings.ini";
+    WriteProfileString(profile, "Video", "ScreenWidth", "1440");
+    WriteProfileString(profile, "Video", "ScreenHeight", "1080");
+    EXPECT_EQ(PlayTarn(
+                  [](Player& player) {
+                      ComeToTheMenu(player);
+                      GameApp::Get()->menu->Open(Menu::Page::Main);
+                      player.Wait(2);
+                      for (const char* caption : {"Options", "Screen", "OK"})
+                          Use(player, caption);
+                      player.Wait(5);
+                      EXPECT_EQ(DevGetPresentParameters().BackBufferWidth, 1440u);
+                  },
+                  {.again = true}),
+              0);
 }
