@@ -32,6 +32,11 @@ TaskRacing::TaskRacing(std::uint32_t priority, AIShipTaskEvents* listener)
     , wantedAngle(place)
     , angle(place) {}
 
+TaskRacing::~TaskRacing() {
+    if (owner && !owner->ship.IsExploded())
+        owner->ship.SetPhysicsEnabled(true);
+}
+
 void TaskRacing::Load(const dmShip& record, std::uint32_t index) {
     AIShipTask::Load(record, index);
     const N5cHandle& parameters = record.AI[index].Parameters;
@@ -163,8 +168,9 @@ void TaskRacing::PlaceShip(const Rails& rails) const {
             N5mQuaternion().SetAxisAngle(WithLength(axis, 1), std::min(aside * aside, aside)));
         ship.SetOrientation(turned);
     }
-    for (const int channel : {FwdOrbital, FwdPlanetary})
-        ship.RequestEngine(channel, true);
+    ship.SetPhysicsEnabled(false); // the engines would take it off its rails: they only burn
+    ship.GetEngine(FwdPlanetary).current = ship.GetEngine(FwdPlanetary).maximum;
+    ship.SetVelocity(rails.ahead * speed);
 }
 
 bool TaskRacing::Step() {

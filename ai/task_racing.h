@@ -19,6 +19,7 @@ class Track;
 class TaskRacing final : public AIShipTask {
 public:
     TaskRacing(std::uint32_t priority, AIShipTaskEvents* listener);
+    ~TaskRacing() override;
 
     const char* GetTypeName() const override { return "Racing"; }
     bool Step() override;

@@ -27,6 +27,9 @@ void MakeModels(const Path& game) {
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Deposit" / "Deposit.n5t", WriteParts({Shield()}));
+    for (const ModelPart& model : {StartGate(), TrackGate(), FinishGate()})
+        WriteBytes(game / "Models" / "Track" / (model.name + ".n5t"), WriteModel(model));
+    WriteBytes(game / "Models" / "Track" / "Track.n5t", WriteParts({TrackRing()}));
     WriteBytes(game / "Models" / "Station" / "CheckPoint.n5t", WriteModel(CheckPoint()));
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
     // The burning air of an entry, and the field of races.

@@ -29,10 +29,14 @@ ModelPart Station();    // a wheel with a dock ahead
 ModelPart CheckPoint(); // lights to fly through, 80 metres across
 ModelPart Port();       // a platform for ten ships, with gun towers
 ModelPart Gate();       // a ring of a kilometre to fly through
-ModelPart Shield();     // of a deposit: a sphere with a radius of a kilometre
-ModelPart Rig();        // drills for metal
-ModelPart GunTower();   // guards a deposit
-ModelPart Cruiser();    // 900 metres long, with six turrets
+ModelPart StartGate();  // of a race track, 600 metres wide, as the next three
+ModelPart TrackGate();
+ModelPart FinishGate();
+ModelPart TrackRing(); // faint rings lead from gate to gate
+ModelPart Shield();    // of a deposit: a sphere with a radius of a kilometre
+ModelPart Rig();       // drills for metal
+ModelPart GunTower();  // guards a deposit
+ModelPart Cruiser();   // 900 metres long, with six turrets
 // A dome of 1200 metres: closed, open, broken, and the piece that breaks off.
 ModelPart ClosedDome();
 ModelPart OpenDome();

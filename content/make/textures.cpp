@@ -127,4 +127,7 @@ void MakeTextures(const Path& game) {
     write("shield_net.tga", ShieldNet());
     WriteBytes(game / "Models" / "Deposit" / "ripples.tga", TgaFile(Ripples()));
     write("lamps.tga", Plain({0.55f, 0.85f, 1}));
+    write("red_lamps.tga", Plain({1, 0.12f, 0.08f}));
+    write("green_lamps.tga", Plain({0.15f, 1, 0.25f}));
+    write("yellow_lamps.tga", Plain({1, 0.8f, 0.1f}));
 }
