@@ -1,7 +1,10 @@
 #include "scriptapi/damage_values.h"
 
+#include "mission/live_objects.h"
 #include "scriptapi/ship_value.h"
 #include "ships/ship.h"
+#include "stations/cruiser.h"
+#include "stations/port.h"
 #include "world/station.h"
 
 namespace {
@@ -40,33 +43,52 @@ ScriptResult ReadNode(NodeOwner& owner, N5cHandle& value) {
     return ScriptResult::Success;
 }
 
-template <float DamageNode::*Value, void (Ship::*Set)(int, float)>
+// Of what lives and is loaded. False where the record has to take the damage.
+bool SetLiveNode(const Record& record, int node, float DamageNode::*layer, float damage) {
+    const bool isArmour = layer == &DamageNode::Armour;
+    if (Ship* ship = FindLoadedShip(record)) {
+        isArmour ? ship->SetNodeArmourDamage(node, damage) : ship->SetNodeEnergyDamage(node, damage);
+        return true;
+    }
+    StaticObject* const live = FindObjectByDescription(record);
+    if (!live || !live->IsLoaded())
+        return false;
+    if (auto* cruiser = dynamic_cast<Cruiser*>(live))
+        return isArmour ? cruiser->SetNodeArmour(node, damage) : cruiser->SetNodeEnergyArmour(node, damage);
+    auto* const port = dynamic_cast<Port*>(live);
+    return port && port->damage.SetDamage(node, layer, damage);
+}
+
+int CountLiveNodes(const Record& record) {
+    if (const Ship* ship = FindLoadedShip(record))
+        return ship->GetDamageNodeCount();
+    const StaticObject* const live = FindObjectByDescription(record);
+    if (const auto* cruiser = dynamic_cast<const Cruiser*>(live))
+        return cruiser->GetDamageNodeCount();
+    const auto* const port = dynamic_cast<const Port*>(live);
+    return port && port->IsLoaded() ? port->damage.GetNodeCount() : 0;
+}
+
+template <float DamageNode::*Value>
 ScriptResult WriteNode(NodeOwner& owner, N5cResource& value) {
     DamageNode* const node = owner.Get();
     if (!node)
         return ScriptResult::InvalidAssignment;
     const auto damage = static_cast<float>(N5cHandle(&value, true).GetNumber());
-    if (Ship* ship = FindLoadedShip(*owner.object))
-        (ship->*Set)(static_cast<int>(owner.index), damage);
-    else
+    if (!SetLiveNode(*owner.object, static_cast<int>(owner.index), Value, damage))
         node->*Value = damage;
     return ScriptResult::Success;
 }
 
 constexpr ScriptMember<NodeOwner> NodeMembers[] = {
-    {.name = "armour",
-     .read = ReadNode<&DamageNode::Armour>,
-     .write = WriteNode<&DamageNode::Armour, &Ship::SetNodeArmourDamage>},
+    {.name = "armour", .read = ReadNode<&DamageNode::Armour>, .write = WriteNode<&DamageNode::Armour>},
     {.name = "energyArmour",
      .read = ReadNode<&DamageNode::EnergyArmour>,
-     .write = WriteNode<&DamageNode::EnergyArmour, &Ship::SetNodeEnergyDamage>},
+     .write = WriteNode<&DamageNode::EnergyArmour>},
 };
 
 constexpr ObjectMember DamagesMembers[] = {
-    {.name = "count", .read = ReadLive<[](Record& record) {
-                          const Ship* const ship = FindLoadedShip(record);
-                          return ScriptNumber(ship ? ship->GetDamageNodeCount() : 0);
-                      }>},
+    {.name = "count", .read = ReadLive<[](Record& record) { return ScriptNumber(CountLiveNodes(record)); }>},
 };
 
 class DamagesMetatable final : public N5cBoundObject<ObjectReference> {
@@ -96,11 +118,9 @@ void RepairAllNodes(Record& record) {
     TArray<DamageNode>* const nodes = GetNodes(record);
     if (!nodes)
         return;
-    Ship* const ship = FindLoadedShip(record);
-    for (int i = 0; ship && i < ship->GetDamageNodeCount(); ++i) {
-        ship->SetNodeArmourDamage(i, 0);
-        ship->SetNodeEnergyDamage(i, 0);
-    }
+    for (int i = CountLiveNodes(record); i-- > 0;)
+        for (const auto layer : {&DamageNode::Armour, &DamageNode::EnergyArmour})
+            SetLiveNode(record, i, layer, 0);
     for (DamageNode& node : *nodes)
         node = {};
 }

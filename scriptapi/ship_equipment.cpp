@@ -78,6 +78,9 @@ public:
     explicit N5cShipSystem(SystemOwner owner)
         : N5cBoundObject(std::move(owner), SystemMembers) {}
 
+    ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
+        return Find(key) ? N5cBoundObject::GetMember(key, value, create) : ScriptResult::Success; // nil
+    }
     ScriptResult Assign(N5cResource& value) override {
         if (!owner.object)
             return ScriptResult::InvalidAssignment;

@@ -76,6 +76,7 @@ TEST_F(Values, OfShips) {
         {"s.systems.count", "21"},
         {"s.systems.FUEL.damaged", "0"},
         {"s.systems.kitchen", NoMember},
+        {"s.systems.fuel.colour", "nil"},
         {"s.engines.steam", NoMember},
         {"s.upgrades.has('Cloak')", "0"},
         {"s.upgrades.add('Ore')", "Invalid upgrade name"},
