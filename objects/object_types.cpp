@@ -10,6 +10,7 @@
 #include "stations/gates.h"
 #include "stations/ground_materiel.h"
 #include "stations/landscape_object.h"
+#include "stations/perimeter.h"
 #include "stations/port.h"
 #include "stations/smoking_object.h"
 #include "stations/space_mine.h"
@@ -45,6 +46,7 @@ const ArtificialObject::Builder builders[] = {
     {"Ball", Create<Ball>},
     {"Port", Create<Port>},
     {"Track", Create<Track>},
+    {"Perimeter", Create<Perimeter>},
 };
 
 TypeList& Types() {

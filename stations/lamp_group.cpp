@@ -33,8 +33,8 @@ bool LampGroup::Show(int count) {
     return true;
 }
 
-void LampGroup::Set(int lamp, bool shines, const N5mVector& place, float distance, int effect) {
-    constexpr float farthest = 7000; // metres
+void LampGroup::Set(int lamp, bool shines, const N5mVector& place, float distance, int effect,
+                    float farthest) {
     const float brightness = 1 - distance / farthest;
     FlareManager::LightHandle* const handle = lamps[static_cast<std::size_t>(lamp)];
     shines &= brightness > 1.0f / 256;

@@ -21,7 +21,8 @@ public:
     // For this frame, with the world matrix of the object. False when there are no flares at all.
     bool Show(int count);
     // In the object's frame. The brightness is what is seen from next to it; far away it is less.
-    void Set(int lamp, bool shines, const N5mVector& place, float distance, int effect);
+    void Set(int lamp, bool shines, const N5mVector& place, float distance, int effect,
+             float farthest = 7000); // metres from which it is seen
 
 private:
     GameApp& game;

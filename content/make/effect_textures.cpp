@@ -325,6 +325,14 @@ Picture AuroraColours() {
     });
 }
 
+// Brightest at its foot, which is the first row.
+Picture PerimeterBeam() {
+    return Sprite(64, [](float x, float y) {
+        const float light = (0.35f * Bell(x, 0.35f) + 0.65f * Bell(x, 0.08f)) * Ramp(1, -1, y);
+        return Colour{0.25f, 0.75f, 1} * light;
+    });
+}
+
 // ---- Water
 
 // How it leans, as colours around the middle.
@@ -394,6 +402,7 @@ void MakeEffectTextures(const Path& game) {
     write(glows / "aurorav.tga", Streaks());
     write(glows / "flashes.tga", Plasma());
     write(glows / "power_field.tga", PowerField());
+    write(resources / "Perimeter_Light.tga", PerimeterBeam());
     write(resources / "aurora_rays.tga", AuroraRays());
     write(resources / "aurora_colours.tga", AuroraColours());
 

@@ -28,9 +28,8 @@ protected:
         SystemStage::TearDown();
     }
 
-    // In its own location, loaded, with its model.
-    template <class Object = ArtificialObject>
-    Object& Bring(const char* name) {
+    // In its own location, loaded.
+    ArtificialObject& Put(const char* name) {
         dmLocationObject* const record = game->world->FindObject(name);
         EXPECT_TRUE(record) << name;
         ArtificialObject* const object = CreateLiveObject(*record, *game);
@@ -41,9 +40,16 @@ protected:
         if (auto* body = dynamic_cast<Collidable*>(object))
             game->physicsSolver->AddCollidable(body);
         object->UpdatePlacement(true);
-        object->Instantiate();
-        EXPECT_TRUE(object->GetModelNode()) << name;
-        return dynamic_cast<Object&>(*object);
+        return *object;
+    }
+
+    // With its model.
+    template <class Object = ArtificialObject>
+    Object& Bring(const char* name) {
+        ArtificialObject& object = Put(name);
+        object.Instantiate();
+        EXPECT_TRUE(object.GetModelNode()) << name;
+        return dynamic_cast<Object&>(object);
     }
 
     void LookAt(const std::string& name, const TVector<double>& from, const TVector<double>& at) {
