@@ -1,8 +1,8 @@
 #include "effects/depth_pass.h"
 
+#include "effects/bone_shader.h"
 #include "effects/screen_pass.h"
 #include "engine/render/device.h"
-#include "engine/render/material.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,35 +10,8 @@
 
 namespace {
 
-// Where a vertex is after up to eight bones have moved it. Each takes three registers from c20 on; the last
-// four have weights and numbers of their own.
-std::string MoveByBones(int bones) {
-    std::string text = "def c11, 3, 0, 0, 1\ndcl_blendweight0 v1\ndcl_blendindices0 v2\n";
-    if (bones > 4)
-        text += "dcl_blendweight1 v3\ndcl_blendindices1 v4\n";
-    text += "mul r0, v2, c11.x\n";
-    if (bones > 4)
-        text += "mul r1, v4, c11.x\n";
-    for (int bone = 0; bone < bones; ++bone) {
-        const std::string part(1, "xyzw"[bone % 4]), numbers = bone < 4 ? "r0." : "r1.",
-                                                     weight = std::string(bone < 4 ? "v1." : "v3.") + part;
-        text += "mov a0.x, " + numbers + part + "\n";
-        for (int row = 0; row < 3; ++row) {
-            const std::string to = "r" + std::to_string(2 + row),
-                              from = "c[a0.x + " + std::to_string(20 + row) + "]";
-            if (bones == 1)
-                text += "mov " + to + ", " + from + "\n";
-            else if (bone == 0)
-                text += "mul " + to + ", " + from + ", " + weight + "\n";
-            else
-                text += "mad " + to + ", " + from + ", " + weight + ", " + to + "\n";
-        }
-    }
-    return text + "dp4 r5.x, v0, r2\ndp4 r5.y, v0, r3\ndp4 r5.z, v0, r4\nmov r5.w, c11.w\n";
-}
-
 std::string DepthShader(int bones) {
-    return "vs_2_0\ndcl_position v0\n" + (bones > 0 ? MoveByBones(bones) : "mov r5, v0\n") +
+    return "vs_2_0\ndcl_position v0\n" + MoveByBones(bones) +
            "dp4 oPos.x, r5, c0\n"
            "dp4 oPos.y, r5, c1\n"
            "dp4 oPos.z, r5, c2\n"
@@ -89,8 +62,6 @@ int DepthPass::Draw(N5tNode& node, int code) {
     D3DXMatrixMultiply(&toScreen, &toScreen, &last);
     D3DXMatrixTranspose(&toScreen, &toScreen);
     DevSetVertexShaderConstants(0, &toScreen.m[0][0], 4);
-    const N5tMaterial* material = node.GetMaterial();
-    const int bones = material ? std::clamp(material->variant, 0, MostBones) : 0;
-    DevGetDevice()->SetVertexShader(vertexShaders[std::size_t(bones)].Get());
+    DevGetDevice()->SetVertexShader(vertexShaders[std::size_t(CountBones(node))].Get());
     return 0;
 }

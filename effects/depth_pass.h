@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/bone_shader.h"
 #include "effects/kept_states.h"
 #include "effects/screen_effect.h"
 #include "platform/graphics/held.h"
@@ -17,8 +18,6 @@ public:
     void End() { kept.reset(); }
 
 private:
-    static constexpr int MostBones = 8; // that move one vertex
-
     int Draw(N5tNode& node, int code);
 
     std::array<graphics::Held<IDirect3DVertexShader9>, MostBones + 1> vertexShaders; // by the number of bones

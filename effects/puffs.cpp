@@ -71,12 +71,12 @@ void PuffCloud::Fade(float appears) {
 
 // In gusts of a wind that turns slowly.
 void PuffCloud::Drift(float time) {
-    constexpr float appears = 5, wind = 20; // seconds, metres per second
+    constexpr float appears = 5; // seconds
     Fade(appears);
     const float rest = params.lifetime > appears
                            ? std::clamp((params.lifetime - age) / (params.lifetime - appears), 0.0f, 1.0f)
                            : 0;
-    const float gust = std::min(2 * std::pow(std::sin(rest * 4 * Pi), 16.0f), 1.0f) * wind;
+    const float gust = std::min(2 * std::pow(std::sin(rest * 4 * Pi), 16.0f), 1.0f) * params.wind;
     const N5mVector blown{gust * std::sin(0.01f * age), gust * std::cos(0.01f * age), 0};
     const float lift = std::sqrt(opacity);
     for (Piece& piece : pieces)

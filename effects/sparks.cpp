@@ -6,11 +6,31 @@
 #include <algorithm>
 #include <cmath>
 
+SparkBurst::SparkBurst(const Kind& kind, const N5mVector& way, const N5mVector& fall)
+    : kind(kind)
+    , fall(fall) {
+    for (N5mVector& streak : streaks)
+        streak = Normalized(way + SignedRandomVector()) * (kind.speed * (0.5f + RandomFraction()));
+}
+
+bool SparkBurst::Advance(float time) {
+    age += time;
+    return age <= kind.duration;
+}
+
+void SparkBurst::Collect(std::vector<Streak>& seen) const {
+    const float brightness = std::sqrt(std::max(1 - age / kind.duration, 0.0f));
+    for (const N5mVector& way : streaks)
+        seen.push_back(
+            {way * age + fall * (age * age / 2), (way + fall * age) * kind.length, kind.width, brightness});
+}
+
 namespace {
 
-constexpr float Duration = 0.45f;             // seconds
-constexpr float Speed = 40;                   // metres per second
-constexpr float Width = 0.6f, Length = 0.07f; // metres; seconds of its way
+N5mVector FallAt(const TVector<double>& position) {
+    TVector<double> up;
+    return TVector<double>::GetNormalized(up, position).ToFloat() * -9.8f;
+}
 
 } // namespace
 
@@ -18,19 +38,13 @@ Sparks::Sparks(const TVector<double>& position, const N5mVector& normal, const N
                const N5mVector& velocity)
     : N5aTask("Sparks", 0, 1)
     , position(position)
-    , velocity(velocity) {
-    TVector<double> down;
-    fall = TVector<double>::GetNormalized(down, position).ToFloat() * -9.8f;
-    for (N5mVector& streak : streaks)
-        streak = Normalized(normal + toShooter * 0.6f + SignedRandomVector()) *
-                 (Speed * (0.5f + RandomFraction()));
-}
+    , velocity(velocity)
+    , burst({0.45f, 40, 0.6f, 0.07f}, normal + toShooter * 0.6f, FallAt(position)) {}
 
 void Sparks::Update() {
     const float time = manager->clock.frameTime;
     position += Widen(velocity * time);
-    age += time;
-    if (age > Duration)
+    if (!burst.Advance(time))
         flags = Deleting;
 }
 
@@ -39,9 +53,7 @@ void Sparks::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
     N5mMatrix place = viewer.turn;
     place.t = viewer.ToScene(position);
     const WorldPlace placed(place);
-    const float brightness = std::sqrt(std::max(1 - age / Duration, 0.0f));
     std::vector<Streak> seen;
-    for (const N5mVector& way : streaks)
-        seen.push_back({way * age + fall * (age * age / 2), (way + fall * age) * Length, Width, brightness});
+    burst.Collect(seen);
     pen.Draw(seen, {1, 0.8f, 0.5f, 1});
 }

@@ -5,7 +5,29 @@
 
 #include <array>
 
-// What flies off where a shot hits something: streaks that fall and fade within a moment.
+// Twenty streaks that leave a place together, fall and fade within a moment.
+class SparkBurst {
+public:
+    struct Kind {
+        float duration;      // seconds
+        float speed;         // metres per second
+        float width, length; // metres; seconds of its way
+    };
+    SparkBurst(const Kind& kind, const N5mVector& way, const N5mVector& fall);
+
+    bool Advance(float time); // false when it is over
+    void Collect(std::vector<Streak>& seen) const;
+
+private:
+    static constexpr unsigned Count = 20;
+
+    Kind kind;
+    N5mVector fall;                       // metres per second, per second
+    std::array<N5mVector, Count> streaks; // metres per second
+    float age = 0;                        // seconds
+};
+
+// What flies off where a shot hits something.
 class Sparks : public N5aTask {
 public:
     // The place in metres; the surface's normal, the direction back to who shot, both of unit length; and how
@@ -17,12 +39,8 @@ public:
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
 private:
-    static constexpr unsigned Count = 20;
-
     const StreakPen pen;
     TVector<double> position;
     const N5mVector velocity;
-    N5mVector fall;                       // metres per second, per second
-    std::array<N5mVector, Count> streaks; // metres per second
-    float age = 0;                        // seconds
+    SparkBurst burst;
 };

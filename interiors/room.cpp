@@ -28,8 +28,10 @@ InteriorRoom::InteriorRoom(const Plan& plan)
             scene.Open(plan.model.c_str(), plan.compressed ? DWORD(OpenCompressed) : 0);
         reflections.reset(LoadTextureFile("Resources\\InteriorReflect.dds"));
     }
-    if (scene.firstRoot)
-        objects.AddSelectableNodes(*scene.firstRoot);
+    if (!scene.firstRoot)
+        return;
+    objects.AddSelectableNodes(*scene.firstRoot);
+    FindRotationFans(*scene.firstRoot, fans, "RotationFan");
 }
 
 void InteriorRoom::Begin(const Plan& plan) {
@@ -67,6 +69,8 @@ void InteriorRoom::Update() {
     const float time = game.clock.frameTime;
     if (choice && --choice->frames <= 0)
         GoTo(std::exchange(choice, {})->number);
+    for (RotationFan& fan : fans)
+        fan.Advance(time); // a radian a second
     objects.Update();
     film.Update();
     camera.Update(time, N5wGetCursorPos());

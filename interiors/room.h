@@ -4,6 +4,7 @@
 #include "engine/render/device.h"
 #include "engine/render/scene.h"
 #include "engine/render/texture_holder.h"
+#include "interiors/light_projector.h"
 #include "interiors/room_camera.h"
 #include "interiors/room_film.h"
 #include "interiors/room_lights.h"
@@ -11,6 +12,7 @@
 #include "interiors/room_people.h"
 #include "interiors/room_picking.h"
 #include "interiors/room_talk.h"
+#include "objects/rotation_fan.h"
 
 #include <functional>
 #include <memory>
@@ -87,12 +89,16 @@ private:
     void ReadRoomData(const N5cHandle& data);
     void PostRoomEvent(const char* type) const;
     void DrawRoom();
+    void DrawShadows();
+    void DrawFocusAndBloom();
     void Pick();
     void ShowName(const Character& character) const;
     void Choose(DWORD number);
     void GoTo(DWORD number);
 
     RoomPicking picking;
+    LightProjector shadows;
+    TArray<RotationFan> fans; // of its model
     TextureHolder reflections;
     GammaTable gammaBefore;
     // What was clicked: the eye goes there unless a script has something against it.

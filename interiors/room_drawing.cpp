@@ -71,8 +71,13 @@ private:
 } // namespace
 
 void InteriorRoom::DrawScene(DWORD flags, DrawExtra extra) {
-    if (scene.firstRoot)
-        scene.firstRoot->Draw(flags, extra);
+    if (!scene.firstRoot)
+        return;
+    for (RotationFan& fan : fans)
+        fan.Apply();
+    scene.firstRoot->Draw(flags, extra);
+    for (RotationFan& fan : fans)
+        fan.Restore();
 }
 
 void InteriorRoom::DrawRoom() {
@@ -89,12 +94,41 @@ void InteriorRoom::DrawRoom() {
     objects.Draw(0, {});
     lights.Apply(view);
     DrawScene(DrawWithCallback, &TransparentMaterialCallback);
-    if (!IsHidden() && game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail) &&
-        game.IsDetailEnabled(GameApp::BloomDetail)) {
-        game.screenEffect->strength = look.bloomStrength;
-        game.screenEffect->kernel = static_cast<int>(look.bloomKernelSize);
-        game.screenEffect->DrawBlur(ScreenEffect::Bloom);
+    if (IsHidden())
+        return;
+    DrawShadows();
+    DrawFocusAndBloom();
+}
+
+void InteriorRoom::DrawShadows() {
+    if (film.PlacesPeople())
+        return;
+    if (!game.IsDetailEnabled(GameApp::ObjectShadowDetail))
+        return people.DrawSpots();
+    shadows.Render(people.GetCasters(),
+                   [this](const DrawCallback& darken) { DrawScene(DrawWithCallback, &darken); });
+}
+
+void InteriorRoom::DrawFocusAndBloom() {
+    ScreenEffect* const effect = game.screenEffect.get();
+    if (!effect || !game.IsDetailEnabled(GameApp::EffectDetail))
+        return;
+    int flags = 0;
+    if (talk.IsTalking() && game.IsDetailEnabled(GameApp::FocusDetail)) {
+        const float focus = talk.GetSpeakerDistance().value_or(look.focusDistance);
+        if (const DrawCallback* measure = effect->BeginDepthPass(focus, look.focusDepth)) {
+            DrawScene(DrawWithCallback, measure);
+            objects.Draw(DrawWithCallback, measure);
+            people.DrawAgain(*measure);
+        }
+        effect->EndDepthPass();
+        flags |= ScreenEffect::DepthOfField;
     }
+    if (game.IsDetailEnabled(GameApp::BloomDetail))
+        flags |= ScreenEffect::Bloom;
+    effect->strength = look.bloomStrength;
+    effect->kernel = static_cast<int>(look.bloomKernelSize);
+    effect->DrawBlur(flags);
 }
 
 void InteriorRoom::RenderAndPick() {

@@ -3,9 +3,12 @@
 #include "app/game_app.h"
 #include "effects/flame_particles.h"
 #include "effects/mega_explosion.h"
+#include "effects/puffs.h"
+#include "effects/sparks.h"
 #include "engine/render/model_cache.h"
 #include "interiors/room.h"
 
+#include <cstdio>
 #include <cstdlib>
 
 // ---- Parameters
@@ -95,6 +98,70 @@ public:
     void Draw(DWORD, DrawExtra) override {}
 };
 
+class RoomSmoke final : public RoomObject {
+public:
+    RoomSmoke(InteriorRoom& room, const N5String& name, const ParamParser& parameters)
+        : RoomObject(room, name)
+        , smoke(PuffCloud::Smoke,
+                {parameters.GetNumber("life", 8), parameters.GetNumber("velocity", 1),
+                 parameters.GetNumber("size", 1), parameters.GetNumber("angVelocity", 0.4f),
+                 parameters.GetNumber("radius", 1), parameters.GetNumber("angle", 15),
+                 parameters.GetNumber("velocityRange", 0.1f), parameters.GetNumber("windPower", 0.1f)},
+                {{},
+                 {parameters.GetNumber("axisx", 0), parameters.GetNumber("axisy", 0),
+                  parameters.GetNumber("axisz", 1)}},
+                parameters.GetNumber("freq", 1),
+                parameters.Find("texture") ? parameters.Find("texture")->c_str() : "Resources/geyser00.tga") {
+    }
+    void Update() override { smoke.Update(room.game.clock.frameTime); }
+    void Draw(DWORD flags, DrawExtra) override {
+        if (flags == 0)
+            smoke.Render();
+    }
+
+private:
+    PuffEmitter smoke;
+};
+
+// Somebody works here: sparks for about a second, then a pause.
+class WeldingObject final : public RoomObject {
+public:
+    WeldingObject(InteriorRoom& room, const N5String& name, const N5String& direction)
+        : RoomObject(room, name) {
+        N5mVector way{0, 0, 1};
+        std::sscanf(direction.CharPtr(), "vector( %f , %f , %f )", &way.x, &way.y, &way.z);
+        N5mVector::Normalize(axis, way);
+    }
+    void Update() override {
+        constexpr float work = 1, pause = 2, betweenBursts = 0.1f; // seconds
+        const float time = room.game.clock.frameTime;
+        std::erase_if(bursts, [time](SparkBurst& burst) { return !burst.Advance(time); });
+        if ((phaseLeft -= time) <= 0) {
+            works = !works;
+            phaseLeft = (works ? work : pause) * (1 + 0.2f * SignedRandom());
+        }
+        untilBurst -= time;
+        if (!works || untilBurst > 0)
+            return;
+        untilBurst = betweenBursts;
+        bursts.emplace_back(SparkBurst::Kind{0.75f, 4, 0.02f, 0.03f}, axis, N5mVector{0, 0, -9.8f});
+    }
+    void Draw(DWORD flags, DrawExtra) override {
+        std::vector<Streak> streaks;
+        for (const SparkBurst& burst : bursts)
+            burst.Collect(streaks);
+        if (flags == 0)
+            pen.Draw(streaks, {1, 0.9f, 0.65f, 1});
+    }
+
+private:
+    const StreakPen pen;
+    N5mVector axis;
+    std::vector<SparkBurst> bursts;
+    bool works = false;
+    float phaseLeft = 0, untilBurst = 0; // seconds
+};
+
 class AnimatableObject final : public ModelObject {
 public:
     using ModelObject::ModelObject;
@@ -110,6 +177,13 @@ std::unique_ptr<RoomObject> MakeTorch(InteriorRoom& room, const N5String& name, 
 std::unique_ptr<RoomObject> MakeRoomExplosion(InteriorRoom& room, const N5String& name,
                                               const N5String& parameters) {
     return std::make_unique<RoomExplosion>(room, name, ParamParser(parameters, ';', '='));
+}
+std::unique_ptr<RoomObject> MakeRoomSmoke(InteriorRoom& room, const N5String& name,
+                                          const N5String& parameters) {
+    return std::make_unique<RoomSmoke>(room, name, ParamParser(parameters, ';', '='));
+}
+std::unique_ptr<RoomObject> MakeWelding(InteriorRoom& room, const N5String& name, const N5String& direction) {
+    return std::make_unique<WeldingObject>(room, name, direction);
 }
 std::unique_ptr<RoomObject> MakeAnimatableObject(InteriorRoom& room, const N5String& name,
                                                  const N5String& model) {

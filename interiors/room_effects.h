@@ -25,5 +25,10 @@ private:
 std::unique_ptr<RoomObject> MakeTorch(InteriorRoom& room, const N5String& name, const N5String& parameters);
 std::unique_ptr<RoomObject> MakeRoomExplosion(InteriorRoom& room, const N5String& name,
                                               const N5String& parameters);
+// A column of smoke: "freq" are the seconds between two puffs.
+std::unique_ptr<RoomObject> MakeRoomSmoke(InteriorRoom& room, const N5String& name,
+                                          const N5String& parameters);
+// Showers of sparks; the parameter is where they fly, as "vector(0, 1, 0)".
+std::unique_ptr<RoomObject> MakeWelding(InteriorRoom& room, const N5String& name, const N5String& direction);
 std::unique_ptr<RoomObject> MakeAnimatableObject(InteriorRoom& room, const N5String& name,
                                                  const N5String& model);

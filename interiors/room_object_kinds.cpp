@@ -12,8 +12,9 @@ struct Kind {
 
 // "kind:parameters" makes one.
 constexpr Kind Kinds[] = {
-    {"tv", MakeRoomScreen}, {"playerShip", MakeParkedShip},   {"animatable", MakeAnimatableObject},
-    {"Torch", MakeTorch},   {"Explosion", MakeRoomExplosion},
+    {"tv", MakeRoomScreen},   {"playerShip", MakeParkedShip},   {"animatable", MakeAnimatableObject},
+    {"Torch", MakeTorch},     {"Explosion", MakeRoomExplosion}, {"Smoke", MakeRoomSmoke},
+    {"Welding", MakeWelding},
 };
 
 } // namespace

@@ -7,6 +7,8 @@
 #include "world/interior.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
 
 namespace {
 
@@ -153,14 +155,34 @@ RoomObject* RoomObjects::CreateReference(const N5String& name, const N5String& t
     return objects.back().get();
 }
 
-void RoomObjects::Add(std::unique_ptr<RoomObject> object) { objects.push_back(std::move(object)); }
+void RoomObjects::Add(std::unique_ptr<RoomObject> object) {
+    const bool moves = object->GetAnimatedScene();
+    objects.push_back(std::move(object));
+    if (moves)
+        room.people.BindScenesAnew();
+}
 
 void RoomObjects::Remove(std::size_t index) {
     if (index < objects.size())
-        objects.erase(objects.begin() + static_cast<std::ptrdiff_t>(index));
+        RemoveIf([gone = objects[index].get()](const auto& object) { return object.get() == gone; });
 }
 
-void RoomObjects::Clear() { objects.clear(); }
+void RoomObjects::Clear() {
+    RemoveIf([](const auto&) { return true; });
+}
+
+// Films and people's animations let go of what they move before it goes.
+void RoomObjects::RemoveIf(const std::function<bool(const std::unique_ptr<RoomObject>&)>& goes) {
+    const auto first = std::stable_partition(objects.begin(), objects.end(), std::not_fn(goes));
+    const std::vector<std::unique_ptr<RoomObject>> removed(std::make_move_iterator(first),
+                                                           std::make_move_iterator(objects.end()));
+    objects.erase(first, objects.end());
+    if (std::ranges::none_of(removed, [](const auto& object) { return object->GetAnimatedScene(); }))
+        return;
+    if (room.film.IsPlaying())
+        room.film.Finish();
+    room.people.BindScenesAnew();
+}
 
 RoomObject* RoomObjects::Find(const N5String& name) const {
     const auto found =
@@ -171,7 +193,7 @@ RoomObject* RoomObjects::Find(const N5String& name) const {
 void RoomObjects::Update() {
     for (std::size_t i = 0, count = objects.size(); i < std::min(count, objects.size()); ++i)
         objects[i]->Update();
-    std::erase_if(objects, [](const auto& object) { return object->isOver; });
+    RemoveIf([](const auto& object) { return object->isOver; });
 }
 
 void RoomObjects::Draw(DWORD flags, DrawExtra extra) {

@@ -6,6 +6,7 @@
 #include "engine/render/scene.h"
 #include "platform/graphics_types.h"
 
+#include <functional>
 #include <memory>
 #include <string_view>
 #include <vector>
@@ -89,6 +90,8 @@ public:
     void Draw(DWORD flags, DrawExtra extra);
 
 private:
+    void RemoveIf(const std::function<bool(const std::unique_ptr<RoomObject>&)>& goes);
+
     InteriorRoom& room;
     std::vector<std::unique_ptr<RoomObject>> objects;
 };

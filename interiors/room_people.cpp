@@ -106,6 +106,13 @@ void RoomPeople::BindScenes(Person& person) {
     person.character.animations.SetScene(&person.scene);
 }
 
+void RoomPeople::BindScenesAnew() {
+    for (const auto& person : people) {
+        person->character.animations.SetScene(nullptr);
+        BindScenes(*person);
+    }
+}
+
 void RoomPeople::Remove(const Character& character) {
     const auto found =
         std::ranges::find_if(people, [&](const auto& person) { return &person->character == &character; });
@@ -148,8 +155,8 @@ void RoomPeople::Update() {
     }
 }
 
-// Soft, and right below everybody: lamps hang from the ceiling.
-void RoomPeople::DrawShadows() {
+// Right below: lamps hang from the ceiling.
+void RoomPeople::DrawSpots() {
     constexpr float width = 1.1f, overFloor = 0.015f; // metres
     const KeptStates kept;
     DevApplyStagePreset(0);
@@ -170,8 +177,6 @@ void RoomPeople::DrawShadows() {
 }
 
 void RoomPeople::Draw() {
-    if (!people.empty() && !room.film.PlacesPeople())
-        DrawShadows();
     for (const auto& person : people) {
         person->isSeen = IsInView(*person);
         if (!person->isSeen)
@@ -181,6 +186,29 @@ void RoomPeople::Draw() {
         person->scene.firstRoot->Draw(DrawWithCallback | DrawUnculled, &DrawWithHair);
         DevPopWorldMatrix();
     }
+}
+
+void RoomPeople::DrawAgain(const DrawCallback& callback) const {
+    for (const auto& person : people)
+        if (person->isSeen) {
+            DevPushWorldMatrix(person->GetPlace(), 1);
+            person->scene.firstRoot->Draw(DrawWithCallback | DrawUnculled, &callback);
+            DevPopWorldMatrix();
+        }
+}
+
+std::vector<LightProjector::Caster> RoomPeople::GetCasters() const {
+    std::vector<LightProjector::Caster> casters;
+    for (const auto& person : people)
+        if (N5tNode* const root = person->scene.firstRoot) {
+            const N5mMatrix place = person->GetPlace();
+            N5mVector centre = root->centre;
+            centre.TransformPointSelf(place);
+            const RoomLights::CharacterLight* const own = room.lights.FindNearest(centre);
+            const D3DVECTOR& light = own ? own->Light0.Direction : room.lights.lights[0].Direction;
+            casters.push_back({*root, place, {light.x, light.y, light.z}, centre, root->radius});
+        }
+    return casters;
 }
 
 void RoomPeople::DrawForPicking(Person& person) {

@@ -3,6 +3,7 @@
 #include "engine/render/animation_binding.h"
 #include "engine/render/mesh.h"
 #include "engine/render/texture_holder.h"
+#include "interiors/light_projector.h"
 #include "interiors/lip_sync.h"
 
 #include <memory>
@@ -42,14 +43,17 @@ public:
 
     void PrepareForFilm(N5skHash& targets);
     void RestartAnimations();
+    void BindScenesAnew(); // a thing that moves with them has come or is about to go
 
     void Update(); // how they move
     void Draw();
+    void DrawAgain(const DrawCallback& callback) const; // whoever is seen, in another way
+    void DrawSpots(); // a soft shadow below everybody, where there are no better ones
+    std::vector<LightProjector::Caster> GetCasters() const;
     static void DrawForPicking(Person& person);
 
 private:
     void BindScenes(Person& person);
-    void DrawShadows();
 
     InteriorRoom& room;
     std::vector<std::unique_ptr<Person>> people;

@@ -70,8 +70,14 @@ void RoomTalk::EndDialog() {
 }
 
 void RoomTalk::LookAt(Character& character) {
+    seen = &character;
     if (const RoomPeople::Person* person = room.people.Find(character))
         camera.ShowSpeaker(person->GetHead());
+}
+
+std::optional<float> RoomTalk::GetSpeakerDistance() const {
+    const RoomPeople::Person* const person = seen ? room.people.Find(*seen.Get()) : nullptr;
+    return person ? std::optional((person->GetHead() - room.camera.eye).Length()) : std::nullopt;
 }
 
 // ---- One line

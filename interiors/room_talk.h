@@ -22,6 +22,7 @@ public:
     void ChooseAnswer(); // the one that was clicked
     void Skip();         // to the next choice
     bool IsCameraMoving() const { return camera.IsMoving(); }
+    std::optional<float> GetSpeakerDistance() const; // metres from the eye to who was looked at last
 
     void Update(float time);
 
@@ -54,6 +55,7 @@ private:
     InteriorRoom& room;
     TalkCamera camera;
     TalkWindow window;
-    Character* partner = nullptr; // in the dialog
+    Character* partner = nullptr;  // in the dialog
+    WeakReference<Character> seen; // who is looked at
     std::optional<Phrase> phrase;
 };
