@@ -1,6 +1,5 @@
 #include "player/seat_sounds.h"
 
-#include "app/game_app.h"
 #include "engine/sound/sound_system.h"
 #include "player/ship_tarn.h"
 

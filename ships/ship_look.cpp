@@ -1,8 +1,8 @@
 #include "ships/ship_look.h"
 
-#include "app/game_app.h"
 #include "engine/core/random.h"
 #include "engine/render/node.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_parts.h"
 

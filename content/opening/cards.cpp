@@ -113,7 +113,7 @@ void MakeSecondCard(const std::string& fontFile, const Canvas& sky, const Path& 
 void MakeTitleCard(const std::string& fontFile, const Canvas& sky, const Path& file) {
     constexpr float seconds = 4.4f, sunX = 657, sunY = 514; // in the sky
     Canvas name(Film::Width, Film::Height), line(Film::Width, Film::Height);
-    WriteCentred(name, fontFile, 78, Middle, 190, "SKYRNFALL", 10);
+    WriteGameName(name, fontFile, 78, Middle, 190, 10);
     WriteCentred(line, fontFile, 19, Middle, 232, "THE LONG WAY HOME", 9);
     const Shine letters(name, 18), small(line);
 

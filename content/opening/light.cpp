@@ -48,3 +48,9 @@ void WriteCentred(Canvas& canvas, const std::string& fontFile, int pixels, float
     const float width = letters.Write(measure, 0, 0, text, colour, spacing) - spacing;
     letters.Write(canvas, x - width / 2, baseLine, text, colour, spacing);
 }
+
+void WriteGameName(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
+                   float spacing) {
+    WriteCentred(canvas, fontFile, pixels, x, baseLine, "SKYRNFALL", spacing);
+    WriteCentred(canvas, fontFile, pixels * 3 / 10, x, baseLine - static_cast<float>(pixels), "THE", spacing);
+}

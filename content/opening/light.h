@@ -58,3 +58,7 @@ private:
 // A line of letters, centred.
 void WriteCentred(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
                   const std::string& text, float spacing, const Colour& colour = {1, 1, 1});
+
+// The game's name, centred: a small word above a large one.
+void WriteGameName(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
+                   float spacing);

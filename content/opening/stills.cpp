@@ -22,15 +22,19 @@ std::string BmpFile(const Canvas& canvas) { // 24 bits, the lowest row first
     return file;
 }
 
-void PaintName(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
-               float spacing, const std::string& text = "SKYRNFALL") {
-    Canvas name(canvas.width, canvas.height);
-    WriteCentred(name, fontFile, pixels, x, baseLine, text, spacing);
-    const Shine letters(name, pixels / 6);
+void AddShine(Canvas& canvas, const Canvas& letters, int reach) {
+    const Shine shine(letters, reach);
     canvas.Light([&](float column, float row) {
-        const Shine::Light light = letters.At(column, row);
+        const Shine::Light light = shine.At(column, row);
         return Pale * light.letter + Cyan * (light.glow * 0.6f);
     });
+}
+
+void PaintName(Canvas& canvas, const std::string& fontFile, int pixels, float x, float baseLine,
+               float spacing) {
+    Canvas name(canvas.width, canvas.height);
+    WriteGameName(name, fontFile, pixels, x, baseLine, spacing);
+    AddShine(canvas, name, pixels / 6);
 }
 
 } // namespace
@@ -40,7 +44,9 @@ void MakeIcon(const std::string& fontFile, const Canvas& sky, const Path& file) 
     Canvas picture(size, size);
     picture.Fill(BoxRegion(-1, -1, size + 1, size + 1),
                  [&](float x, float y) { return Look(sky, 300 + x * 4, 250 + y * 4); });
-    PaintName(picture, fontFile, 60, size / 2, 53, 0, "S");
+    Canvas letter(size, size);
+    WriteCentred(letter, fontFile, 60, size / 2, 53, "S", 0);
+    AddShine(picture, letter, 10);
     picture.Fill(Edge(BoxRegion(0, 0, size, size), 2), Cyan * 0.7f);
     WriteBytes(file, BmpFile(picture));
 }
