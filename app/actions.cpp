@@ -49,6 +49,11 @@ bool IsInRoom(const GameApp& game) {
 
 bool Always(const Call&) { return true; }
 bool HasShip(const Call& call) { return call.game.playerShip && !call.Ship().destroyed; }
+// The wheel that changes weapons moves the eye while it circles the ship.
+bool ChoosesWeapons(const Call& call) {
+    return HasShip(call) && !(call.Ship().observerType == ShipTarn::FromShip && !call.Ship().IsCockpitView() &&
+                              call.Ship().behaviour == Views::HorizonOrbit);
+}
 bool HasPhone(const Call& call) { return call.game.phone && !IsInRoom(call.game); }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
@@ -169,7 +174,7 @@ void SelectByMouse(const Call& call) {
     if (!call.IsDown())
         return;
     if (call.flags & ActionSecondModifier)
-        SelectTarget(call.Ship(), TargetKey::FriendlyCruiser);
+        call.HasModifier() ? SelectWingLeader(call) : SelectTarget(call.Ship(), TargetKey::FriendlyCruiser);
     else if (call.HasModifier())
         SelectPartByCursor(call.Ship());
     else
@@ -326,11 +331,11 @@ const Row Rows[] = {
     {Action::FireAllLasers, Fires, [](const Call& c) { c.Ship().triggers.allLasers = c.IsDown(); }},
     {Action::FireAllKinetics, Fires, [](const Call& c) { c.Ship().triggers.allKinetics = c.IsDown(); }},
     {Action::FireAllEnergy, Fires, [](const Call& c) { c.Ship().triggers.allEnergy = c.IsDown(); }},
-    {Action::NextWeapon, HasShip,
+    {Action::NextWeapon, ChoosesWeapons,
      [](const Call& c) {
          c.HasModifier() ? c.Ship().triggers.ChooseSecondary(1) : c.Ship().triggers.ChoosePrimary(1);
      }},
-    {Action::PrevWeapon, HasShip,
+    {Action::PrevWeapon, ChoosesWeapons,
      [](const Call& c) {
          c.HasModifier() ? c.Ship().triggers.ChooseSecondary(-1) : c.Ship().triggers.ChoosePrimary(-1);
      }},

@@ -62,7 +62,7 @@ static void ShowSky(GameApp& game, const dmLocationSystem& system) {
     };
     const std::string sky = choose(system.StarsINIFile, DefaultDeepSpace),
                       sun = choose(system.SunINIFile, DefaultSun);
-    if (!game.deepSpace || std::exchange(game.skyFile, sky) != sky)
+    if (std::exchange(game.skyFile, sky) != sky || !game.deepSpace)
         game.deepSpace = MakeDeepSpace(sky);
     if (game.sun)
         game.sun->Reload(sun);

@@ -17,6 +17,7 @@
 #include "platform/files.h"
 #include "platform/log.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "world/interior.h"
 #include "world/location.h"
 #include "world/location_system.h"
@@ -193,7 +194,7 @@ bool WriteFile(const std::string& target, const std::string& state, const std::s
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat) {
     if (session || !world || !world->FindObject(playerObjectName))
         return;
-    if (!CanSave())
+    if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
         return PlayRefusal();
 
     if (!automatic && !menu && scenario)

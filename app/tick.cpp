@@ -102,9 +102,10 @@ void AdvanceGameClock(GameApp& game) {
 void WritePendingSave(GameApp& game) {
     if (game.pendingSave.name.empty())
         return;
-    const GameApp::PendingSave save = std::exchange(game.pendingSave, {});
+    const GameApp::PendingSave save = game.pendingSave;
     game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
                   save.format);
+    game.pendingSave = {};
 }
 
 // Long frames are taken in steps that the solver can bear.

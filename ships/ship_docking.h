@@ -33,6 +33,7 @@ public:
     int GetCheckPoint() const { return checkPoint; }
     bool HoldsShip() const { return state != State::Flying; }
     bool IsDocked() const { return state == State::Docked; }
+    bool IsOnItsWay() const { return HoldsShip() && !IsDocked(); } // in or out
 
     void Save() const; // into the ship's record
     void Load();       // as soon as the stations are there
