@@ -18,6 +18,7 @@
 #include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location.h"
@@ -318,10 +319,15 @@ void DrawCockpit(Frame& frame) {
 
 void DrawDistortion(Frame& frame) {
     if (!frame.hasEffect || frame.game.film.active || frame.furtherMonitor || !frame.ship ||
-        frame.ship->destroyed)
+        frame.ship->destroyed || !frame.ship->IsLoaded())
         return;
+    if (frame.ship->observerType == ShipTarn::FromShip && frame.ship->IsCockpitView())
+        return; // its engines are behind the player
     const RenderTargetScope scope(*frame.game.screenEffect->GetSceneTexture());
-    frame.ship->RenderDistortion();
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, frame.game.cameraMatrix);
+    DevSetTransform(TransformProjection, frame.projection, 1);
+    frame.ship->GetParts().flames.RenderDistortion();
 }
 
 void DrawGlare(Frame& frame) {

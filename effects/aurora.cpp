@@ -105,7 +105,7 @@ void Aurora::Render(const TVector<double>& reference, bool withGlow) {
     const WorldPlace place(ScalingMatrix(scale) * orientation *
                            TranslationMatrix((position - reference).ToFloat()));
     RenderGlowSource();
-    if (withGlow)
+    if (withGlow && glowOpacity > 0)
         Glow::RenderGlowable(*this, glowOpacity);
     DevApplyStagePreset(0);
 }

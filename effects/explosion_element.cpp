@@ -4,11 +4,13 @@
 #include "effects/near_far_split.h"
 #include "engine/application/application.h"
 
+#include <algorithm>
+
 ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std::uint32_t mask,
                                    const TVector<double>& position, float lifetime)
     : N5aTask(name, priority, mask)
     , position(position)
-    , lifetime(lifetime) {}
+    , lifetime(std::max(0.001f, lifetime)) {}
 
 void ExplosionElement::Update() {
     Advance(manager->clock.frameTime);

@@ -81,8 +81,8 @@ void ExplosionRing::Render(const N5mMatrix& newView, const N5mMatrix&, std::uint
 // Y points to the camera in front, away from it behind.
 N5mMatrix ExplosionRing::GetOrientation() const {
     N5mMatrix back;
-    const N5mVector camera = N5mMatrix::Inverse(back, view).t;
-    const N5mVector x = Normalized(Cross(half == Front ? -camera : camera, axis));
+    const N5mVector toCamera = N5mMatrix::Inverse(back, view).t - GetPosition();
+    const N5mVector x = Normalized(Cross(half == Front ? -toCamera : toCamera, axis));
     return {x, Normalized(Cross(x, axis)), axis, {}};
 }
 

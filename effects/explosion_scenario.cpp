@@ -34,6 +34,7 @@ public:
 
 private:
     static constexpr std::size_t MostNames = 16;
+    static constexpr int MostParts = 200;
 
     bool ReadEvent(const N5String& kind, Event& event) {
         const auto is = [&](const char* name) { return kind.CompareCString(name) == 0; };
@@ -76,6 +77,7 @@ private:
         event.radius = Number("Radius", 0.3f);
         event.count = 10;
         IniGetInt(event.count, file, section, Key("Count"));
+        event.count = std::min(event.count, MostParts);
         event.length = Number("Length", 4);
         ReadNames("Texture", event);
     }

@@ -63,7 +63,7 @@ void ExplosionParticle::Update() {
     const float time = manager->clock.frameTime;
     const TVector<double> way = Widen(velocity) * time;
     const double length = way.Length(), step = 3 * size;
-    for (double along = step; along <= length; along += step) {
+    for (double along = step; step > 0 && along <= length; along += step) {
         LeaveSmoke(position + way * (along / length));
         sinceSmoke = 0;
     }

@@ -43,6 +43,8 @@ FireEmitter::FireEmitter()
 void FireEmitter::Setup(const FlameParams& newParams) {
     params = newParams;
     params.direction = Normalized(params.direction);
+    params.lifetime = std::max(0.01f, params.lifetime);
+    params.rate = std::clamp(params.rate, 0.001f, 10000.0f);
     texture = LoadFlameTexture(params.texture.c_str());
     colorTexture = LoadFlameTexture(params.colorTexture.c_str());
     const N5mVector beside = std::abs(params.direction.z) > 0.9f ? N5mVector{1, 0, 0} : N5mVector{0, 0, 1};
@@ -83,7 +85,8 @@ void FireEmitter::Update(float time) {
     if (!enabled)
         return;
     const float interval = 1 / params.rate;
-    for (spawnClock += time; spawnClock > interval; spawnClock -= interval)
+    spawnClock = std::min(spawnClock + time, interval * float(Most + 1));
+    for (; spawnClock > interval; spawnClock -= interval)
         if (particles.size() < Most)
             Spawn();
 }

@@ -28,12 +28,11 @@ const MeshData& Points() {
                           2, [] { return NumberedVertices(FlameParticles::MostParticles); }});
 }
 
-// How many new ones there are, more or less `rate` in a second.
+// How many new ones there are: on average half of the rate in a second, however quick the frames are.
 unsigned Emit(float& clock, float time, float rate, float intensity) {
-    clock += time;
-    const auto count = unsigned(RandomFraction() * intensity * clock * rate);
-    if (count > 0)
-        clock = 0;
+    clock += RandomFraction() * intensity * time;
+    const auto count = unsigned(clock * rate);
+    clock -= float(count) / rate;
     return count;
 }
 
@@ -143,7 +142,7 @@ void FlameParticles::MoveSmoke(float frameTime) {
     if (intensity <= 0 || !look.smoke)
         return;
     const N5mVector bent = BentDirection();
-    for (unsigned i = Emit(smokeClock, frameTime, 20, intensity); i > 0 && smoke.size() < MostParticles;
+    for (unsigned i = Emit(smokeClock, frameTime, 25, intensity); i > 0 && smoke.size() < MostParticles;
          --i) {
         const N5mVector chance = SignedRandomVector();
         N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 40.0f));
@@ -180,9 +179,6 @@ void FlameParticles::RenderTongues() {
     N5mMatrix::Inverse(toModel, world * view);
     const N5mVector bent = BentDirection(), ahead = Normalized(toModel.z), across = Cross(ahead, bent);
     const N5mMatrix facing{Normalized(across), Cross(across, ahead), ahead, {}};
-    N5mMatrix toFacing;
-    N5mVector sideways;
-    wind.TransformDirection(sideways, N5mMatrix::Inverse(toFacing, facing));
 
     const float strength = intensity * 0.6f + 0.4f, side = std::abs(facing.x.x);
     const float width = 2 * (side * radius1 + (1 - side) * radius2) * strength;
@@ -197,7 +193,7 @@ void FlameParticles::RenderTongues() {
     flameEffect->SetVectorArray("Scale", scales, unsigned(tongues.size()));
     flameEffect->SetVector3("Direction", bent);
     flameEffect->SetMatrix("orientation", facing);
-    flameEffect->SetFloat("Wind", sideways.x);
+    flameEffect->SetFloat("Wind", wind.DotWith(facing.x));
     flameEffect->SetFloat("Time", look.speed * time / -3);
     flameEffect->SetTexture("FlameTexture1", flameTexture1);
     flameEffect->SetTexture("FlameTexture2", flameTexture2);

@@ -16,7 +16,7 @@ namespace {
 
 constexpr unsigned OverLand = 3;                                   // the kind that sends up smoke
 constexpr float PartLifetime = 4, RingLifetime = 4, Lifetime = 10; // seconds
-constexpr int PartsInBurst = 3;
+constexpr int PartsInBurst = 3, MostPieces = 200;
 constexpr float SoundReach = 20000, SilentFrom = 17000; // metres
 
 } // namespace
@@ -38,7 +38,7 @@ struct MegaExplosion::Description {
     }
     int Count(const char* key, int count) const {
         IniGetInt(count, file, section, prefix + key);
-        return count;
+        return std::clamp(count, 0, MostPieces);
     }
 
     const std::string &file, &section;
@@ -58,7 +58,7 @@ MegaExplosion::MegaExplosion(N5aApplication& game, const std::string& file, cons
     , game(game)
     , position(position)
     , velocity(velocity)
-    , scale(scale)
+    , scale(std::max(0.0f, scale))
     , localSpace(localSpace) {
     if (EffectScene* scene = EffectScene::Get(); scene && !localSpace)
         scene->ShakeView(position, scale);

@@ -75,7 +75,7 @@ public:
         int percent = 0;
         IniGetInt(percent, settings, "SCREENEFFECT", "EFFECTSTRENGTH");
         IniGetInt(kernel, settings, "SCREENEFFECT", "BLURKERNEL");
-        strength = float(std::clamp(percent, 0, 100)) / 100;
+        strength = float(std::min(unsigned(percent), 100u)) / 100; // -1 is as much as there is
         kernel = std::clamp(kernel, 0, 6);
     }
 

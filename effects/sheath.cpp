@@ -178,12 +178,17 @@ void PullEffect::RenderGlowSource() {
         effect->SetTexture("FireTexture", fireTexture);
         effect->SetFloat("Cold", 1);
         effect->SetMatrix("ATransform", fromCamera * TranslationMatrix({0, drawnBack, 0}));
-        // Lightning: another piece of the picture in each frame.
-        effect->SetMatrix("FTransform", fromCamera * ScalingMatrix(0.25f, 0.25f, 1) *
-                                            RotationZMatrix(RandomFraction() * 4) *
-                                            TranslationMatrix({0.5f, 0.5f, 0}));
+        // Lightning: another piece of the picture in each frame, and in the outermost layer.
+        const auto strike = [&] {
+            effect->SetMatrix("FTransform", fromCamera * ScalingMatrix(0.25f, 0.25f, 1) *
+                                                RotationZMatrix(RandomFraction() * 4) *
+                                                TranslationMatrix({0.5f, 0.5f, 0}));
+        };
+        strike();
         DrawShell(*effect, prototype->model2Scale, prototype->model2Opacity);
         DrawShell(*effect, 1, 1);
+        strike();
+        DrawShell(*effect, prototype->model2Scale, prototype->model2Opacity);
     }
     if (drawPlane)
         DrawPlane();

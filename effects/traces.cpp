@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+// Metres between two frames. Nobody flies so far: he has been put elsewhere, and his trail begins anew.
+constexpr double Jump = 5000;
+
+} // namespace
+
 // ---- Ribbons
 
 namespace {
@@ -36,7 +43,7 @@ RibbonTrace::RibbonTrace(const Look& look, IDirect3DTexture9* texture)
 void RibbonTrace::AddPoint(const TVector<double>& position, float power) {
     const N5mVector way = (position - lastPoint).ToFloat();
     const float distance = way.Length();
-    if (!begun || power == 0) {
+    if (!begun || power == 0 || !(distance < Jump)) {
         begun = true;
         lastPoint = position;
         return;
@@ -166,7 +173,7 @@ void FlatInversionTrace::Append(const Point& point) {
 void FlatInversionTrace::AddPoint(const TVector<double>& position, float power) {
     const TVector<double> way = position - lastPoint;
     const double distance = way.Length();
-    if (!begun || power == 0) {
+    if (!begun || power == 0 || !(distance < Jump)) {
         begun = true;
         carry = 0;
         lastPoint = position;

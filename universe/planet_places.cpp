@@ -206,7 +206,7 @@ void TarnWorld::DrawAurora(const BodyView& view) const {
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, view.toEye);
     DevSetTransform(TransformProjection, view.projection, 1);
-    aurora->Render(view.camera, false);
+    aurora->Render(view.camera, true);
 }
 
 float TarnWorld::SurfaceDistance(const TVector<double>& position, Collidable** surface) {

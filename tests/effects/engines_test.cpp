@@ -162,6 +162,15 @@ TEST_F(Engines, CutLongWaysIntoSegments) {
     trace.AddPoint({0, 0, 510}, 1);
     EXPECT_NEAR(trace.GetSegment(0).step.z, 10, 1e-3);
 
+    // Whoever is put elsewhere leaves no light on the way.
+    FlatInversionTrace points(nullptr);
+    for (const double z : {1e12, 2e12, 3e12}) {
+        trace.AddPoint({0, 0, z}, 1);
+        points.AddPoint({0, 0, z}, 1);
+    }
+    EXPECT_EQ(trace.CountSegments(), 5);
+    EXPECT_EQ(points.CountPoints(), 0u);
+
     // A hundred segments are enough for the whole life of a trail on a quick machine.
     RocketTrace quick(nullptr);
     for (int i = 0; i < 600; ++i) {

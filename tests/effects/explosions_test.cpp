@@ -130,6 +130,50 @@ TEST_F(Explosions, RaiseSmokeOverLandWithAir) {
     EXPECT_FALSE(game->FindTask<Smoke>());
 }
 
+// A size of nothing, and settings that somebody has spoilt.
+TEST_F(Explosions, EndWhateverDescribesThem) {
+    std::ofstream("spoilt.ini")
+        << "[Explosion]\neffect0partNumber=2000000000\neffect0Particles=-7\neffect0ConsiquentExplosions=-1\n"
+           "effect0flashtexture=Resources\\Explosions\\flash.tga\neffect0flashtime=0\n"
+           "effect0RingRadius=-3\n"
+           "effect1Type=scenario\neffect1Event0=billboards\neffect1Event0Count=2000000000\n"
+           "effect1Event0Texture0=Resources\\Explosions\\puff0.tga\neffect1Event0Length=0\n"
+           "effect1Event1=ring\neffect1Event1Length=-4\n";
+    const Picture empty = EmptyPicture();
+    for (const float size : {0.0f, -4.0f, 10.0f}) {
+        MegaExplosion::Start(*game, {}, size, {}, 1);
+        for (const unsigned kind : {0u, 1u})
+            game->AddTask(new MegaExplosion(*game, "spoilt.ini", "Explosion", {}, size, {}, kind, false));
+        Draw();
+        Wait(16);
+        EXPECT_EQ(Draw(), empty) << size;
+        EXPECT_FALSE(game->FindTask<ExplosionElement>()) << size;
+    }
+}
+
+// Also when the camera stands in the middle of the scene, as in a cockpit.
+TEST_F(Explosions, HaveARingSeenFromEverywhere) {
+    const Picture empty = EmptyPicture();
+    for (const float eye : {0.0f, 100.0f}) {
+        view = N5mMatrix().TranslationXYZ(0, 0, eye);
+        for (const ExplosionRing::Half half : {ExplosionRing::Front, ExplosionRing::Back})
+            game->AddTask(new ExplosionRing("Resources\\Explosions\\ring.tga", {0, 0, 100 - eye}, 60, half,
+                                            N5mVector{0, 0.6f, 0.8f}, 4));
+        Wait(1);
+        const Picture ring = Draw();
+        int seen = 0;
+        for (UINT x = 0; x < Width; ++x)
+            for (const bool above : {true, false}) {
+                bool column = false;
+                for (UINT y = 0; y < Height / 2; ++y)
+                    column |= ring.At(x, above ? y : Height - 1 - y) != empty.At(x, above ? y : Height - 1 - y);
+                seen += column;
+            }
+        EXPECT_GT(seen, 100) << eye;
+        Wait(4);
+    }
+}
+
 // Each part is in one of the two halves of a location, never in both.
 TEST_F(Explosions, AreDrawnNearOrFar) {
     auto* part = new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {-28, 0, 0}, 60, 10);

@@ -57,6 +57,19 @@ TEST_F(Fires, HaveTonguesSparksAndSmoke) {
     EXPECT_EQ(Draw(fire), empty);
 }
 
+TEST_F(Fires, SmokeAsMuchOnQuickMachines) {
+    double counts[2] = {};
+    for (const int framesPerSecond : {20, 200}) {
+        FlameParticles fire({}, {0, 1, 0}, 2, 1.5f, 12, 10);
+        fire.intensity = 1;
+        for (int i = 0; i < 60 * framesPerSecond; ++i) {
+            fire.Update(1 / float(framesPerSecond), {}, {}, {});
+            counts[framesPerSecond == 200] += double(fire.CountSmoke() + fire.CountSparks()) / framesPerSecond;
+        }
+    }
+    EXPECT_NEAR(counts[1] / counts[0], 1, 0.12);
+}
+
 TEST_F(Fires, BurnOnHulls) {
     const Picture empty = EmptyPicture();
     Sheet sheet(4);
@@ -97,6 +110,14 @@ TEST_F(Fires, AreAsLargeAsTheyMayBe) {
     fire.Setup(params);
     fire.Update(1);
     EXPECT_EQ(fire.CountParticles(), FireEmitter::Most);
+    for (const auto& [rate, lifetime] : {std::pair{-5.0f, 2.0f}, {1e30f, 2.0f}, {40.0f, 0.0f}}) {
+        params.rate = rate;
+        params.lifetime = lifetime;
+        fire.Setup(params);
+        for (const float time : {0.0f, 5.0f, 0.1f})
+            fire.Update(time);
+        EXPECT_LE(fire.CountParticles(), FireEmitter::Most) << rate;
+    }
 
     std::ofstream("flames.ini")
         << "[Fire]\nLeftEmitorX=1\nLeftEmitorY=2\nLeftDirectionX=1\nLeftDirectionY=0\n"
