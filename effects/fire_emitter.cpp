@@ -85,7 +85,7 @@ void FireEmitter::Update(float time) {
     if (!enabled)
         return;
     const float interval = 1 / params.rate;
-    spawnClock = std::min(spawnClock + time, interval * float(Most + 1));
+    spawnClock = std::min(spawnClock + time, interval * float(2 * Most));
     for (; spawnClock > interval; spawnClock -= interval)
         if (particles.size() < Most)
             Spawn();
