@@ -319,7 +319,8 @@ void DrawCockpit(Frame& frame) {
 
 void DrawDistortion(Frame& frame) {
     if (!frame.hasEffect || frame.game.film.active || frame.furtherMonitor || !frame.ship ||
-        frame.ship->destroyed || !frame.ship->IsLoaded())
+        frame.ship->destroyed || !frame.ship->IsLoaded() || !frame.ship->IsVisible() ||
+        frame.game.GetCurrentInterior())
         return;
     if (frame.ship->observerType == ShipTarn::FromShip && frame.ship->IsCockpitView())
         return; // its engines are behind the player
@@ -337,8 +338,6 @@ void DrawGlare(Frame& frame) {
     if (game.flares)
         game.flares->Render(game.eyeTransform, Perspective(frame, 1, 1000),
                             static_cast<float>(game.sunGlare));
-    if (frame.ship)
-        frame.ship->DrawAtmosphereFire({});
 }
 
 void DrawSpace(Frame& frame) {

@@ -20,10 +20,7 @@ std::string DepthShader(int bones) {
            "mad oT0.xyz, r6.x, c4.xyyy, c4.zwww\n";
 }
 
-float Slope(float angle, float weight) {
-    const float slope = std::tan(angle) / weight;
-    return std::isfinite(slope) ? slope : 0;
-}
+float Slope(float angle, float weight) { return weight == 0 ? 0 : std::tan(angle) / weight; }
 
 } // namespace
 

@@ -76,8 +76,6 @@ public:
     // ---- Drawing
 
     virtual void RenderCockpit(const N5mMatrix& matrix);
-    void RenderDistortion() {} // into the screen effect
-    void DrawAtmosphereFire(const N5mMatrix& /*matrix*/) {}
     virtual void RenderOverlay();
     void DrawTowerHud();
     virtual void DrawPager();
