@@ -107,7 +107,8 @@ N5mMatrix Sheath::FromCamera() const {
 void Sheath::DrawWithGlow() {
     DevSetDepthTest(1);
     RenderGlowSource();
-    Glow::RenderGlowable(*this, prototype->glowOpacity);
+    if (prototype->glowOpacity > 0)
+        Glow::RenderGlowable(*this, prototype->glowOpacity);
     DevApplyStagePreset(0);
 }
 

@@ -6,6 +6,7 @@
 #include "effects/mega_explosion.h"
 #include "effects/near_far_split.h"
 #include "engine/core/ini_cache.h"
+#include "engine/render/frustum.h"
 #include "engine/render/node.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
@@ -21,6 +22,12 @@ constexpr float Far = 150; // metres from the ship, where they appear
 
 } // namespace
 
+Meteors::Kind::Kind(const std::string& model, const std::string& settings, const std::string& fireSection)
+    : scene(model.c_str(), DWORD(OpenMipMapped))
+    , fireType(settings, fireSection, "", "") {
+    fire.Init(fireType);
+}
+
 Meteors::Meteors(GameApp& game)
     : N5aTask("meteors", 1, 16)
     , game(game) {}
@@ -35,14 +42,14 @@ const MeteorShower* Meteors::GetShower() const {
     return mission ? &mission->meteors : nullptr;
 }
 
-void Meteors::LoadModels() {
+void Meteors::LoadKinds() {
     std::string file;
     for (int i = 0;
          IniGetString(file, game.settingsPath, "Meteors", "model" + std::to_string(i)) && !file.empty();
          ++i) {
-        auto scene = std::make_unique<N5tScene>(file.c_str(), DWORD(OpenMipMapped));
-        if (scene->firstRoot && scene->firstRoot->radius > 0)
-            models.push_back(std::move(scene));
+        auto kind = std::make_unique<Kind>(file, game.settingsPath, "MeteorFire" + std::to_string(i));
+        if (kind->scene.firstRoot && kind->scene.firstRoot->radius > 0)
+            kinds.push_back(std::move(kind));
     }
 }
 
@@ -57,10 +64,10 @@ void Meteors::Update() {
     std::erase_if(rocks, [&](Rock& rock) { return !Move(rock, *ship, *shower, time); });
 
     const auto wanted = static_cast<std::size_t>(shower->density * MeteorShower::Most);
-    if (wanted > 0 && models.empty())
-        LoadModels();
+    if (wanted > 0 && kinds.empty())
+        LoadKinds();
     constexpr int mostAtOnce = 100;
-    for (int i = 0; i < mostAtOnce && rocks.size() < wanted && !models.empty(); ++i)
+    for (int i = 0; i < mostAtOnce && rocks.size() < wanted && !kinds.empty(); ++i)
         Add(*ship, *shower, time);
     fillsSpace = wanted == 0;
 }
@@ -75,7 +82,7 @@ void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
                      SignedRandomVector(),
                      {},
                      0.5f + 1.5f * RandomFraction(),
-                     static_cast<std::size_t>(RandomNumber()) % models.size()});
+                     static_cast<std::size_t>(RandomNumber()) % kinds.size()});
 }
 
 bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time) {
@@ -98,23 +105,35 @@ void Meteors::Burst(const Rock& rock) {
 }
 
 // They grow out of the dark.
-void Meteors::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
+void Meteors::Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t) {
     const auto viewer = EffectScene::FindViewer();
-    if (!nearFarSplit.inner || !viewer || rocks.empty())
+    Ship* const ship = GetShip();
+    if (!nearFarSplit.inner || !viewer || !ship || rocks.empty())
         return;
+    const float heat = 0.7f * std::min(ship->GetExtraEngine().airDensity, 1.0f);
+    N5tFrustum seen;
+    seen.Build(view, projection, true);
     DevApplyStagePreset(0);
     for (const Rock& rock : rocks) {
-        N5tNode& model = *models[rock.model]->firstRoot;
-        const float distance = static_cast<float>((rock.place - viewer->position).Length()) / Far;
-        const float grown = std::clamp((1 - distance) / 0.3f, 0.0f, 1.0f);
-        if (grown <= 0)
+        const N5mVector where = viewer->ToScene(rock.place);
+        const float grown = std::clamp((1 - where.Length() / Far) / 0.3f, 0.0f, 1.0f);
+        if (grown <= 0 || !seen.TestSphere(where, 1.5f * rock.size)) // its fire is larger than the rock
             continue;
         N5mMatrix place;
-        place = ScalingMatrix(grown * rock.size / model.radius) * rock.turn.ToMatrix(place) * viewer->turn;
-        place.t = viewer->ToScene(rock.place);
-        const WorldPlace placed(place);
-        model.Draw();
+        place = ScalingMatrix(grown * rock.size) * rock.turn.ToMatrix(place) * viewer->turn;
+        place.t = where;
+        Draw(rock, place, heat * grown);
     }
+}
+
+void Meteors::Draw(const Rock& rock, const N5mMatrix& place, float heat) {
+    Kind& kind = *kinds[rock.kind];
+    N5tNode& model = *kind.scene.firstRoot;
+    const WorldPlace placed(ScalingMatrix(1 / model.radius) * place);
+    model.Draw();
+    kind.fire.direction = ToBody(rock.turn, -rock.velocity);
+    kind.fire.intensity = heat;
+    kind.fire.Render();
 }
 
 // ---- Shots

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "effects/sheath.h"
 #include "engine/core/matrix.h"
 #include "engine/core/quaternion.h"
 #include "engine/core/task.h"
-#include "engine/render/scene.h"
 #include "objects/physics/collidable.h"
 
 #include <memory>
@@ -14,7 +14,8 @@ class Ship;
 struct MeteorShower;
 
 // Rocks that stream past the player's ship, as densely as the mission wants it. They hit the ship, and can be
-// shot. The settings name their models: [Meteors] model0, model1 ...
+// shot. In air they burn. The settings name their models, [Meteors] model0, model1 ..., and describe the fire
+// of each: [MeteorFire0] ...
 class Meteors : public N5aTask, public Collidable {
 public:
     explicit Meteors(GameApp& game);
@@ -38,18 +39,27 @@ private:
         N5mVector velocity, spin; // radians per second
         N5mQuaternion turn;
         float size; // metres, its radius
-        std::size_t model;
+        std::size_t kind;
+    };
+
+    struct Kind {
+        Kind(const std::string& model, const std::string& settings, const std::string& fireSection);
+
+        N5tScene scene;
+        const Sheath::Prototype fireType;
+        AtmosphereFire fire;
     };
 
     Ship* GetShip() const; // null while there is nobody to stream past
     const MeteorShower* GetShower() const;
-    void LoadModels();
+    void LoadKinds();
     void Add(const Ship& ship, const MeteorShower& shower, float time);
     bool Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time); // false when it is over
     void Burst(const Rock& rock);
+    void Draw(const Rock& rock, const N5mMatrix& place, float heat);
 
     GameApp& game;
-    std::vector<std::unique_ptr<N5tScene>> models; // read when the first one comes
+    std::vector<std::unique_ptr<Kind>> kinds; // read when the first one comes
     std::vector<Rock> rocks;
     bool fillsSpace = true; // the first ones are everywhere, later ones come from afar
 };

@@ -33,9 +33,10 @@ void MakeModels(const Path& game) {
     WriteBytes(game / "Models" / "Station" / "CheckPoint.n5t", WriteModel(CheckPoint()));
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
     // The burning air of an entry, and the field of races.
-    for (const auto& [ship, radii] : {std::pair{"Kestrel", N5mVector{10.0f, 3.4f, 10.5f}},
-                                      {"Goshawk", {10.5f, 4.1f, 13.7f}},
-                                      {"Pelican", {19.6f, 4.2f, 12.3f}},
-                                      {"Mule", {11.2f, 5.9f, 37.5f}}})
-        WriteBytes(game / "Models" / ship / "Sheath.n5t", WriteModel(Sheath(radii)));
+    for (const auto& [owner, radii] : {std::pair{"Kestrel", N5mVector{10.0f, 3.4f, 10.5f}},
+                                       {"Goshawk", {10.5f, 4.1f, 13.7f}},
+                                       {"Pelican", {19.6f, 4.2f, 12.3f}},
+                                       {"Mule", {11.2f, 5.9f, 37.5f}},
+                                       {"Meteor", {70.0f, 50.0f, 56.0f}}})
+        WriteBytes(game / "Models" / owner / "Sheath.n5t", WriteModel(Sheath(radii)));
 }

@@ -41,7 +41,24 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     Wait(0.15f);
     EXPECT_GT(meteors->Count(), 190);
     nearFarSplit = {1000, true};
-    LookAt("meteors.png", ship->GetPosition(), ship->GetPosition() + TVector<double>{0, 0, -100});
+    const auto draw = [&](float airDensity, const char* name) {
+        ship->GetExtraEngine().airDensity = airDensity;
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth, 0);
+        DevSetTransform(TransformWorld, {});
+        DevSetTransform(TransformView, {});
+        DevSetTransform(TransformProjection, Lens(1, 1000), 1);
+        meteors->Render({}, Lens(1, 1000), 16);
+        DevEndScene();
+        double light = 0;
+        for (const D3DCOLOR pixel : Save(name).pixels)
+            light += pixel >> 16 & 255;
+        return light;
+    };
+    const double cold = draw(0, "meteors.png");
+    EXPECT_GT(cold, 0);
+    EXPECT_GT(draw(1, "burning_meteors.png"), 1.2 * cold) << "they burn in air";
+
     shower.SetDensity(1);
     shower.speed = 400;
     Wait(20, 0.02f);
