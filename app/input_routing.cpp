@@ -78,7 +78,7 @@ int Route(const GameApp& game, const InputEvent& event) {
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());
-    if (!windowOpen && GoesToPhone(game, event))
+    if ((!windowOpen || !game.IsPaused()) && GoesToPhone(game, event))
         return 0;
     if ((HasShipInput(game) && !windowOpen) || !GetHudSystem(game))
         return event.GiveTo(*game.actionBindings);

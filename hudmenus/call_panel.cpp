@@ -5,6 +5,7 @@
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
+#include "hudmenus/flight_menu.h"
 #include "interiors/characters.h"
 #include "player/phone.h"
 #include "player/word_wrap.h"
@@ -14,18 +15,20 @@
 
 namespace {
 
-// Parts of the screen.
-constexpr float Left = 0.03f, Top = 0.2f, Width = 0.3f;
+constexpr float Width = 0.3f, HeadSize = 0.11f; // parts of the screen
 
 constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevMakeColor(240, 245, 245, 255),
                 OwnColour = DevMakeColor(130, 220, 230, 255), KeyColour = DevMakeColor(90, 215, 225, 215);
 
 } // namespace
 
+const CallPanel::Place CallPanel::AtEdge = {0.03f, 0.2f - HeadSize*ScreenQuads::Aspect, 0.03f, 0.2f},
+                       CallPanel::BetweenDrawers = {0.29f, 0.11f, 0.41f, 0.11f};
+
 void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
     for (const std::string& line : WrapWords(*game.font, text, Width - indent)) {
-        game.font->DrawText(Left + indent, y, colour, line);
-        y += game.font->GetHeight();
+        game.font->DrawText(place.x + indent, place.y, colour, line);
+        place.y += game.font->GetHeight();
     }
 }
 
@@ -43,10 +46,10 @@ void CallPanel::WriteTalk() {
                                                        : count - std::min<std::size_t>(count, 1);
     for (std::size_t i = first; i < count; ++i)
         Write(talk[i].text, talk[i].mine ? OwnColour : TextColour);
-    y += game.font->GetHeight() / 2;
+    place.y += game.font->GetHeight() / 2;
     const float indent = game.font->GetTextWidth("0 ");
     for (std::size_t i = 0; i < phone.answers.size(); ++i) {
-        game.font->DrawText(Left, y, NameColour, std::to_string(i + 1));
+        game.font->DrawText(place.x, place.y, NameColour, std::to_string(i + 1));
         Write(phone.answers[i], OwnColour, indent);
     }
     if (phone.answers.empty())
@@ -56,7 +59,6 @@ void CallPanel::WriteTalk() {
 
 // Whoever has a model for it is seen while he talks.
 void CallPanel::DrawHead() {
-    constexpr float size = 0.11f;
     const Character* const partner = game.phone->GetPartner();
     const N5String model = partner ? partner->GetHoloModel() : N5String();
     if (model != head.GetModel()) {
@@ -74,7 +76,8 @@ void CallPanel::DrawHead() {
     if (!picture)
         return;
     // Rendered pictures stand on their heads here; turned by half they are seen as in a mirror.
-    quads.Add({Left + size / 2, Top - size * ScreenQuads::Aspect / 2, size, size, std::numbers::pi_v<float>});
+    quads.Add({place.headX + HeadSize / 2, place.headY + HeadSize * ScreenQuads::Aspect / 2, HeadSize,
+               HeadSize, std::numbers::pi_v<float>});
     quads.Draw(picture);
 }
 
@@ -84,12 +87,13 @@ void CallPanel::Draw() {
     const auto write = [&](const char* text) {
         Write(FillIn(Localise(text), game.phone->GetPartnerName()), NameColour);
     };
+    const bool drawers = IsPointing(game) && !game.hud->menu->IsMenuActive();
+    place = drawers ? BetweenDrawers : AtEdge;
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (game.phone->GetLine() == Client::Line::Connected)
         DrawHead();
     game.font->BeginBatch();
-    y = Top;
     switch (game.phone->GetLine()) {
     case Client::Line::Called:
         write("hud_call_comes");

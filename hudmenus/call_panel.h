@@ -7,7 +7,8 @@
 
 class GameApp;
 
-// Who is on the phone, what is said, and which key does what: at the left edge of the screen.
+// Who is on the phone, what is said, and which key does what: at the left edge of the screen, or
+// between the drawers while they are there.
 class CallPanel {
 public:
     explicit CallPanel(GameApp& game)
@@ -26,5 +27,9 @@ private:
     ScreenQuads quads;
     ModelRender head;
     N5String voice; // that the head speaks
-    float y = 0;    // of the next line; part of the screen
+    struct Place {  // corners; parts of the screen
+        float headX, headY, x, y;
+    };
+    static const Place AtEdge, BetweenDrawers;
+    Place place{}; // y is that of the next line
 };

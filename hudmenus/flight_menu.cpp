@@ -10,6 +10,7 @@
 #include "hudmenus/menu_commands.h"
 #include "hudmenus/message_window.h"
 #include "hudmenus/order_windows.h"
+#include "hudmenus/phone_window.h"
 #include "hudmenus/results_window.h"
 #include "hudmenus/ship_windows.h"
 #include "hudmenus/target_window.h"
@@ -55,6 +56,7 @@ struct FlightMenu::Windows {
         , info(menu)
         , map(menu)
         , computer(menu)
+        , phone(menu)
         , message(menu)
         , results(menu) {}
 
@@ -66,12 +68,13 @@ struct FlightMenu::Windows {
     InfoWindow info;
     MapWindow map;
     ComputerWindow computer;
+    PhoneWindow phone;
     MessageWindow message;
     ResultsWindow results;
 
     MenuWindow* const drawers[5] = {&targets, &shipState, &orders, &services, &weapons};
-    MenuWindow* const all[10] = {&targets, &shipState, &orders,   &services, &weapons,
-                                 &info,    &map,       &computer, &message,  &results};
+    MenuWindow* const all[11] = {&targets, &shipState, &orders, &services, &weapons, &info,
+                                 &map,     &computer,  &phone,  &message,  &results};
 };
 
 FlightMenu::FlightMenu(GameApp& game)
@@ -103,10 +106,12 @@ bool FlightMenu::MayBeShown() const {
     return ship && !ship->destroyed && !ship->views.ShowsFilm() && !game.IsCutScene();
 }
 
-bool FlightMenu::ShowsDrawers() const {
-    return !opened && MayBeShown() && !game.playerShip->UsesMouseSteering() && !game.playerShip->takesInput &&
-           !game.innerObject;
+bool IsPointing(const GameApp& game) {
+    const ShipTarn* const ship = game.playerShip;
+    return ship && !ship->UsesMouseSteering() && !ship->takesInput && !game.innerObject;
 }
+
+bool FlightMenu::ShowsDrawers() const { return !opened && MayBeShown() && IsPointing(game); }
 
 void FlightMenu::Refresh() {
     const double now = ClockSeconds();

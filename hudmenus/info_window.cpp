@@ -6,6 +6,7 @@
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
 #include "hudmenus/mission_texts.h"
+#include "interiors/characters.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
 #include "player/ship_tarn.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr int DetailCount = 10;
+constexpr int DetailCount = 12;
 constexpr int LeftKey = 203, RightKey = 205;
 
 std::string GetCount(N5cVM& vm, const char* name) {
@@ -95,12 +96,16 @@ void InfoWindow::ShowTasks() {
 
 void InfoWindow::ShowPilot() {
     const dmShip* const ship = game.playerShip->GetShipRecord();
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
     const std::string values[] = {
         game.playerName.empty() ? game.profileName : game.playerName,
         GetShortTitle(game.scenario ? game.scenario->GetMissionTitle() : N5String()),
         ship && ship->typeRecord ? std::string(ship->typeRecord->Name) : "",
         GetCount(*game.vm, "NumberPlayerDestroyedEnemy"),
         GetCount(*game.vm, "NumberPlayerDestroyedBigEnemy"),
+        mission ? std::to_string(mission->characters->GetPlayer().persona.cash) + " " +
+                      Localise("hud_interior_money")
+                : "",
     };
     for (std::size_t i = 0; i < std::size(values); ++i)
         details[2 * i + 1]->SetText(values[i]);

@@ -13,7 +13,7 @@ enum : int {
     // What the ship can do
     PutOutFires = 49,
     InstallEquipment = 50,
-    CallContact = 51,
+    OpenPhone = 51,
     OpenComputer = 52,
     OpenMap = 53,
     OpenInfo = 54,
@@ -29,6 +29,8 @@ enum : int {
     // Windows that take all input
     CloseComputer = 9,
     CloseMap = 11,
+    ClosePhone = 80, // and hang up
+    Call = 81,       // or answer
     CloseMessage = 90,
     CloseResults = 321,
     SelectItem = 65, // of the computer's list

@@ -10,6 +10,7 @@
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
 #include "player/installing.h"
+#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "stations/deposit.h"
 #include "universe/location.h"
@@ -109,6 +110,8 @@ bool ServiceWindow::IsOffered(int service) const {
                 return true;
         return game.showsHudHelp;
     }
+    if (service == Call)
+        return game.showsHudHelp || (game.phone && !game.phone->GetPhoneBook().empty());
     return service == Computer || service == Map || service == Tasks;
 }
 

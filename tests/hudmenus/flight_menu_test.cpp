@@ -1,7 +1,9 @@
+#include "engine/gui/list_box.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
+#include "player/phone.h"
 #include "ships/ship_parts.h"
 #include "tests/support/pilot.h"
 
@@ -93,6 +95,7 @@ TEST(FlightMenu, LeavesTheFightInSight) {
             HudMenu& menu = *GameApp::Get()->hud->menu;
             const std::pair<const char*, std::function<void()>> pages[] = {
                 {"computer", [] { Send(HudCommand::OpenComputer); }},
+                {"phone", [] { Send(HudCommand::OpenPhone); }},
                 {"planet", [] { Send(HudCommand::OpenMap); }},
                 {"system", [] { Send(HudCommand::FirstMapMode + 1); }},
                 {"galaxy", [] { Send(HudCommand::FirstMapMode); }},
@@ -114,4 +117,42 @@ TEST(FlightMenu, LeavesTheFightInSight) {
         };
         EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
     }
+}
+
+// Somebody in the phone book is called, and answered, with nothing but the mouse.
+TEST(FlightMenu, CallsWhomThePlayerChooses) {
+    SetScreen(1024, 768);
+    const auto call = [](Player& player) {
+        Begin(player);
+        PlayerClient& phone = *GameApp::Get()->phone;
+        player.WaitUntil([&] { return phone.GetLine() == Client::Line::Called; });
+        Hands(player).Press(Action::AutoMouseMode);
+        player.Wait(3);
+        player.Photograph("call_between_drawers.png");
+        player.Type("0");
+        const auto take = [&](const char* button) { // the first row
+            player.Wait(3);
+            auto* const list = FindControl<N5wListBox>(&Windows(), [](N5wListBox&) { return true; });
+            ASSERT_TRUE(list);
+            const N5wPoint corner = list->GetScreenPosition();
+            player.Click(corner.x + 5, corner.y + 2);
+            ASSERT_TRUE(FindButton(&Windows(), button));
+            player.Click(*FindButton(&Windows(), button));
+        };
+        ASSERT_TRUE(FindButton(&Windows(), "Call"));
+        player.Click(*FindButton(&Windows(), "Call"));
+        take("Call");
+        player.WaitUntil([&] { return phone.GetLine() == Client::Line::Connected; });
+        EXPECT_EQ(phone.GetPartnerName(), "Tovi Brandt");
+        player.WaitUntil([&] { return !phone.answers.empty(); });
+        const N5String answer = phone.answers.empty() ? N5String() : phone.answers[0];
+        player.Wait(3);
+        player.Photograph("phone_answers.png");
+        take("Answer");
+        player.WaitUntil([&] {
+            return std::ranges::any_of(phone.GetConversation(),
+                                       [&](const auto& line) { return line.mine && line.text == answer; });
+        });
+    };
+    EXPECT_EQ(PlayTarn(call, {.again = true}), 0);
 }

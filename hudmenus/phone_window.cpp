@@ -1,0 +1,65 @@
+#include "hudmenus/phone_window.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+#include "player/phone.h"
+
+PhoneWindow::PhoneWindow(FlightMenu& menu)
+    : MenuWindow(menu, "phone_communication_menu") {
+    MenuBuilder::Outline(*frame);
+    title = build.AddText("text_panel_name_", "", MenuWhite);
+    list = build.AddList<N5wListBox>("List_box_", 0);
+    TightenList(*list);
+    call = build.AddButton("Button_set_", {HudCommand::Call, &build.kit.sounds.ok});
+    close = build.AddButton("Button_close_window_", {HudCommand::ClosePhone, &build.kit.sounds.cancel});
+}
+
+void PhoneWindow::Refresh(float seconds) {
+    list->scrollBar->speed = seconds;
+    const PlayerClient& phone = *game.phone;
+    const bool talks = phone.GetLine() == Client::Line::Connected;
+    const bool isFree = phone.GetLine() == Client::Line::Idle && !phone.IsBusy();
+    title->SetText(Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
+    call->SetText(Localise(talks ? "hud_call_answer" : "hud_service_call"));
+    close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
+    if (const auto& wanted = talks ? phone.answers : phone.GetPhoneBook(); wanted != rows) {
+        rows = wanted;
+        list->Clear();
+        for (const N5String& row : rows)
+            list->AddWrappedText(row.View());
+    }
+}
+
+void PhoneWindow::TakeRow() {
+    const int selected = list->GetSelection();
+    if (selected < 0 || static_cast<std::size_t>(selected) >= rows.size())
+        return;
+    const auto row = static_cast<std::size_t>(selected);
+    if (game.phone->GetLine() == Client::Line::Connected)
+        game.phone->SelectAnswer(row);
+    else
+        game.phone->Call(rows[row].View());
+}
+
+bool PhoneWindow::OnCommand(int command) {
+    switch (command) {
+    case HudCommand::OpenPhone:
+        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip && game.phone)
+            menu.Open(*this, FlightMenu::GoesOn);
+        return true;
+    case HudCommand::Call:
+        if (menu.IsOpen(*this))
+            TakeRow();
+        return true;
+    case HudCommand::ClosePhone:
+        if (game.phone)
+            game.phone->HangUp();
+        if (menu.IsOpen(*this))
+            menu.Close();
+        return true;
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "hudmenus/menu_window.h"
+
+// Whom the player can call, and what he can answer. The talk itself stands beside it: see CallPanel.
+class PhoneWindow final : public MenuWindow {
+public:
+    explicit PhoneWindow(FlightMenu& menu);
+
+    bool OnCommand(int command) override;
+    void Refresh(float seconds) override;
+
+private:
+    void TakeRow();
+
+    std::vector<N5String> rows; // as the list shows them
+    N5wText* title;
+    N5wListBox* list;
+    N5wButtonWithText *call, *close;
+};
