@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "player/phone.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
 #include "world/location.h"
@@ -16,6 +17,7 @@ TEST(Autopilot, ObeysItsKeys) {
             game.clock.fixedStepMode = true; // as if the machine were fast
             game.clock.fixedStep = 0.2f;
             const auto order = [&](const char* target, int action) {
+                game.phone->HangUp(); // its answers have the same keys
                 SelectWorldObject(game.world->FindObject(target));
                 player.Press(game.actionBindings->FindKeyForAction(action));
                 EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 1) << target;

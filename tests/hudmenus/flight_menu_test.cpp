@@ -48,8 +48,10 @@ bool Overlap(const N5wRectangle& one, const N5wRectangle& other) {
 }
 
 N5wButtonWithText* FindExit() {
-    N5wButtonWithText* const close = FindButton(&Windows(), "Close");
-    return close ? close : FindButton(&Windows(), "Go on");
+    for (const char* text : {"Close", "Go on", "[0] Hang up"}) // somebody may be on the phone
+        if (N5wButtonWithText* const exit = FindButton(&Windows(), text))
+            return exit;
+    return nullptr;
 }
 
 } // namespace
