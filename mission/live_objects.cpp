@@ -6,8 +6,9 @@
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/victories.h"
 #include "player/ship_tarn.h"
-#include "ships/ship.h"
+#include "ships/ship_parts.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
@@ -151,6 +152,7 @@ void LiveObjects::OnShipDestroyed(Ship& ship) {
     record->ClearSelected();
     record->NeedSave = 0;
     PostShipDestroyed(ship);
+    CountVictory(*record, ship.GetParts().damage.lastAttacker);
 }
 
 void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {

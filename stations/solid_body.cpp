@@ -7,6 +7,7 @@
 #include "objects/object_value.h"
 #include "objects/physics/model_tests.h"
 #include "objects/physics/sphere_tests.h"
+#include "objects/victories.h"
 #include "weaponry/weapon.h"
 
 bool SolidBody::IsThere() const {
@@ -53,6 +54,7 @@ void PostObjectDestroyed(dmLocationObject& record, const StaticObject* destroyer
     if (destroyer && destroyer->GetDescription())
         event.Member("destroyer").Set(MakeObjectValue(destroyer->GetDescription()));
     N5cVM::Instance()->PostEvent(event);
+    CountVictory(record, destroyer);
 }
 
 void EndObject(ArtificialObject& object, const StaticObject* destroyer) {

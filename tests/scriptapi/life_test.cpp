@@ -1,3 +1,4 @@
+#include "ships/ship_parts.h"
 #include "tests/scriptapi/small_world.h"
 
 #include <fstream>
@@ -25,6 +26,27 @@ TEST_F(Life, ShipsThatDieAreToldAndTheirValuesAreRefused) {
         EXPECT_THROW(Run(std::string(use) + ";"), N5cException) << use;
     EXPECT_EQ(Get("a and 1 or 0"), "0");
     EXPECT_EQ(Get("a == b"), "1"); // both stand for nothing
+}
+
+TEST_F(Life, EnemiesWhomThePlayerShootsDownAreCounted) {
+    Run("scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 9000, 0), 'Unlucky');"
+        "scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(9000, 0, 0), 'Friend');");
+    Pass(0.2);
+    const auto end = [&](const char* name, StaticObject* attacker) {
+        auto& ship = dynamic_cast<Ship&>(*FindObjectByDescription(*game->world->FindObject(name)));
+        ship.GetParts().damage.lastAttacker = attacker;
+        ship.RequestExplosion();
+    };
+    end("Scout", game->playerShip);
+    end("Friend", game->playerShip);
+    end("Unlucky", nullptr);
+    EXPECT_EQ(Get("NumberPlayerDestroyedEnemy"), "1");
+    Pass(0.2);
+    const std::string saved = Save();
+    End();
+    Begin(saved);
+    EXPECT_EQ(Get("NumberPlayerDestroyedEnemy"), "1");
+    EXPECT_EQ(Get("ThisMissionNumberPlayerDestroyedEnemy"), "1");
 }
 
 TEST_F(Life, ObjectsMoveBetweenLocations) {

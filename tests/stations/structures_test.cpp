@@ -113,12 +113,15 @@ TEST_F(Site, TowersLoseTheirShieldThenTheirLife) {
     auto& tower = Bring<WeaponTower>("Mine Guard");
     Look("tower.png", tower, {180, -400, 150}, {0, 0, 8}, 0.07);
     Ship& attacker = BringShip("Guard", Beside(tower, {0, -700, 100}), Enemy);
+    game->playerObjectName = "Guard";
+    tower.GetDescription()->Hostility = Enemy;
     Weapon& gun = attacker.GetWeapons()[0];
     const float hit = gun.GetDamageFactor(), shield = 40, armour = 300; // a tenth counts for the shield
     TakeEvents();
     EXPECT_EQ(Shoot(tower, gun, attacker, tower.GetPosition(), 1000),
               std::ceil(shield / (hit / 10)) + std::ceil(armour / hit));
     EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+    EXPECT_EQ(game->vm->GetGlobalTable().Member("NumberPlayerDestroyedOnGround").GetNumber(), 1);
     Wait(1);
     EXPECT_FALSE(game->world->FindObject("Mine Guard"));
 }
