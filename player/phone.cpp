@@ -47,6 +47,7 @@ void PlayerClient::Update() {
     sinceVideoCall = videoCall ? 0 : sinceVideoCall + time;
     if (voice && voice->HasEnded())
         EndVoice();
+    GiveUpInTime(time);
     if (GetLine() != Line::Called)
         return;
     untilRing -= time;
@@ -58,6 +59,15 @@ void PlayerClient::Update() {
     untilPickUp -= time;
     if (untilPickUp <= 0)
         PickUp();
+}
+
+// Whoever is called and doesn't want to talk says nothing.
+void PlayerClient::GiveUpInTime(float time) {
+    constexpr float patience = 6; // seconds
+    const bool isRefused = GetLine() == Line::Calling && GetPeer()->GetPeer() != this;
+    inVain = isRefused || busy ? inVain + time : 0;
+    if (inVain > patience)
+        HangUp();
 }
 
 // ---- The player
@@ -133,6 +143,8 @@ void PlayerClient::StorePhoneBook(Storage& storage) const {
 // ---- Calls
 
 void PlayerClient::OnCallResult(CallResult result) {
+    End(busyTone.get());
+    inVain = 0;
     busy = result == Busy;
     if (result == Dialled)
         Begin(dialTone.get(), true);

@@ -56,6 +56,7 @@ public:
 private:
     void StopVoice();
     void EndVoice();
+    void GiveUpInTime(float time);
 
     GameApp& game;
     CharactersEnum& people;
@@ -68,5 +69,6 @@ private:
     bool busy = false;
     float untilPickUp = 0;      // seconds, while it rings
     float untilRing = 0;        // seconds until the tone comes again
+    float inVain = 0;           // seconds for which nobody has answered
     float sinceVideoCall = 100; // seconds
 };

@@ -63,6 +63,17 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     EXPECT_EQ(Get("scenario.inDialog()"), "0");
 }
 
+TEST_F(Calls, EndByThemselvesWhenNobodyAnswers) {
+    Phone().Call("TOVI"); // he has nothing to say
+    Pass(3);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Calling);
+    Pass(5);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
+    Phone().Call("MARA");
+    Pass(10);
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Connected);
+}
+
 // Whatever ends a talk, the phone is free again and the next talk begins as the first did.
 TEST_F(Calls, EndWithEitherSideAndWithWhoeverGoes) {
     for (const char* end : {"", "scenario.Mara.hangUp();", "scenario.Mara.delete();",
