@@ -135,8 +135,8 @@ void InfoWindow::ShowMessages() {
 }
 
 bool InfoWindow::OnCommand(int command) {
-    if (command >= HudCommand::FirstInfoPage && command < HudCommand::FirstInfoPage + PageCount) {
-        ShowPage(command - HudCommand::FirstInfoPage);
+    if (const int chosen = command - HudCommand::FirstInfoPage; chosen >= 0 && chosen < PageCount) {
+        ShowPage(chosen);
         return true;
     }
     if (command == HudCommand::OpenInfo) {

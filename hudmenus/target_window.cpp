@@ -173,9 +173,9 @@ void TargetWindow::Select(dmLocationObject* record) {
 }
 
 bool TargetWindow::OnCommand(int command) {
-    if (command >= HudCommand::FirstCategory && command < HudCommand::FirstCategory + CategoryCount) {
+    if (const int chosen = command - HudCommand::FirstCategory; chosen >= 0 && chosen < CategoryCount) {
         Select(nullptr);
-        ShowCategory(command - HudCommand::FirstCategory);
+        ShowCategory(chosen);
         return true;
     }
     if (command == HudCommand::SelectTarget) {
