@@ -29,12 +29,3 @@ ObjectKind ObjectKindOf(std::string_view typeName) {
             return static_cast<ObjectKind>(i);
     return ObjectKind::Unknown;
 }
-
-const char* SideName(int side) { return side == Friend ? "Friend" : side == Enemy ? "Enemy" : "Neutral"; }
-
-Side SideOf(std::string_view name) {
-    for (const Side side : {Friend, Enemy})
-        if (name == SideName(side))
-            return side;
-    return Neutral;
-}

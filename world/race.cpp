@@ -2,7 +2,7 @@
 
 #include "engine/core/random.h"
 
-TArray<N5String> dmRace::DefaultRacers() {
+TArray<N5String> dmRaceState::DefaultRacers() {
     TArray<N5String> racers;
     for (const char* name : {"MORVEN", "TASSO", "GRENDIK"})
         racers.Add(name);

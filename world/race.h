@@ -3,8 +3,27 @@
 #include "engine/core/arrays.h"
 #include "world/virtual_object.h"
 
+// What saved games keep of a race.
+struct dmRaceState {
+    N5String TrackName;
+    N5String State;
+    N5String RaceType;
+    TArray<N5String> racers = DefaultRacers();
+
+    template <class Self, class Visitor>
+    static void Visit(Self& state, Visitor& visit) {
+        auto& [TrackName, State, RaceType, racers] = state;
+        visit.Required("TrackName", TrackName);
+        visit.Required("State", State);
+        visit.Required("RaceType", RaceType);
+        visit("Racers", racers);
+    }
+
+    static TArray<N5String> DefaultRacers();
+};
+
 // A race that is held in a location, and the draw of its winner.
-class dmRace : public dmLocationVirtualObject {
+class dmRace : public dmLocationVirtualObject, public dmRaceState {
 public:
     class RaceCallBacks {
     public:
@@ -23,13 +42,6 @@ public:
     void AddRacer(const N5String& name) { racers.Add(name); }
 
     TArray<RaceCallBacks*> listeners;
-    TArray<N5String> racers = DefaultRacers();
     int draw = Idle;
     double countdown = 0; // seconds
-    N5String TrackName;
-    N5String State;
-    N5String RaceType;
-
-private:
-    static TArray<N5String> DefaultRacers();
 };

@@ -3,9 +3,9 @@
 #include "world/location_object.h"
 #include "world/location_system.h"
 #include "world/race.h"
-#include "world/read_values.h"
 #include "world/readers.h"
-#include "world/world.h"
+#include "world/saved_state.h"
+#include "world/visit_records.h"
 
 #include <algorithm>
 #include <limits>
@@ -58,17 +58,10 @@ void ReadPlanet(const N5cHandle& table, dmPlanet& planet) {
     ReadRequired(table, "InitialNumber", planet.InitialNumber);
     ReadColor(table, "Color0", planet.Color0);
     ReadColor(table, "Color1", planet.Color1);
-    ReadOptional(table, "AngleRotationAroundAxis", planet.AngleRotationAroundAxis);
-    ReadOptional(table, "GroundTurn", planet.GroundTurn);
+    StateReader reader(nullptr, table);
+    VisitPlanet(planet, reader);
     ReadOptional(table, "RenderPlanet", planet.RenderPlanet);
     ReadOptional(table, "Gravity", planet.Gravity);
-    ReadOptional(table, "ExplodeStar", planet.ExplodeStar);
-    ReadOptional(table, "GrowthFactor", planet.GrowthFactor);
-    ReadOptional(table, "GrowthTime", planet.GrowthTime);
-    ReadOptional(table, "ExplosionFactor", planet.ExplosionFactor);
-    ReadOptional(table, "ExplosionTime", planet.ExplosionTime);
-    ReadOptionalAngle(table, "MountainsLatitude", planet.MountainsLatitude);
-    ReadOptionalAngle(table, "MountainsLongitude", planet.MountainsLongitude);
     ReadOptional(table, "SpeedRotationAroundAxis", planet.SpeedRotationAroundAxis);
     ReadBasePoints(TakeMember(table, "Points"), planet);
 }
@@ -102,14 +95,9 @@ std::unique_ptr<dmLocationVirtualObject> ReadVirtualObject(const N5cHandle& tabl
     }
     auto race = std::make_unique<dmRace>();
     race->Text = text;
-    const N5cHandle parameters = TakeMember(table, "Parameters");
-    ReadRequired(parameters, "TrackName", race->TrackName);
-    ReadRequired(parameters, "State", race->State);
-    ReadRequired(parameters, "RaceType", race->RaceType);
-    if (const N5cHandle racers = FindMember(parameters, "Racers"); racers.Count() > 0) {
-        race->racers.Clear();
-        ReadList(racers, race->racers);
-    }
+    StateReader parameters(nullptr, TakeMember(table, "Parameters"));
+    dmRaceState& state = *race;
+    dmRaceState::Visit(state, parameters);
     return race;
 }
 

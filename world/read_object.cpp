@@ -3,20 +3,11 @@
 #include "world/location.h"
 #include "world/object_types.h"
 #include "world/position.h"
-#include "world/read_values.h"
 #include "world/readers.h"
-#include "world/world.h"
+#include "world/saved_state.h"
+#include "world/visit_records.h"
 
 namespace {
-
-// Where a script puts an object. Angles in degrees; the altitude in metres from the planet's ground, or from
-// the centre of a location without one.
-struct Placement {
-    double latitude = 0;
-    double longitude = 0;
-    double altitude = 0;
-    dmLocation::BasePoint* basePoint = nullptr;
-};
 
 dmLocation::BasePoint* FindBasePoint(const N5cHandle& table, const dmLocation& location) {
     N5String name;
@@ -44,8 +35,8 @@ TVector<double> TurnToHorizon(const TVector<double>& offset, const TVector<doubl
     return x * offset.x + up * offset.y + side * offset.z;
 }
 
-void PlaceAtBasePoint(const N5cHandle& table, const dmLocation& location, Placement& place) {
-    const dmLocation::BasePoint& base = *place.basePoint;
+SphericalPosition PlaceAtBasePoint(const N5cHandle& table, const dmLocation& location,
+                                   const dmLocation::BasePoint& base) {
     SphericalPosition at{base.Latitude, base.Longitude, location.GetRadius() + base.Altitude};
     double addition = 0;
     if (ReadOptional(table, "LatitudeAddition", addition))
@@ -57,30 +48,28 @@ void PlaceAtBasePoint(const N5cHandle& table, const dmLocation& location, Placem
     TVector<double> point = at.ToPoint(), offset;
     ReadOptional(table, "Coordinates", offset);
     point += point.LengthSquared() > 1 ? TurnToHorizon(offset, point) : offset;
-
-    at = SphericalPosition::FromPoint(point);
-    place.latitude = at.Latitude * DegreesPerRadian;
-    place.longitude = at.Longitude * DegreesPerRadian;
-    place.altitude = at.distance - location.GetRadius();
+    return SphericalPosition::FromPoint(point);
 }
 
-Placement ReadPlacement(const N5cHandle& table, const dmLocation& location, const N5String& name) {
-    Placement place;
-    const bool hasLatitude = ReadOptional(table, "Latitude", place.latitude);
-    const bool hasLongitude = ReadOptional(table, "Longitude", place.longitude);
-    double altitude;
-    const bool hasAltitude = ReadOptional(table, "Altitude", altitude);
-    if (!hasLatitude || !hasLongitude || !hasAltitude) {
-        place.basePoint = FindBasePoint(table, location);
-        if (place.basePoint)
-            PlaceAtBasePoint(table, location, place);
-        else
-            Log("object '%s' has neither a place nor a base point of '%s'", name.CharPtr(),
+// Scripts count altitudes from the planet's ground, or from the centre of a location without one. What they
+// leave out comes from a base point.
+void Place(const N5cHandle& table, const dmLocation& location, dmLocationObject& object) {
+    const bool hasAltitude = static_cast<bool>(FindMember(table, "Altitude"));
+    if (!hasAltitude || !FindMember(table, "Latitude") || !FindMember(table, "Longitude")) {
+        object.basePoint = FindBasePoint(table, location);
+        if (object.basePoint) {
+            const SphericalPosition place = PlaceAtBasePoint(table, location, *object.basePoint);
+            object.Latitude = place.Latitude;
+            object.Longitude = place.Longitude;
+            if (!hasAltitude)
+                object.Altitude = place.distance - location.GetRadius();
+        } else {
+            Log("object '%s' has neither a place nor a base point of '%s'", object.Name.CharPtr(),
                 location.Name.CharPtr());
+        }
     }
-    if (hasAltitude)
-        place.altitude = altitude;
-    return place;
+    if (!object.OnGround)
+        object.Altitude += location.GetRadius();
 }
 
 // Rotations are given relative to the horizon, with z up.
@@ -91,14 +80,14 @@ N5mQuaternion TurnToHorizon(const N5mQuaternion& rotation, double latitude, doub
     return orientation.FromMatrix(rotation.ToMatrix(turned) * HorizonFrame(up)).NormalizeInPlace();
 }
 
-N5mQuaternion ReadOrientation(const N5cHandle& table, double latitude, double longitude) {
-    N5mQuaternion orientation;
-    if (ReadOptional(table, "Orientation", orientation))
-        return orientation;
+void Turn(const N5cHandle& table, dmLocationObject& object) {
+    if (FindMember(table, "Orientation"))
+        return;
     N5mVector angles;
     ReadOptional(table, "Rotation", angles);
-    orientation.SetEulerXYZ(angles * 0.017453292f).NormalizeInPlace();
-    return TurnToHorizon(orientation, latitude, longitude);
+    N5mQuaternion rotation;
+    rotation.SetEulerXYZ(angles * 0.017453292f).NormalizeInPlace();
+    object.Orientation = TurnToHorizon(rotation, object.Latitude, object.Longitude);
 }
 
 } // namespace
@@ -113,37 +102,19 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
 
     object->Name = name;
     object->Brand = name;
-    ReadOptional(table, "Brand", object->Brand);
-    ReadOptional(table, "Text", object->Text);
+    StateReader reader(&world, table);
+    VisitObject(*object, reader, object->Model, object->Altitude);
+    Place(table, location, *object);
+    Turn(table, *object);
+
     double selected = 0;
     if (ReadOptional(table, "Selected", selected) && selected != 0)
         object->SetSelected();
     if (ReadOptional(table, "SelectedBold", selected) && selected != 0)
         object->SetSelectedBold();
-
-    const Placement place = ReadPlacement(table, location, name);
-    object->basePoint = place.basePoint;
-    ReadOptional(table, "Model", object->Model);
-    ReadRequired(table, "OnGround", object->OnGround);
-    object->Latitude = place.latitude * RadiansPerDegree;
-    object->Longitude = place.longitude * RadiansPerDegree;
-    object->Altitude = place.altitude;
-    if (!object->OnGround)
-        object->Altitude += location.GetRadius();
-    object->Orientation = ReadOrientation(table, object->Latitude, object->Longitude);
-
-    ReadOptional(table, "AsteroidIndex", object->AsteroidIndex);
-    ReadOptional(table, "Shield", object->Shield);
     // The gates of the world stay as they are; those that missions make are saved.
     object->NeedSave = object->kind != ObjectKind::Gate;
     ReadOptional(table, "NeedSave", object->NeedSave);
-    ReadOptional(table, "LoadDistance", object->LoadDistance);
-    ReadOptional(table, "ShowInHud", object->ShowInHud);
-    ReadOptional(table, "ShowHudType", object->ShowHudType);
-    ReadOptional(table, "MapTextureName", object->MapTextureName);
-    N5String side;
-    ReadOptional(table, "Hostility", side);
-    object->Hostility = SideOf(side);
 
     object->typeRecord = world.FindEquipment(object->Model);
     object->ApplyTypeRecord();

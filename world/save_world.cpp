@@ -1,11 +1,12 @@
+#include "engine/script/native.h"
 #include "platform/log.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
 #include "world/object_types.h"
-#include "world/position.h"
 #include "world/race.h"
-#include "world/world.h"
+#include "world/saved_state.h"
+#include "world/visit_records.h"
 #include "world/writers.h"
 
 #include <unordered_set>
@@ -26,36 +27,26 @@ public:
     }
 
     void WritePlanet(const dmPlanet& planet) {
-        Exact("AngleRotationAroundAxis", planet.AngleRotationAroundAxis);
-        if (planet.GroundTurn != 0)
-            Exact("GroundTurn", planet.GroundTurn);
-        Whole("ExplodeStar", planet.ExplodeStar);
-        if (planet.ExplodeStar) {
-            Exact("GrowthFactor", planet.GrowthFactor);
-            Exact("GrowthTime", planet.GrowthTime);
-            Exact("ExplosionFactor", planet.ExplosionFactor);
-            Exact("ExplosionTime", planet.ExplosionTime);
-        }
-        if (planet.HasMountains()) {
-            Angle("MountainsLatitude", planet.MountainsLatitude);
-            Angle("MountainsLongitude", planet.MountainsLongitude);
-        }
+        StateWriter statements(storage, StateWriter::Statements{path});
+        VisitPlanet(planet, statements);
+        storage.WriteText(";\n");
     }
 
     void WriteCheckPoints() {
         if (location.checkPoints.IsEmpty() && !inFile.hasCheckPoints)
             return;
-        Statement("['CheckPoints']").WriteText(" = {\n");
-        TableWriter table(storage, "\t\t");
-        table.Lines(location.checkPoints, [&](const dmLocation::CheckPoint& point) {
-            storage.WriteText("\t{\n");
-            const bool isNormal = point.State == dmLocation::CheckPoint::Normal;
-            table.Vector("Position", point.Position, isNormal ? ",\n" : "\n");
-            if (isNormal)
-                table.Text("State", "Normal", "\n");
-            storage.WriteText("\t}");
-        });
-        storage.WriteText("};\n");
+        Statement("['CheckPoints']").WriteText(" = {");
+        const char* separator = "";
+        for (const dmLocation::CheckPoint& point : location.checkPoints) {
+            storage.WriteText(separator).WriteText("\n\t{ ");
+            StateWriter members(storage, nullptr);
+            members("Position", point.Position);
+            if (point.State == dmLocation::CheckPoint::Normal)
+                members("State", N5String("Normal"));
+            storage.WriteText(" }");
+            separator = ",";
+        }
+        storage.WriteText("\n};\n");
     }
 
     void WriteObjects() {
@@ -96,15 +87,6 @@ private:
             .WriteText("']");
     }
     Storage& Object(const dmLocationObject& object) { return Member("Objects", object.Name); }
-
-    void Exact(const char* key, double value) {
-        WriteNumber(Statement("['").WriteText(key).WriteText("'] = "), value).WriteText(";\n");
-    }
-    // In degrees. One more digit, and the angle would drift from one saved game to the next.
-    void Angle(const char* key, double radians) {
-        Statement("['").WriteText(key).Printf("'] = %.15g;\n", Finite(radians * DegreesPerRadian));
-    }
-    void Whole(const char* key, int value) { Statement("['").WriteText(key).Printf("'] = %i;\n", value); }
 
     void Remove(const char* table, std::string_view name) {
         storage.WriteText("unset ");
@@ -152,17 +134,11 @@ private:
 
     void WriteRace(const dmRace& race) {
         Member("VirtualObjects", race.Name).WriteText(" = {\n");
-        TableWriter(storage, "").Text("Type", "Race");
-        TableWriter(storage, "").Text("Text", race.Text);
-        storage.WriteText("'Parameters' => {\n");
-        TableWriter parameters(storage, "\t");
-        parameters.Text("TrackName", race.TrackName);
-        parameters.Text("State", race.State);
-        parameters.Text("RaceType", race.RaceType);
-        parameters.Key("Racers").WriteText("{ ");
-        parameters.Elements(race.racers, ", ",
-                            [&](const N5String& name) { storage.WriteQuoted(name, '\'', true); });
-        storage.WriteText(" }\n\t}\n};\n");
+        StateWriter lines(storage, nullptr, "\t");
+        lines("Type", N5String("Race"));
+        lines("Text", race.Text);
+        lines("Parameters", static_cast<const dmRaceState&>(race));
+        storage.WriteText("\n};\n");
     }
 
     Storage& storage;

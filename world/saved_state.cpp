@@ -1,6 +1,7 @@
 #include "world/saved_state.h"
 
 #include "engine/script/values.h"
+#include "world/position.h"
 #include "world/station.h"
 
 #include <algorithm>
@@ -53,15 +54,44 @@ void StateWriter::WeaponFilter(const char* key, int filter) {
     (*this)(key, N5String(kinetic && energetic ? "all" : kinetic ? "kinetic" : energetic ? "energetic" : ""));
 }
 
+// One more digit, and the angle would drift from one saved game to the next.
+void StateWriter::Angle(const char* key, double member) {
+    Key(key).Printf("%.15g", Finite(member * DegreesPerRadian));
+}
+
+void StateReader::Colour(const char* key, std::uint8_t (&member)[4]) {
+    TVector<double> colour;
+    if (!ReadOptional(table, key, colour))
+        return;
+    member[0] = LowestByte(colour.x * 255);
+    member[1] = LowestByte(colour.y * 255);
+    member[2] = LowestByte(colour.z * 255);
+}
+
+void StateWriter::Colour(const char* key, const std::uint8_t (&member)[4]) {
+    constexpr double part = 0.003921569; // a little more than 1 / 255: the reader cuts
+    (*this)(key, TVector<double>{member[0] * part, member[1] * part, member[2] * part});
+}
+
+void StateReader::Take(const N5cHandle& value, D3DVECTOR& member) {
+    N5mVector vector;
+    TakeValue(value, vector);
+    member = {vector.x, vector.y, vector.z};
+}
+
+void StateReader::Take(const N5cHandle& value, D3DCOLORVALUE& member) {
+    N5mVector colour;
+    TakeValue(value, colour);
+    member = {colour.x, colour.y, colour.z, 1};
+}
+
 // ---- Text
 
 Storage& StateWriter::Key(const char* key) {
     if (!isFirst)
-        storage.WriteText(indent ? ",\n" : ", ");
+        storage.WriteText(form.separator);
     isFirst = false;
-    if (indent)
-        storage.WriteText(indent);
-    return storage.WriteChar('\'').WriteText(key).WriteText("' => ");
+    return storage.WriteText(form.lead).WriteText(form.open).WriteText(key).WriteText(form.close);
 }
 
 void StateWriter::Write(const N5mVector& vector) {

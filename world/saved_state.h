@@ -2,9 +2,11 @@
 
 #include "engine/core/arrays.h"
 #include "engine/script/storage.h"
+#include "platform/graphics_types.h"
 #include "world/read_values.h"
 #include "world/record_list.h"
 #include "world/ship_info.h"
+#include "world/words.h"
 #include "world/world.h"
 #include "world/write_values.h"
 
@@ -29,9 +31,13 @@
 //
 // Beside the plain form there are members that are
 // - Required: a missing one reads as 0, and is added to the table;
-// - Rare: left out while they are 0 or empty, as a new record has them;
+// - Rare: left out while they are 0 or empty, or what is usual, as a new record has them;
+// - Optional: there only while the switch beside them is on;
 // - a Flag: a whole number that is 0 or 1;
-// - OffAtZero: a switch that a fraction leaves on.
+// - OffAtZero: a switch that a fraction leaves on;
+// - an Angle: radians, which scripts give in degrees;
+// - a Choice: a number that scripts know by a word.
+// What means nothing in some states stands behind `if (visit.Wants(...))`: it is read in any case.
 
 class StateReader {
 public:
@@ -54,6 +60,24 @@ public:
     void Rare(const char* key, T& member) {
         (*this)(key, member);
     }
+    template <class T>
+    void Rare(const char* key, T& member, std::type_identity_t<T> /*usual*/) {
+        (*this)(key, member);
+    }
+    template <class T>
+    void Optional(const char* key, bool& isThere, T& member) {
+        isThere = static_cast<bool>(FindMember(table, key));
+        (*this)(key, member);
+    }
+    template <class T>
+    void Choice(const char* key, T& member, const Words& words) {
+        N5String text;
+        if (ReadOptional(table, key, text))
+            member = static_cast<T>(words.Find(text));
+    }
+    bool Wants(bool) { return true; }
+    void Angle(const char* key, double& member) { ReadOptionalAngle(table, key, member); }
+    void Colour(const char* key, std::uint8_t (&member)[4]);
     void Flag(const char* key, int& member) { ReadFlag(table, key, member); }
     void OffAtZero(const char* key, bool& member);
     void WeaponFilter(const char* key, int& filter);
@@ -76,6 +100,8 @@ private:
     }
     void Take(const N5cHandle& value, char& member) { member = value.GetNumber() != 0; }
     void Take(const N5cHandle& value, N5cHandle& member) { member = value; }
+    void Take(const N5cHandle& value, D3DVECTOR& member);
+    void Take(const N5cHandle& value, D3DCOLORVALUE& member);
     template <class T, std::size_t Count>
     void Take(const N5cHandle& list, T (&members)[Count]) {
         for (std::uint32_t i = 0; i < Count; ++i)
@@ -104,11 +130,20 @@ private:
 
 class StateWriter {
 public:
-    // Each member has a line of its own when there is an indent.
+    // The members of a table. Each has a line of its own when there is an indent.
     StateWriter(Storage& storage, N5cVM* vm, const char* indent = nullptr)
         : storage(storage)
         , vm(vm)
-        , indent(indent) {}
+        , form{indent ? indent : "", "'", "' => ", indent ? ",\n" : ", "} {}
+
+    // Statements that change members of a table that is there. The last one lacks its end.
+    struct Statements {
+        std::string_view table;
+    };
+    StateWriter(Storage& storage, Statements about)
+        : storage(storage)
+        , vm(nullptr)
+        , form{about.table, "['", "'] = ", ";\n"} {}
 
     template <class T>
     void operator()(const char* key, const T& member) {
@@ -124,6 +159,20 @@ public:
         if (!IsEmpty(member))
             (*this)(key, member);
     }
+    template <class T>
+    void Rare(const char* key, const T& member, std::type_identity_t<T> usual) {
+        if (!(member == usual))
+            (*this)(key, member);
+    }
+    template <class T>
+    void Optional(const char* key, bool isThere, const T& member) {
+        if (isThere)
+            (*this)(key, member);
+    }
+    void Choice(const char* key, int member, const Words& words) { Rare(key, N5String(words.Get(member))); }
+    bool Wants(bool meansSomething) { return meansSomething; }
+    void Angle(const char* key, double member);
+    void Colour(const char* key, const std::uint8_t (&member)[4]);
     void Flag(const char* key, int member) { (*this)(key, member); }
     void OffAtZero(const char* key, bool member) { (*this)(key, member); }
     void WeaponFilter(const char* key, int filter);
@@ -154,6 +203,8 @@ private:
     void Write(const N5mVector& vector);
     void Write(const TVector<double>& vector);
     void Write(const N5mQuaternion& quaternion);
+    void Write(const D3DVECTOR& vector) { Write(N5mVector{vector.x, vector.y, vector.z}); }
+    void Write(const D3DCOLORVALUE& colour) { Write(N5mVector{colour.r, colour.g, colour.b}); }
     void Write(const N5cHandle& value); // with the script lock held
 
     template <class T>
@@ -190,6 +241,8 @@ private:
 
     Storage& storage;
     N5cVM* const vm; // that the record's script values belong to
-    const char* const indent;
+    const struct {
+        std::string_view lead, open, close, separator; // round the keys, and between two members
+    } form;
     bool isFirst = true;
 };

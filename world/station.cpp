@@ -3,8 +3,9 @@
 #include "world/station_info.h"
 
 dmInteriorRoom::dmInteriorRoom(dmRoom& typeRoom)
-    : typeRoom(&typeRoom)
-    , ShowInMenu(typeRoom.ShowRoomInMenu) {}
+    : typeRoom(&typeRoom) {
+    ShowInMenu = typeRoom.ShowRoomInMenu;
+}
 
 void dmInterior::ApplyTypeRecord() {
     dmLocationObject::ApplyTypeRecord();

@@ -2,8 +2,8 @@
 #include "world/equipment.h"
 #include "world/object_state.h"
 #include "world/object_types.h"
-#include "world/position.h"
 #include "world/saved_state.h"
+#include "world/visit_records.h"
 #include "world/writers.h"
 
 #include <mutex>
@@ -42,50 +42,18 @@ bool ModelIsType(const dmLocationObject& object) {
     }
 }
 
-// What most objects don't have.
-void WriteExtras(TableWriter& lines, const dmLocationObject& object) {
-    if (!object.Text.IsEmpty())
-        lines.Text("Text", object.Text);
-    if (!object.MapTextureName.IsEmpty())
-        lines.Text("MapTextureName", object.MapTextureName);
-    if (object.LoadDistance != dmLocationObject::UsualLoadDistance)
-        lines.Exact("LoadDistance", object.LoadDistance);
-}
-
-// In degrees. One more digit, and the angle would drift from one saved game to the next.
-void WriteAngle(TableWriter& lines, const char* key, double radians) {
-    lines.Key(key).Printf("%.15g,\n", Finite(radians * DegreesPerRadian));
-}
-
-void WritePlace(TableWriter& lines, const dmLocationObject& object) {
-    lines.Whole("OnGround", object.OnGround);
-    lines.Whole("AsteroidIndex", object.AsteroidIndex);
-    WriteAngle(lines, "Latitude", object.Latitude);
-    WriteAngle(lines, "Longitude", object.Longitude);
-    lines.Exact("Altitude",
-                object.OnGround ? object.Altitude : object.Altitude - object.location->GetRadius());
-    lines.Quaternion("Orientation", object.Orientation);
-}
-
 } // namespace
 
 void WriteObjectTable(Storage& storage, const dmLocationObject& object) {
-    TableWriter lines(storage, "\t");
     storage.WriteText("{\n");
-    lines.Text("Type", ObjectTypeName(object.kind));
-    lines.Text("Brand", object.Brand);
+    StateWriter lines(storage, nullptr, "\t");
+    lines("Type", N5String(ObjectTypeName(object.kind)));
     if (object.kind == ObjectKind::Gate)
-        lines.Whole("NeedSave", object.NeedSave);
-    WritePlace(lines, object);
-    lines.Text("Model", ModelIsType(object) ? object.typeRecord->Name : object.Model);
-    WriteExtras(lines, object);
-    lines.Exact("Shield", object.Shield);
-    if (!object.ShowInHud)
-        lines.Whole("ShowInHud", 0);
-    if (!object.ShowHudType)
-        lines.Whole("ShowHudType", 0);
-    if (object.Hostility == Friend || object.Hostility == Enemy)
-        lines.Text("Hostility", SideName(object.Hostility));
+        lines("NeedSave", object.NeedSave);
+    const N5String& model = ModelIsType(object) ? object.typeRecord->Name : object.Model;
+    const double altitude =
+        object.OnGround ? object.Altitude : object.Altitude - object.location->GetRadius();
+    VisitObject(object, lines, model, altitude);
     lines.Key("Parameters").WriteText("{\n");
     WriteParameters(storage, object);
     storage.WriteText("\n\t}\n};\n");

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "world/write_values.h"
+#include "engine/script/storage.h"
 
 class dmInterior;
 class dmLocationObject;

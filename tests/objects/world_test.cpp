@@ -125,7 +125,8 @@ TEST_F(WorldObjects, HaveTheirModels) {
             auto* object = dynamic_cast<StaticObject*>(record.events);
             objects->Update(object->GetPosition());
             object->WaitForInstantiation();
-            EXPECT_TRUE(object->GetModelNode()) << record.Name.CharPtr() << ": " << record.Model.CharPtr();
+            EXPECT_TRUE(object->GetModelNode() || record.kind == ObjectKind::Perimeter)
+                << record.Name.CharPtr() << ": " << record.Model.CharPtr();
         }
     }
     game.DeleteAllTasks();

@@ -2,6 +2,7 @@
 #include "tests/support/mangler.h"
 #include "tests/world/game_world.h"
 #include "world/deposit.h"
+#include "world/equipment.h"
 #include "world/ground_materiel.h"
 #include "world/object_state.h"
 #include "world/perimeter.h"
@@ -10,6 +11,7 @@
 #include "world/ship.h"
 #include "world/station.h"
 #include "world/track.h"
+#include "world/visit_records.h"
 
 #include <cmath>
 #include <map>
@@ -42,6 +44,22 @@ public:
     void Rare(const char*, T& member) {
         Change(member);
     }
+    template <class T>
+    void Rare(const char*, T& member, std::type_identity_t<T> /*usual*/) {
+        Change(member);
+    }
+    template <class T>
+    void Optional(const char*, bool& isThere, T& member) {
+        isThere = true;
+        Change(member);
+    }
+    template <class T>
+    void Choice(const char*, T& member, const Words&) {
+        member = static_cast<T>(member == 1 ? 2 : 1);
+    }
+    bool Wants(bool) { return true; }
+    void Angle(const char*, double& member) { member = ++count / 7.0; }
+    void Colour(const char*, std::uint8_t (&member)[4]) { member[0] = member[1] = member[2] = 77; }
     void Flag(const char*, int& member) { member = !member; }
     void OffAtZero(const char*, bool& member) { member = !member; }
     void WeaponFilter(const char*, int& member) { member = 1; }
@@ -58,6 +76,8 @@ private:
     void Change(N5cHandle& member) { member = {}; }
     void Change(N5mVector& member) { member = {0.1f, static_cast<float>(++count), -3}; }
     void Change(TVector<double>& member) { member = {0.1, ++count / 7.0, 1e12}; }
+    void Change(D3DVECTOR& member) { member = {0.1f, static_cast<float>(++count), -3}; }
+    void Change(D3DCOLORVALUE& member) { member = {0.1f, static_cast<float>(++count), 0.3f, 1}; }
     void Change(N5mQuaternion& member) { member = {0.5f, 0.5f, 0.5f, -0.5f}; }
     template <class T>
     requires std::is_arithmetic_v<T>
@@ -224,31 +244,79 @@ TEST(SavedWorld, KeepsWhatMissionsChange) {
     EXPECT_EQ(game.world.systems[0].RenderSpecialStar, 0);
 }
 
+// Records whose members are visited by a function, as states like the others.
+struct ObjectState {
+    dmLocationObject& object;
+    template <class Self, class Visitor>
+    static void Visit(Self& state, Visitor& visit) {
+        N5String model = state.object.Model; // the type goes with it
+        VisitObject(state.object, visit, model, state.object.Altitude);
+    }
+};
+struct PlanetState {
+    dmPlanet& planet;
+    template <class Self, class Visitor>
+    static void Visit(Self& state, Visitor& visit) {
+        VisitPlanet(state.planet, visit);
+    }
+};
+
+// Calls `use(name, state)` with the state of each kind of record.
+template <class Use>
+void UseEachState(EveryKind& game, Use use) {
+    dmLocation& field = *game.world.FindLocation("field");
+    for (std::uint32_t i = 0; i < field.GetObjectCount(); ++i) {
+        dmLocationObject& object = *field.GetObject(i);
+        ObjectState common{object};
+        use(object.Name, common);
+        UseState(object, [&](auto& state) { use(object.Name + " itself", state); });
+        if (auto* interior = dynamic_cast<dmInterior*>(&object))
+            use(object.Name + " room", static_cast<dmRoomState&>(interior->rooms[0]));
+    }
+    const N5String strange = Strange;
+    PlanetState planet{dynamic_cast<dmPlanet&>(*game.world.FindLocation((strange + " planet").View()))};
+    use("planet", planet);
+    use("race",
+        static_cast<dmRaceState&>(dynamic_cast<dmRace&>(*game.world.FindVirtualObject("Race " + strange))));
+}
+
+// Everything is saved, and seen from as far as its type says.
+void Prepare(dmLocationObject& object) {
+    object.NeedSave = 1;
+    if (object.typeRecord && object.kind != ObjectKind::Ship)
+        object.LoadDistance = object.typeRecord->LoadDistance;
+}
+
 TEST(SavedWorld, KeepsEachMemberOfEachState) {
-    const auto describe = [](const dmLocationObject& object) {
-        Storage text;
-        StateWriter writer(text, nullptr, "");
-        UseState(object, [&]<class State>(const State& state) { State::Visit(state, writer); });
-        return text.Text();
+    const auto describe = [](EveryKind& game) {
+        std::map<std::string, std::string> states;
+        UseEachState(game, [&]<class State>(const N5String& name, const State& state) {
+            Storage text;
+            StateWriter writer(text, nullptr, "");
+            State::Visit(state, writer);
+            states[std::string(name)] = text.Text();
+        });
+        return states;
     };
-    std::map<std::string, std::string> states;
+    std::map<std::string, std::string> changed;
     {
         EveryKind before(1);
-        dmLocation& field = *before.world.FindLocation("field");
-        for (std::uint32_t i = 0; i < field.GetObjectCount(); ++i) {
-            dmLocationObject& object = *field.GetObject(i);
-            const std::string usual = describe(object);
+        const auto usual = describe(before);
+        UseEachState(before, []<class State>(const N5String&, State& state) {
             Stranger stranger;
-            UseState(object, [&]<class State>(State& state) { State::Visit(state, stranger); });
-            object.NeedSave = 1;
-            states[std::string(object.Name)] = describe(object);
-            EXPECT_TRUE(usual != describe(object) || usual.empty());
-        }
+            State::Visit(state, stranger);
+        });
+        dmLocation& field = *before.world.FindLocation("field");
+        for (std::uint32_t i = 0; i < field.GetObjectCount(); ++i)
+            Prepare(*field.GetObject(i));
+        changed = describe(before);
+        for (const auto& [name, state] : usual)
+            EXPECT_NE(changed[name], state) << name;
         WriteScript("saved.n5c", before.Save());
     }
     EveryKind after(1, "saved.n5c");
-    for (const auto& [name, state] : states)
-        EXPECT_EQ(describe(*after.world.FindLocation("field")->FindObject(name)), state);
+    for (const auto& [name, state] : describe(after))
+        EXPECT_EQ(state, changed[name]) << name;
 }
 
 // Saved again and again, everything stays where it is.
