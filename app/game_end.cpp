@@ -17,6 +17,8 @@ void GameApp::ReturnToMainMenu() {
     if (console)
         console->Deactivate();
     SetPrintConsole(PrintMode::Nowhere);
+    HideLetterbox();
+    pendingSave = {};
     playerObjectName = "PlayerShip";
     sessionMode = NoSession;
 

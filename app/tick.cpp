@@ -99,8 +99,9 @@ void AdvanceGameClock(GameApp& game) {
         game.gameClock += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
 }
 
+// What a mission saves in a film waits for its end.
 void WritePendingSave(GameApp& game) {
-    if (game.pendingSave.name.empty())
+    if (game.pendingSave.name.empty() || game.IsCutScene())
         return;
     const GameApp::PendingSave save = game.pendingSave;
     game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),

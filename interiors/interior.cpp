@@ -162,7 +162,7 @@ void Interior::EnableRoom(std::string_view name, bool enabled) {
 
 int Interior::UpdatePendingRoom() {
     if (pendingDelay > 0 && --pendingDelay == 0)
-        GoToRoom(pendingRoom, 0, true);
+        GoToRoom(pendingRoom, 0, pendingOnlyIfEnabled);
     return pendingDelay;
 }
 
@@ -172,6 +172,7 @@ void Interior::GoToRoom(int index, int delay, bool onlyIfEnabled) {
     if (delay > 0) {
         pendingDelay = delay;
         pendingRoom = index;
+        pendingOnlyIfEnabled = onlyIfEnabled;
         return;
     }
     pendingDelay = 0;

@@ -96,5 +96,6 @@ private:
     int currentRoom = -1;
     int pendingRoom = -1;
     int pendingDelay = 0; // frames
+    bool pendingOnlyIfEnabled = true;
     std::array<IDirect3DTexture9*, PictureCount> pictures = {};
 };

@@ -16,6 +16,13 @@ public:
         D3DLIGHT9 Light0{}, Light1{};
     };
 
+    // Where a script says that shadows come from, with two numbers of its own.
+    struct ShadowSource {
+        N5mVector position;
+        float first = 0, second = 100;
+    };
+    std::vector<ShadowSource> shadowSources;
+
     D3DLIGHT9 lights[3]; // the last one shines relative to the camera
     N5mVector ambient;
     std::vector<CharacterLight> characterLights;

@@ -11,6 +11,7 @@
 #include "interiors/characters.h"
 #include "mission/races.h"
 #include "mission/scenario.h"
+#include "mission/scenario_music.h"
 #include "mission/timeouts.h"
 #include "player/ship_tarn.h"
 #include "player/voice.h"
@@ -61,6 +62,19 @@ void Mission::Update(float time) {
     tasks.Update(clock);
     objects.Update();
     HoldRaces(*this);
+    KeepFilming();
+}
+
+void Mission::KeepFilming() {
+    ShipTarn* const ship = game.playerShip;
+    if (!film || !ship)
+        return;
+    if (ship->views.ShowsFilm()) {
+        *film = ship->views.film; // a film with objects may have moved it
+        return;
+    }
+    ship->views.BeginFilm();
+    ship->views.film = *film;
 }
 
 float Mission::PlaySound(const N5String& file) {
@@ -118,6 +132,8 @@ void Mission::WriteSave(Storage& storage) const {
     characters->Store(storage);
     quoted("scenario.mission.title = ", title, ";\n");
     quoted("scenario.mission.description = ", description, ";\n");
+    quoted("scenario.setSosCharacter(", sosCharacter, ");\n");
+    storage.Printf("scenario.setInstallEquipment(%s);\n", installEquipment ? "true" : "false");
     for (std::size_t i = 0; i < goals.size(); ++i) {
         const MissionTask& goal = goals[i];
         quoted("scenario.mission.tasks.add(", goal.text, ",");
@@ -127,6 +143,10 @@ void Mission::WriteSave(Storage& storage) const {
                            goal.state == MissionTask::Done ? "done" : "failed");
     }
     quoted("scenario.playerDescription = ", playerDescription, ";\n");
+    if (game.music && game.music->GetCategory().empty())
+        storage.WriteText("scenario.music.stop(2);\n");
+    else if (game.music)
+        quoted("scenario.music.play(", N5String(game.music->GetCategory()), ", 2);\n");
     for (const N5String& text : log)
         quoted("scenario.log(", text, ");\n");
     meteors.Write(storage);

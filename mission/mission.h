@@ -5,6 +5,7 @@
 #include "mission/live_objects.h"
 #include "mission/meteor_shower.h"
 #include "mission/scenario_tasks.h"
+#include "player/cameras.h"
 
 #include <cstdint>
 #include <memory>
@@ -68,6 +69,13 @@ public:
     };
     std::optional<Jump> pendingJump;
     float playerArmour = 1, playerDamage = 1; // factors of the chosen difficulty
+
+    // The camera of the film that a script shows; nothing when there is none.
+    std::optional<FilmCamera> film;
+    void KeepFilming(); // also from another ship of the player
+
+    N5String sosCharacter; // whom the player calls in need
+    bool installEquipment = false;
 
     float PlaySound(const N5String& file); // seconds until its end
 

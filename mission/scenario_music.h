@@ -25,6 +25,7 @@ public:
 
     // Never the track that was started last. Without another one the music goes on as it is.
     void StartTrack(std::string_view category, float fadeTime);
+    std::string_view GetCategory() const { return current ? std::string_view(current->category) : ""; }
     void StopAll();
     void FadeOutAll(float time);
 

@@ -82,6 +82,12 @@ void CabinaGolo::Update(float time) {
     ornament.Swing(x, y, time);
 }
 
+void CabinaGolo::AddScene(const N5String& model) {
+    added.push_back(std::make_unique<N5tScene>(model.CharPtr(), 0));
+}
+
+void CabinaGolo::ClearScenes() { added.clear(); }
+
 // ---- Drawing
 
 void CabinaGolo::Draw() {
@@ -98,6 +104,9 @@ void CabinaGolo::Draw() {
                   about[2].RotationY(ornament.angles[2]));
     scene->firstRoot->Draw(DrawUnculled);
     hanging.Restore();
+    for (const auto& extra : added)
+        if (extra->firstRoot)
+            extra->firstRoot->Draw(DrawUnculled);
     DrawPanel();
     DevPopWorldMatrix();
 }

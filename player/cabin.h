@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 class N5tNode;
 class N5tScene;
@@ -21,6 +22,9 @@ public:
     void Update(float time); // shakes, and what hangs there swings
     void Draw();             // in the ship's frame
 
+    void AddScene(const N5String& model); // that a mission puts there
+    void ClearScenes();
+
     CabinPanel panel;
 
 private:
@@ -34,6 +38,7 @@ private:
 
     ShipTarn& ship;
     const std::unique_ptr<N5tScene> scene;
+    std::vector<std::unique_ptr<N5tScene>> added;
     N5tNode* place = nullptr; // of the instruments
     N5tNode* ornamentNode = nullptr;
     Ornament ornament;

@@ -93,8 +93,12 @@ void ShipTarn::MakeCabin(const std::string& shipFile) {
     std::string model;
     IniGetInt(version, shipFile, "CABIN", "CabinaVersion");
     IniGetString(model, shipFile, "CABIN", "CabinaModel");
-    if (version != without && !model.empty())
-        cabin = std::make_unique<CabinaGolo>(*this, model);
+    if (version == without || model.empty())
+        return;
+    cabin = std::make_unique<CabinaGolo>(*this, model);
+    if (const dmShip* record = GetShipRecord())
+        for (const dmCabinaElement& element : record->CabinaRenderElements)
+            cabin->AddScene(element.FileName);
 }
 
 void ShipTarn::TakeSeat() {

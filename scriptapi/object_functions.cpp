@@ -1,5 +1,6 @@
 #include "ai/track.h"
 #include "app/game_app.h"
+#include "interiors/interior_menu.h"
 #include "mission/mission.h"
 #include "mission/placement.h"
 #include "objects/artificial_object.h"
@@ -8,6 +9,9 @@
 #include "scriptapi/object_members.h"
 #include "scriptapi/world_object.h"
 #include "ships/ship.h"
+#include "stations/cruiser.h"
+#include "stations/domna.h"
+#include "world/domna.h"
 #include "world/station.h"
 #include "world/station_info.h"
 #include "world/track.h"
@@ -92,16 +96,54 @@ N5cHandle RepairObject(dmLocationObject& record, const Arguments& arguments) {
     return {};
 }
 
-N5cHandle EnableRoom(dmLocationObject& record, const Arguments& arguments) {
-    const N5String name = arguments.Text(0);
+void EnableRooms(dmLocationObject& record, const N5String& name, int on) {
     const bool all = name.CompareCString("all") == 0;
     if (auto* interior = dynamic_cast<dmInterior*>(&record))
         for (dmInteriorRoom& room : interior->rooms)
             if (all || name.CompareCString(room.typeRoom->Name.CharPtr()) == 0) {
-                room.Enable = arguments.Integer(1);
+                room.Enable = on;
                 if (!all)
                     break;
             }
+    if (GameApp* game = GameApp::Get(); game && game->interiorMenu)
+        game->interiorMenu->UpdateRoomButtons();
+}
+
+N5cHandle EnableRoom(dmLocationObject& record, const Arguments& arguments) {
+    EnableRooms(record, arguments.Text(0), arguments.Integer(1));
+    return {};
+}
+
+// Those of a cruiser that the player is to aim at, by their names.
+std::optional<N5cHandle> SelectSystems(dmLocationObject& record, const Arguments& arguments) {
+    auto* const station = dynamic_cast<dmStation*>(&record);
+    const auto* const cruiser = dynamic_cast<const Cruiser*>(FindObjectByDescription(record));
+    if (!station || !cruiser)
+        return {};
+    station->SelectedSubsystems.Clear();
+    const N5cHandle names = arguments.At(0);
+    for (std::uint32_t i = 0; i < names.Count(); ++i) {
+        const int group = cruiser->GetTargetGroupByName(names.ValueAt(i).GetString().View());
+        for (int part = 0; group != MultitargetObject::None && part < cruiser->GetTargetCount(); ++part)
+            if (cruiser->IsTargetInGroup(part, group))
+                station->SelectedSubsystems.Add(static_cast<unsigned>(part));
+    }
+    return N5cHandle();
+}
+
+N5cHandle OpenDome(dmLocationObject& record, const Arguments&) {
+    if (auto* dome = dynamic_cast<Domna*>(FindObjectByDescription(record)))
+        dome->OpenRoof();
+    else if (auto* far = dynamic_cast<dmDomna*>(&record))
+        far->State = Domna::Open;
+    return {};
+}
+
+N5cHandle CloseDome(dmLocationObject& record, const Arguments&) {
+    if (auto* dome = dynamic_cast<Domna*>(FindObjectByDescription(record)))
+        dome->CloseRoof();
+    else if (auto* far = dynamic_cast<dmDomna*>(&record))
+        far->State = Domna::Closing;
     return {};
 }
 

@@ -8,6 +8,7 @@
 #include "mission/mission.h"
 #include "player/phone.h"
 #include "scriptapi/character_value.h"
+#include "scriptapi/scenario_functions.h"
 
 namespace {
 
@@ -76,6 +77,8 @@ N5cHandle ResetCharacters(CharactersEnum& people, const CallArguments&) {
         character.animations.SetState("", true);
         character.SetDialog({});
     }
+    if (Wholly)
+        ClearAllRooms(people.game);
     return {};
 }
 

@@ -227,6 +227,29 @@ constexpr ScriptMember<Room> CharacterLightsMembers[] = {
                       }>},
 };
 
+constexpr ScriptMember<Room> ShadowSourcesMembers[] = {
+    {.name = "count", .read = ReadLive<[](InteriorRoom& room) {
+                          return ScriptNumber(static_cast<double>(room.lights.shadowSources.size()));
+                      }>},
+    {.name = "add", .call = CallLive<[](InteriorRoom& room, const CallArguments& arguments) {
+                        room.lights.shadowSources.push_back(
+                            {arguments.NeedVector(0, "shadowSources.add").ToFloat(), arguments.Float(1),
+                             arguments.Float(2, 100)});
+                        return N5cHandle();
+                    }>},
+    {.name = "remove", .call = CallLive<[](InteriorRoom& room, const CallArguments& arguments) {
+                           auto& sources = room.lights.shadowSources;
+                           if (const std::int32_t index = arguments.Integer(0);
+                               index >= 0 && static_cast<std::size_t>(index) < sources.size())
+                               sources.erase(sources.begin() + index);
+                           return N5cHandle();
+                       }>},
+    {.name = "clear", .call = CallLive<[](InteriorRoom& room, const CallArguments&) {
+                          room.lights.shadowSources.clear();
+                          return N5cHandle();
+                      }>},
+};
+
 class CharacterLights final : public N5cBoundObject<Room> {
 public:
     explicit CharacterLights(const Room& room)
@@ -253,6 +276,9 @@ public:
 N5cHandle MakeRoomLightsValue(InteriorRoom& room) { return N5cHandle::New<SceneLights>(Room(&room)); }
 N5cHandle MakeCharacterLightsValue(InteriorRoom& room) {
     return N5cHandle::New<CharacterLights>(Room(&room));
+}
+N5cHandle MakeShadowSourcesValue(InteriorRoom& room) {
+    return N5cHandle::New<N5cBoundObject<Room>>(Room(&room), ShadowSourcesMembers);
 }
 N5cHandle MakeObjectLightValue(RoomObject& object) { return MakeValue({LightOwner::Object, 0, {}, &object}); }
 N5cHandle MakeLightValue(const D3DLIGHT9& light) {

@@ -9,6 +9,7 @@ class RoomObject;
 // The lights of a room, by their places in its lists, and a light that belongs to nobody.
 N5cHandle MakeRoomLightsValue(InteriorRoom& room);
 N5cHandle MakeCharacterLightsValue(InteriorRoom& room);
+N5cHandle MakeShadowSourcesValue(InteriorRoom& room);
 N5cHandle MakeObjectLightValue(RoomObject& object);
 N5cHandle MakeLightValue(const D3DLIGHT9& light);
 

@@ -195,6 +195,7 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
     Record<&dmInteriorRoom::ShowInMenu>("showInMenu"),
     {.name = "lights", .read = ReadRoom<MakeRoomLightsValue>},
     {.name = "characterLights", .read = ReadRoom<MakeCharacterLightsValue>},
+    {.name = "shadowSources", .read = ReadRoom<MakeShadowSourcesValue>},
     {.name = "objects", .read = ReadList<MakeRoomObjectsValue>},
     {.name = "items", .read = ReadList<MakeRoomItemsValue>},
     {.name = "name", .read = ReadName},
@@ -228,14 +229,15 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
          }},
 };
 
-// A number is the place of a thing on sale.
+// A number is the place of a thing on sale. So is every name that needs the player to be there, when he isn't:
+// it counts as 0.
 class RoomValue final : public N5cBoundObject<ValueOwner> {
 public:
     explicit RoomValue(const ValueOwner& owner)
         : N5cBoundObject(owner, RoomMembers) {}
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
-        if (Find(key))
-            return N5cBoundObject::GetMember(key, value, create);
+        if (N5cBoundObject::GetMember(key, value, create) == ScriptResult::Success)
+            return ScriptResult::Success;
         const double index = N5cHandle(&key, true).GetNumber();
         if (!owner.record || !(index > -1 && index < owner.record.Get()->items.Count()))
             return ScriptResult::InvalidIndex;

@@ -2,6 +2,7 @@
 
 #include "engine/script/live_members.h"
 
+class GameApp;
 class Mission;
 class dmLocation;
 
@@ -51,6 +52,35 @@ N5cHandle ReanimatePlayer(Mission& mission, const CallArguments& arguments);
 N5cHandle ShowEndOfGame(Mission& mission, const CallArguments& arguments);
 N5cHandle LeaveGame(Mission& mission, const CallArguments& arguments);
 N5cHandle SkipFrames(Mission& mission, const CallArguments& arguments);
+
+// ---- Films and the player's seat
+N5cHandle StartFilm(Mission& mission, const CallArguments& arguments);
+N5cHandle StopFilm(Mission& mission, const CallArguments& arguments);
+N5cHandle PlayObjectFilm(Mission& mission, const CallArguments& arguments);
+N5cHandle EnterTower(Mission& mission, const CallArguments& arguments);
+N5cHandle ExitTower(Mission& mission, const CallArguments& arguments);
+N5cHandle AddCabinScene(Mission& mission, const CallArguments& arguments);
+N5cHandle ClearCabinScenes(Mission& mission, const CallArguments& arguments);
+std::optional<N5cHandle> MakeFilmValue(Mission& mission); // refused while none is shown
+N5cHandle MakeInteriorToken(Mission& mission);            // without any members
+
+// ---- The screen, sounds and the mouse
+N5cHandle ShowMessageBox(Mission& mission, const CallArguments& arguments);
+N5cHandle SelectPoint(Mission& mission, const CallArguments& arguments);
+N5cHandle SelectObject(Mission& mission, const CallArguments& arguments);
+N5cHandle SelectNothing(Mission& mission, const CallArguments& arguments);
+N5cHandle PlaceMouse(Mission& mission, const CallArguments& arguments);
+N5cHandle ClickMouse(Mission& mission, const CallArguments& arguments);
+N5cHandle MakeMusicValue(Mission& mission);
+N5cHandle MakeComputerValue(Mission& mission);
+
+// ---- Rooms
+N5cHandle EnterInteriorRoom(Mission& mission, const CallArguments& arguments);
+N5cHandle EnableRoomHere(Mission& mission, const CallArguments& arguments);
+N5cHandle EnableObjectRoom(Mission& mission, const CallArguments& arguments);
+N5cHandle EnableAllEnters(Mission& mission, const CallArguments& arguments);
+N5cHandle RemoveRoomObjects(Mission& mission, const CallArguments& arguments);
+void ClearAllRooms(GameApp& game); // of what was put into them
 
 // ---- Races and the ball game
 N5cHandle MakeRace(Mission& mission, const CallArguments& arguments);

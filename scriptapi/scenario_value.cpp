@@ -189,6 +189,44 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "skipFrames", .call = CallLive<SkipFrames>},
     {.name = "page", .call = CallLive<ShowPage>},
 
+    {.name = "startFilm", .call = CallLive<StartFilm>},
+    {.name = "stopFilm", .call = CallLive<StopFilm>},
+    {.name = "objectFilm", .call = CallLive<PlayObjectFilm>},
+    {.name = "enterTower", .call = CallLive<EnterTower>},
+    {.name = "exitTower", .call = CallLive<ExitTower>},
+    {.name = "addCabinScene", .call = CallLive<AddCabinScene>},
+    {.name = "clearCabinScenes", .call = CallLive<ClearCabinScenes>},
+    {.name = "film", .read = ReadLive<MakeFilmValue>},
+    {.name = "inFilm",
+     .read = ReadLive<[](Mission& mission) { return ScriptNumber(mission.film.has_value()); }>},
+
+    {.name = "messageBox", .call = CallLive<ShowMessageBox>},
+    {.name = "selectPoint", .call = CallLive<SelectPoint>},
+    {.name = "setSelectedObject", .call = CallLive<SelectObject>},
+    {.name = "unselect", .call = CallLive<SelectNothing>},
+    {.name = "mousePosition", .call = CallLive<PlaceMouse>},
+    {.name = "mouseClick", .call = CallLive<ClickMouse>},
+    {.name = "handleKey", .call = CallLive<[](Mission&, const Arguments&) { return N5cHandle(); }>},
+    {.name = "music", .read = ReadLive<MakeMusicValue>},
+    {.name = "onBoardComputer", .read = ReadLive<MakeComputerValue>},
+
+    {.name = "enterInteriorRoom", .call = CallLive<EnterInteriorRoom>},
+    {.name = "enableRoom", .call = CallLive<EnableRoomHere>},
+    {.name = "enableObjectRoom", .call = CallLive<EnableObjectRoom>},
+    {.name = "enableAllEnters", .call = CallLive<EnableAllEnters>},
+    {.name = "removeRoomObjects", .call = CallLive<RemoveRoomObjects>},
+    {.name = "interior", .read = ReadLive<[](Mission& mission) {
+                             return mission.game.innerObject ? MakeInteriorToken(mission) : ScriptNumber(0);
+                         }>},
+    {.name = "setSosCharacter", .call = CallLive<[](Mission& mission, const Arguments& arguments) {
+                                    mission.sosCharacter = arguments.Text(0);
+                                    return N5cHandle();
+                                }>},
+    {.name = "setInstallEquipment", .call = CallLive<[](Mission& mission, const Arguments& arguments) {
+                                        mission.installEquipment = arguments.Flag(0);
+                                        return N5cHandle();
+                                    }>},
+
     {.name = "race", .call = CallLive<MakeRace>},
     {.name = "getRace", .call = CallLive<GetRaceByName>},
     {.name = "createFootball", .call = CallLive<CreateFootball>},

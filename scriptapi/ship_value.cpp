@@ -7,6 +7,7 @@
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
+#include "stations/ball_game.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -211,6 +212,13 @@ N5cHandle OverridePhysics(Record& record, const Arguments& arguments) {
     return {};
 }
 
+N5cHandle IsInField(Record& record, const Arguments& arguments) {
+    const dmLocationObject* const place = AsWorldObject(arguments.At(0));
+    const auto* const field = place ? dynamic_cast<const GameField*>(FindObjectByDescription(*place)) : nullptr;
+    const Ship* const ship = FindShip(record);
+    return ScriptNumber(field && ship && !field->HitsWall(ship->GetPosition(), 0));
+}
+
 template <auto Function>
 N5cHandle CallShip(Record& record, const Arguments& arguments) {
     if (Ship* ship = FindShip(record))
@@ -297,6 +305,7 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "setOnGround", .call = CallLive<PutOnGround>},
     {.name = "switchModel", .call = CallLive<SwitchModel>},
     {.name = "overridePhysics", .call = CallLive<OverridePhysics>},
+    {.name = "inField", .call = CallLive<IsInField>},
     {.name = "stop", .call = CallLive<CallShip<[](Ship& ship, bool) { ship.Stop(); }>>},
     {.name = "accelerate",
      .call = CallLive<CallShip<[](Ship& ship, bool orbital) { ship.Accelerate(orbital); }>>},

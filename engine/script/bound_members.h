@@ -23,10 +23,33 @@ struct ScriptMember {
     ScriptResult (*write)(Owner& owner, N5cResource& value) = nullptr;
     ScriptResult (*call)(Owner& owner, N5cList& arguments, N5cHandle& result) = nullptr; // no result: nil
     ScriptResult (*index)(Owner& owner, N5cResource& key, N5cHandle& value) = nullptr;   // object.name[key]
+    bool hasParts = false; // object.name.x = 5 changes what was read and writes it back
 };
 
 // Pushes the result of a call that went well.
 ScriptResult FinishScriptCall(ScriptResult code, const N5cHandle& result);
+
+// A part of what a member reads. Assigning to it writes the whole back.
+template <class Owner>
+class N5cBoundPart final : public N5cResource {
+public:
+    N5cBoundPart(const Owner& owner, const ScriptMember<Owner>& member, N5cHandle whole, N5cHandle part)
+        : owner(owner)
+        , member(member)
+        , whole(std::move(whole))
+        , part(std::move(part)) {}
+
+    ScriptResult Assign(N5cResource& value) override {
+        const ScriptResult code = part->Assign(value);
+        return code == ScriptResult::Success ? member.write(owner, *whole) : code;
+    }
+    N5cHandle Clone() override { return N5cHandle::New<N5cBoundPart>(owner, member, whole, part); }
+
+private:
+    Owner owner;
+    const ScriptMember<Owner>& member;
+    const N5cHandle whole, part;
+};
 
 // What `object.name` gives when it is to be assigned, called or indexed.
 template <class Owner>
@@ -38,6 +61,17 @@ public:
 
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool) override {
         return member.index ? member.index(owner, key, value) : ScriptResult::InvalidIndex;
+    }
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override {
+        if (!member.hasParts)
+            return GetMember(key, place, create);
+        N5cHandle whole, part;
+        ScriptResult code = member.read(owner, whole);
+        if (code == ScriptResult::Success)
+            code = whole->GetMemberRef(key, part, create);
+        if (code == ScriptResult::Success)
+            place = N5cHandle::New<N5cBoundPart<Owner>>(owner, member, whole, part);
+        return code;
     }
     ScriptResult Assign(N5cResource& value) override {
         return member.write ? member.write(owner, value) : ScriptResult::InvalidAssignment;

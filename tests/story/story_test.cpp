@@ -42,6 +42,11 @@ TEST(Story, LeadsFromMissionToMission) {
             SCOPED_TRACE(chapter.title);
             player.WaitUntil([&] { return title().starts_with(chapter.title); }, 200);
             player.Wait(20);
+            if (game.IsCutScene()) { // nobody saves in a film
+                player.Photograph("film.png");
+                player.Press(Player::Space);
+                EXPECT_FALSE(game.IsCutScene());
+            }
             player.Press(game.actionBindings->FindKeyForAction(Action::QuickSave));
             player.Press(game.actionBindings->FindKeyForAction(Action::QuickLoad));
             pilot.WaitForGame();
