@@ -82,7 +82,9 @@ static constexpr ScenarioMember FilmMembers[] = {
     {.name = "camera",
      .read = ReadLive<[](Mission& mission) {
          return N5cHandle::New<N5cBoundObject<MissionReference>>(MissionReference(&mission), CameraMembers);
-     }>},
+     }>,
+     .write = WriteLive<[](Mission&, const N5cHandle&) {}>,
+     .hasParts = true},
     {.name = "interior", .read = ReadLive<MakeInteriorToken>},
     {.name = "jump", .call = CallLive<JumpPlayer>},
     {.name = "record", .call = CallLive<[](Mission& mission, const Arguments&) {

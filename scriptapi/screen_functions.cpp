@@ -1,5 +1,4 @@
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/render/device.h"
 #include "hudmenus/hud.h"
 #include "mission/mission.h"
@@ -56,8 +55,7 @@ N5cHandle ShowMessageBox(Mission& mission, const Arguments& arguments) {
     if (!menu)
         return {};
     const N5String text = arguments.Text(1);
-    menu->OpenMessageBox(arguments.Text(0).View(),
-                         std::string(mission.game.actionBindings->NameInputs(text.CharPtr())));
+    menu->OpenMessageBox(arguments.Text(0).View(), text.View());
     const std::uint32_t first = text.IsEmpty() ? 1 : 2;
     for (std::uint32_t i = first; i < first + most && arguments.Has(i); ++i)
         menu->AddMessageBoxItem(ReadItem(arguments.At(i)));

@@ -43,6 +43,13 @@ public:
         const ScriptResult code = part->Assign(value);
         return code == ScriptResult::Success ? member.write(owner, *whole) : code;
     }
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override {
+        N5cHandle smaller;
+        const ScriptResult code = part->GetMemberRef(key, smaller, create);
+        if (code == ScriptResult::Success)
+            place = N5cHandle::New<N5cBoundPart>(owner, member, whole, smaller);
+        return code;
+    }
     N5cHandle Clone() override { return N5cHandle::New<N5cBoundPart>(owner, member, whole, part); }
 
 private:

@@ -1,3 +1,5 @@
+#include "objects/object_animation.h"
+#include "tests/objects/film_files.h"
 #include "tests/scriptapi/small_world.h"
 #include "world/station.h"
 
@@ -15,6 +17,7 @@ TEST_F(Films, AreShownByScripts) {
         {"c.fov", "1"},
         {"f.shipVisible", "0"},
         {"1; c.position = 5", "invalid assignment"},
+        {"1; scenario.film.camera = 5", "1"},
         {"f.interior.name", "invalid index operation"},
     });
     EXPECT_TRUE(game->IsCutScene());
@@ -42,11 +45,27 @@ TEST_F(Films, RoomsFarAwayAreChanged) {
         {"r.objects.Lamp.position", "1 2 3"},
         {"r[0].quantity", "5"},
         {"r.fov.name", "Ore"}, // without the player in it
-        {"r.shadows['x']", "invalid index operation"},
         {"h.room['bar']", "invalid index operation"},
         {"scenario.removeRoomObjects(); result = r.objects.count", "0"},
     });
     EXPECT_EQ(dynamic_cast<dmStation&>(*game->world->FindObject("Harbour")).rooms[0].Enable, 0);
+}
+
+// The scout flies 8 metres away from where the film stands.
+TEST_F(Films, MoveObjects) {
+    WriteFilm();
+    Run("stops = 0; on event('type' => 'ObjectFilmStoped') { stops = stops + 1; }"
+        "s = scenario.findObject('Scout'); h = scenario.findObject('Harbour');"
+        "scenario.objectFilm('film.N5A', 'film.n5t', {'Ship' => s, 'Nobody' => 5}, vector(9000, 0, 0), matrix(), 'front');");
+    EXPECT_EQ(Get("s.position"), "9000 0 0");
+    EXPECT_TRUE(FindObjectAnimationWithCamera());
+    Pass(10);
+    Check({{"stops", "1"}, {"s.position", "9000 0 8"}});
+
+    Run("scenario.objectFilm('film.N5A', 'film.n5t', {'Ship' => s}, scenario.playerShip);");
+    Check({{"(s.position - scenario.playerShip.position).length < 1", "1"},
+           {"scenario.objectFilm('film.N5A', 'film.n5t', {}, vector(0, 0, 0), 5)",
+            "invalid parameter #5 type for scenario.objectFilm (class N5mMatrix expected)"}});
 }
 
 } // namespace

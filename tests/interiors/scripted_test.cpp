@@ -1,0 +1,85 @@
+#include "app/input/action_bindings.h"
+#include "tests/interiors/harbour.h"
+#include "universe/location.h"
+#include "world/location.h"
+
+namespace {
+
+void RunScript(const std::string& script) { TheGame().vm->RunString(script); }
+double Number(const char* name) { return TheGame().vm->Variable(name).GetNumber(); }
+
+} // namespace
+
+TEST(Scripts, ShowThingsToThePlayer) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  RunScript("scenario.messageBox('News', 'A new place has opened.', {"
+                      "    'TextureName' => 'Resources/Rooms/bar.tga', 'TextureRect' => { 300, 300 },"
+                      "    'Text' => 'The Last Airlock', 'TextRect' => { 300, 250, 700, 290 },"
+                      "    'Color' => { 255, 90, 90 } });");
+                  player.Wait(5);
+                  player.Photograph("message.png");
+                  EXPECT_TRUE(game.IsPaused());
+                  player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
+                  EXPECT_FALSE(game.IsPaused());
+
+                  RunScript("scenario.selectPoint(scenario.playerShip.position * 1.01, 50, 'Over there', 'Enemy');");
+                  player.Wait(5);
+                  player.Photograph("point.png");
+                  RunScript("scenario.setSelectedObject(scenario.findObject('Harbour'));");
+                  player.Wait(2);
+                  game.playerShip->views.Enter(ShipTarn::CockpitView);
+                  RunScript("scenario.unselect(); scenario.enterTower(); scenario.exitTower();"
+                      "scenario.mousePosition(30, 40); scenario.mouseClick(0); scenario.mouseClick(2);"
+                      "scenario.music.play('Menu', 1); scenario.music.fade(1, 0.5); scenario.music.volume = 0.5;"
+                      "scenario.music.stop(1); scenario.music.stop(); scenario.onBoardComputer.speedUp();"
+                      "scenario.enableAllEnters(0); scenario.enableAllEnters(1);"
+                      "scenario.addCabinScene('Models/Container/Container.n5t');");
+                  player.Wait(5);
+                  player.Photograph("cabin.png");
+                  RunScript("scenario.clearCabinScenes(); scenario.addCabinScene('nothing.n5t');");
+                  player.Wait(2);
+
+                  RunScript("scenario.startFilm(); scenario.film.jump('Shards', vector(0, 0, 30000));");
+                  player.WaitUntil([&] {
+                      return game.inGame && game.playerShip && game.starSystem &&
+                             game.starSystem->GetDescription()->Name == "Shards";
+                  });
+                  player.Wait(10);
+                  player.Photograph("jumped.png");
+                  EXPECT_TRUE(game.IsCutScene());
+                  RunScript("scenario.stopFilm();");
+                  player.Wait(2);
+                  EXPECT_FALSE(game.IsCutScene());
+              }),
+              0);
+}
+
+TEST(Scripts, LeadThePlayerThroughRooms) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  new Harbour(TheGame());
+                  player.Wait(10);
+                  RunScript("asked = 0; on event('type' => 'BeforeRoomEnter', 'name' => 'Harbour_Bar') { asked = 1; }"
+                      "scenario.enableRoom('ALL', 0); scenario.enterInteriorRoom('Bar');");
+                  WaitForRoom(player, "Harbour_Bar");
+                  EXPECT_EQ(Number("asked"), 1);
+                  EXPECT_THROW(RunScript("scenario.enterInteriorRoom('Cellar');"), N5cException);
+
+                  RunScript("r = scenario.room; r.objects.add('Lamp', 'Models/Container/Container.n5t');"
+                      "r.shadowSources.add(vector(1, 2, 3), 5); s = r.shadowSources;"
+                      "before = r.objects.count; shadows = s.count;"
+                      "scenario.removeRoomObjects(); after = r.objects.count;");
+                  EXPECT_GT(Number("before"), 0);
+                  EXPECT_EQ(Number("after"), 0);
+                  EXPECT_EQ(Number("shadows"), 1);
+                  player.Wait(5);
+                  player.Photograph("emptied.png");
+
+                  RunScript("scenario.enableRoom('Hangar', 1); scenario.enterInteriorRoom('Hangar');");
+                  WaitForRoom(player, "Harbour_Hangar");
+                  EXPECT_THROW(RunScript("s.clear();"), N5cException); // its room has gone
+              }),
+              0);
+}
