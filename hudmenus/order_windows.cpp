@@ -6,6 +6,7 @@
 #include "engine/core/string_table.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
+#include "mission/mission.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
@@ -108,7 +109,8 @@ bool ServiceWindow::IsOffered(int service) const {
         for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i)
             if (CanBeInstalled(record->Cargo[i]))
                 return true;
-        return game.showsHudHelp;
+        const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+        return game.showsHudHelp || (mission && mission->installEquipment);
     }
     if (service == Call)
         return game.showsHudHelp || (game.phone && !game.phone->GetPhoneBook().empty());

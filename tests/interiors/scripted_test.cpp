@@ -34,6 +34,10 @@ TEST(Scripts, ShowThingsToThePlayer) {
                       "scenario.mousePosition(30, 40); scenario.mouseClick(0); scenario.mouseClick(2);"
                       "scenario.music.play('Menu', 1); scenario.music.fade(1, 0.5); scenario.music.volume = 0.5;"
                       "scenario.music.stop(1); scenario.music.stop(); scenario.onBoardComputer.speedUp();"
+                      "scenario.setInstallEquipment(1); scenario.setSosCharacter('Mara');"
+                      "scenario.findObject('Resolute').setSelectedSystems({ 'Weapons' });"
+                      "scenario.findObject('Greenhouse').openDomna();"
+                      "scenario.findObject('Greenhouse').closeDomna();"
                       "scenario.enableAllEnters(0); scenario.enableAllEnters(1);"
                       "scenario.addCabinScene('Models/Container/Container.n5t');");
                   player.Wait(5);

@@ -42,11 +42,6 @@ TEST(Story, LeadsFromMissionToMission) {
             SCOPED_TRACE(chapter.title);
             player.WaitUntil([&] { return title().starts_with(chapter.title); }, 200);
             player.Wait(20);
-            if (game.IsCutScene()) { // nobody saves in a film
-                player.Photograph("film.png");
-                player.Press(Player::Space);
-                EXPECT_FALSE(game.IsCutScene());
-            }
             player.Press(game.actionBindings->FindKeyForAction(Action::QuickSave));
             player.Press(game.actionBindings->FindKeyForAction(Action::QuickLoad));
             pilot.WaitForGame();
@@ -66,4 +61,32 @@ TEST(Story, LeadsFromMissionToMission) {
         }
     });
     EXPECT_EQ(boxes.said, "");
+}
+
+// The last fight opens with a film, which the player may skip.
+TEST(Story, ShowsTheFleet) {
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        GameApp& game = pilot.Game();
+        pilot.StartNewGame();
+        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
+        const auto goTo = [&](const std::string& offset) { // from the harbour
+            game.vm->RunString("scenario.playerShip.position = scenario.findObject('Harbour').position + " +
+                               offset + ";");
+            player.Wait(5);
+        };
+        goTo("vector(0, 60000, 0)");
+        game.vm->RunString("scenario.startMission('Missions/LastFight.n5c', 0);");
+        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 6"); });
+        goTo("vector(0, 9000, 0)");
+        player.WaitUntil([&] { return game.IsCutScene(); });
+        game.clock.fixedStepMode = true;
+        game.clock.fixedStep = 0.1f;
+        player.Wait(20);
+        player.Photograph("harbour.png");
+        player.Wait(30);
+        player.Photograph("fleet.png");
+        player.Press(Player::Space);
+        EXPECT_FALSE(game.IsCutScene());
+    });
 }
