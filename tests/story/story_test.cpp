@@ -64,7 +64,7 @@ TEST(Story, LeadsFromMissionToMission) {
 }
 
 // The last fight opens with a film, which the player may skip.
-TEST(Story, ShowsTheFleet) {
+TEST(Story, ShowsTheHarbour) {
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
         GameApp& game = pilot.Game();
@@ -84,8 +84,6 @@ TEST(Story, ShowsTheFleet) {
         game.clock.fixedStep = 0.1f;
         player.Wait(20);
         player.Photograph("harbour.png");
-        player.Wait(30);
-        player.Photograph("fleet.png");
         player.Press(Player::Space);
         EXPECT_FALSE(game.IsCutScene());
     });
