@@ -11,6 +11,8 @@ TEST(FirstFlight, IsFlownByHand) {
     const auto fly = [](Player& player) {
         Hands hands(player);
         Begin(player);
+        GameApp::Get()->clock.fixedStepMode = true; // on a slow machine he would be shot down meanwhile
+        GameApp::Get()->clock.fixedStep = 1.0f / 30;
         ShipTarn& ship = *GameApp::Get()->playerShip;
 
         hands.MoveMouse(100, 0);
