@@ -57,6 +57,9 @@ public:
         }
     }
     void WaitUntil(const std::function<bool()>& condition, double seconds = 20) {
+#ifdef __SANITIZE_ADDRESS__
+        seconds *= 5; // everything takes longer
+#endif
         for (const double end = ClockSeconds() + seconds; !condition(); Wait()) {
             if (ClockSeconds() < end)
                 continue;
