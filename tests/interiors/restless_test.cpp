@@ -50,7 +50,11 @@ TEST(Rooms, LetARestlessPlayerGo) {
                   if (game.GetCurrentInterior())
                       player.Click(*FindButton(menu, "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
-                  player.WaitUntil([&] { return game.playerShip->takesInput && !game.IsCutScene(); }, 150);
+                  const ShipTarn& ship = *game.playerShip;
+                  player.WaitUntil([&] { return !ship.views.ShowsFilm() && !game.IsCutScene(); }, 60);
+                  if (!ship.takesInput) // the mouse points since one of his keys
+                      player.Press(Player::Space);
+                  EXPECT_TRUE(ship.takesInput);
               }),
               0);
 }
