@@ -64,7 +64,7 @@ public:
 
     // ---- Steering. Directions and offsets are those of the location.
 
-    // Turns the nose there, as far as a frame's time allows. What lies exactly behind is seen nowhere.
+    // Turns the nose there, as far as a frame's time allows.
     void TurnToward(const N5mVector& direction);
 
     // Turns the ship about its own axes, by so many radians within a second or two. For what the nose alone

@@ -1,7 +1,6 @@
 #include "ai/defence_attack.h"
 
 #include "ai/ai_ship.h"
-#include "ai/swing.h"
 #include "ai/target_choice.h"
 #include "ai/task_makers.h"
 #include "engine/script/vm.h"
@@ -113,23 +112,25 @@ void DefenceAttack::Escort() {
 
     const N5mVector offset = (GetPlace() - ship.GetPosition()).ToFloat();
     const auto* leader = dynamic_cast<const Ship*>(escorted.GetObject());
-    const float distance = offset.Length();
-    if (distance < 50 || (leader && distance < 500 && leader->GetSpeed() < 10))
+    const float itsSpeed = leader ? leader->GetSpeed() : 0;
+    if (itsSpeed < 10 && offset.Length() < (leader ? 500 : 50))
         return owner->Decelerate(false);
 
-    const Way way = FlyToward(offset, distance);
-    SwingToward(ship, way.heading, 15);
+    // To where the place will be in some seconds: once there, it flies as fast as the other, the same way.
+    constexpr float soon = 3;
+    const N5mVector aim = leader ? offset + leader->GetVelocity() * soon : offset;
+    const Way way = FlyToward(aim, aim.Length());
+    TurnToward(way.heading);
+    ship.preciseTurning = true;
+    SetAfterburnerWanted(offset.Length() > 2000);
     const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
-    const float reach = orbital.acceleration * orbital.current * ship.GetExtraEngine().spaceFactor;
-    const bool hurries = reach + 4000 < way.clearance && orbital.GetThrustFraction() < 0.875f;
-    const float straight = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading);
-    SetAfterburnerWanted(way.clearance > 2000);
-    if (5 * ship.GetSpeed() >= way.clearance - 200 && straight <= (hurries ? 0.99f : 0.9f))
-        return owner->Decelerate();
-    owner->RequestEngine(FwdPlanetary, true);
-    owner->RequestEngine(RevPlanetary, false);
-    owner->RequestEngine(FwdOrbital, hurries);
-    owner->RequestEngine(RevOrbital, !hurries);
+    const float stopping = orbital.acceleration * std::max(orbital.current - itsSpeed, 0.0f);
+    const bool hurries = stopping * ship.GetExtraEngine().spaceFactor + 4000 < way.clearance;
+    const bool isTooFast = ship.GetSpeed() * soon > way.clearance;
+    ship.RequestEngine(FwdPlanetary, !isTooFast);
+    ship.RequestEngine(RevPlanetary, isTooFast);
+    ship.RequestEngine(FwdOrbital, hurries && !isTooFast);
+    ship.RequestEngine(RevOrbital, !hurries);
 }
 
 std::unique_ptr<AIShipTask> MakeDefend(std::uint32_t priority, AIShipTaskEvents* listener) {

@@ -196,17 +196,17 @@ bool DiscreteAttack::FindNewTarget(float time) {
     maneurs->DropAll();
     ship.GetWeapons().StopAll();
     sinceTarget += time;
-    if (sinceTarget <= reaction) {
-        KeepAboveGround();
-        return false;
+    if (sinceTarget > reaction) {
+        sinceTarget = 0;
+        if (UpdateTarget()) {
+            sincePlan = 0;
+            return true;
+        }
+        if (IsDone())
+            PostCompletionEvent();
     }
-    sinceTarget = 0;
-    if (UpdateTarget()) {
-        sincePlan = 0;
-        return true;
-    }
-    if (IsDone())
-        PostCompletionEvent();
+    KeepCourse();
+    KeepAboveGround();
     return false;
 }
 

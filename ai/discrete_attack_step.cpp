@@ -255,6 +255,9 @@ void DiscreteAttack::KeepAboveGround() {
         return;
     TurnToward(GetNose(ship) + ship.GetUpVector() * ((enough - ship.altitude) / 800));
     ship.preciseTurning = true;
-    if (ship.altitude < least)
-        ship.SetPosition(ship.GetPosition() + Widen(ship.GetLocalUp() * (least - ship.altitude)));
+    constexpr float rising = 40; // metres per second, also for those who dive
+    const float rise =
+        std::min(least - ship.altitude, (ship.GetSpeed() + rising) * ship.game.clock.frameTime);
+    if (rise > 0)
+        ship.SetPosition(ship.GetPosition() + Widen(ship.GetLocalUp() * rise));
 }

@@ -1,6 +1,5 @@
 #include "ai/attack_maneurs.h"
 #include "ai/discrete_attack.h"
-#include "ai/swing.h"
 #include "engine/core/random.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
@@ -38,12 +37,9 @@ protected:
     void Brake() const { GetShip().Decelerate(); }
 
     // Around whatever is in the way.
-    AIShipTask::Way FindWay(const N5mVector& offset) const {
-        attack.isSteered = true;
-        return attack.FlyToward(offset, offset.Length());
-    }
     AIShipTask::Way FlyAlong(const N5mVector& offset) const {
-        const AIShipTask::Way way = FindWay(offset);
+        attack.isSteered = true;
+        const AIShipTask::Way way = attack.FlyToward(offset, offset.Length());
         if (attack.mayTurn)
             attack.TurnToward(way.heading);
         return way;
@@ -271,9 +267,7 @@ class LaunchTorpedo final : public Move {
         return torpedo && torpedo->GetAmmo() > 0;
     }
     bool Step() override {
-        const AIShipTask::Way way = FindWay(GetWayToTarget());
-        if (attack.mayTurn)
-            SwingToward(GetShip(), way.heading, 5);
+        FlyAlong(GetWayToTarget());
         GetShip().Accelerate(false);
         Torpedo* const torpedo = FindTorpedo();
         return torpedo && torpedo->GetAmmo() > 0 && Launch(*torpedo);

@@ -90,10 +90,8 @@ double RaceCourse::GetPosition(const TVector<double>& point) const {
         if (GetScore(piece) <= best)
             return;
         best = GetScore(piece);
-        const double pieces = std::max(piece.count - 1, 1);
-        position =
-            (static_cast<double>(piece.segment) + (piece.index + static_cast<double>(piece.along)) / pieces) /
-            count;
+        const double passed = (piece.index + static_cast<double>(piece.along)) / piece.count;
+        position = (static_cast<double>(piece.segment) + passed) / count;
     });
     return position;
 }

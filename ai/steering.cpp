@@ -137,6 +137,9 @@ void AIShipTask::TurnToward(const N5mVector& direction) {
     N5mVector seen;
     WithLength(ToBody(ship.GetOrientation(), direction), 1)
         .TransformDirection(seen, upright.RotationZ(ship.GetBank()));
+    constexpr float behind = -0.999f; // the nose would not know which way to turn
+    if (seen.z < behind)
+        seen.x += std::copysign(0.1f, seen.x);
     const N5mVector turning = ship.GetAngularVelocity();
     const float time = ship.game.clock.frameTime, friction = ship.GetTurnFriction();
     const float fading = 1 - std::exp(-friction * time);

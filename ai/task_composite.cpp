@@ -80,14 +80,18 @@ private:
         return true;
     }
 
-    // After a saved game, whose tasks come one after the other.
+    // After a saved game, whose tasks come one after the other: what this one has started stands behind it.
     bool FindRunning() {
-        for (int i = 0; i < owner->GetTaskCount(); ++i)
-            if (AIShipTask* task = owner->GetTask(i); task != this && awaited == task->GetTypeName()) {
+        bool isBehind = false;
+        for (int i = 0; i < owner->GetTaskCount(); ++i) {
+            AIShipTask* const task = owner->GetTask(i);
+            if (isBehind && awaited == task->GetTypeName() && !dynamic_cast<AIShipTask*>(task->listener)) {
                 running = task;
                 running->listener = this;
                 return true;
             }
+            isBehind |= task == this;
+        }
         return false;
     }
 

@@ -27,7 +27,8 @@ public:
         const bool isLast = next + 1 == points.size();
         if (isLast || strict) {
             Arrival arrival;
-            arrival.radius = std::max(radius, isLast ? 20.0f : 1.0f);
+            constexpr float closest = 20; // metres: nearer than that nobody stops, or gets in passing
+            arrival.radius = std::max(radius, closest);
             arrival.speed = isLast ? 0 : AnySpeed;
             arrival.minimumHeight = height;
             if (!SteerToPoint(target, arrival))

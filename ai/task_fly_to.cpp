@@ -61,21 +61,16 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     const double lengths = aim.Length() * position.Length();
     if (keepsOutOfAir && lengths > 0 && aim.DotWith(position) < std::cos(near) * lengths)
         limits.avoidRadius = GetTopOfAir(ship);
-    Way way = FlyToward(offset, distance, limits);
-
-    const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
-    const float ahead = forward.DotWith(way.heading);
-    constexpr float behind = -0.999f; // the nose would not know which way to turn
-    if (ahead < behind)
-        way.heading = WithLength(way.heading + ToWorld(ship.GetOrientation(), {0.1f, 0, 0}), 1);
+    const Way way = FlyToward(offset, distance, limits);
     TurnToward(way.heading);
-    return {distance, way.clearance, ahead};
+    return {distance, way.clearance, ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading)};
 }
 
-// Metres that the orbital engine needs to stop, with some to spare.
-float TaskFlyTo::GetOrbitalWay() const {
+// Metres that the orbital engine needs to get down to a speed, with some to spare.
+float TaskFlyTo::GetOrbitalWay(float speed) const {
     const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);
-    return engine.acceleration * engine.current * GetShip().GetExtraEngine().spaceFactor;
+    return engine.acceleration * std::max(engine.current - speed, 0.0f) *
+           GetShip().GetExtraEngine().spaceFactor;
 }
 
 void TaskFlyTo::UseOrbital(bool forward, bool brake) {
@@ -105,7 +100,7 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     const Course course = Head(aim, arrival.minimumHeight, true);
     const bool enRoute = regime != Direct;
     const float limit = speedLimit < 0 ? (speed + 1) * 2 : speedLimit;
-    const float stopping = GetOrbitalWay();
+    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
     const bool usesOrbital =
         (enRoute && course.ahead > 0.9f) ||
         (speed < limit && stopping + 5000 < course.clearance && orbital.GetThrustFraction() < 0.875f);
@@ -142,7 +137,7 @@ bool TaskFlyTo::SteerAlongPath(const TVector<double>& target, const N5mVector& d
 
     const Course course = Head(aim, minimumHeight, false);
     const bool enRoute = regime != Direct;
-    const float stopping = GetOrbitalWay();
+    const float stopping = GetOrbitalWay(0);
     const bool usesOrbital = enRoute || (stopping + 4000 < course.clearance &&
                                          ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
     SetAfterburnerWanted(course.clearance > 2000);

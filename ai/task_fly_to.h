@@ -41,7 +41,7 @@ private:
         float ahead = 0;     // the cosine between the nose and the way
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
-    float GetOrbitalWay() const;
+    float GetOrbitalWay(float speed) const;
     void UseOrbital(bool forward, bool brake);
 
     Regime regime = Direct;

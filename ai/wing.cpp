@@ -103,9 +103,7 @@ void Wing::FindShip(std::size_t place) {
 }
 
 void Wing::Greet(std::size_t place) {
-    if (formation == None)
-        return ReportInactive(place);
-    if (!GetLeader())
+    if (formation == None || !GetLeader())
         return;
     const std::size_t first = place == 0 ? 1 : place, end = place == 0 ? members.size() : place + 1;
     for (std::size_t i = first; i < end; ++i)
@@ -200,6 +198,7 @@ void Wing::Disband() {
         return;
     Finish();
     ForgetReferences(); // of script values
+    ReleaseLeader();
     if (formation != None)
         for (std::size_t i = 0; i < members.size(); ++i) {
             dmShip* const record = GetRecord(i);
@@ -226,6 +225,8 @@ void Wing::LoseLeader() {
 
 // The next member leads on: it does what the old leader had to do.
 void Wing::PromoteNext() {
+    if (Ship* leader = GetLeader())
+        leader->SetPhysicalGroup(PhysicalObject::NoGroup);
     std::size_t next = 1;
     while (next < members.size() && !GetRecord(next))
         ++next;
@@ -239,6 +240,8 @@ void Wing::PromoteNext() {
 }
 
 void Wing::CopyLeadersTasks(std::size_t place) {
+    if (Ship* leader = GetLeader())
+        leader->GetAI().SaveTasks(); // with how far he has got
     dmShip& record = *GetRecord(place);
     record.AI.Clear();
     if (const dmShip* leader = GetRecord(0))
@@ -259,13 +262,17 @@ void Wing::ReportInactive(std::size_t place) {
 
 // Without a formation, those who have run out of tasks wait for new ones for a moment.
 void Wing::KeepMembersBusy() {
+    const bool leaderIsBusy = GetLeader()->GetAI().GetTaskCount() > 0;
     for (std::size_t i = 0; i < members.size(); ++i) {
         Ship* const ship = GetShip(i);
+        int& patience = members[i].patience;
         if (!ship || ship->GetAI().GetTaskCount() > 0)
-            continue;
-        if (members[i].patience == 0)
+            patience = 0;
+        else if (patience == 0)
             ReportInactive(i);
-        else if (--members[i].patience == 0 && i > 0)
+        else if (patience > 1)
+            --patience;
+        else if (i > 0 && leaderIsBusy)
             CopyLeadersTasks(i);
     }
 }
@@ -288,13 +295,17 @@ void Wing::WaitForMembers(float time) {
             leader.GetEngine(channel).current = leader.GetEngine(channel).delayTimer = 0;
     leader.planetaryThrust = leader.photonThrust = 0;
     leader.SetPhysicsEnabled(false);
+    held = &leader;
+}
+
+void Wing::ReleaseLeader() {
+    if (auto* leader = static_cast<Ship*>(held.Get()); leader && !leader->IsExploded())
+        leader->SetPhysicsEnabled(true);
+    held = {};
 }
 
 void Wing::Update(float time) {
-    if (members.empty())
-        return;
-    if (Ship* leader = GetLeader())
-        leader->SetPhysicsEnabled(true);
+    ReleaseLeader();
     for (std::size_t i = 0; i < members.size(); ++i) {
         const dmShip* const record = GetRecord(i);
         if (record && !GetShip(i))

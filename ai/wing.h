@@ -63,7 +63,8 @@ private:
     struct Member {
         WeakReference<dmShip> record; // of a free place: none
         StaticObjectPointer ship;
-        int patience = 0; // frames until one that nobody gives a task does what the leader does
+        int patience =
+            0; // frames until one that nobody gives a task does what the leader does; 0: it has one
     };
 
     int IndexOf(const dmShip& record) const;
@@ -82,14 +83,16 @@ private:
     void CopyLeadersTasks(std::size_t place);
     void KeepMembersBusy();
     void WaitForMembers(float time);
+    void ReleaseLeader();
 
     N5cHandle MakeEvent(const char* type) const;
 
     GameApp& game;
     Formation formation = None;
     std::vector<Member> members;
-    float spacing = 30; // metres; at least the radius of the largest ship
-    float idle = 0;     // seconds that the leader has waited
+    float spacing = 30;       // metres; at least the radius of the largest ship
+    float idle = 0;           // seconds that the leader has waited
+    StaticObjectPointer held; // the leader who stands still meanwhile
 };
 
 // A wing as scripts hold it. Whoever binds wings to scripts sets the maker.

@@ -99,11 +99,15 @@ bool WingMember::Step() {
 }
 
 void WingMember::Approach(const Ship& to, const TVector<double>& point) {
-    constexpr float reach = 5; // metres
+    constexpr float reach = 5, onHisWay = 10; // metres, metres per second
     Ship& ship = GetShip();
     const N5mVector ahead = ToWorld(to.GetOrientation(), {0, 0, 1});
-    if ((point - ship.GetPosition()).Length() >= reach) {
-        SteerToPoint(point, {.radius = reach, .speed = 0, .minimumHeight = 100});
+    const N5mVector way = (point - ship.GetPosition()).ToFloat();
+    if (to.GetSpeed() > onHisWay && way.Length() < 1000 + to.GetSpeed())
+        return ComeAlong(to);
+    if (way.Length() >= reach) {
+        const float hisSpeed = std::max(to.GetVelocity().DotWith(WithLength(way, 1)), 0.0f);
+        SteerToPoint(point, {.radius = reach, .speed = hisSpeed, .minimumHeight = 100});
     } else {
         owner->Decelerate();
         if (ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) > 0.98f &&
@@ -116,6 +120,27 @@ void WingMember::Approach(const Ship& to, const TVector<double>& point) {
         owner->SetEngineOn(EngineUp, true);
         ship.nearSurface = false;
     }
+}
+
+// It flies as he does, and then slides into its place: the faster they are, the faster.
+void WingMember::ComeAlong(const Ship& to) {
+    Ship& ship = GetShip();
+    const N5mVector ahead = ToWorld(to.GetOrientation(), {0, 0, 1});
+    const float sliding = 60 + 0.1f * to.GetSpeed(), slower = to.GetSpeed() - ship.GetSpeed();
+    if (ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) < 0.98f || std::abs(slower) > sliding) {
+        TurnToward(ahead);
+        for (const int channel : {FwdPlanetary, FwdOrbital})
+            ship.RequestEngine(channel, to.GetEngine(channel).current > ship.GetEngine(channel).current);
+        for (const int channel : {RevPlanetary, RevOrbital})
+            ship.RequestEngine(channel, slower < 0);
+        return;
+    }
+    const N5mVector now = ToBody(to.GetOrientation(), (ship.GetPosition() - to.GetPosition()).ToFloat());
+    const N5mVector rest = place - now;
+    const float step = std::min(rest.Length(), sliding * ship.game.clock.frameTime);
+    Hold(to, to.GetPosition() + Widen(ToWorld(to.GetOrientation(), now + WithLength(rest, step))));
+    if (step == rest.Length())
+        Join(to);
 }
 
 // From here on it keeps the place where it has stopped.

@@ -6,7 +6,7 @@
 class Wing;
 
 // Flies to a place beside a leader. Once there, the ship is held in it: it moves and turns as the leader
-// does.
+// does. A leader who is on his way takes along whoever is near.
 //
 //   "Leader"   his name
 //   "Place"    in his frame, metres
@@ -32,6 +32,7 @@ public:
 
 private:
     void Approach(const Ship& to, const TVector<double>& point);
+    void ComeAlong(const Ship& to);
     void Join(const Ship& to);
     void Hold(const Ship& to, const TVector<double>& point);
     void TurnWith(const Ship& to, float distance);

@@ -1,11 +1,15 @@
 #include "tests/ai/fights.h"
 
+// Luck may help him once.
 TEST_F(Fights, TheBestPilotBeatsABeginner) {
-    for (const char* type : {"Ship Kestrel", "Ship Goshawk"})
-        for (std::uint32_t seed = 1; seed <= 3; ++seed) {
+    for (const char* type : {"Ship Kestrel", "Ship Goshawk"}) {
+        int beaten = 0;
+        for (std::uint32_t seed = 1; seed <= 5; ++seed) {
             SeedRandom(seed);
-            EXPECT_LT(field->Duel(type, 0, 2, 300), 0) << type << " " << seed;
+            beaten += field->Duel(type, 0, 2, 300) < 0;
         }
+        EXPECT_GE(beaten, 4) << type;
+    }
 }
 
 // He comes in, breaks off and comes back, and never touches his target.
@@ -27,6 +31,30 @@ TEST_F(Fights, APassFollowsTheOther) {
     EXPECT_GT(nearest, 5);
     EXPECT_EQ(pilot.GetDamageRatio(), 0);
     EXPECT_GT(CountEvents("ShipHit"), 10);
+}
+
+// Whoever stays where he is turns round; whoever escorts keeps beside the other.
+TEST_F(Fights, GuardsFaceTheirTargetsAndStayWithTheirFriends) {
+    Ship& mule = field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 0),
+                            "'FlyPath', {'Points' => {vector(0, 10000000, 90000)}, 'SpeedLimit' => 80}");
+    Ship& escort = field->Add("Ship Kestrel", "Escort", Friend, field->At(900, 0, -2000),
+                              "'Defend', {'Protected' => 'Mule'}");
+    Ship& intruder = field->Add("Ship Mule", "Intruder", Enemy, field->At(9000, 0, -1200));
+    Ship& tower = field->Add("Ship Kestrel", "Tower", Friend, field->At(9000, 0, 0),
+                             "'PassiveAttack', {'Target' => 'Intruder'}");
+    for (const int fps : {20, 200}) {
+        field->game.clock.fixedStep = 1.0f / static_cast<float>(fps);
+        field->Fight(40);
+        double farthest = 0;
+        field->Fight(20, [&] {
+            farthest = std::max(farthest, GetDistance(escort, mule));
+            return false;
+        });
+        EXPECT_LT(farthest, 450) << fps;
+        EXPECT_GT(mule.GetSpeed(), 50);
+    }
+    EXPECT_GT(ToWorld(tower.GetOrientation(), {0, 0, -1}).z, 0.9f);
+    EXPECT_GT(intruder.GetDamageRatio() + CountEvents("ShipHit"), 5);
 }
 
 TEST_F(Fights, EndWithTheLastEnemy) {

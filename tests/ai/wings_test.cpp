@@ -32,7 +32,8 @@ TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
     EXPECT_LT(field->Fight(120, [&] { return wing.IsGrouped(); }), 120);
     EXPECT_EQ(CountEvents("WingShipJoin"), 4);
 
-    const char* const order = "'Fly', {'Point' => vector(30000, 10000000, 20000), 'Radius' => 500}";
+    const char* const order =
+        "'FlyPath', {'Points' => {vector(0, 10000000, 1000), vector(30000, 10000000, 90000)}}";
     field->Order(*ships[0], order);
     double worst = 0;
     field->Fight(40, [&] {
@@ -44,10 +45,13 @@ TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
     EXPECT_LT(worst, 30);
 
     ships[0]->Explode();
-    field->Fight(1);
+    field->Fight(0.1);
     EXPECT_EQ(CountEvents("WingLeaderDestroyed"), 1);
     EXPECT_EQ(wing.GetLeader(), ships[1]);
-    EXPECT_EQ(ships[1]->GetAI().GetTask(0)->GetTypeName(), std::string("Fly")) << "he goes on";
+    const double passed = ships[1]->GetPosition().z;
+    EXPECT_LT(field->Fight(20, [&] { return wing.IsGrouped(); }), 20) << "they follow him on his way";
+    EXPECT_GT(ships[1]->GetPosition().z, passed) << "which goes on";
+    EXPECT_EQ(CountEvents("FlyPathPoint"), 1);
     field->Remove(*ships[0]);
     for (int i = 2; i < 5; ++i)
         ships[static_cast<std::size_t>(i)]->Explode();
@@ -56,6 +60,28 @@ TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
     wing.Disband();
     field->Fight(1);
     EXPECT_EQ(Wing::FindOf(*ships[1]), nullptr);
+}
+
+// A leader who waits for somebody far away flies again when he leads no more.
+TEST_F(Wings, LetTheirLeaderGo) {
+    std::vector<Ship*> ships;
+    for (int i = 0; i < 3; ++i)
+        ships.push_back(&field->Add("Ship Kestrel", N5String::Format("Ship %d", i).CharPtr(), Friend,
+                                    field->At(100 * i, 0, i == 2 ? 90000 : 0)));
+    Wing& wing = Form(ships, Wing::Line);
+    const auto fliesAway = [&](Ship& ship) {
+        field->Order(ship, "'Fly', {'Point' => vector(0, 10000000, -90000)}");
+        field->Fight(5);
+        return ship.GetSpeed() > 100 && ship.GetPhysicalGroup() == PhysicalObject::NoGroup;
+    };
+    field->Fight(8);
+    EXPECT_FALSE(ships[0]->IsPhysicsEnabled());
+    wing.Remove(*ships[0]->GetShipRecord());
+    EXPECT_TRUE(fliesAway(*ships[0]));
+    field->Fight(8);
+    EXPECT_FALSE(ships[1]->IsPhysicsEnabled());
+    wing.Disband();
+    EXPECT_TRUE(fliesAway(*ships[1]));
 }
 
 TEST_F(Wings, HavePlacesForAll) {
@@ -115,7 +141,15 @@ TEST_F(Wings, ARaceIsFlownToItsEnd) {
     EXPECT_GT(nearest, 50);
     EXPECT_TRUE(track->GetCourse().IsInside({0, 0, 100}));
     EXPECT_FALSE(track->GetCourse().IsInside({0, 9000, 100}));
-    EXPECT_NEAR(track->GetCourse().GetPosition(places[2][2] * TVector<double>{0, 0, 1}), 0.5, 0.1);
+    double along = 0;
+    for (int i = 1; i < 60; ++i) { // from flag to flag, through all rings
+        const RaceCourse& course = track->GetCourse();
+        const double now =
+            course.GetPosition(course.GetPoint(static_cast<std::size_t>(i / 20), i % 20 / 20.0));
+        EXPECT_GE(now, along) << i;
+        along = now;
+    }
+    EXPECT_NEAR(along, 0.75, 0.05);
 }
 
 TEST_F(Wings, AreFormedByScripts) {
