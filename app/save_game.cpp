@@ -10,6 +10,7 @@
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
+#include "hudmenus/hud.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mission/scenario.h"
@@ -100,6 +101,8 @@ std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
         game.playerShip->SaveView(storage);
+    if (game.hud && game.hud->menu)
+        game.hud->menu->WriteSave(storage);
     WriteNumber(storage.WriteText("var SkyTurn = "), game.gameClock).WriteText(";\n");
     WritePlaceInside(game, storage);
     // What the ship's record says of its place is the running game's again afterwards.

@@ -165,11 +165,9 @@ void CountShipsNearPlayer(GameApp& game) {
         }
 }
 
-void ShowMissionTasks(GameApp& game) {
-    if (!game.requests.showMissionTasks || !game.hud || !game.hud->menu)
-        return;
-    game.hud->menu->ShowMissionTasks();
-    game.requests.showMissionTasks = false;
+void TellOfMissionTasks(GameApp& game) {
+    if (game.requests.showMissionTasks && game.hud && game.hud->menu)
+        game.requests.showMissionTasks = !game.hud->menu->TellOfMissionTasks();
 }
 
 void SendViewToMonitors(GameApp& game) {
@@ -196,7 +194,7 @@ bool RunWorld(GameApp& game) {
     CountShipsNearPlayer(game);
     game.starSystem->Advance(game.clock.frameTime); // with what turns in the tasks
     game.N5aApplication::Tick();
-    ShowMissionTasks(game);
+    TellOfMissionTasks(game);
     game.UpdateCamera();
     SendViewToMonitors(game);
     if (game.exchange)

@@ -163,11 +163,20 @@ void FlightMenu::Send(int command) {
 }
 
 void FlightMenu::ShowMissionTasks() {
-    if (!MayBeShown())
-        return;
-    windows->info.ShowPage(InfoWindow::Tasks);
-    Open(windows->info, Stops);
+    if (MayBeShown())
+        windows->info.Open(InfoWindow::Tasks);
 }
+
+bool FlightMenu::TellOfMissionTasks() {
+    if (windows->info.news == InfoWindow::OnPager || IsOpen(windows->info))
+        return true;
+    if (opened || !MayBeShown())
+        return false;
+    ShowMissionTasks();
+    return true;
+}
+
+void FlightMenu::WriteSave(Storage& storage) const { windows->info.WriteSave(storage); }
 
 void FlightMenu::OpenMessageBox(std::string_view title, std::string_view text) {
     if (MayBeShown())
@@ -192,17 +201,21 @@ int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
     return type == MouseWheel && !used;
 }
 
-// Keys are the ship's as long as time goes on.
+// The key that opens the tasks closes them. All others are the ship's as long as time goes on.
 int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
+    const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
+    if (type == KeyDown && IsOpen(windows->info) && isFor(Action::ShowMissionTasks)) {
+        Close();
+        return 0;
+    }
     if (!opened || !stoppedTime)
         return 1;
-    const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
     if (type == KeyDown) {
         if (isFor(Action::ScreenShot))
             game.requests.screenshot = true;
         else if (isFor(Action::MainMenu))
             return 1;
-        else if (isFor(Action::Pause) || (isFor(Action::ShowMissionTasks) && IsOpen(windows->info))) {
+        else if (isFor(Action::Pause)) {
             Close();
             return 0;
         } else if (opened->OnKey(scanCode))

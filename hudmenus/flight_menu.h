@@ -21,6 +21,8 @@ public:
     void Draw() override { Refresh(); }
     void Refresh() override;
     void ShowMissionTasks() override;
+    bool TellOfMissionTasks() override;
+    void WriteSave(Storage& storage) const override;
     void SetSelectedObject(dmLocationObject* object) override;
     void OpenMessageBox(std::string_view title, std::string_view text) override;
     void AddMessageBoxItem(const MessageItem& item) override;

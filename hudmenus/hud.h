@@ -11,6 +11,7 @@ class dmLocationObject;
 class GameApp;
 class N5wSystem;
 class ShipTarn;
+class Storage;
 
 // The windows of the cockpit, some of which stop the flight while they are open.
 class HudMenu {
@@ -22,6 +23,9 @@ public:
     virtual void Draw() = 0;
     virtual void Refresh() = 0;
     virtual void ShowMissionTasks() = 0;
+    // They have changed. False while something else is in the way: ask again.
+    virtual bool TellOfMissionTasks() { return true; }
+    virtual void WriteSave(Storage& /*storage*/) const {} // what the player has chosen
     virtual void SetSelectedObject(dmLocationObject* object) = 0;
 
     // ---- For missions. Time stops until the player has read it.

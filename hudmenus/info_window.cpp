@@ -2,7 +2,8 @@
 
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
-#include "engine/script/vm.h"
+#include "engine/script/globals.h"
+#include "engine/script/storage.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
 #include "hudmenus/mission_texts.h"
@@ -13,10 +14,13 @@
 #include "world/equipment.h"
 #include "world/ship.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int DetailCount = 12;
 constexpr int LeftKey = 203, RightKey = 205;
+constexpr const char* NewsVariable = "OpenMissionTasks"; // in saved games
 
 std::string GetCount(N5cVM& vm, const char* name) {
     const N5cHandle globals = vm.GetGlobalTable();
@@ -40,6 +44,11 @@ InfoWindow::InfoWindow(FlightMenu& menu)
         pages.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstInfoPage + i));
     tasks = new MissionTexts(build.layout.GetPlace("windou_"), build.font);
     frame->AddChild(tasks);
+    newsTitle = build.AddText("news_", "news_text");
+    for (int i = 0; i < NewsCount; ++i)
+        newsChoice.push_back(
+            build.AddRadioButton(Numbered("Button%d_", PageCount + i), HudCommand::FirstTaskNews + i));
+    photo = build.AddPanel("Photo", "photo_");
     for (int i = 0; i < DetailCount; ++i)
         details.push_back(build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i),
                                         i % 2 == 0 ? MenuTextColour : MenuWhite));
@@ -47,23 +56,38 @@ InfoWindow::InfoWindow(FlightMenu& menu)
     TightenList(*list);
     nothing = build.AddText("nothing_", "nothing_text");
     build.AddButton("Button_close_window_", {HudCommand::CloseInfo, &build.kit.sounds.cancel});
+    news = std::clamp(TakeGlobalNumber(*game.vm, NewsVariable, InPause), 0, NewsCount - 1);
+}
+
+void InfoWindow::WriteSave(Storage& storage) const { storage.Printf("var %s = %i;\n", NewsVariable, news); }
+
+void InfoWindow::Open(int firstPage) {
+    ShowPage(firstPage);
+    menu.Open(*this, news == InPause ? FlightMenu::Stops : FlightMenu::GoesOn);
 }
 
 void InfoWindow::ShowPage(int newPage) {
     page = newPage;
-    for (int i = 0; i < PageCount; ++i)
-        pages[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == page);
     const auto show = [](N5wWindow& window, bool on) { on ? window.Show() : window.Hide(); };
     show(*tasks, page == Tasks);
+    show(*newsTitle, page == Tasks);
+    for (N5wRadioButton* choice : newsChoice)
+        show(*choice, page == Tasks);
+    show(*photo, page == Pilot);
     show(*list, page == Log || page == Messages);
     for (N5wText* detail : details)
         show(*detail, page == Pilot);
     list->Clear();
-    messagesShown = 0;
+    shown.clear();
 }
 
 void InfoWindow::Refresh(float seconds) {
     list->scrollBar->speed = seconds;
+    // Each choice lets go of the other's button, too.
+    for (int i = 0; i < PageCount; ++i)
+        pages[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == page);
+    for (int i = 0; i < NewsCount; ++i)
+        newsChoice[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == news);
     bool isEmpty = false;
     if (page == Tasks) {
         ShowTasks();
@@ -111,32 +135,37 @@ void InfoWindow::ShowPilot() {
         details[2 * i + 1]->SetText(values[i]);
 }
 
-// The newest first.
+// The newest first. What a mission tells is long: a free row stands between two texts.
 void InfoWindow::ShowMessages() {
-    if (!game.scenario)
-        return;
-    const auto& told = game.scenario->pager.GetHistory();
-    if (page == Log) {
-        const Mission* const mission = game.scenario->GetMission();
-        if (list->GetCount() > 0 || !mission)
-            return;
+    std::vector<std::string> told;
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+    if (page == Messages && game.scenario) {
+        const auto& history = game.scenario->pager.GetHistory();
+        told.assign(history.rbegin(), history.rend());
+    } else if (mission) {
         for (auto text = mission->log.rbegin(); text != mission->log.rend(); ++text)
-            list->AddWrappedText(text->View());
+            told.emplace_back(*text);
         if (!mission->description.IsEmpty())
-            list->AddWrappedText(mission->description.View());
-        return;
+            told.emplace_back(mission->description);
     }
-    if (told.size() == messagesShown)
+    if (told == shown)
         return;
-    messagesShown = told.size();
+    shown = std::move(told);
     list->Clear();
-    for (auto text = told.rbegin(); text != told.rend(); ++text)
-        list->AddWrappedText(*text);
+    for (const std::string& text : shown) {
+        if (page == Log && list->GetCount() > 0)
+            list->AddItem(" ");
+        list->AddWrappedText(text);
+    }
 }
 
 bool InfoWindow::OnCommand(int command) {
     if (const int chosen = command - HudCommand::FirstInfoPage; chosen >= 0 && chosen < PageCount) {
         ShowPage(chosen);
+        return true;
+    }
+    if (const int chosen = command - HudCommand::FirstTaskNews; chosen >= 0 && chosen < NewsCount) {
+        news = chosen;
         return true;
     }
     if (command == HudCommand::OpenInfo) {

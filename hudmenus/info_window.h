@@ -5,6 +5,7 @@
 #include <vector>
 
 class MissionTexts;
+class Storage;
 
 // What the player has to do, who he is, and what he was told.
 class InfoWindow final : public MenuWindow {
@@ -12,22 +13,30 @@ public:
     explicit InfoWindow(FlightMenu& menu);
 
     enum Page { Tasks, Pilot, Log, Messages, PageCount };
-    void ShowPage(int page);
+    void Open(int firstPage);
+
+    // How the player hears of new tasks, which he chooses below them: the first one stops the game.
+    enum News { InPause, InFlight, OnPager, NewsCount };
+    int news = InPause;
+    void WriteSave(Storage& storage) const;
 
     bool OnCommand(int command) override;
     bool OnKey(int scanCode) override;
     void Refresh(float seconds) override;
 
 private:
+    void ShowPage(int newPage);
     void ShowTasks();
     void ShowPilot();
     void ShowMessages();
 
     int page = Tasks;
-    std::vector<N5wRadioButton*> pages;
+    std::vector<N5wRadioButton*> pages, newsChoice;
     MissionTexts* tasks;
+    N5wText* newsTitle;
+    N5wTextureText* photo;
     std::vector<N5wText*> details; // a name and a value by turns
     N5wListBox* list;
     N5wText* nothing;
-    std::size_t messagesShown = 0;
+    std::vector<std::string> shown; // in the list
 };

@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr float ChartWidth = 4, ChartHeight = 2, MostZoom = 50;
+constexpr float ChartWidth = 4, ChartHeight = 2, LeastZoom = 2, MostZoom = 100;
 constexpr DWORD GridColour = DevMakeColor(160, 220, 235, 40), LabelColour = DevMakeColor(150, 205, 215, 200);
 
 TextureHolder LoadIcon(const char* name) {
@@ -51,7 +51,6 @@ MapChart::MapChart(GameApp& game)
     : game(game)
     , gate(LoadIcon("Objects\\Gate"))
     , ship(LoadIcon("Objects\\Ship"))
-    , station(LoadIcon("Objects\\Station"))
     , plain(LoadIcon("metric"))
     , quads("Hud") {}
 
@@ -66,7 +65,6 @@ void MapChart::Open() {
     const dmPlanet* const planet =
         game.starSystem ? dynamic_cast<const dmPlanet*>(game.starSystem->GetDescription()) : nullptr;
     radius = planet ? planet->Radius : 0;
-    icons.clear();
     if (!planet)
         return;
     PaintGround(*planet);
@@ -104,35 +102,52 @@ void MapChart::PaintGround(const dmPlanet& planet) {
     DevUnlockTexture(texture, 0);
 }
 
+// Gates, ships and whatever else has a picture for the map.
+IDirect3DTexture9* MapChart::FindPicture(const dmLocationObject& record) {
+    if (record.kind == ObjectKind::Gate)
+        return gate.get();
+    if (&record == game.playerShip->GetDescription())
+        return ship.get();
+    if (record.MapTextureName.IsEmpty())
+        return nullptr;
+    return record.kind == ObjectKind::Ship ? ship.get() : pictures.Get(record.MapTextureName.CharPtr(), "./");
+}
+
 void MapChart::FindIcons() {
+    icons.clear();
     const dmLocation& location = *game.starSystem->GetDescription();
-    const ShipTarn& player = *game.playerShip;
     for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i) {
-        const dmLocationObject& record = *location.GetObject(i);
-        IDirect3DTexture9* const picture =
-            record.kind == ObjectKind::Gate                                         ? gate.get()
-            : record.kind == ObjectKind::Station || record.kind == ObjectKind::Port ? station.get()
-                                                                                    : nullptr;
-        if (&record != player.GetDescription() && record.ShowInHud && picture)
-            icons.push_back({PlaceOf(record.Latitude, record.Longitude), picture,
-                             std::string(record.Brand.IsEmpty() ? record.Name : record.Brand), 0});
+        dmLocationObject& record = *location.GetObject(i);
+        IDirect3DTexture9* const picture = FindPicture(record);
+        if (!picture)
+            continue;
+        const bool isOwn = &record == game.playerShip->GetDescription();
+        const N5String& name = record.Brand.IsEmpty() && !isOwn ? record.Name : record.Brand;
+        icons.push_back({PlaceOf(record.Latitude, record.Longitude), picture, std::string(name)});
+        if (record.kind == ObjectKind::Ship)
+            icons.back().ship = &record;
     }
-    // The player's own ship, which looks where it flies.
-    const TVector<double> position = player.GetPosition();
-    const SphericalPosition own = SphericalPosition::FromPoint(position);
-    const N5mVector ahead = ToWorld(player.GetOrientation(), {0, 0, 1});
-    const double north = -std::sin(own.Latitude) *
-                             (std::cos(own.Longitude) * ahead.x + std::sin(own.Longitude) * ahead.z) +
-                         std::cos(own.Latitude) * ahead.y,
-                 east = -std::sin(own.Longitude) * ahead.x + std::cos(own.Longitude) * ahead.z;
-    icons.push_back(
-        {PlaceOf(own.Latitude, own.Longitude), ship.get(), "", static_cast<float>(std::atan2(east, north))});
+}
+
+// The arrow looks where the ship flies.
+void MapChart::FollowShip(Icon& icon) {
+    const auto* const live = icon.ship ? dynamic_cast<const StaticObject*>(icon.ship->events) : nullptr;
+    if (!live)
+        return;
+    const SphericalPosition place = SphericalPosition::FromPoint(live->GetPosition());
+    const N5mVector ahead = ToWorld(live->GetOrientation(), {0, 0, 1});
+    const double north = -std::sin(place.Latitude) *
+                             (std::cos(place.Longitude) * ahead.x + std::sin(place.Longitude) * ahead.z) +
+                         std::cos(place.Latitude) * ahead.y,
+                 east = -std::sin(place.Longitude) * ahead.x + std::cos(place.Longitude) * ahead.z;
+    icon.place = PlaceOf(place.Latitude, place.Longitude);
+    icon.angle = static_cast<float>(std::atan2(east, north));
 }
 
 // ---- The view
 
 void MapChart::Zoom(float factor) {
-    zoom = std::clamp(zoom * factor, 1.0f, MostZoom);
+    zoom = std::clamp(zoom * factor, LeastZoom, MostZoom);
     Move(0, 0);
 }
 
@@ -188,7 +203,7 @@ void MapChart::DrawGround() {
 }
 
 void MapChart::DrawGrid(N5fFont& font) {
-    const int step = zoom < 3 ? 30 : zoom < 12 ? 15 : 5; // degrees
+    constexpr int step = 15; // degrees
     const auto degrees = [](int value) { return static_cast<float>(value) / 90; };
     for (int longitude = 0; longitude < 360; longitude += step)
         ForEachCopy({degrees(longitude) - 1, 0}, 0,
@@ -209,7 +224,8 @@ void MapChart::DrawGrid(N5fFont& font) {
 void MapChart::DrawIcons(N5fFont& font) {
     constexpr float size = 0.035f;
     std::vector<Place> names; // one below the other where objects are close together
-    for (const Icon& icon : icons) {
+    for (Icon& icon : icons) {
+        FollowShip(icon);
         ForEachCopy(icon.place, size, [&](const Place& at) {
             const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
             quads.Add(

@@ -1,15 +1,16 @@
 #pragma once
 
 #include "engine/core/vector.h"
+#include "engine/render/texture_cache.h"
 #include "engine/render/texture_holder.h"
 #include "hudmenus/screen_quads.h"
+#include "world/location_object.h"
 
 #include <string>
 #include <vector>
 
 class GameApp;
 class N5fFont;
-class dmLocationObject;
 class dmPlanet;
 
 // The planet at which the player is, as a chart with the objects that stand there.
@@ -25,7 +26,6 @@ public:
 
     void Move(float x, float y); // by parts of the view
     void Zoom(float factor);
-    float GetZoom() const { return zoom; } // 1: all of the planet is seen
 
     // Into the current target, which is twice as wide as it is high.
     void Draw(N5fFont& font);
@@ -40,11 +40,14 @@ private:
         Place place;
         IDirect3DTexture9* picture;
         std::string name;
-        float angle; // radians, clockwise from north
+        float angle = 0;                        // radians, clockwise from north
+        WeakReference<dmLocationObject> ship{}; // that moves
     };
 
     void PaintGround(const dmPlanet& planet);
     void FindIcons();
+    IDirect3DTexture9* FindPicture(const dmLocationObject& record);
+    static void FollowShip(Icon& icon);
     Place ToView(const Place& place) const; // parts of the view
     void AddLine(float x, float y, float width, float height, DWORD colour);
     template <class Act>
@@ -56,12 +59,13 @@ private:
     void DrawScale(N5fFont& font);
 
     GameApp& game;
-    const TextureHolder gate, ship, station, plain;
+    const TextureHolder gate, ship, plain;
+    TextureCache pictures; // of other objects
     TextureHolder ground;
     int groundParts = 1; // as often it is repeated round the planet
     std::vector<Icon> icons;
     float radius = 0; // kilometres; 0: no planet
     Place middle = {1, 0};
-    float zoom = 1;
+    float zoom = 2; // 1 would show all of the planet
     ScreenQuads quads;
 };

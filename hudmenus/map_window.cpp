@@ -30,12 +30,9 @@ void MapWindow::SetMode(int mode) {
         modes[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == mode);
     map->SetMode(mode);
     const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
-    std::string text;
-    if (location && mode != Map::Galaxy && location->system)
-        text = std::string(location->system->Text.View());
-    if (location && mode == Map::Planet)
-        text += (text.empty() ? "" : ", ") + std::string(location->Text.View());
-    place->SetText(text);
+    place->SetText(location && location->system && mode == Map::Planet
+                       ? std::string(location->system->Text) + ", " + std::string(location->Text)
+                       : "");
 }
 
 void MapWindow::Refresh(float) { map->DrawChart(); }

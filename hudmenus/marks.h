@@ -18,6 +18,7 @@ struct Mark {
     bool selected = false; // by the player
     bool attacks = false;  // the player, in the visible half of the warning's blinking
     bool hidden = false;   // by the planet
+    bool leads = false;    // a friendly wing that waits for the player
 
     enum Sort { WholeObject, ChosenPart, StationPart, CheckPoint } sort = WholeObject;
     const char* partName = nullptr;
@@ -27,7 +28,7 @@ struct Mark {
     float x = 0, y = 0; // parts of the screen
     int count = 1;
 
-    bool StandsAlone() const { return marked || attacks || IsPart(); }
+    bool StandsAlone() const { return marked || attacks || leads || IsPart(); }
     bool IsPart() const { return sort == ChosenPart || sort == StationPart; }
 };
 

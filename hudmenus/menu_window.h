@@ -23,7 +23,8 @@ public:
 
 protected:
     MenuWindow(FlightMenu& menu, const char* section);
-    static void TightenList(N5wListBox& list); // with less air than the main menu's
+    static void TightenList(N5wListBox& list);           // with less air than the main menu's
+    void AddHint(N5wgWindow& control, const char* text); // where the mouse rests on it
 
     FlightMenu& menu;
     GameApp& game;
@@ -32,10 +33,11 @@ protected:
 };
 
 // One that lies over the flight. Its handle pushes it over the edge of the screen until only that is seen.
+// While the keys are shown, all of them are out and stay there.
 class MenuDrawer : public MenuWindow {
 public:
     bool OnCommand(int command) override;
-    void Refresh(float seconds) override { slide.Step(seconds); }
+    void Refresh(float seconds) override;
 
 protected:
     MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand);

@@ -21,6 +21,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
+#include <utility>
 
 // ---- The autopilot
 
@@ -36,7 +38,7 @@ OrderWindow::OrderWindow(FlightMenu& menu)
     : MenuDrawer(menu, "automatic_pilot_menu", HudCommand::ToggleOrders) {
     for (int i = 0; i < OrderCount; ++i) {
         orders.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstOrder + i));
-        orders.back()->SetText(game.actionBindings->NameInputs(orders.back()->GetText()));
+        captions.push_back(orders.back()->GetText());
     }
 }
 
@@ -44,17 +46,32 @@ bool OrderWindow::OnCommand(int command) {
     const int order = command - HudCommand::FirstOrder;
     if (order < 0 || order >= OrderCount)
         return MenuDrawer::OnCommand(command);
-    given = order;
     GameApp::OnAction(OrderActions[order], ActionPressed, 0, 0, &game);
     return true;
 }
 
-// It may have refused the order, or be through with it.
+// By what the autopilot does, whoever told him to.
+int OrderWindow::FindGivenOrder() const {
+    static constexpr std::pair<std::string_view, int> tasks[] = {
+        {"FlyToObject", 1}, {"Follow", 1},     {"Fly", 1},        {"Dock", 2},
+        {"FlyIntoGate", 2}, {"LandOnPort", 2}, {"WingMember", 3},
+    };
+    const AIShip& pilot = game.playerShip->GetAI();
+    for (int i = 0; i < pilot.GetTaskCount(); ++i)
+        for (const auto& [name, order] : tasks)
+            if (name == pilot.GetTask(i)->GetTypeName())
+                return order;
+    return 0;
+}
+
 void OrderWindow::Refresh(float seconds) {
     MenuDrawer::Refresh(seconds);
-    const bool flies = game.playerShip->GetAI().GetTaskCount() > 0;
-    for (int i = 0; i < OrderCount; ++i)
-        orders[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == (flies ? given : 0));
+    const int given = FindGivenOrder();
+    for (int i = 0; i < OrderCount; ++i) {
+        N5wRadioButton& order = *orders[static_cast<std::size_t>(i)];
+        order.SetStateBit(N5wgWindow::Pressed, i == given);
+        order.SetText(game.actionBindings->NameInputs(captions[static_cast<std::size_t>(i)]));
+    }
 }
 
 // ---- Services
@@ -92,7 +109,7 @@ ServiceWindow::ServiceWindow(FlightMenu& menu)
     for (int i = 0; i < Count; ++i) {
         N5wButtonWithText* const button =
             build.AddButton(Numbered("Button%d_", i), {HudCommand::PutOutFires + i}, "Texture_lig");
-        button->SetText(game.actionBindings->NameInputs(button->GetText()));
+        captions.push_back(button->GetText());
         button->SetColor(N5wgWindow::Disabled, MenuWhite);
         button->Hide();
         places.push_back(button->GetRectangle());
@@ -112,8 +129,11 @@ bool ServiceWindow::IsOffered(int service) const {
         const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
         return game.showsHudHelp || (mission && mission->installEquipment);
     }
-    if (service == Call)
-        return game.showsHudHelp || (game.phone && !game.phone->GetPhoneBook().empty());
+    if (service == Call) {
+        const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+        return game.showsHudHelp || (game.phone && !game.phone->GetPhoneBook().empty()) ||
+               (mission && !mission->sosCharacter.IsEmpty());
+    }
     return service == Computer || service == Map || service == Tasks;
 }
 
@@ -130,6 +150,7 @@ void ServiceWindow::Refresh(float seconds) {
         }
         if (isThere)
             button.SetRectangle(places[--place]);
+        button.SetText(game.actionBindings->NameInputs(captions[at]));
         if (button.state != 0) // the player has seen it
             blinking[at] = 0;
         states[at] = button.state;

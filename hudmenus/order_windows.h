@@ -13,8 +13,10 @@ public:
     void Refresh(float seconds) override;
 
 private:
+    int FindGivenOrder() const;
+
     std::vector<N5wRadioButton*> orders;
-    int given = 0; // the last one
+    std::vector<std::string> captions; // which name keys as "[AutopilotFree]"
 };
 
 // What the ship can do for the player now. What it can't is not there, and the rest moves together.
@@ -32,6 +34,7 @@ private:
     void InstallEquipment();
 
     std::vector<N5wButtonWithText*> buttons;
+    std::vector<std::string> captions; // as above
     std::vector<N5wRectangle> places;
     std::array<float, Count> blinking{}; // seconds left
     std::array<DWORD, Count> states{};   // while they are drawn in others

@@ -3,6 +3,7 @@
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
 #include "hudmenus/call_panel.h"
+#include "hudmenus/captions.h"
 #include "hudmenus/chosen_part.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/marks.h"
@@ -36,18 +37,40 @@ enum Picture : std::size_t {
     CheckPointMark,
     CheckPointArrow,
     PartCorner,
+    LeaderArrow,
+    LeaderCorner,
     CannotFire,
     LockBar,
     PictureCount,
 };
-constexpr const char* PictureFiles[] = {"nav_yellow",     "nav_green",  "nav_red",       "gab_yellow",
-                                        "gab_green",      "gab_red",    "krest",         "checkPoint",
-                                        "checkPoint_nav", "gab_orange", "cs_cannotfire", "lock_bar"};
+constexpr const char* PictureFiles[] = {
+    "nav_yellow", "nav_green",      "nav_red",    "gab_yellow", "gab_green",  "gab_red",       "krest",
+    "checkPoint", "checkPoint_nav", "gab_orange", "nav_purple", "gab_purple", "cs_cannotfire", "lock_bar"};
 static_assert(std::size(PictureFiles) == PictureCount);
 
 constexpr DWORD SideColours[] = {DevMakeColor(255, 255, 0, 255), DevMakeColor(16, 230, 0, 255),
                                  DevMakeColor(255, 0, 0, 255)};
-constexpr DWORD CheckPointColour = DevMakeColor(0, 255, 255, 255);
+constexpr DWORD CheckPointColour = DevMakeColor(0, 255, 255, 255),
+                LeaderColour = DevMakeColor(127, 127, 255, 255);
+
+Picture GetArrow(const Mark& mark) {
+    return mark.sort == Mark::CheckPoint ? CheckPointArrow
+           : mark.leads                  ? LeaderArrow
+                                         : static_cast<Picture>(NeutralArrow + mark.side);
+}
+
+Picture GetCorner(const Mark& mark) {
+    return mark.sort == Mark::StationPart ? PartCorner
+           : mark.leads                   ? LeaderCorner
+                                          : static_cast<Picture>(NeutralCorner + mark.side);
+}
+
+DWORD GetColour(const Mark& mark) {
+    return mark.sort == Mark::CheckPoint || mark.sort == Mark::StationPart ? CheckPointColour
+           : mark.leads                                                    ? LeaderColour
+                                                                           : SideColours[mark.side];
+}
+
 constexpr float LeastSize = 0.06f; // of a frame
 constexpr int SideCount = 3;
 
@@ -55,9 +78,6 @@ constexpr DWORD WithAlpha(DWORD colour, std::uint8_t alpha) {
     return (colour & 0xFFFFFF) | DWORD(alpha) << 24;
 }
 constexpr DWORD White(std::uint8_t alpha) { return WithAlpha(0xFFFFFF, alpha); }
-
-// How much is shown of each side, from everything to nothing.
-enum Mode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothing = 4 };
 
 class Overlay final : public HUD {
 public:
@@ -78,7 +98,7 @@ public:
     }
 
     void Draw(Pass pass) override;
-    void DrawSight(const ShipTarn& ship) override { panel.Draw(ship, units); }
+    void DrawSight(const ShipTarn& ship) override { panel.Draw(ship, units, modes[Neutral] <= Distances); }
     void DrawCall() override { call.Draw(); }
 
     // ---- Outlines
@@ -120,11 +140,9 @@ private:
     void DrawArrows();
     void DrawSquares();
     void DrawLead(const Candidate& candidate);
-    void DrawTrail(const Candidate& candidate);
+    void DrawTrail(const TVector<double>& position, Picture picture);
     void DrawSquare(std::vector<Square>& squares, std::size_t index);
     void DrawCaption(const Square& square, const N5String& text, DWORD colour);
-    N5String GetCaption(std::vector<Square>& squares, std::size_t index) const;
-    IDirect3DTexture9* GetCorner(const Square& square) const;
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
     void DrawLock(const Square& square);
@@ -219,11 +237,10 @@ void Overlay::DrawArrow(const Arrow& arrow) {
     const float longest = std::max({std::abs(x), std::abs(y), 0.001f});
     const float part = border / longest * (arrow.marked ? 0.96f : 1);
     const float size = arrow.marked ? 0.075f : 0.05f;
-    const bool isCheckPoint = arrow.sort == Mark::CheckPoint, bright = arrow.selected || isCheckPoint;
+    const bool bright = arrow.selected || arrow.sort == Mark::CheckPoint;
     quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x),
                White(bright ? 255 : HudAlphaForDistance(arrow.distance))});
-    quads.Draw(
-        pictures[isCheckPoint ? +CheckPointArrow : NeutralArrow + static_cast<std::size_t>(arrow.side)]);
+    quads.Draw(pictures[GetArrow(arrow)]);
 }
 
 // ---- Frames round what is seen
@@ -232,10 +249,12 @@ void Overlay::DrawSquares() {
     std::vector<Square> squares;
     UpdateChosenPart();
     const std::vector<Candidate> candidates = FindCandidates(game, chosenPart.Get());
+    if (!candidates.empty() && candidates.back().mark.sort == Mark::CheckPoint)
+        DrawTrail(candidates.back().position, CheckPointArrow);
     for (const Candidate& candidate : candidates) {
         const ScreenView::Place place = Project(candidate.position);
         if (candidate.mark.selected && !candidate.mark.hidden)
-            DrawTrail(candidate);
+            DrawTrail(candidate.position, GetArrow(candidate.mark));
         if (place.depth <= 0 || !IsAtShownHeight(candidate))
             continue;
         const float size = GetSize(candidate, place);
@@ -273,11 +292,6 @@ bool Overlay::IsCloseUp(const Square& square) {
     return is;
 }
 
-IDirect3DTexture9* Overlay::GetCorner(const Square& square) const {
-    return pictures[square.sort == Mark::StationPart ? +PartCorner
-                                                     : NeutralCorner + static_cast<std::size_t>(square.side)];
-}
-
 void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     const Square& square = squares[index];
     if (modes[static_cast<std::size_t>(square.side)] == Nothing)
@@ -285,14 +299,13 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     const bool isCheckPoint = square.sort == Mark::CheckPoint;
     const std::uint8_t alpha =
         square.selected || isCheckPoint ? 255 : HudAlphaForDistance(square.GetDistance());
-    const bool cyan = isCheckPoint || square.sort == Mark::StationPart;
-    DrawCaption(square, GetCaption(squares, index),
-                WithAlpha(cyan ? CheckPointColour : SideColours[square.side], alpha));
+    const N5String caption = GetCaption(squares, index, modes[static_cast<std::size_t>(square.side)], units);
+    DrawCaption(square, caption, WithAlpha(GetColour(square), alpha));
     if (isCheckPoint) {
         quads.Add({square.x, square.y, 0.03f, 0.03f, 0, White(alpha)});
         return quads.Draw(pictures[CheckPointMark]);
     }
-    IDirect3DTexture9* const corner = GetCorner(square);
+    IDirect3DTexture9* const corner = pictures[GetCorner(square)];
     TextureLevelDesc size{};
     if (corner)
         DevGetTextureLevelDesc(size, corner, 0);
@@ -330,48 +343,6 @@ void Overlay::DrawLock(const Square& square) {
     quads.Draw(pictures[LockBar]);
 }
 
-N5String Overlay::GetCaption(std::vector<Square>& squares, std::size_t index) const {
-    const Square& square = squares[index];
-    if (square.captioned)
-        return {};
-    const int mode = modes[static_cast<std::size_t>(square.side)];
-    std::string text;
-    const auto add = [&text](const N5String& line) {
-        if (!line.IsEmpty())
-            text += (text.empty() ? "" : "\n") + std::string(line);
-    };
-    const auto addPart = [&](const Square& part) {
-        add(part.partName);
-        if (part.destroyed)
-            add(units.destroyed);
-    };
-    if (mode <= Distances && square.sort != Mark::StationPart)
-        add(FormatDistance(square.GetDistance(), units));
-    if (mode < Frames && square.count > 1)
-        add(N5String::Format("%d %s", square.count, units.pieces.CharPtr()));
-    const dmLocationObject* record = square.object ? square.object->GetDescription() : nullptr;
-    if (mode < Frames && record && !square.IsPart()) {
-        if (!record->Brand.IsEmpty() && square.count == 1)
-            add(record->Brand);
-        else if (square.type && record->ShowHudType && square.showsType)
-            add(square.type->HUDType);
-    }
-    if (mode < Frames && square.sort == Mark::ChosenPart)
-        addPart(square);
-    // A part whose frame lies on this one would write over its text.
-    for (std::size_t i = index + 1; mode < Frames && square.sort == Mark::WholeObject && i < squares.size();
-         ++i)
-        if (Square& part = squares[i];
-            part.sort == Mark::ChosenPart && part.object == square.object &&
-            std::abs(part.width - square.width) < std::min(part.width, square.width) / 2) {
-            addPart(part);
-            part.captioned = true;
-        }
-    if (mode == DebugTexts && square.object)
-        add(square.object->GetDebugText({}));
-    return text;
-}
-
 void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colour) {
     if (!game.font || text.IsEmpty())
         return;
@@ -389,9 +360,8 @@ void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colo
 // Where to aim, so that the shots and the target meet.
 void Overlay::DrawLead(const Candidate& candidate) {
     const ShipTarn& ship = *game.playerShip;
-    const Weapons& weapons = ship.GetParts().weapons;
-    const float speed = weapons.GetAverageShotSpeed(Weapon::Primary),
-                range = weapons.GetMaxRange(Weapon::Primary);
+    const Weapon* const gun = ship.triggers.GetGun();
+    const float speed = gun ? gun->GetShotSpeed() : 0, range = gun ? gun->GetRange() : 0;
     const N5mVector way = (candidate.position - ship.GetPosition()).ToFloat();
     N5mVector lead;
     if (range <= 0 || speed <= 0 ||
@@ -408,9 +378,9 @@ void Overlay::DrawLead(const Candidate& candidate) {
     quads.Draw(pictures[AimingCross]);
 }
 
-// Small arrows from the middle towards what is selected and not ahead.
-void Overlay::DrawTrail(const Candidate& candidate) {
-    const ScreenView::Place place = Project(candidate.position);
+// Small arrows from the middle towards where the player wants to go, when it isn't ahead.
+void Overlay::DrawTrail(const TVector<double>& position, Picture picture) {
+    const ScreenView::Place place = Project(position);
     float x = place.x - 0.5f, y = place.y - 0.5f;
     if (place.depth < 0) {
         const float length = std::max(std::hypot(x, y), 0.001f);
@@ -429,7 +399,7 @@ void Overlay::DrawTrail(const Candidate& candidate) {
                     size = 0.04f * static_cast<float>(i + 1) / static_cast<float>(i + 2);
         quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x), White(160)});
     }
-    quads.Draw(pictures[NeutralArrow + static_cast<std::size_t>(candidate.mark.side)]);
+    quads.Draw(pictures[picture]);
 }
 
 // Missiles lock on to the selected enemy, or his chosen part, as long as it is ahead and in reach.

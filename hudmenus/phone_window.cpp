@@ -4,6 +4,9 @@
 #include "engine/core/string_table.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
+#include "interiors/characters.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
 #include "player/phone.h"
 
 PhoneWindow::PhoneWindow(FlightMenu& menu)
@@ -43,10 +46,22 @@ void PhoneWindow::TakeRow() {
         game.phone->Call(rows[row].View());
 }
 
+bool PhoneWindow::CallForHelp() {
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+    const Character* const helper =
+        mission && !mission->sosCharacter.IsEmpty() && game.phone->GetLine() == Client::Line::Idle
+            ? mission->characters->FindByPhone(mission->sosCharacter.View())
+            : nullptr;
+    if (!helper || mission->characters->IsConferencePlaying())
+        return false;
+    game.phone->Call(helper->GetPhoneName());
+    return true;
+}
+
 bool PhoneWindow::OnCommand(int command) {
     switch (command) {
     case HudCommand::OpenPhone:
-        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip && game.phone)
+        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip && game.phone && !CallForHelp())
             menu.Open(*this, FlightMenu::GoesOn);
         return true;
     case HudCommand::Call:

@@ -12,6 +12,7 @@ public:
 
 private:
     void TakeRow();
+    bool CallForHelp(); // whom the mission has named for it; false when there is nobody
 
     std::vector<N5String> rows; // as the list shows them
     N5wText* title;

@@ -5,6 +5,12 @@
 #include "engine/script/vm.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
+#include "interiors/characters.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "player/ship_tarn.h"
+#include "world/item.h"
+#include "world/ship.h"
 
 namespace {
 
@@ -28,7 +34,13 @@ ResultsWindow::ResultsWindow(FlightMenu& menu)
         inMission.push_back(build.AddText(Numbered("left%d_", i), "", MenuWhite));
         inAll.push_back(build.AddText(Numbered("right%d_", i), "", MenuWhite));
     }
+    cashName = build.AddText("cash_name_", "cash_name_text");
     cash = build.AddText("cash_", "", MenuWhite);
+    build.AddText("money_name_", "money_name_text");
+    money = build.AddText("money_", "", MenuWhite);
+    build.AddText("items_", "items_text");
+    items = build.AddList<N5wListBox>("List_box0_", 0);
+    TightenList(*items);
     build.AddButton("Button_close_window_", {HudCommand::CloseResults, &build.kit.sounds.ok});
 }
 
@@ -43,8 +55,19 @@ void ResultsWindow::ShowResults() {
         inMission[i]->SetText(std::to_string(take("ThisMission" + std::string(Counters[i]))));
         inAll[i]->SetText(std::to_string(GetCount(vm, Counters[i])));
     }
+    const auto show = [](N5wText& text, int amount) {
+        text.SetText(std::to_string(amount) + " " + Localise("hud_interior_money"));
+    };
     const int earned = take(Cash);
-    cash->SetText(earned ? std::string(Localise("hud_results_cash")) + "  " + std::to_string(earned) : "");
+    show(*cash, earned);
+    for (N5wText* text : {cashName, cash})
+        earned ? text->Show() : text->Hide();
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+    show(*money, mission ? static_cast<int>(mission->characters->GetPlayer().persona.cash) : 0);
+    items->Clear();
+    if (const dmShip* const ship = game.playerShip->GetShipRecord())
+        for (const dmItem& item : ship->Upgrades)
+            items->AddItem(item.Name);
     menu.Open(*this, FlightMenu::Stops);
 }
 

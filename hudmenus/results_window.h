@@ -2,7 +2,8 @@
 
 #include "hudmenus/menu_window.h"
 
-// What the player has done in a mission, at its end, and in all.
+// What the player has done in a mission, at its end, and in all; what he has earned, and what his ship has
+// got.
 class ResultsWindow final : public MenuWindow {
 public:
     explicit ResultsWindow(FlightMenu& menu);
@@ -12,5 +13,6 @@ public:
 
 private:
     std::vector<N5wText*> inMission, inAll;
-    N5wText* cash;
+    N5wText *cashName, *cash, *money;
+    N5wListBox* items;
 };

@@ -4,6 +4,7 @@
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
+#include "weaponry/launcher.h"
 
 #include <algorithm>
 #include <string_view>
@@ -16,8 +17,17 @@ constexpr DWORD Plain = DevMakeColor(150, 245, 255, 230), Alarm = DevMakeColor(2
 const char* GetPilotText(const AIShip& pilot) {
     static constexpr std::string_view docking[] = {"Dock", "FlyIntoGate", "LandOnPort"};
     const AIShipTask* const task = pilot.GetTask(0);
-    const bool docks = task && std::ranges::find(docking, task->GetTypeName()) != std::end(docking);
-    return docks ? "hud_lamp_docking" : "hud_lamp_autopilot";
+    const std::string_view name = task ? task->GetTypeName() : "";
+    const bool docks = std::ranges::find(docking, name) != std::end(docking);
+    return docks ? "hud_lamp_docking" : name == "Fly" ? "hud_lamp_course" : "hud_lamp_autopilot";
+}
+
+// Without a lock, say.
+bool IsRefused(const Weapons& weapons) {
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
+            return weapons[i].GetState() == Launcher::Refused;
+    return false;
 }
 
 } // namespace
@@ -34,6 +44,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
                  {ship.HasBurningFire(), {"hud_lamp_fire", alarm}},
                  {ship.warnings.IsHot(), {"hud_lamp_heat", alarm}},
                  {ship.GetFuel() < lowFuel, {"hud_lamp_fuel", alarm}},
+                 {IsRefused(parts.weapons), {"hud_lamp_refused", alarm}},
                  {parts.pilot.GetTaskCount() > 0, {GetPilotText(parts.pilot), Plain}},
                  {ship.GetCollidable() != nullptr, {"hud_lamp_landed", Plain}},
                  {ship.GetGearPosition() < 1, {"hud_lamp_gear", Plain}},

@@ -6,6 +6,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "hudmenus/flight_menu.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/ship_lamps.h"
 #include "player/ship_tarn.h"
@@ -70,7 +71,8 @@ void SightPanel::Write(float x, float y, std::string_view text, DWORD colour, bo
         game.font->DrawText(toTheLeft ? x - game.font->GetTextWidth(text) : x, y, colour, text);
 }
 
-void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units) {
+void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames) {
+    withNames = withBarNames;
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawCursors(ship);
@@ -127,7 +129,8 @@ void SightPanel::DrawBar(const Side& side, float top, float value, const char* n
     quads.Draw(pictures[Bar]);
     const float textX = side.x + (side.rightward ? width * 1.5f : -width * 1.5f);
     const float line = game.font ? game.font->GetHeight() : 0;
-    Write(textX, top + height / 2 - line, Localise(name), DimColour, !side.rightward);
+    if (withNames)
+        Write(textX, top + height / 2 - line, Localise(name), DimColour, !side.rightward);
     Write(textX, top + height / 2, std::to_string(shown), value < 0.25f ? AlarmColour : TextColour,
           !side.rightward);
 }
@@ -164,6 +167,8 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
         Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
         Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
     }
+    if (IsPointing(game)) // the menu lists the weapons
+        return;
     const Weapons& weapons = ship.GetParts().weapons;
     float y = top;
     for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})

@@ -17,7 +17,7 @@ public:
     SightPanel(const SightPanel&) = delete;
     SightPanel& operator=(const SightPanel&) = delete;
 
-    void Draw(const ShipTarn& ship, const UnitTexts& units);
+    void Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames);
 
 private:
     enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Bar, BarFrame, PictureCount };
@@ -37,4 +37,5 @@ private:
     GameApp& game;
     ScreenQuads quads;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
+    bool withNames = true; // beside the bars
 };

@@ -59,7 +59,7 @@ void Map::SetMode(int newMode) {
     mode = newMode;
     picture->textures[0] = mode == Galaxy ? galaxy : starSystem;
     mode != Planet && picture->textures[0] ? picture->Show() : picture->Hide();
-    dragging = false;
+    hand = Nothing;
 }
 
 void Map::DrawChart() {
@@ -79,16 +79,29 @@ void Map::DrawChart() {
 // ---- The mouse
 
 void Map::OnMouseMove(float x, float y) {
-    if (dragging)
+    if (hand == Dragging)
         chart.Move((x - last.x) / GetRectangle().Width(), (y - last.y) / GetRectangle().Height());
+    else if (hand == Zooming)
+        chart.Zoom(std::max(1 + 0.2f * (y - last.y), 0.1f));
     last = {x, y};
 }
-void Map::OnMouseLeave(float, float) { dragging = false; }
-void Map::OnLeftButtonDown(float x, float y) {
-    dragging = mode == Planet;
-    last = {x, y};
+void Map::OnMouseLeave(float, float) { hand = Nothing; }
+void Map::OnLeftButtonDown(float, float) {
+    if (mode == Planet && hand == Nothing)
+        hand = Dragging;
 }
-void Map::OnLeftButtonUp(float, float) { dragging = false; }
+void Map::OnRightButtonDown(float, float) {
+    if (mode == Planet && hand == Nothing)
+        hand = Zooming;
+}
+void Map::OnLeftButtonUp(float, float) {
+    if (hand == Dragging)
+        hand = Nothing;
+}
+void Map::OnRightButtonUp(float, float) {
+    if (hand == Zooming)
+        hand = Nothing;
+}
 
 int Map::OnMouseWheel(int delta) {
     if (mode == Planet)

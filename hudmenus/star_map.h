@@ -22,6 +22,8 @@ public:
     void OnMouseLeave(float x, float y) override;
     void OnLeftButtonDown(float x, float y) override;
     void OnLeftButtonUp(float x, float y) override;
+    void OnRightButtonDown(float x, float y) override;
+    void OnRightButtonUp(float x, float y) override;
     int OnMouseWheel(int delta) override;
 
 private:
@@ -34,7 +36,7 @@ private:
     IDirect3DTexture9 *galaxy = nullptr, *starSystem = nullptr;
     N5wTextureText* const picture; // over the chart
     RenderTargetSet* const view;
-    int mode = Planet;
-    bool dragging = false;
-    N5wPoint last = {0, 0}; // of the mouse
+    int mode = Galaxy;
+    enum { Nothing, Dragging, Zooming } hand = Nothing; // by the left and the right button
+    N5wPoint last = {0, 0};                             // of the mouse
 };

@@ -27,13 +27,13 @@ SteeringArrows::~SteeringArrows() {
 }
 
 void SteeringArrows::Draw(float cursorX, float cursorY) {
-    const float x = (cursorX - 50) * 0.02f, y = (cursorY - 50) * 0.02f / ScreenQuads::Aspect;
-    const float length = std::hypot(x, y);
-    if (length * length <= 0.02f || mouseSettings.hudMode == 0 || game.primaryInput == 1)
+    const float x = (cursorX - 50) * 0.02f, down = (cursorY - 50) * 0.02f, y = down / ScreenQuads::Aspect;
+    if (x * x + down * down <= 0.02f || mouseSettings.hudMode == 0 || game.primaryInput == 1)
         return;
+    const float length = std::hypot(x, y);
     const int count = std::min(most, static_cast<int>(length * static_cast<float>(most + 1)));
     for (int i = 0; i < count; ++i) {
-        const float away = (radius + step * static_cast<float>(i + 1)) * 0.01f / length;
+        const float away = (radius + step * static_cast<float>(i)) * 0.01f / length;
         quads.Add({0.5f + x * away, 0.5f + y * away * ScreenQuads::Aspect, size * 0.01f, size * 0.01f,
                    std::atan2(y, x)});
         quads.Draw(i == count - 1 ? lastArrow : arrow);

@@ -1,5 +1,6 @@
 #include "hudmenus/surroundings.h"
 
+#include "ai/wing.h"
 #include "app/game_app.h"
 #include "engine/core/game_text.h"
 #include "objects/physics/body_frame.h"
@@ -7,7 +8,9 @@
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/selection.h"
+#include "world/ship.h"
 #include "world/station.h"
+#include "world/world.h"
 
 #include <algorithm>
 #include <cmath>
@@ -85,6 +88,7 @@ private:
         mark.selected = &record == selected;
         mark.marked = mark.selected || (record.flags & dmLocationObject::SelectedBold);
         mark.attacks = player.warnings.IsAttacker(object);
+        mark.leads = mark.side == Friend && LeadsWaitingWing(object, record);
         if (mark.attacks && hidesAttackers)
             return;
         const MultitargetObject* parts = mark.selected ? object.GetMultitarget() : nullptr;
@@ -94,6 +98,13 @@ private:
             AddPart(object, record, chosenPart, Mark::ChosenPart);
         }
         Add(candidate);
+    }
+
+    static bool LeadsWaitingWing(const StaticObject& object, const dmLocationObject& record) {
+        const auto* const ship = dynamic_cast<const dmShip*>(&record);
+        const auto* const live =
+            ship && ship->LeaderWaitPlayer ? dynamic_cast<const Ship*>(&object) : nullptr;
+        return live && Wing::FindLedBy(*live);
     }
 
     void AddStationParts(StaticObject& object, const dmLocationObject& record) {
@@ -168,4 +179,12 @@ private:
 
 std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart) {
     return Search(game, chosenPart).Run();
+}
+
+const dmLocationObject* FindNamesake(const dmLocationObject& record) {
+    if (record.kind != ObjectKind::Gate)
+        return &record;
+    const dmWorld* const world = record.location ? record.location->world : nullptr;
+    const N5String* const exit = world ? world->FindGateLink(record.Name) : nullptr;
+    return exit ? world->FindObject(*exit) : nullptr;
 }

@@ -7,6 +7,7 @@
 
 class DynamicShip;
 class GameApp;
+class dmLocationObject;
 
 // Something that may get a mark.
 struct Candidate {
@@ -19,3 +20,7 @@ struct Candidate {
 // What the player or a script has selected around the player's ship, with the parts of cruisers that are
 // targets, and the location's check points. The ground hides all but what the player has selected.
 std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart);
+
+// Whose name is shown for an object. Gates are called after the one at the other end; null when there is
+// none.
+const dmLocationObject* FindNamesake(const dmLocationObject& record);

@@ -4,6 +4,7 @@
 #include "engine/core/string_table.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
+#include "hudmenus/surroundings.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
 #include "weaponry/weapons.h"
@@ -11,7 +12,6 @@
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/selection.h"
-#include "world/world.h"
 
 #include <algorithm>
 
@@ -40,14 +40,8 @@ const StaticObject* FindLive(const dmLocationObject& record) {
     return nullptr;
 }
 
-// Gates are called after the places to which they lead.
 N5String GetName(const dmLocationObject& record) {
-    const dmLocationObject* named = &record;
-    if (record.kind == ObjectKind::Gate) {
-        const dmWorld* const world = record.location ? record.location->world : nullptr;
-        const N5String* const exit = world ? world->FindGateLink(record.Name) : nullptr;
-        named = exit ? world->FindObject(*exit) : nullptr;
-    }
+    const dmLocationObject* const named = FindNamesake(record);
     return !named ? N5String() : named->Brand.IsEmpty() ? named->Name : named->Brand;
 }
 
@@ -102,11 +96,13 @@ private:
 
 TargetWindow::TargetWindow(FlightMenu& menu)
     : MenuDrawer(menu, "select_items_menu", HudCommand::ToggleTargets) {
-    for (int i = 0; i < CategoryCount; ++i)
-        categories.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstCategory + i));
     title = build.AddText("title_");
     list = build.AddList<SelectListBox>("List_box_", HudCommand::SelectTarget);
     TightenList(*list);
+    for (int i = 0; i < CategoryCount; ++i) { // last, so that their hints lie over the list
+        categories.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstCategory + i));
+        AddHint(*categories.back(), Titles[i]);
+    }
     categories[HostileShips]->state = N5wgWindow::Pressed;
     ShowCategory(HostileShips);
 }
@@ -145,15 +141,14 @@ void TargetWindow::Add(dmLocationObject& record) {
     const N5String name = GetName(record);
     if (name.IsEmpty())
         return;
-    std::string text;
-    if (record.typeRecord && record.ShowHudType && !record.typeRecord->HUDType.IsEmpty())
-        text = std::string(record.typeRecord->HUDType) + " ";
-    text += name.View();
+    std::string text; // the distance comes first: long names are cut off
     if (const StaticObject* live = FindLive(record); live && game.playerShip) {
         const double away = (live->GetPosition() - game.playerShip->GetPosition()).Length();
-        text += "  " + std::string(FormatDistance(static_cast<float>(away), units));
+        text = std::string(FormatDistance(static_cast<float>(away), units)) + "  ";
     }
-    list->AddObjectItem(text, record);
+    if (record.typeRecord && record.ShowHudType && !record.typeRecord->HUDType.IsEmpty())
+        text += std::string(record.typeRecord->HUDType) + " ";
+    list->AddObjectItem(text + std::string(name), record);
 }
 
 void TargetWindow::Refresh(float seconds) {

@@ -3,11 +3,11 @@
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/exception.h"
+#include "engine/script/globals.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/values.h"
-#include "engine/script/vm.h"
 #include "interiors/characters.h"
 #include "mission/races.h"
 #include "mission/scenario.h"
@@ -34,10 +34,9 @@ Mission::~Mission() { ForgetReferences(); } // the tasks let script values go
 
 void Mission::Start() {
     const N5cHandle globals = game.vm->GetGlobalTable();
-    if (globals.HasMember("PlayerMoney")) { // of a new game: a saved one has said what is left
-        characters->GetPlayer().SetProperty("cash", globals.Member("PlayerMoney"));
-        globals->RemoveMember(*N5cHandle::New<N5cString>("PlayerMoney"));
-    }
+    if (const N5cHandle money =
+            TakeGlobal(*game.vm, "PlayerMoney")) // of a new game: a saved one says what is left
+        characters->GetPlayer().SetProperty("cash", money);
     if (globals.HasMember("StartupMission"))
         RunFile(globals.Member("StartupMission").GetString());
     if (globals.HasMember(SavedFiles))

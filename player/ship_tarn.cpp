@@ -9,8 +9,8 @@
 #include "engine/core/string_table.h"
 #include "engine/gui/system.h"
 #include "engine/render/device.h"
+#include "engine/script/globals.h"
 #include "engine/script/vectors.h"
-#include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
@@ -78,15 +78,6 @@ void ShipTarn::UpdateSprings(float step) {
     views.FollowSpeed(step);
 }
 
-// A number that a saved game left among the script's variables, once.
-static void TakeGlobal(N5cVM& vm, const char* name, int& value) {
-    const N5cHandle globals = vm.GetGlobalTable();
-    if (!globals.HasMember(name))
-        return;
-    value = static_cast<int>(globals.Member(name).GetNumber());
-    globals->RemoveMember(*N5cHandle::New<N5cString>(name));
-}
-
 void ShipTarn::MakeCabin(const std::string& shipFile) {
     constexpr int without = 2;
     int version = 0;
@@ -116,11 +107,13 @@ void ShipTarn::TakeSeat() {
     if (!app.onBoardComputer)
         app.onBoardComputer = std::make_unique<OnBoardComputer>();
     app.onBoardComputer->Reset(); // what was said while it loaded is old
-    TakeGlobal(*app.vm, "ManualSwitchViewMode", manualSwitchViewMode);
-    TakeGlobal(*app.vm, "ObserverType", observerType);
-    TakeGlobal(*app.vm, "ViewMode", viewMode);
-    TakeGlobal(*app.vm, "Behaviour", behaviour);
-    TakeGlobal(*app.vm, "CurrentTowerIndex", currentTowerIndex);
+    const std::pair<const char*, int*> saved[] = {{"ManualSwitchViewMode", &manualSwitchViewMode},
+                                                  {"ObserverType", &observerType},
+                                                  {"ViewMode", &viewMode},
+                                                  {"Behaviour", &behaviour},
+                                                  {"CurrentTowerIndex", &currentTowerIndex}};
+    for (const auto& [name, value] : saved)
+        *value = TakeGlobalNumber(*app.vm, name, *value);
     if (observerType != FromShip && !GetMannedCannon())
         LeaveTower();
     views.Reset();
@@ -452,16 +445,9 @@ void ShipTarn::SaveView(Storage& storage) const {
 }
 
 void ShipTarn::LoadSelection() {
-    const N5cHandle globals = app.vm->GetGlobalTable();
-    const auto take = [&](const char* name) {
-        const N5cHandle value = globals.HasMember(name) ? globals.Member(name) : N5cHandle();
-        if (value)
-            globals->RemoveMember(*N5cHandle::New<N5cString>(name));
-        return value;
-    };
-    if (const N5cHandle object = take("SelectedObject"))
+    if (const N5cHandle object = TakeGlobal(*app.vm, "SelectedObject"))
         SelectWorldObject(app.world->FindObject(object.GetString()));
-    else if (const N5cHandle point = take("SelectedPoint"))
+    else if (const N5cHandle point = TakeGlobal(*app.vm, "SelectedPoint"))
         if (const N5cVector* place = GetScriptVector(point.Member("Point")))
             SelectWorldPoint(place->vector, static_cast<float>(point.Member("Radius").GetNumber()),
                              point.Member("Name").GetString(),

@@ -164,6 +164,18 @@ void Triggers::OnEmptied(const Weapon& weapon) {
     }
 }
 
+const Weapon* Triggers::GetGun() const {
+    const Weapons& weapons = ship.GetWeapons();
+    const bool inTower = ship.observerType == ShipTarn::FromTower;
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (const Weapon& weapon = weapons[i];
+            inTower ? weapon.kind == Weapon::Special && weapon.specialIndex == ship.currentTowerIndex &&
+                          weapon.GetShotSpeed() > 0
+                    : weapon.kind == Weapon::Primary && weapon.IsActivated())
+            return &weapon;
+    return nullptr;
+}
+
 const Weapon* Triggers::GetGuidedLauncher() const {
     const Weapons& weapons = ship.GetWeapons();
     for (int i = 0; i < weapons.Count(); ++i)

@@ -26,6 +26,8 @@ public:
     void ChooseAtStart(); // after the weapons were loaded
     void FireCounterMissile();
 
+    // With which the player aims: the first chosen one, or that of his tower; null without one.
+    const Weapon* GetGun() const;
     // The chosen one, whose missiles need a lock; null without one.
     const Weapon* GetGuidedLauncher() const;
     bool IsMadeFor(const StaticObject& target) const; // the chosen secondary weapon

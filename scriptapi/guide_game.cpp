@@ -73,6 +73,8 @@ N5cHandle SetInnerObject(Mission& mission, const Arguments& arguments) {
 N5cHandle ReanimatePlayer(Mission& mission, const Arguments&) {
     if (mission.game.playerShip)
         mission.game.playerShip->Repair();
+    if (mission.game.endGameScreen) // it has begun when he was shot down
+        mission.game.endGameScreen->Reset();
     return {};
 }
 

@@ -84,6 +84,24 @@ public:
             }
     }
 
+    // Whoever flies: a helmet before the stars.
+    void Pilot() const {
+        Canvas canvas(130, 160);
+        canvas.Fill(BoxRegion(0, 0, 130, 160), Gradient(0, {0.03f, 0.09f, 0.15f}, 160, {0.07f, 0.2f, 0.28f}));
+        const Region shoulders =
+                         PolygonRegion({{8, 160}, {20, 128}, {48, 114}, {82, 114}, {110, 128}, {122, 160}}),
+                     collar = BoxRegion(42, 104, 88, 122, 6), helmet = CircleRegion(65, 68, 42),
+                     visor = BoxRegion(34, 52, 96, 86, 14),
+                     shine = PolygonRegion({{42, 56}, {58, 56}, {48, 82}, {40, 76}});
+        canvas.Fill(shoulders, Gradient(114, {0.62f, 0.3f, 0.16f}, 160, {0.3f, 0.14f, 0.09f}));
+        canvas.Fill(collar, Colour{0.22f, 0.27f, 0.32f});
+        canvas.Fill(helmet, Gradient(26, {0.9f, 0.94f, 0.96f}, 110, {0.42f, 0.48f, 0.54f}));
+        canvas.Fill(visor, Gradient(52, {0.05f, 0.13f, 0.2f}, 86, {0.12f, 0.42f, 0.5f}));
+        canvas.Fill(shine, Faded(Pale, 0.35f));
+        canvas.Fill(Edge(BoxRegion(0, 0, 130, 160), 1), Faded(Cyan, 0.7f));
+        Write("pilot", canvas);
+    }
+
     // Places for weapons: ready, chosen, empty, broken, none.
     void Slots() const {
         const std::pair<const char*, Colour> slots[] = {{"out", Faded(Cyan, 0.55f)},
@@ -125,4 +143,9 @@ void MakeHudMenuPictures(const Path& game) {
     painter.Plates("tab", 140, 26, switchStates);
     painter.Categories();
     painter.Slots();
+    painter.Pilot();
+    Canvas hint(24, 24);
+    hint.Fill(BoxRegion(1, 1, 23, 23), Colour{0.02f, 0.07f, 0.11f, 0.95f});
+    hint.Fill(Edge(BoxRegion(1, 1, 23, 23), 1.5f), Faded(Cyan, 0.8f));
+    painter.Write("hint", hint);
 }

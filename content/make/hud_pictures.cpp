@@ -10,7 +10,7 @@
 namespace {
 
 const Colour Yellow{1, 0.9f, 0.25f, 1}, Green{0.3f, 1, 0.35f, 1}, Red{1, 0.25f, 0.2f, 1},
-    Orange{1, 0.6f, 0.15f, 1}, Cyan{0.35f, 1, 1, 1}, White{1, 1, 1, 1};
+    Orange{1, 0.6f, 0.15f, 1}, Purple{0.6f, 0.55f, 1, 1}, Cyan{0.35f, 1, 1, 1}, White{1, 1, 1, 1};
 
 Colour Faint(const Colour& colour, float alpha) { return {colour.r, colour.g, colour.b, alpha}; }
 
@@ -51,7 +51,7 @@ void MakeHudPictures(const Path& game) {
     const struct {
         const char* name;
         Colour colour;
-    } sides[] = {{"yellow", Yellow}, {"green", Green}, {"red", Red}, {"orange", Orange}};
+    } sides[] = {{"yellow", Yellow}, {"green", Green}, {"red", Red}, {"orange", Orange}, {"purple", Purple}};
     for (const auto& [name, colour] : sides) {
         write(elements / (std::string("nav_") + name + ".tga"), Shape(64, ArrowHead(64), colour));
         // The left upper corner of a frame.

@@ -47,8 +47,10 @@ void N5wgHint::LayOut() {
                 w = textWindow->font->GetHeight() * static_cast<float>(lineCount) * 100 / 2;
     const float h = halfBorderWidth, d = halfBorderHeight;
 
-    float cx = owner->GetRectangle().Width() / 2;
-    const float cy = -w - d, middle = owner->GetScreenPosition().x + cx;
+    float cx = owner->GetRectangle().Width() / 2, cy = -w - d;
+    const float middle = owner->GetScreenPosition().x + cx;
+    if (owner->GetScreenPosition().y + cy - w - d < 0) // no room above
+        cy = owner->GetRectangle().Height() + w + d;
     if (middle - g - h < 0)
         cx -= middle - g - h;
     if (middle + g + h > 100)

@@ -3,7 +3,8 @@
 #include "engine/gui/text_window.h"
 #include "engine/gui/texture_window.h"
 
-// A tooltip: a text in a frame of nine pieces, which lies above the middle of the window that has it.
+// A tooltip: a text in a frame of nine pieces, which lies above the middle of the window that has it, or
+// below it at the upper edge of the screen.
 class N5wgHint : public N5wWindow {
 public:
     // The texture's rectangle holds the frame: its thirds are the corners, edges and the background. A

@@ -68,6 +68,10 @@ TEST(FlightMenu, LeavesTheFightInSight) {
             hands.Press(Action::AutoMouseMode);
             player.Wait(3);
             player.Photograph("drawers_" + size + ".png");
+            InjectInput(InputKind::Keyboard, 59, InputPressed); // F1
+            player.Wait(3);
+            player.Photograph("help_" + size + ".png");
+            InjectInput(InputKind::Keyboard, 59, 0);
             constexpr N5wRectangle sight = {35, 65, 35, 65}, screen = {0, 100, 0, 100};
             const std::vector<Place> windows = FindWindows();
             EXPECT_GE(windows.size(), 5u);
@@ -98,9 +102,9 @@ TEST(FlightMenu, LeavesTheFightInSight) {
             const std::pair<const char*, std::function<void()>> pages[] = {
                 {"computer", [] { Send(HudCommand::OpenComputer); }},
                 {"phone", [] { Send(HudCommand::OpenPhone); }},
-                {"planet", [] { Send(HudCommand::OpenMap); }},
+                {"galaxy", [] { Send(HudCommand::OpenMap); }},
                 {"system", [] { Send(HudCommand::FirstMapMode + 1); }},
-                {"galaxy", [] { Send(HudCommand::FirstMapMode); }},
+                {"planet", [] { Send(HudCommand::FirstMapMode + 2); }},
                 {"message",
                  [&] { menu.OpenMessageBox("Harbour", "The dock is closed. Wait for the signal."); }},
                 {"results", [&] { menu.ShowStatistics(); }}};
@@ -108,7 +112,7 @@ TEST(FlightMenu, LeavesTheFightInSight) {
                 open();
                 player.Wait(2);
                 player.Photograph(std::string(name) + "_" + size + ".png");
-                if (std::string(name) != "planet" && std::string(name) != "system") // the same window goes on
+                if (std::string(name) != "galaxy" && std::string(name) != "system") // the same window goes on
                     player.Click(*FindExit());
             }
             EXPECT_FALSE(menu.IsMenuActive());

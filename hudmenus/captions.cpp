@@ -1,0 +1,67 @@
+#include "hudmenus/captions.h"
+
+#include "hudmenus/surroundings.h"
+#include "objects/static_object.h"
+#include "world/equipment.h"
+#include "world/location_object.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+class Lines {
+public:
+    void Add(const N5String& line) {
+        if (!line.IsEmpty())
+            text += (text.empty() ? "" : "\n") + std::string(line);
+    }
+    void AddPart(const Square& part, const UnitTexts& units) {
+        Add(part.partName);
+        if (part.destroyed)
+            Add(units.destroyed);
+    }
+    std::string text;
+};
+
+bool LiesOn(const Square& part, const Square& square) {
+    return part.sort == Mark::ChosenPart && part.object == square.object &&
+           std::abs(part.width - square.width) < std::min(part.width, square.width) / 2;
+}
+
+// A name of its own, or that of its type.
+N5String GetObjectName(const Square& square) {
+    const dmLocationObject* const record = square.object ? square.object->GetDescription() : nullptr;
+    if (!record || square.IsPart())
+        return {};
+    const dmLocationObject* const named = FindNamesake(*record);
+    if (named && !named->Brand.IsEmpty() && square.count == 1)
+        return named->Brand;
+    return square.type && record->ShowHudType && square.showsType ? square.type->HUDType : N5String();
+}
+
+} // namespace
+
+N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, const UnitTexts& units) {
+    const Square& square = squares[index];
+    if (square.captioned)
+        return {};
+    Lines lines;
+    if (mode <= Distances && square.sort != Mark::StationPart)
+        lines.Add(FormatDistance(square.GetDistance(), units));
+    if (mode < Frames) {
+        if (square.count > 1)
+            lines.Add(N5String::Format("%d %s", square.count, units.pieces.CharPtr()));
+        lines.Add(GetObjectName(square));
+        if (square.sort == Mark::ChosenPart)
+            lines.AddPart(square, units);
+        for (std::size_t i = index + 1; square.sort == Mark::WholeObject && i < squares.size(); ++i)
+            if (LiesOn(squares[i], square)) {
+                lines.AddPart(squares[i], units);
+                squares[i].captioned = true;
+            }
+    }
+    if (mode == DebugTexts && square.object)
+        lines.Add(square.object->GetDebugText({}));
+    return lines.text;
+}

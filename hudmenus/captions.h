@@ -1,0 +1,10 @@
+#pragma once
+
+#include "hudmenus/marks.h"
+
+// How much is shown of each side, from everything to nothing. The texts are for developers.
+enum HudMode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothing = 4 };
+
+// What stands beside one of the squares. Parts whose frames lie on it would write over its text: it names
+// them, and they get no caption of their own.
+N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, const UnitTexts& units);
