@@ -3,6 +3,7 @@
 #include "app/scene_light.h"
 #include "app/wide_screen.h"
 #include "effects/environment_cube_map.h"
+#include "effects/explosion_billboards.h"
 #include "effects/near_far_split.h"
 #include "effects/screen_effect.h"
 #include "engine/gui/console.h"
@@ -141,14 +142,14 @@ void UpdateInside(Frame& frame) {
 
 void DrawRoom(Frame& frame) {
     SetProgressiveMeshDetailFactor(0);
-    // Nothing bends the picture in here: it is captured only to fade into the next one.
-    const bool fades = GetBlur(frame) < 1;
-    if (fades)
+    // Few things bend the picture in here, and it seldom fades into the next one.
+    const bool captures = GetBlur(frame) < 1 || frame.game.FindTask<MegaExplosionEmbmPart>();
+    if (captures)
         BeginCapture(frame);
     DevClear(ClearTarget, Black);
     ReflectSurroundings(frame);
     frame.game.innerObject->Render();
-    if (fades)
+    if (captures)
         EndCapture(frame);
     DrawBars(frame);
 
@@ -287,6 +288,10 @@ double GetNearRadius(const Frame& frame) {
     return (frame.game.cameraWorldPosition - frame.game.cameraOrigin).Length() * 6 + 250;
 }
 
+bool SitsInCockpit(const Frame& frame) {
+    return frame.ship && frame.ship->observerType == ShipTarn::FromShip && frame.ship->IsCockpitView();
+}
+
 void DrawNearEffects(Frame& frame) {
     nearFarSplit = {static_cast<float>(GetNearRadius(frame)), true};
     frame.game.RenderTasks(frame.game.cameraMatrix, frame.projection, 0, NearTasks);
@@ -322,7 +327,7 @@ void DrawDistortion(Frame& frame) {
         frame.ship->destroyed || !frame.ship->IsLoaded() || !frame.ship->IsVisible() ||
         frame.game.GetCurrentInterior())
         return;
-    if (frame.ship->observerType == ShipTarn::FromShip && frame.ship->IsCockpitView())
+    if (SitsInCockpit(frame))
         return; // its engines are behind the player
     const RenderTargetScope scope(*frame.game.screenEffect->GetSceneTexture());
     DevSetTransform(TransformWorld, {});
@@ -357,8 +362,14 @@ void DrawSpace(Frame& frame) {
     LightNearScene(frame);
     DrawNearShips(frame, true);
     DrawNearObjects(frame);
-    DrawNearEffects(frame);
-    DrawCockpit(frame);
+    // What explodes at the ship is seen before it, but behind the cockpit's windows.
+    if (SitsInCockpit(frame)) {
+        DrawNearEffects(frame);
+        DrawCockpit(frame);
+    } else {
+        DrawCockpit(frame);
+        DrawNearEffects(frame);
+    }
 
     DrawDistortion(frame);
     EndCapture(frame);

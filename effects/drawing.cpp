@@ -33,7 +33,8 @@ IDirect3DTexture9* LoadTexture(const char* name, std::uint32_t code) {
 } // namespace
 
 IDirect3DTexture9* LoadEffectTexture(const char* name) { return LoadTexture(name, ImageNone); }
-IDirect3DTexture9* LoadFlameTexture(const char* name) { return LoadTexture(name, ImageDXT3); }
+// Compressed, dark smoke would be green: that colour has one bit more.
+IDirect3DTexture9* LoadFlameTexture(const char* name) { return LoadTexture(name, ImageARGB32); }
 
 const MeshData& GetSharedMesh(const SharedMesh& mesh) {
     ModelCache& models = ModelCache::Instance();
@@ -65,6 +66,12 @@ std::vector<float> NumberedVertices(unsigned count) {
 }
 
 // ---- Drawing
+
+N5mMatrix FrameOn(const N5mVector& normal) {
+    const N5mVector z = Normalized(normal),
+                    x = Normalized(Cross(std::abs(z.z) > 0.99f ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1}, z));
+    return {x, Cross(z, x), z, {}};
+}
 
 N5mMatrix FacingCamera(const N5mMatrix& view) {
     N5mMatrix world, back;

@@ -59,6 +59,8 @@ inline N5mVector Normalized(const N5mVector& vector) {
     return N5mVector::Normalize(unit, vector);
 }
 
+N5mMatrix FrameOn(const N5mVector& normal); // its Z axis is the given one
+
 // Turns what lies in the XY plane towards the camera, where the world matrix stands now.
 N5mMatrix FacingCamera(const N5mMatrix& view);
 

@@ -12,6 +12,18 @@ ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std
     , position(position)
     , lifetime(std::max(0.001f, lifetime)) {}
 
+void ExplosionElement::AddTo(N5aApplication& application, bool inRoom) {
+    const EffectScene* const scene = EffectScene::Get();
+    localSpace = inRoom;
+    if (renderMask == DistortionMask)
+        renderMask = inRoom ? RoomDistortionMask : DistortionMask;
+    else if (inRoom)
+        renderMask = RoomMask;
+    else if (!scene || !scene->IsAsteroidField())
+        renderMask = SplitMask;
+    application.AddTask(this);
+}
+
 void ExplosionElement::Update() {
     Advance(manager->clock.frameTime);
     if (IsOver())
@@ -19,7 +31,7 @@ void ExplosionElement::Update() {
 }
 
 N5mVector ExplosionElement::GetPosition() const {
-    if (localSpace || renderMask == RoomWorldMask)
+    if (localSpace)
         return position.ToFloat();
     return EffectScene::FindViewer().value_or(EffectScene::Viewer()).ToScene(position);
 }

@@ -12,9 +12,14 @@ public:
         LocationMask = 1,
         RoomMask = 2,
         DistortionMask = 4,
-        RoomWorldMask = 8, // a room's own coordinates, drawn with the location
-        SplitMask = 16,    // a location's far and near halves, see near_far_split.h
+        RoomDistortionMask = 8,
+        SplitMask = 16, // a location's far and near halves, see near_far_split.h
     };
+
+    // Adds it to the tasks, to be drawn in the room that the player is in, or in the location. There what is
+    // near the camera is drawn with the ships near by, so that it stands before them; but not among rocks,
+    // which would not cover it any more.
+    void AddTo(N5aApplication& application, bool inRoom);
 
     void Update() override;
     void Advance(float time) { age += time; } // seconds

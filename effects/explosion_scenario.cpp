@@ -161,27 +161,13 @@ void ExplosionScenario::Fire(const Event& event) {
     case Kind::Ring:
         ShowRing(event, place);
         break;
-    case Kind::Distortion: {
-        auto* part =
-            new MegaExplosionEmbmPart(event.names[0].c_str(), place, event.size * scale, 1, event.length);
-        part->localSpace = localSpace;
-        if (localSpace)
-            part->renderMask = ExplosionElement::SplitMask;
-        manager->AddTask(part);
+    case Kind::Distortion:
+        Add(new MegaExplosionEmbmPart(event.names[0].c_str(), place, event.size * scale, 1, event.length));
         break;
-    }
     }
 }
 
-void ExplosionScenario::Add(ExplosionElement* element) {
-    const EffectScene* scene = EffectScene::Get();
-    element->localSpace = localSpace;
-    if (localSpace)
-        element->renderMask = ExplosionElement::RoomMask;
-    else if (!scene || !scene->IsAsteroidField())
-        element->renderMask = ExplosionElement::SplitMask;
-    manager->AddTask(element);
-}
+void ExplosionScenario::Add(ExplosionElement* element) { element->AddTo(*manager, localSpace); }
 
 void ExplosionScenario::ShowParts(const Event& event, const TVector<double>& place) {
     if (event.names.empty())

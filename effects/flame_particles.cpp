@@ -142,7 +142,7 @@ void FlameParticles::MoveSmoke(float frameTime) {
     if (intensity <= 0 || !look.smoke)
         return;
     const N5mVector bent = BentDirection();
-    for (unsigned i = Emit(smokeClock, frameTime, 25, intensity); i > 0 && smoke.size() < MostParticles;
+    for (unsigned i = Emit(smokeClock, frameTime, 50, intensity); i > 0 && smoke.size() < MostParticles;
          --i) {
         const N5mVector chance = SignedRandomVector();
         N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 40.0f));
@@ -177,7 +177,11 @@ void FlameParticles::RenderTongues() {
     DevGetTransform(TransformWorld, world);
     DevGetTransform(TransformView, view);
     N5mMatrix::Inverse(toModel, world * view);
-    const N5mVector bent = BentDirection(), ahead = Normalized(toModel.z), across = Cross(ahead, bent);
+    const N5mVector ahead = Normalized(toModel.z);
+    // Whoever looks along them would see nothing but edges: they lick up the picture then.
+    const float endOn = std::pow(ahead.DotWith(BentDirection()), 4.0f);
+    const N5mVector bent = Normalized(BentDirection() + Normalized(toModel.y) * (0.5f * endOn)),
+                    across = Cross(ahead, bent);
     const N5mMatrix facing{Normalized(across), Cross(across, ahead), ahead, {}};
 
     const float strength = intensity * 0.6f + 0.4f, side = std::abs(facing.x.x);

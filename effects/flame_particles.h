@@ -48,6 +48,7 @@ public:
     unsigned CountSparks() const { return unsigned(sparks.size()); }
     unsigned CountSmoke() const { return unsigned(smoke.size()); }
     unsigned CountTongues() const { return unsigned(tongues.size()); }
+    bool IsBurntOut() const { return sparks.empty() && smoke.empty(); } // once it is out
 
 private:
     struct Tongue {

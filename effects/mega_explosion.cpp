@@ -71,17 +71,15 @@ MegaExplosion::MegaExplosion(N5aApplication& game, const std::string& file, cons
         return;
     }
     if (type == "lineup") {
-        auto* layers = new MegaExplosionLinedup(
-            MegaExplosionLinedup::ReadLayers(file, section, description.prefix, scale), position, 10);
-        layers->localSpace = localSpace;
-        game.AddTask(layers);
+        Show(new MegaExplosionLinedup(
+            MegaExplosionLinedup::ReadLayers(file, section, description.prefix, scale), position, 10));
     } else {
         ShowParts(description);
     }
     StartSound(description);
     ShowPieces(description);
     ShowFlash(description);
-    if (kind == OverLand)
+    if (kind == OverLand && !localSpace)
         ShowSmokeOverLand();
     burstCountdown = RandomFraction() * 0.3f;
     ShowRing(description);
@@ -90,6 +88,8 @@ MegaExplosion::MegaExplosion(N5aApplication& game, const std::string& file, cons
 MegaExplosion::~MegaExplosion() = default;
 
 // ---- What it shows
+
+void MegaExplosion::Show(ExplosionElement* element) { element->AddTo(game, localSpace); }
 
 void MegaExplosion::ShowParts(const Description& description) {
     partsToCome = description.Count("ConsiquentExplosions", 0);
@@ -108,10 +108,8 @@ void MegaExplosion::ShowParts(const Description& description) {
 void MegaExplosion::ShowPart(float start, std::uint32_t priority) {
     const TVector<double> place = position + Widen(SignedRandomVector() * (scale / 3));
     const std::string& texture = textures[std::size_t(RandomNumber()) % textures.size()];
-    auto* part = new MegaExplosionPart(texture.c_str(), colourTexture.c_str(), place, scale, start, priority,
-                                       PartLifetime);
-    part->localSpace = localSpace;
-    game.AddTask(part);
+    Show(new MegaExplosionPart(texture.c_str(), colourTexture.c_str(), place, scale, start, priority,
+                               PartLifetime));
 }
 
 void MegaExplosion::ShowPieces(const Description& description) {
@@ -131,9 +129,7 @@ void MegaExplosion::ShowFlash(const Description& description) {
     if (texture.empty())
         return;
     const float size = description.Number("flashsize", 20), time = description.Number("flashtime", 2.2f);
-    auto* flash = new MegaExplosionFlash(texture.c_str(), position, size * scale, time);
-    flash->localSpace = localSpace;
-    game.AddTask(flash);
+    Show(new MegaExplosionFlash(texture.c_str(), position, size * scale, time));
 }
 
 void MegaExplosion::ShowRing(const Description& description) {
@@ -142,11 +138,8 @@ void MegaExplosion::ShowRing(const Description& description) {
         return;
     const std::string texture = description.Text("RingTexture");
     const N5mVector axis = Normalized({RandomFraction(), RandomFraction(), RandomFraction()});
-    for (const ExplosionRing::Half half : {ExplosionRing::Front, ExplosionRing::Back}) {
-        auto* ring = new ExplosionRing(texture.c_str(), position, radius * scale, half, axis, RingLifetime);
-        ring->localSpace = localSpace;
-        game.AddTask(ring);
-    }
+    for (const ExplosionRing::Half half : {ExplosionRing::Front, ExplosionRing::Back})
+        Show(new ExplosionRing(texture.c_str(), position, radius * scale, half, axis, RingLifetime));
 }
 
 void MegaExplosion::ShowSmokeOverLand() {
@@ -154,16 +147,17 @@ void MegaExplosion::ShowSmokeOverLand() {
     game.AddTask(new LandExplosion(position, scene && scene->IsInAir(position)));
 }
 
-// The centre goes on with the explosion, a sixth of its size at most each time.
+// The centre goes on with what exploded, a sixth of its size at most each time.
 void MegaExplosion::Burst() {
-    TVector<double> way = Widen(velocity) * game.clock.frameTime;
+    TVector<double> way = Widen(velocity) * sinceBurst;
     if (const double length = way.Length(); length > scale / 6)
         way *= scale / 6 / length;
     position += way;
     for (int i = 0; i < PartsInBurst; ++i)
         ShowPart(age * 0.5f, 9);
     partsToCome -= PartsInBurst;
-    burstCountdown = RandomFraction() * 0.3f;
+    burstCountdown += RandomFraction() * 0.3f;
+    sinceBurst = 0;
 }
 
 // ---- What is heard
@@ -196,6 +190,7 @@ void MegaExplosion::Update() {
     if (sound)
         PlaceSound(N5sSound3D::Deferred);
     age += game.clock.frameTime;
+    sinceBurst += game.clock.frameTime;
     burstCountdown -= game.clock.frameTime;
     if (partsToCome > 0 && burstCountdown < 0)
         Burst();

@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+class ExplosionElement;
 class N5aApplication;
 class N5sSoundBuffer;
 
@@ -31,6 +32,7 @@ public:
 private:
     struct Description; // what the settings say about its kind
 
+    void Show(ExplosionElement* element);
     void ShowParts(const Description& description);
     void ShowPart(float start, std::uint32_t priority);
     void ShowPieces(const Description& description);
@@ -49,7 +51,8 @@ private:
     std::vector<std::string> textures; // of its parts
     std::string colourTexture;
     std::unique_ptr<N5sSoundBuffer> sound;
-    float age = 0;            // seconds, as the countdown
+    float age = 0;            // seconds, as those below
     float burstCountdown = 0; // until more parts come
+    float sinceBurst = 0;
     int partsToCome = 0;
 };

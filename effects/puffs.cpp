@@ -11,13 +11,6 @@ namespace {
 
 constexpr float Pi = std::numbers::pi_v<float>;
 
-// Its Z axis is the given one.
-N5mMatrix FrameOn(const N5mVector& normal) {
-    const N5mVector z = Normalized(normal),
-                    x = Normalized(Cross(std::abs(z.z) > 0.99f ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1}, z));
-    return {x, Cross(z, x), z, {}};
-}
-
 N5mVector TurnInto(const N5mVector& vector, const N5mMatrix& frame) {
     return {vector.DotWith(frame.x), vector.DotWith(frame.y), vector.DotWith(frame.z)};
 }

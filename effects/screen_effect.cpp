@@ -5,10 +5,13 @@
 #include "effects/kept_states.h"
 #include "effects/screen_pass.h"
 #include "engine/core/ini_cache.h"
+#include "engine/core/text.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
+#include "platform/system.h"
 
 #include <algorithm>
+#include <utility>
 
 using graphics::Held;
 
@@ -94,6 +97,7 @@ private:
     enum Own { Capture, Result, Distortion, OwnCount };
 
     bool Prepare();
+    void TellFailure();
     void StopCapture();
     void Lay(IDirect3DTexture9& picture, float amount, bool distorted);
     void Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds);
@@ -122,6 +126,7 @@ private:
     PictureTargets pictures{OwnCount, 0}, small{0, 2, Reduction};
     Held<IDirect3DSurface9> target; // while a capture is open
     EmbmParameters bending;
+    bool hasTold = false;
 };
 
 // ---- One picture over the other
@@ -138,9 +143,17 @@ bool PictureEffect::Prepare() {
 void PictureEffect::begin() {
     StopCapture();
     if (!Prepare())
-        return;
+        return TellFailure();
     target = CurrentTarget();
     DrawInto(pictures.Own(Capture));
+}
+
+// Once: the game goes on without the effect.
+void PictureEffect::TellFailure() {
+    if (std::exchange(hasTold, true))
+        return;
+    const N5String text = N5String::Format("Error ScreenEffect::begin = %x", E_FAIL);
+    MessageBox(std::string(text), std::string(text));
 }
 
 void PictureEffect::StopCapture() {

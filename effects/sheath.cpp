@@ -41,6 +41,16 @@ N5mMatrix Inverse(const N5mMatrix& matrix) {
     return N5mMatrix::Inverse(inverse, matrix);
 }
 
+N5mMatrix ToModel() {
+    N5mMatrix world, view;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    return Inverse(world * view);
+}
+
+// Whoever sits inside looks through it: 0 there, 1 from outside.
+float SeenFromOutside(float radius) { return std::clamp(ToModel().t.Length() / radius - 1, 0.0f, 1.0f); }
+
 } // namespace
 
 Sheath::Prototype::Prototype(const std::string& file, const std::string& section, const std::string& prefix,
@@ -98,23 +108,20 @@ N5mMatrix Sheath::Tremble() const {
 }
 
 N5mMatrix Sheath::FromCamera() const {
-    N5mMatrix world, view;
-    DevGetTransform(TransformWorld, world);
-    DevGetTransform(TransformView, view);
-    return Inverse(world * view) * Inverse(BasisAlong(direction)) * ScalingMatrix(1 / radius);
+    return ToModel() * Inverse(BasisAlong(direction)) * ScalingMatrix(1 / radius);
 }
 
 void Sheath::DrawWithGlow() {
     DevSetDepthTest(1);
     RenderGlowSource();
-    if (prototype->glowOpacity > 0)
-        Glow::RenderGlowable(*this, prototype->glowOpacity);
+    if (const float halo = prototype->glowOpacity * SeenFromOutside(radius); halo > 0)
+        Glow::RenderGlowable(*this, halo);
     DevApplyStagePreset(0);
 }
 
 void Sheath::DrawShell(N5xEffect& with, float scale, float opacity) {
     const WorldPlace place(ScalingMatrix(scale));
-    with.SetFloat("Opacity", opacity);
+    with.SetFloat("Opacity", opacity * std::lerp(0.2f, 1.0f, SeenFromOutside(radius)));
     DrawSurface(with);
 }
 

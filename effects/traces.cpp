@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -149,6 +150,7 @@ namespace {
 constexpr double Spacing = 8;       // metres
 constexpr unsigned BatchSize = 200; // points in one draw
 constexpr float DriftSpeed = 2;     // metres per second
+constexpr float Near = 500;         // metres
 constexpr float PointSize = 2000;
 
 const MeshData& Points() {
@@ -208,23 +210,45 @@ void FlatInversionTrace::Update(float time) {
 void FlatInversionTrace::Render() {
     if (!effect || count == 0)
         return;
+    N5mMatrix world, view, toScene;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    const N5mVector eye = N5mMatrix::Inverse(toScene, world * view).t;
     effect->SetTexture("BillboardTexture", texture);
     effect->SetFloat("SparkleSize", PointSize);
     effect->SetFloat("PictureHeight", float(GetPictureSize().height));
     D3DXVECTOR4 batch[BatchSize];
     unsigned collected = 0;
+    const auto draw = [&] {
+        if (collected > 0)
+            effect->SetVectorArray("Particles", batch, collected);
+        DrawWithEffect(effect.get(), Points(), collected);
+        collected = 0;
+    };
+    N5mVector before;
     for (unsigned i = 0; i < count; ++i) {
         const Point& point = At(i);
-        if (point.power > 0) {
-            N5mVector place = (point.position - origin).ToFloat();
-            place.TransformPointSelf(frame);
-            batch[collected++] = {place.x, place.y, place.z,
-                                  std::floor(point.power * 256) + std::min(point.age * 0.1f, 0.99f)};
-        }
-        if (collected == BatchSize || (collected > 0 && i + 1 == count)) {
-            effect->SetVectorArray("Particles", batch, collected);
-            DrawWithEffect(effect.get(), Points(), collected);
-            collected = 0;
-        }
+        N5mVector place = (point.position - origin).ToFloat();
+        place.TransformPointSelf(frame);
+        const N5mVector step = place - std::exchange(before, place), toEye = eye - place;
+        const float stepLength = step.Length(), distance = toEye.Length();
+        const bool goesOn = i > 0 && stepLength < 2 * Spacing;
+        // Whoever looks along the trail isn't dazzled.
+        const float along = goesOn ? step.DotWith(toEye) / std::max(stepLength * distance, 0.001f) : 0,
+                    light = point.power * std::sqrt(std::max(1 - along * along, 0.0f));
+        const auto add = [&](const N5mVector& at, float power) {
+            batch[collected++] = {at.x, at.y, at.z,
+                                  std::floor(power * 256) + std::min(point.age * 0.1f, 0.99f)};
+            if (collected == BatchSize)
+                draw();
+        };
+        if (light <= 0)
+            continue;
+        // Near by, single points would be seen.
+        const bool isNear = distance < Near && goesOn;
+        if (isNear)
+            add(place - step * 0.5f, light / 2);
+        add(place, isNear ? light / 2 : light);
     }
+    draw();
 }

@@ -1,6 +1,8 @@
 #include "app/game_app.h"
+#include "effects/explosion_element.h"
 #include "effects/screen_effect.h"
 #include "engine/gui/system.h"
+#include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/live_members.h"
 #include "engine/script/vm.h"
@@ -141,8 +143,11 @@ void InteriorRoom::RenderAndPick() {
     N5mMatrix view, projection;
     DevGetTransform(TransformView, view);
     DevGetTransform(TransformProjection, projection);
-    constexpr std::uint32_t roomTasks = 2;
-    game.RenderTasks(view, projection, 0, roomTasks);
+    game.RenderTasks(view, projection, 0, ExplosionElement::RoomMask);
+    if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail))
+        return;
+    const RenderTargetScope bending(*game.screenEffect->GetSceneTexture());
+    game.RenderTasks(view, projection, 0, ExplosionElement::RoomDistortionMask);
 }
 
 // ---- What can be clicked: the people, by their numbers from 1 on, then the objects

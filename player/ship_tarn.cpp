@@ -287,10 +287,12 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
     if (destroyed || !IsVisible())
         return;
     DevPushWorldMatrix(matrix, 1);
-    if (observerType == FromShip && IsCockpitView())
-        GetWeapons().DrawAll(0, {}); // the pilot sees what he fires, not his hull
-    else
+    if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
+        GetParts().glow.Render();
+        GetWeapons().DrawAll(0, {});
+    } else {
         Render(0, {});
+    }
     if (ShowsCabin())
         cabin->Draw();
     DevPopWorldMatrix();

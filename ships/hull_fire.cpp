@@ -19,16 +19,16 @@ void HullFire::Update(float time) {
         burning = std::max(burning - time / duration, 0.0f);
     const float target = fake > 0.0001f ? fake : burning;
     intensity = std::clamp(target, intensity - time / fade, intensity + time / fade);
-    if (intensity <= 0)
+    flames->intensity = intensity;
+    if (intensity <= 0 && flames->IsBurntOut())
         return;
     constexpr float fast = 200; // metres per second
-    flames->intensity = intensity;
     flames->bend = ship.GetAngularVelocity() * -0.7f;
     flames->Update(time, {0, 0, -std::min(ship.GetSpeed() / fast, 1.0f)}, ship.GetPosition(),
                    ship.GetOrientation());
 }
 
 void HullFire::Render() {
-    if (flames && intensity > 0)
+    if (flames)
         flames->Render();
 }

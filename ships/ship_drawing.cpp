@@ -1,5 +1,4 @@
 #include "app/game_app.h"
-#include "effects/effect_scene.h"
 #include "engine/render/node.h"
 #include "ships/ship_parts.h"
 #include "universe/sky.h"
@@ -41,12 +40,15 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
 }
 
 void Ship::AddFlash(const TVector<double>& place, float strength, int effect) {
-    const auto viewer = EffectScene::FindViewer();
-    if (!app.flares || !viewer)
+    const DynamicShip* const player = FindPlayerDynamicShip();
+    if (!app.flares || !player)
         return;
     constexpr float lossPerMetre = 0.0005f;
-    const N5mVector seen = viewer->ToScene(place);
-    strength -= lossPerMetre * seen.Length();
+    constexpr int flame = 2, flameOfOthers = 5;
+    const N5mVector fromPlayer = (place - player->GetPosition()).ToFloat();
+    strength -= lossPerMetre * fromPlayer.Length();
+    if (!IsPlayer() && effect == flame)
+        effect = flameOfOthers;
     if (strength > 0)
-        app.flares->AddFlare({seen, strength, effect});
+        app.flares->AddFlare({fromPlayer, strength, effect});
 }

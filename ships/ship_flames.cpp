@@ -20,6 +20,20 @@ std::unique_ptr<Fire> Make(const typename Fire::Prototype& type, bool distorts) 
     return fire;
 }
 
+// Points of light at the nozzles.
+class Shine final : public FlameLights {
+public:
+    explicit Shine(Ship& ship)
+        : ship(ship) {}
+    void AddFlameLight(const N5mVector& place, float strength) override {
+        constexpr int flame = 2;
+        ship.AddFlash(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), place)), strength, flame);
+    }
+
+private:
+    Ship& ship;
+};
+
 } // namespace
 
 void ShipFlames::Load(const Ship::Prototype& newType) {
@@ -138,10 +152,11 @@ void ShipFlames::ShowTurning(const N5mVector& turn) {
 
 void ShipFlames::Render() {
     const bool planetaryWorks = ship.IsSystemWorking(PlanetaryEngines);
+    Shine shine(ship);
     if (planetary && planetaryWorks)
-        planetary->Render();
+        planetary->Render(&shine);
     if (orbital && ship.IsSystemWorking(OrbitalEngines))
-        orbital->Render();
+        orbital->Render(&shine);
     if (booster && planetaryWorks && ship.IsSystemWorking(FuelSystem))
         booster->Render();
     const bool showsAll = ship.IsThinAirOrSlow();

@@ -67,6 +67,7 @@ void Cruiser::OnLoaded() {
         return;
     const N5String& file = record->typeRecord->Model;
     lights.Load(file);
+    glows.Load(game.settingsPath);
     fireType = std::make_unique<PhotonFire::Prototype>(std::string(file), "PhotonFire", "");
     weapons.LoadFromIni(file, "Weapons", true);
     BuildTowers(file);
@@ -218,7 +219,7 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
         for (const auto& line : approachLights)
             line->Render(GetPosition(), GetOrientation(), viewer);
     constexpr float glowSize = 90; // metres
-    glows.Render(glowSize);
+    glows.Render(glowSize, GetDimensions() * 0.5f);
 }
 
 void Cruiser::RenderEffects() {

@@ -21,8 +21,7 @@ protected:
 
     Picture Draw() {
         BeginPicture();
-        nearFarSplit = {1000, true};
-        DrawTasks(ExplosionElement::LocationMask | ExplosionElement::SplitMask);
+        DrawTasks();
         return EndPicture();
     }
     void Wait(float seconds) {
@@ -130,6 +129,17 @@ TEST_F(Explosions, RaiseSmokeOverLandWithAir) {
     EXPECT_FALSE(game->FindTask<Smoke>());
 }
 
+TEST_F(Explosions, AreSeenInRooms) {
+    const Picture empty = EmptyPicture();
+    ship->SetPosition({5e6, 0, 0}); // the room has places of its own
+    MegaExplosion::Start(*game, {-28, 0, 0}, 12, {}, 0, true);
+    Wait(0.1f);
+    BeginPicture();
+    DrawTasks(ExplosionElement::RoomMask);
+    EXPECT_GT(At(EndPicture(), -28, 0).Sum(), 600);
+    EXPECT_EQ(Draw(), empty) << "nothing of it is outside";
+}
+
 // A size of nothing, and settings that somebody has spoilt.
 TEST_F(Explosions, EndWhateverDescribesThem) {
     std::ofstream("spoilt.ini")
@@ -166,7 +176,8 @@ TEST_F(Explosions, HaveARingSeenFromEverywhere) {
             for (const bool above : {true, false}) {
                 bool column = false;
                 for (UINT y = 0; y < Height / 2; ++y)
-                    column |= ring.At(x, above ? y : Height - 1 - y) != empty.At(x, above ? y : Height - 1 - y);
+                    column |=
+                        ring.At(x, above ? y : Height - 1 - y) != empty.At(x, above ? y : Height - 1 - y);
                 seen += column;
             }
         EXPECT_GT(seen, 100) << eye;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include "app/game_app.h"
+#include "effects/explosion_element.h"
+#include "effects/near_far_split.h"
 #include "engine/core/random.h"
 #include "engine/render/model_cache.h"
 #include "engine/sound/sound_system.h"
@@ -24,7 +26,7 @@ protected:
     void SetUp() override {
         Drawing::SetUp();
         UseGameEffects();
-        for (const char* name : {"Resources", "Models", "Sound"})
+        for (const char* name : {"Resources", "Models", "Sound", "psh", "vsh"})
             if (!std::filesystem::exists(name))
                 std::filesystem::create_directory_symlink(std::string(GAME_FOLDER "/") + name, name);
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
@@ -36,6 +38,7 @@ protected:
         game->playerShip = ship;
         game->AddTask(ship);
         SeedRandom(5);
+        nearFarSplit = {1e6f, true};
     }
     void TearDown() override {
         game.reset();
@@ -66,7 +69,9 @@ protected:
         DevSetTransform(TransformView, view);
         DevSetTransform(TransformWorld, {});
     }
-    void DrawTasks(std::uint32_t mask = 1) { game->RenderTasks(view, {}, 0, mask); }
+    void DrawTasks(std::uint32_t mask = ExplosionElement::LocationMask | ExplosionElement::SplitMask) {
+        game->RenderTasks(view, {}, 0, mask);
+    }
     Picture EndPicture() {
         DevEndScene();
         return Read();

@@ -6,6 +6,7 @@
 #include "ships/ship_explosion.h"
 #include "ships/ship_parts.h"
 #include "tests/effects/stage.h"
+#include "universe/sky.h"
 #include "world/ship.h"
 
 namespace {
@@ -57,6 +58,29 @@ protected:
 };
 
 } // namespace
+
+// Wherever the player's own ship points.
+TEST_F(SeenShips, FlashWhereTheyAre) {
+    Ship& other = Add("Kestrel");
+    game->flares = MakeFlareManager(GAME_FOLDER "/tarn.ini", "STARSFLARES", "STARS");
+    ship->SetOrientation(N5mQuaternion::FromAngles(0.4f, 1.2f, 0));
+    N5mMatrix eye, projection;
+    N5mMatrix::LookAt(eye, {}, {-1, 0, 0}, {0, 1, 0});
+    N5mMatrix::PerspectiveFov(projection, 1, 4. / 3, 1, 5000);
+    const auto draw = [&] {
+        BeginPicture(0, 0);
+        game->flares->SetCamera(eye, projection);
+        game->flares->Accumulate();
+        game->flares->Render(eye, projection, 0);
+        game->flares->ResetFlares();
+        return EndPicture().At(Width / 2, Height / 2) & 255;
+    };
+    EXPECT_EQ(draw(), 0u);
+    for (const int effect : {1, 2, 4}) {
+        other.AddFlash(ship->GetPosition() + TVector<double>{-200, 0, 0}, 1, effect);
+        EXPECT_GT(draw(), 100u) << effect;
+    }
+}
 
 TEST_F(SeenShips, FlyBreakUpAndLeaveNothing) {
     for (const char* name : {"Kestrel", "Goshawk", "Pelican", "Mule"}) {
