@@ -119,8 +119,10 @@ void Ship::TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) c
 
 // ---- In the way of others. A model without volumes for hits is met at the sphere around it.
 
-bool Ship::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, RayHit& hit,
                        CollisionKinds kinds) {
+    // As the ship saw the shot come while it flew itself.
+    const TVector<double> start = from + Widen(GetVelocity() * hit.duration);
     N5tNode* const model = GetModelNode();
     if (exploded || !model || !model->collidable)
         return !exploded && ComputerizedShip::TestSegment(start, end, hit, kinds);

@@ -14,6 +14,7 @@
 void Laser::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     Weapon::Load(slot, type, withSound);
     pack.Load(type);
+    pack.MakeReady();
     range = type.MaxLength;
     beam = LoadEffectTexture(type.Model.CharPtr());
     flash = LoadEffectTexture(type.TextureName.CharPtr());
@@ -129,8 +130,10 @@ void Laser::Update() {
     case Shining:
         Follow();
         Trace();
-        if (pack.GetTimeSinceShot() > GetShineTime())
+        if (pack.GetTimeSinceShot() > GetShineTime()) {
+            pack.BeginPause(GetShineTime());
             SetState(trigger ? Waiting : Idle);
+        }
         return;
     default: // it comes back by itself
         return;

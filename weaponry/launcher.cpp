@@ -95,11 +95,13 @@ void Launcher::Launch() {
 
 bool Launcher::LookForHit(Missile& missile, const Collidable*& struck) {
     RayHit hit;
+    hit.duration = std::exchange(missile.unseen, 0.0f);
     auto* self = dynamic_cast<Collidable*>(&GetOwner());
     if (!GetWeapons().TestShotCollision(missile.lookedAt, missile.place, hit, self, missile.target.object,
                                         AllCollisionKinds)) {
+        const bool passed = HasPassedEnemy(missile);
         missile.lookedAt = missile.place;
-        return false;
+        return passed;
     }
     missile.place = hit.point;
     struck = hit.collidable;
@@ -120,34 +122,39 @@ void Launcher::Explode(std::size_t index, const Collidable* struck) {
     SplashDamage(*this, gone.place, struck);
 }
 
-void Launcher::Update() {
-    Weapon::Update();
-    const float time = GetFrameTime();
-    pack.Update(time);
-    if (pack.IsReady()) {
-        if (trigger && MayLaunch(aim)) {
-            Launch();
-        } else if (!trigger) {
-            pack.Rest();
-            SetState(Idle);
-        }
-    }
+void Launcher::MoveMissiles(float time) {
     for (std::size_t i = 0; i < missiles.size();) {
         Missile& missile = missiles[i];
         missile.age += time;
+        missile.unseen += time;
         const TVector<double> before = missile.place;
         const bool flies = Fly(missile, time);
         missile.travelled += static_cast<float>((missile.place - before).Length());
         const bool ends = !flies || missile.travelled > range;
-        const bool looks =
-            ends || GetOwner().game.clock.ticks % 3 == static_cast<std::uint32_t>(missile.phase);
+        const bool looks = ends || LooksAlways(missile) ||
+                           GetOwner().game.clock.ticks % 3 == static_cast<std::uint32_t>(missile.phase);
         const Collidable* struck = nullptr;
         if ((looks && LookForHit(missile, struck)) || ends)
             Explode(i, struck);
         else
             ++i;
     }
+}
+
+void Launcher::Update() {
+    Weapon::Update();
+    const float time = GetFrameTime();
+    pack.Update(time);
+    MoveMissiles(time);
     UpdateTrails(time);
+    if (!pack.IsReady())
+        return;
+    if (!trigger) {
+        pack.Rest();
+        SetState(Idle);
+    } else if (MayLaunch(aim)) {
+        Launch();
+    }
 }
 
 void Launcher::UpdateTrails(float time) {

@@ -42,6 +42,7 @@ protected:
         N5mVector drift;                 // what its carrier gave it
         float speed = 0;
         float travelled = 0;
+        float unseen = 0; // seconds since it looked what it meets
         float age = 0;
         ShotTarget target;
         std::unique_ptr<RocketTrace> trail;
@@ -50,6 +51,7 @@ protected:
         TVector<double> start;        // of a curve
         N5mVector departure, arrival; // its directions at the curve's ends
         float curve = 0;              // how far it is on its way, 0 to 1
+        bool isStraight = false;      // instead of the curve
         float blind = 0;              // seconds without a target
     };
 
@@ -57,6 +59,9 @@ protected:
     virtual bool MayLaunch(const ShotTarget&) { return true; } // else it refuses
     virtual void Begin(Missile& missile) = 0;
     virtual bool Fly(Missile& missile, float time) = 0; // false: it explodes by itself
+    virtual bool LooksAlways(const Missile&) const { return false; }
+    // Since it looked last. Puts it where it was next to him.
+    virtual bool HasPassedEnemy(Missile&) const { return false; }
     virtual void OnGone(Missile&) {}
     virtual float GetExplosionSize() const { return 20; }
 
@@ -72,6 +77,7 @@ private:
     bool LookForHit(Missile& missile, const Collidable*& struck);
     void Explode(std::size_t index, const Collidable* struck);
     void Draw(const Missile& missile) const;
+    void MoveMissiles(float time);
     void UpdateTrails(float time);
 
     ShotSounds sounds;

@@ -36,21 +36,38 @@ bool IsGone(const StaticObject& object) {
 // ---- Rockets
 
 void RocketLauncher::Begin(Missile& missile) {
-    missile.departure = missile.direction;
     const auto scatter = [] { return 0.1f * (2 * RandomFraction() - 1); };
-    missile.arrival = Unit(Towards(GetOwner().GetPosition(), missile.target.ResolvePoint()) +
-                           N5mVector{scatter(), scatter(), scatter()});
+    const TVector<double> end = missile.target.ResolvePoint();
+    missile.departure = missile.direction;
+    missile.arrival =
+        WithLength(Towards(GetOwner().GetPosition(), end) + N5mVector{scatter(), scatter(), scatter()}, 1);
+    // Where nobody sees them, they fly to where their target was.
+    missile.isStraight = GetWeapons().collisionMode == Weapons::MeetTargetOnly;
+    if (missile.isStraight)
+        missile.direction = Towards(missile.place, end);
 }
 
-// A curve from the muzzle to the target, wherever that is by now. It leaves along the barrel and arrives from
-// ahead.
 bool RocketLauncher::Fly(Missile& missile, float time) {
-    const float part = std::min(missile.curve, 1.0f);
-    missile.speed = speed * (0.1f + 0.9f * std::sqrt(part));
+    if (missile.isStraight) {
+        missile.speed = speed;
+        missile.place += Widen(missile.direction * (speed * time));
+        return true;
+    }
+    constexpr float longest = 0.005f; // seconds: so all frame rates give the same way
+    const int steps = std::max(static_cast<int>(std::ceil(time / longest)), 1);
+    for (int i = 0; i < steps; ++i)
+        FlyCurve(missile, time / static_cast<float>(steps));
+    return true;
+}
+
+// From the muzzle to the target, wherever that is by now. It leaves along the barrel and arrives from ahead.
+void RocketLauncher::FlyCurve(Missile& missile, float time) {
+    missile.speed = speed * (0.1f + 0.9f * std::sqrt(std::min(missile.curve, 1.0f)));
+    const float way = (missile.speed + missile.drift.Length()) * time;
     if (missile.curve >= 1) {
         missile.direction = missile.arrival;
-        missile.place += Widen((missile.arrival * missile.speed + missile.drift) * time);
-        return !HasEnemyNear(missile);
+        missile.place += Widen(missile.direction * way);
+        return;
     }
     const TVector<double> end = missile.target.ResolvePoint();
     const TVector<double> first = Widen(missile.departure * 50), last = Widen(missile.arrival * 1800);
@@ -59,27 +76,37 @@ bool RocketLauncher::Fly(Missile& missile, float time) {
         return missile.start * (2 * t3 - 3 * t2 + 1) + end * (3 * t2 - 2 * t3) + first * (t3 - 2 * t2 + t) +
                last * (t3 - t2);
     };
-    // As far along the curve as it flies in this time.
     constexpr double probe = 0.0005;
     const double length = (at(missile.curve + probe) - at(missile.curve)).Length() / probe;
-    missile.curve += static_cast<float>(length > 1 ? missile.speed * time / length : 1);
+    missile.curve += static_cast<float>(length > 1 ? way / length : 1);
     const TVector<double> next = missile.curve >= 1 ? end : at(missile.curve);
-    missile.direction = Towards(missile.place, next);
+    if (!(next == missile.place))
+        missile.direction = Towards(missile.place, next);
     missile.place = next;
-    return !HasEnemyNear(missile);
 }
 
-// The fuse: once it has come as near as it will.
-bool RocketLauncher::HasEnemyNear(const Missile& missile) const {
-    const dmWeaponInfo* type = GetInfo();
-    const dmLocationObject* own = GetOwner().GetDescription();
-    if (!type || !own || type->AreaDamageMaxRadius <= 0 || missile.travelled < type->AreaDamageMaxRadius ||
-        RandomNumber() % 7 != 0)
+// The fuse: it explodes in the moment in which it is as near to somebody of another side as it will get.
+bool RocketLauncher::HasPassedEnemy(Missile& missile) const {
+    const dmWeaponInfo* const type = GetInfo();
+    const dmLocationObject* const own = GetOwner().GetDescription();
+    const TVector<double> way = missile.place - missile.lookedAt;
+    const double length = way.Length();
+    if (!type || !own || missile.travelled <= type->AreaDamageMaxRadius || length <= 0)
         return false;
     const float fuse = (type->AreaDamageMinRadius + type->AreaDamageMaxRadius) * 2 / 3;
-    const StaticObject* target = missile.target.object;
-    return target && SideOf(*target) != own->Hostility &&
-           (target->GetPosition() - missile.place).Length() < 0.5f * fuse;
+    const TVector<double> ahead = way * (1 / length);
+    for (const StaticObject* object : AllCollection<StaticObject>::Array) {
+        const dmLocationObject* const record = object->GetDescription();
+        if (object == &GetOwner() || !record || record->Hostility == own->Hostility)
+            continue;
+        const TVector<double> offset = object->GetPosition() - missile.lookedAt;
+        const double passed = offset.DotWith(ahead);
+        if (passed < 0 || passed >= length || (offset - ahead * passed).Length() >= fuse)
+            continue;
+        missile.place = missile.lookedAt + ahead * passed;
+        return true;
+    }
+    return false;
 }
 
 // ---- Guided missiles
@@ -95,6 +122,12 @@ void GuidedRocketLauncher::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool
 GuidedRocketLauncher::~GuidedRocketLauncher() {
     for (Missile& missile : missiles)
         OnGone(missile);
+}
+
+// Next to its target it turns in each frame.
+bool GuidedRocketLauncher::LooksAlways(const Missile& missile) const {
+    const StaticObject* const target = missile.target.object;
+    return target && (target->GetPosition() - missile.place).Length() < speed + target->GetRadius();
 }
 
 float GuidedRocketLauncher::GetLockTime() const {

@@ -3,11 +3,12 @@
 #include "objects/guided_missile.h"
 #include "weaponry/launcher.h"
 
-// They fly a curve to where their target is, and can be dodged.
+// They fly a curve to where their target is.
 class RocketLauncher final : public Launcher {
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
-    bool HasEnemyNear(const Missile& missile) const;
+    bool HasPassedEnemy(Missile& missile) const override;
+    void FlyCurve(Missile& missile, float time);
 };
 
 // Missiles that turn after their target. The pilot holds the lock until it is complete; each pack needs one.
@@ -29,6 +30,7 @@ private:
     bool MayLaunch(const ShotTarget& target) override;
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
+    bool LooksAlways(const Missile& missile) const override;
     void OnGone(Missile& missile) override;
     StaticObject* FindTarget(const TVector<double>& place, const N5mVector& direction) const;
     void Retarget(Missile& missile, StaticObject* target);
@@ -53,6 +55,7 @@ private:
     std::size_t GetMost() const override { return 12; }
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
+    bool LooksAlways(const Missile&) const override { return true; }
     float GetExplosionSize() const override;
 };
 

@@ -82,9 +82,6 @@ void Maser::AddShot() {
     shot.place = shot.lookedAt = muzzle;
     shot.direction = way.LengthSquared() > 0 ? WithLength(way, 1)
                                              : ToWorld(GetOwner().GetOrientation(), GetMount().direction);
-    // Those of the player go with his ship, so that they fly where he aims.
-    if (const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner()); ship && ship->IsPlayer())
-        shot.drift = ship->GetVelocity();
     shot.phase = RandomNumber() % 5;
     shots.push_back(shot);
     flashTime = GetFlashTime();
@@ -95,6 +92,7 @@ void Maser::AddShot() {
 
 bool Maser::LookForHit(Shot& shot) {
     RayHit hit;
+    hit.duration = std::exchange(shot.unseen, 0.0f);
     auto* self = dynamic_cast<Collidable*>(&GetOwner());
     if (!GetWeapons().TestShotCollision(shot.lookedAt, shot.place, hit, self, GetTarget(),
                                         AllCollisionKinds)) {
@@ -107,14 +105,29 @@ bool Maser::LookForHit(Shot& shot) {
 }
 
 // It leaves the gun slowly enough to be seen.
+float Maser::GetWay(float travelled, float time) const {
+    constexpr float longest = 1.0f / 60; // seconds: long frames give the same way as short ones
+    const float before = travelled;
+    while (time > 0 && travelled < range) {
+        const float part = std::min(0.1f * travelled + 0.1f, 1.0f);
+        const float step = part < 1 ? std::min(time, longest) : time;
+        travelled += speed * part * step;
+        time -= step;
+    }
+    return std::min(travelled, range) - before;
+}
+
 bool Maser::Move(Shot& shot, float time) {
-    const float step = time * speed * std::min(0.1f * shot.travelled + 0.1f, 1.0f);
-    shot.travelled += step;
-    shot.place += Widen(shot.direction * step + shot.drift * time);
-    const bool looks = LooksAlways() ||
-                       GetOwner().game.clock.ticks % 5 == static_cast<std::uint32_t>(shot.phase) ||
-                       shot.travelled > range;
-    return !(looks && LookForHit(shot)) && shot.travelled <= range;
+    const float way = GetWay(shot.travelled, time);
+    shot.travelled += way;
+    shot.unseen += time;
+    shot.place += Widen(shot.direction * way);
+    if (const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner()); ship && ship->IsPlayer())
+        shot.place += Widen(ship->GetVelocity() * time);
+    const bool ends = shot.travelled >= range;
+    const bool looks =
+        ends || LooksAlways() || GetOwner().game.clock.ticks % 5 == static_cast<std::uint32_t>(shot.phase);
+    return !(looks && LookForHit(shot)) && !ends;
 }
 
 void Maser::Update() {
@@ -122,10 +135,6 @@ void Maser::Update() {
     const float time = GetFrameTime();
     pack.Update(time);
     flashTime = std::max(flashTime - time, 0.0f);
-    if (!trigger)
-        pack.Rest();
-    else if (pack.IsReady())
-        Shoot();
     // A hit may end the weapon's owner, but not before the frame's end.
     for (std::size_t i = 0; i < shots.size();) {
         if (Move(shots[i], time)) {
@@ -135,6 +144,11 @@ void Maser::Update() {
         shots[i] = shots.back();
         shots.pop_back();
     }
+    // New ones leave the muzzle in the next frame.
+    if (!trigger)
+        pack.Rest();
+    else if (pack.IsReady())
+        Shoot();
 }
 
 void Maser::Draw(DWORD, DrawExtra) {
@@ -158,19 +172,17 @@ void Maser::Draw(DWORD, DrawExtra) {
 
 // ---- The others
 
-void MainCalliber::OnShotHit(const Shot& shot, const RayHit& hit) {
-    const dmWeaponInfo* type = GetInfo();
-    const float time = std::max(GetFrameTime(), 0.001f);
-    if (type)
+void MainCalliber::OnShotHit(const Shot&, const RayHit& hit) {
+    if (const dmWeaponInfo* type = GetInfo())
         MegaExplosion::Start(GetOwner().game, hit.point,
                              std::max(type->AreaDamageMinRadius, type->AreaDamageMaxRadius),
-                             (hit.point - shot.place).ToFloat() * (1 / time), 2);
+                             hit.surfaceVelocity, 2);
     SplashDamage(*this, hit.point, hit.collidable);
 }
 
 void MachineGun::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     Maser::Load(slot, type, withSound);
-    pack.Load(type, 1);
+    pack.LoadBelt(type);
 }
 
 bool MachineGun::TakeAmmo() {

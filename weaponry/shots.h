@@ -9,7 +9,8 @@
 struct RayHit;
 
 // A gun whose shots can be seen on their way. They are no objects of the world: the gun moves them, and looks
-// in some frames what they have met since the last look.
+// in some frames what they have met since the last look. Those of the player go with his ship, so that they
+// fly where he aims.
 class Maser : public Weapon {
 public:
     enum State { Idle, Firing, JustFired, Empty = 4 };
@@ -30,8 +31,8 @@ protected:
     struct Shot {
         TVector<double> place, lookedAt; // metres from the location's centre
         N5mVector direction;
-        N5mVector drift; // the gun's own motion
         float travelled = 0;
+        float unseen = 0; // seconds since it looked
         int phase = 0;
     };
 
@@ -48,6 +49,7 @@ private:
     void Shoot();
     void AddShot();
     bool Move(Shot& shot, float time); // false when its way has ended
+    float GetWay(float travelled, float time) const;
     TVector<double> GetMuzzle() const;
 
     static constexpr std::size_t MostShots = 50;

@@ -35,6 +35,7 @@ void Collidable::RemoveAttached(PhysicalObject& object) {
 bool Collidable::RayCastAll(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                             Collidable* skipped, CollisionKinds kinds) {
     const int query = hit.queryKind;
+    const float duration = hit.duration;
     double nearest = 0;
     bool any = false;
     for (std::uint32_t i = 0; i < CollidableArray.Count(); ++i) {
@@ -44,6 +45,7 @@ bool Collidable::RayCastAll(const TVector<double>& start, const TVector<double>&
         RayHit found;
         found.collidable = skipped;
         found.queryKind = query;
+        found.duration = duration;
         if (!collidable->TestSegment(start, end, found, kinds))
             continue;
         const double distance = (found.point - start).LengthSquared();

@@ -20,4 +20,5 @@ struct RayHit {
     int extraKind = 0;
     int hitKind = 0; // set by some tests
     int queryKind = NoQuery;
+    float duration = 0; // in: seconds that a shot took for the way; what flies was elsewhere when it began
 };
