@@ -31,6 +31,7 @@ std::vector<AIShipTaskKind>& Kinds() {
         {"Football", MakeFootball},
         {"DiscreteAttack", MakeDiscreteAttack},
         {"Defend", MakeDefend},
+        {"RocketAttack", MakeRocketAttack},
         {"PassiveAttack", MakePassiveAttack},
         {"WingMember", MakeWingMember},
         {"Racing", MakeRacing},

@@ -7,6 +7,7 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "weaponry/laser.h"
+#include "weaponry/rocket_proxy.h"
 
 #include <algorithm>
 #include <cmath>
@@ -168,9 +169,11 @@ void DiscreteAttack::Shoot(const Aim& aim, const AttackTable::Level& level) {
         weapons.StopKind(Weapon::Primary);
 }
 
-// Ahead of what moves, and beside it by as much as he is a bad shot.
+// Ahead of what moves, and beside it by as much as he is a bad shot. Rockets are small enough as they are.
 TVector<double> DiscreteAttack::PickPoint(const Aim& aim, const AttackTable::Level& level) const {
-    N5mVector offset = GetLead(GetShip(), *target, situation.d) + DrawMiss(level.MissFactor, situation.d);
+    N5mVector offset = GetLead(GetShip(), *target, situation.d);
+    if (!dynamic_cast<const RocketProxy*>(target.Get()))
+        offset += DrawMiss(level.MissFactor, situation.d);
     const MultitargetObject* const parts = target->GetMultitarget();
     if (parts && targetPoint >= 0 && targetPoint < parts->GetTargetCount())
         offset += DrawDirection() * (RandomFraction() * parts->GetTargetPoint(targetPoint).radius);

@@ -11,4 +11,5 @@ AIShipTaskMaker MakeFly, MakeFlyPath, MakeFlyToObject, MakeFlyBy, MakeLeave, Mak
 AIShipTaskMaker MakeTakeOff, MakeCrash, MakeBreakUp, MakeTempShip, MakeComposite, MakeAvoidCollision;
 AIShipTaskMaker MakeDock, MakeAutoLanding, MakeLandOnObject, MakeLandOnPort, MakeBombing;
 AIShipTaskMaker MakeAntiRocket, MakeAntiTail, MakeWatchTarget;
-AIShipTaskMaker MakeDiscreteAttack, MakeDefend, MakePassiveAttack, MakeWingMember, MakeRacing, MakeFootball;
+AIShipTaskMaker MakeDiscreteAttack, MakeDefend, MakeRocketAttack, MakePassiveAttack, MakeWingMember,
+    MakeRacing, MakeFootball;

@@ -117,17 +117,27 @@ void Ship::TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) c
     });
 }
 
-// ---- In the way of others. A model without volumes for hits is met at the sphere around it.
+// ---- In the way of others. A model without volumes for hits is met at the sphere around it, and a ship that
+// has no model yet at a small one.
 
 bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, RayHit& hit,
                        CollisionKinds kinds) {
     // As the ship saw the shot come while it flew itself.
     const TVector<double> start = from + Widen(GetVelocity() * hit.duration);
     N5tNode* const model = GetModelNode();
-    if (exploded || !model || !model->collidable)
-        return !exploded && ComputerizedShip::TestSegment(start, end, hit, kinds);
-    if (!(kinds & CollidesAsShip) || !IsLoaded() ||
-        !IntersectSphereBox(GetPosition(), GetRadius(), start, end))
+    if (exploded || !(kinds & CollidesAsShip) || !IsLoaded())
+        return false;
+    if (!model) {
+        if (!IntersectSegmentSphere(GetPosition(), GetDimensions().Length() / 7, start, end, hit.point,
+                                    hit.normal))
+            return false;
+        hit.collidable = this;
+        hit.surfaceVelocity = GetVelocity();
+        return true;
+    }
+    if (!model->collidable)
+        return ComputerizedShip::TestSegment(start, end, hit, kinds);
+    if (!IntersectSphereBox(GetPosition(), GetRadius(), start, end))
         return false;
     if (!IntersectModel(*this, *model, start, end, hit) || (end - start).DotWith(Widen(hit.normal)) > 0)
         return false;

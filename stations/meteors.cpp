@@ -147,7 +147,8 @@ bool Meteors::TestSegment(const TVector<double>& start, const TVector<double>& e
     for (const Rock& rock : rocks) {
         TVector<double> point;
         N5mVector normal;
-        if (!IntersectSegmentSphere(rock.place, rock.size, start, end, point, normal))
+        const TVector<double> from = start + Widen(rock.velocity * hit.duration); // as the rock saw it come
+        if (!IntersectSegmentSphere(rock.place, rock.size, from, end, point, normal))
             continue;
         const double distance = (point - start).LengthSquared();
         if (nearest && distance >= least)

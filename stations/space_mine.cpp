@@ -25,7 +25,8 @@ void SpaceMine::Update() {
         return;
     if (target.IsNull() && !record->TargetName.IsEmpty()) // as a saved game left it
         for (StaticObject* object : AllCollection<StaticObject>::Array)
-            if (object->GetDescription() && object->GetDescription()->Name == record->TargetName)
+            if (target.IsNull() && object->GetDescription() &&
+                object->GetDescription()->Name == record->TargetName)
                 target = object;
     if (!target.IsNull() && target->IsBeingRemoved())
         target = {};
@@ -85,7 +86,7 @@ void SpaceMine::Approach(dmSpaceMine& record, const dmSpaceMineInfo& type) {
         type.Velocity * std::min(record.ElapsedTime / std::max(type.Acceleration, 0.001), 1.0);
     SetPosition(GetPosition() + direction * (speed * time));
     const double distance = MeasureDistance();
-    const bool touches = distance < 2 * GetRadius() + type.DetonationDistance;
+    const bool touches = distance < GetRadius() + type.DetonationDistance;
     if (!touches && distance <= type.EffectiveDistance)
         return;
     if (auto* cruiser = touches ? dynamic_cast<Cruiser*>(target.Get()) : nullptr)

@@ -18,6 +18,7 @@ public:
     StaticObject* GetTarget() const { return target; }
     bool IsFlying() const { return !waits; }
 
+    float GetRadius() const override { return 2 * ArtificialObject::GetRadius(); } // pilots keep clear of it
     void InitFromDescription(dmLocationObject* record) override;
     void Update() override;
     void LeaveSolver() override { LeaveCollisions(); }

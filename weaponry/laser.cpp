@@ -6,6 +6,7 @@
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
+#include "weaponry/light_quads.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -35,6 +36,8 @@ TVector<double> Laser::GetMuzzle() const {
     return GetOwner().GetPosition() + Widen(ToWorld(GetOwner().GetOrientation(), GetMount().origin));
 }
 
+N5mVector Laser::GetDirection() const { return ToWorld(GetOwner().GetOrientation(), direction); }
+
 void Laser::AimAt(const TVector<double>& place) {
     const N5mVector towards = ToBody(GetOwner().GetOrientation(), (place - GetMuzzle()).ToFloat());
     if (towards.LengthSquared() > 0)
@@ -55,11 +58,7 @@ bool Laser::Fire(const ShotTarget& target) {
 void Laser::FireRemote(const ShotTarget& target) {
     AimAt(target.ResolvePoint());
     pack.TakeShot();
-    hasHit = false;
-    struck = {};
-    SetState(Shining);
-    Trace();
-    sounds.Play(GetMuzzle());
+    StartBeam();
 }
 
 void Laser::Shine() {
@@ -67,11 +66,18 @@ void Laser::Shine() {
         GetOwner().OnPowerSystemCharge();
         return SetStateFor(WithoutEnergy, 0.6f);
     }
+    if (!PickGoal())
+        return SetState(WithoutGoal);
     pack.TakeShot();
     DrainEnergy(1);
     NotifyFired();
+    StartBeam();
+}
+
+void Laser::StartBeam() {
     SetState(Shining);
     firedDirection = direction;
+    firedWay = GetDirection();
     hasHit = false;
     struck = {};
     Trace();
@@ -80,7 +86,7 @@ void Laser::Shine() {
 
 void Laser::Trace() {
     const TVector<double> muzzle = GetMuzzle();
-    const N5mVector ahead = ToWorld(GetOwner().GetOrientation(), direction);
+    const N5mVector ahead = GetDirection();
     RayHit hit;
     auto* self = dynamic_cast<Collidable*>(&GetOwner());
     length = range;
@@ -100,9 +106,13 @@ void Laser::Trace() {
 
 // As far as it may turn from where it was fired.
 void Laser::Follow() {
+    if (!TurnsWithOwner()) {
+        direction = ToBody(GetOwner().GetOrientation(), firedWay);
+        return;
+    }
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
     const StaticObject* object = struck;
-    if (!follows || !FollowsHit() || !hasHit || !object || !ship || !ship->IsPlayer())
+    if (!follows || !hasHit || !object || !ship || !ship->IsPlayer())
         return;
     AimAt(object->GetPosition() + Widen(ToWorld(object->GetOrientation(), struckPlace)));
     const float angle = std::acos(std::clamp(direction.DotWith(firedDirection), -1.0f, 1.0f));
@@ -122,6 +132,7 @@ void Laser::Update() {
     case Idle:
         return pack.Rest();
     case Waiting:
+    case WithoutGoal:
         if (!trigger)
             return SetState(Idle);
         if (pack.IsReady())
@@ -148,18 +159,26 @@ void Laser::Draw(DWORD, DrawExtra) {
     const float size = ((std::pow(part + 0.0001f, 0.7f) * 0.9f + 0.1f) + 1) * 3 * scale;
     const N5mVector muzzle = GetMount().origin;
     LightQuads light;
-    light.AddLine(muzzle, muzzle + direction * length, scale, strength);
+    constexpr float ripples = 100, speed = 5; // along the beam; a second
+    const float start = -speed * pack.GetTimeSinceShot();
+    light.AddLine(muzzle, muzzle + direction * length, scale, strength, {start, start + ripples});
     light.Draw(beam);
     light.AddSpot(muzzle, size, strength);
     light.Draw(flash);
+    DrawBlast(part);
     if (auto* ship = dynamic_cast<Ship*>(&GetOwner()))
-        ship->AddFlash(GetMuzzle(), 1, 4);
+        ship->AddFlash(GetFlashPlace(), 1, 4);
 }
+
+// ---- The others
 
 void StarDevourerWeapon::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     Laser::Load(slot, type, withSound);
     scale = type.ShotScale.x;
+    blast.Load("Resources\\Weapons\\StarDevourerShot");
 }
+
+void StarDevourerWeapon::DrawBlast(float part) const { blast.Draw(GetMount(), 18 * scale, 4 * scale, part); }
 
 void AntiPhoton::OnShine(const TVector<double>& muzzle, const N5mVector& ahead, float length) {
     for (std::uint32_t i = 0; i < AllCollection<DynamicShip>::Array.Count(); ++i) {

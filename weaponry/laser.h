@@ -1,6 +1,6 @@
 #pragma once
 
-#include "weaponry/light_quads.h"
+#include "weaponry/barrel_blast.h"
 #include "weaponry/pack.h"
 #include "weaponry/shot_sounds.h"
 #include "weaponry/weapon.h"
@@ -10,7 +10,7 @@ class Collidable;
 // A beam that hits at once and stays for a moment. The player's follows what it has hit.
 class Laser : public Weapon {
 public:
-    enum State { Idle, Waiting, Shining, WithoutEnergy = 4 };
+    enum State { Idle, Waiting, Shining, WithoutGoal, WithoutEnergy };
 
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
     bool Fire(const ShotTarget& target) override;
@@ -24,19 +24,28 @@ public:
     float GetReadiness() const override { return GetState() == Shining ? 1 : pack.GetReadiness(); }
 
 protected:
+    // Before each shot, when it is to go elsewhere than it was aimed. False: there is nothing to shoot at.
+    virtual bool PickGoal() { return true; }
     virtual void OnShine(const TVector<double>& /*muzzle*/, const N5mVector& /*direction*/,
                          float /*length*/) {}
-    virtual bool FollowsHit() const { return true; }
+    virtual float GetShineTime() const { return pack.GetReloadTime() / 2; }
+    virtual bool TurnsWithOwner() const { return true; }               // else it stays where it was fired to
     virtual float GetHitStrength(float /*length*/) const { return 1; } // of what the beam hits so far away
-    float scale = 1;                                                   // of all that is seen
+    virtual TVector<double> GetFlashPlace() const { return GetMuzzle(); } // of the light on the owner
+    virtual void DrawBlast(float /*part*/) const {}                       // of the time that it shines
+
+    TVector<double> GetMuzzle() const;
+    N5mVector GetDirection() const; // in the location
+    float GetLength() const { return length; }
+    void AimAt(const TVector<double>& place);
+
+    float scale = 1; // of all that is seen
 
 private:
-    TVector<double> GetMuzzle() const;
-    void AimAt(const TVector<double>& place);
     void Shine();
+    void StartBeam();
     void Trace();
     void Follow();
-    float GetShineTime() const { return pack.GetReloadTime() / 2; }
 
     Pack pack;
     ShotSounds sounds;
@@ -45,6 +54,7 @@ private:
     bool trigger = false;
 
     N5mVector direction{0, 0, 1}, firedDirection{0, 0, 1}; // in the owner's frame
+    N5mVector firedWay;                                    // in the location
     float length = 0;
     bool hasHit = false;
     StaticObjectPointer struck;
@@ -57,10 +67,15 @@ private:
 class StarDevourerWeapon final : public Laser {
 public:
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
+
+private:
+    void DrawBlast(float part) const override;
+
+    BarrelBlast blast;
 };
 
 // It drains the engines of all that fly near the beam.
 class AntiPhoton final : public Laser {
     void OnShine(const TVector<double>& muzzle, const N5mVector& direction, float length) override;
-    bool FollowsHit() const override { return false; }
+    bool TurnsWithOwner() const override { return false; }
 };

@@ -4,9 +4,10 @@
 #include "effects/mega_explosion.h"
 #include "engine/core/random.h"
 #include "engine/render/resource_cache.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
 #include "objects/game_scene.h"
-#include "objects/physics/body_frame.h"
-#include "objects/physics/physical_object.h"
+#include "objects/object_value.h"
 #include "ships/ship.h"
 #include "weaponry/splash.h"
 #include "weaponry/weapons.h"
@@ -18,11 +19,17 @@ void Launcher::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) 
     pack.Load(type);
     range = type.MaxLength;
     speed = type.Speed;
+    canBeShot = type.Collidable;
     smoke = LoadEffectTexture(type.TextureName.CharPtr());
     if (!type.Model.IsEmpty())
         body = ResourceCache::Instance().AcquireModel(type.Model.CharPtr());
     if (withSound)
-        sounds.Load(GetOwner(), type.Sound, 5);
+        LoadSounds(type);
+}
+
+void Launcher::LoadSounds(const dmWeaponInfo& type) {
+    launchSounds.Load(GetOwner(), type.Sound, 5, {300, 3000});
+    flightSounds.Load(GetOwner(), type.Sound2, true);
 }
 
 Launcher::~Launcher() {
@@ -32,6 +39,13 @@ Launcher::~Launcher() {
 
 TVector<double> Launcher::GetMuzzle() const {
     return GetOwner().GetPosition() + Widen(ToWorld(GetOwner().GetOrientation(), GetMuzzlePoint()));
+}
+
+void Launcher::TellScripts(const char* type) const {
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set(type);
+    event.Member("owner").Set(MakeObjectValue(GetOwner().GetDescription()));
+    N5cVM::Instance()->PostEvent(event);
 }
 
 // ---- Firing
@@ -81,8 +95,12 @@ void Launcher::Launch() {
     if (smoke)
         missile.trail = std::make_unique<RocketTrace>(smoke);
     Begin(missile);
+    if (canBeShot && ShowsAll())
+        missile.proxy = std::make_unique<RocketProxy>(GetWeapons(), true);
+    ShowToOthers(missile);
+    launchSounds.Play(missile.place);
+    missile.sound = flightSounds.Start(missile.place);
     missiles.push_back(std::move(missile));
-    sounds.Play(GetMuzzle());
 
     OnFired(); // which counts it
     SetState(Reloading);
@@ -93,24 +111,23 @@ void Launcher::Launch() {
 
 // ---- On their way
 
-bool Launcher::LookForHit(Missile& missile, const Collidable*& struck) {
-    RayHit hit;
-    hit.duration = std::exchange(missile.unseen, 0.0f);
+bool Launcher::LookForHit(Missile& missile, RayHit& hit) {
     auto* self = dynamic_cast<Collidable*>(&GetOwner());
-    if (!GetWeapons().TestShotCollision(missile.lookedAt, missile.place, hit, self, missile.target.object,
-                                        AllCollisionKinds)) {
-        const bool passed = HasPassedEnemy(missile);
-        missile.lookedAt = missile.place;
-        return passed;
+    hit.duration = std::exchange(missile.unseen, 0.0f);
+    if (GetWeapons().TestShotCollision(missile.lookedAt, missile.place, hit, self, missile.target.object,
+                                       AllCollisionKinds)) {
+        missile.place = hit.point;
+        GetWeapons().ApplyHit(*this, hit, missile.lookedAt, 1);
+        return true;
     }
-    missile.place = hit.point;
-    struck = hit.collidable;
-    GetWeapons().ApplyHit(*this, hit, missile.lookedAt, 1);
-    return true;
+    hit = {};
+    const bool passed = HasPassedEnemy(missile);
+    missile.lookedAt = missile.place;
+    return passed;
 }
 
 // It is out of the list before its splash hits others: what explodes there may ask for it.
-void Launcher::Explode(std::size_t index, const Collidable* struck) {
+void Launcher::Explode(std::size_t index, const RayHit& hit) {
     Missile gone = std::move(missiles[index]);
     if (index + 1 < missiles.size())
         missiles[index] = std::move(missiles.back());
@@ -118,26 +135,42 @@ void Launcher::Explode(std::size_t index, const Collidable* struck) {
     OnGone(gone);
     if (gone.trail && gone.trail->CountSegments() > 0)
         oldTrails.push_back(std::move(gone.trail));
-    MegaExplosion::Start(GetOwner().game, gone.place, GetExplosionSize(), gone.drift, 2);
-    SplashDamage(*this, gone.place, struck);
+    MegaExplosion::Start(GetOwner().game, gone.place, GetExplosionSize(),
+                         hit.collidable ? hit.surfaceVelocity : gone.drift, 2);
+    SplashDamage(*this, gone.place, [&](const Collidable& near) {
+        return &near == gone.proxy.get() || Spares(near, hit.collidable);
+    });
 }
 
 void Launcher::MoveMissiles(float time) {
     for (std::size_t i = 0; i < missiles.size();) {
         Missile& missile = missiles[i];
+        RayHit hit;
+        if (missile.isOver || (missile.proxy && missile.proxy->IsHit())) {
+            Explode(i, hit);
+            continue;
+        }
         missile.age += time;
         missile.unseen += time;
         const TVector<double> before = missile.place;
         const bool flies = Fly(missile, time);
-        missile.travelled += static_cast<float>((missile.place - before).Length());
+        const N5mVector way = (missile.place - before).ToFloat();
+        const float length = way.Length();
+        missile.travelled += length;
+        if (const float beyond = missile.travelled - range; beyond > 0 && beyond < length)
+            missile.place -= Widen(way * (beyond / length));
+        if (time > 0)
+            missile.velocity = way * (1 / time);
         const bool ends = !flies || missile.travelled > range;
         const bool looks = ends || LooksAlways(missile) ||
                            GetOwner().game.clock.ticks % 3 == static_cast<std::uint32_t>(missile.phase);
-        const Collidable* struck = nullptr;
-        if ((looks && LookForHit(missile, struck)) || ends)
-            Explode(i, struck);
-        else
-            ++i;
+        if ((looks && LookForHit(missile, hit)) || ends) {
+            Explode(i, hit);
+            continue;
+        }
+        ShowToOthers(missile);
+        FlightSounds::Move(missile.sound, missile.place);
+        ++i;
     }
 }
 
@@ -154,23 +187,103 @@ void Launcher::Update() {
         SetState(Idle);
     } else if (MayLaunch(aim)) {
         Launch();
+    } else {
+        SetStateFor(Refused, 0.6f);
     }
 }
 
-void Launcher::UpdateTrails(float time) {
+float Launcher::GetSmoke(const Missile& missile) const {
     constexpr float clear = 100; // metres from the carrier
+    return std::clamp(std::min(missile.speed, missile.travelled - clear) * 0.01f, 0.0f, 1.0f);
+}
+
+void Launcher::UpdateTrails(float time) {
     for (const Missile& missile : missiles) {
         if (!missile.trail)
             continue;
-        if (missile.travelled > clear)
-            missile.trail->AddPoint(
-                missile.place - Widen(missile.direction * 5),
-                std::min({1.0f, missile.speed * 0.01f, (missile.travelled - clear) * 0.01f}));
+        missile.trail->AddPoint(missile.place - Widen(missile.direction * 5), GetSmoke(missile));
         missile.trail->Update(time);
     }
     for (const auto& trail : oldTrails)
         trail->Update(time);
     std::erase_if(oldTrails, [](const auto& trail) { return trail->CountSegments() == 0; });
+}
+
+// ---- As others see them
+
+float Launcher::GetBodyRadius() const {
+    constexpr float most = 2;
+    return body ? std::min(body->radius, most) : most;
+}
+
+void Launcher::ShowToOthers(Missile& missile) const {
+    if (missile.proxy)
+        missile.proxy->Follow(missile.place, missile.velocity, GetBodyRadius());
+}
+
+StaticObject* Launcher::GetRocket(int index) const {
+    return index >= 0 && index < GetLiveRocketCount() ? missiles[static_cast<std::size_t>(index)].proxy.get()
+                                                      : nullptr;
+}
+
+bool Launcher::GetRocketPose(int index, TVector<double>& position, float& radius) const {
+    if (index < 0 || index >= static_cast<int>(missiles.size()))
+        return false;
+    position = missiles[static_cast<std::size_t>(index)].place;
+    radius = GetBodyRadius();
+    return true;
+}
+
+bool Launcher::GetRocketVelocity(int index, N5mVector& velocity) const {
+    if (index < 0 || index >= GetLiveRocketCount())
+        return false;
+    velocity = missiles[static_cast<std::size_t>(index)].velocity;
+    return true;
+}
+
+void Launcher::DetonateRocket(int index) {
+    if (index >= 0 && index < GetLiveRocketCount())
+        missiles[static_cast<std::size_t>(index)].isOver = true;
+}
+
+const Launcher::Missile* Launcher::FindSelected() const {
+    const auto found = std::ranges::find(missiles, true, &Missile::isSelected);
+    return found != missiles.end() ? &*found : nullptr;
+}
+
+StaticObject* Launcher::SelectRocket(int index, bool select) {
+    Missile* selected = nullptr;
+    for (std::size_t i = 0; i < missiles.size(); ++i) {
+        Missile& missile = missiles[i];
+        missile.isSelected = select && static_cast<int>(i) == index;
+        if (missile.isSelected)
+            selected = &missile;
+        else if (!ShowsAll())
+            missile.proxy.reset();
+    }
+    if (!selected)
+        return nullptr;
+    if (!ShowsAll() && !selected->proxy)
+        selected->proxy = std::make_unique<RocketProxy>(GetWeapons(), false);
+    ShowToOthers(*selected);
+    return selected->proxy.get();
+}
+
+bool Launcher::GetSelectedRocketPose(TVector<double>& position, float& radius) const {
+    const Missile* selected = FindSelected();
+    return selected && GetRocketPose(static_cast<int>(selected - missiles.data()), position, radius);
+}
+
+bool Launcher::GetSelectedRocketVelocity(N5mVector& velocity) const {
+    const Missile* selected = FindSelected();
+    if (selected)
+        velocity = selected->velocity;
+    return selected != nullptr;
+}
+
+void Launcher::DetonateSelectedRocket() {
+    for (Missile& missile : missiles)
+        missile.isOver |= missile.isSelected;
 }
 
 // ---- Drawing, in the owner's frame
@@ -188,8 +301,8 @@ void Launcher::Draw(const Missile& missile) const {
 void Launcher::Draw(DWORD, DrawExtra) {
     auto* ship = dynamic_cast<Ship*>(&GetOwner());
     for (const Missile& missile : missiles) {
-        if (ship)
-            ship->AddFlash(missile.place, 1, 4);
+        if (ship && missile.speed > 0) // its engine
+            ship->AddFlash(missile.place - Widen(missile.direction * 5), 1, 4);
         if (body)
             Draw(missile);
     }

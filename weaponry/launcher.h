@@ -1,17 +1,18 @@
 #pragma once
 
 #include "effects/traces.h"
+#include "objects/physics/body_frame.h"
 #include "weaponry/pack.h"
+#include "weaponry/rocket_proxy.h"
 #include "weaponry/shot_sounds.h"
 #include "weaponry/weapon.h"
 
 #include <memory>
 #include <vector>
 
-class Collidable;
-
 // What fires things that fly by themselves, leave smoke behind and explode: rockets, missiles, torpedoes and
-// bombs. They are no objects of the world, the launcher moves them.
+// bombs. They are no objects of the world, the launcher moves them. Where their type says "Collidable",
+// others can shoot them.
 class Launcher : public Weapon {
 public:
     enum State { Idle, Reloading, JustFired, Refused, Empty };
@@ -35,23 +36,38 @@ public:
             GetSlot()->MissilesLeft = count;
     }
 
+    int GetLiveRocketCount() const override { return canBeShot ? static_cast<int>(missiles.size()) : 0; }
+    StaticObject* GetRocket(int index) const; // as others see it; null when they don't
+    bool GetRocketPose(int index, TVector<double>& position, float& radius) const override;
+    bool GetRocketVelocity(int index, N5mVector& velocity) const override;
+    StaticObject* SelectRocket(int index, bool select) override;
+    bool GetSelectedRocketPose(TVector<double>& position, float& radius) const override;
+    bool GetSelectedRocketVelocity(N5mVector& velocity) const override;
+    void DetonateRocket(int index) override; // in the launcher's next update
+    void DetonateSelectedRocket() override;
+
 protected:
     struct Missile {
         TVector<double> place, lookedAt; // metres from the location's centre
+        float unseen = 0;                // seconds since it looked what it has met
         N5mVector direction;             // of its nose
         N5mVector drift;                 // what its carrier gave it
+        N5mVector velocity;              // of its last way
         float speed = 0;
         float travelled = 0;
-        float unseen = 0; // seconds since it looked what it meets
         float age = 0;
         ShotTarget target;
         std::unique_ptr<RocketTrace> trail;
-        int phase = 0; // of the frames in which it looks what it has met
+        std::unique_ptr<RocketProxy> proxy;
+        FlightSounds::Sound sound;
+        int phase = 0; // of the frames in which it looks
+        bool isSelected = false;
+        bool isOver = false; // somebody lets it explode
 
         TVector<double> start;        // of a curve
         N5mVector departure, arrival; // its directions at the curve's ends
         float curve = 0;              // how far it is on its way, 0 to 1
-        bool isStraight = false;      // instead of the curve
+        bool isStraight = false;      // it flies no curve
         float blind = 0;              // seconds without a target
     };
 
@@ -64,25 +80,39 @@ protected:
     virtual bool HasPassedEnemy(Missile&) const { return false; }
     virtual void OnGone(Missile&) {}
     virtual float GetExplosionSize() const { return 20; }
+    virtual bool Spares(const Collidable& /*near*/, const Collidable* /*struck*/) const { return false; }
+    virtual float GetSmoke(const Missile& missile) const; // 0 to 1
+    virtual bool ShowsAll() const { return true; }        // else only the selected one can be shot
+    virtual void LoadSounds(const dmWeaponInfo& type);
 
     void Launch();
+    void TellScripts(const char* event) const;
     TVector<double> GetMuzzle() const;
+    float GetBodyRadius() const; // metres
 
     Pack pack;
     ShotTarget aim;
     float range = 1000, speed = 600;
+    bool canBeShot = false;
+    ShotSounds launchSounds;
+    FlightSounds flightSounds; // outlive what flies
     std::vector<Missile> missiles;
 
 private:
-    bool LookForHit(Missile& missile, const Collidable*& struck);
-    void Explode(std::size_t index, const Collidable* struck);
-    void Draw(const Missile& missile) const;
+    const Missile* FindSelected() const;
     void MoveMissiles(float time);
+    bool LookForHit(Missile& missile, RayHit& hit);
+    void Explode(std::size_t index, const RayHit& hit);
+    void ShowToOthers(Missile& missile) const;
+    void Draw(const Missile& missile) const;
     void UpdateTrails(float time);
 
-    ShotSounds sounds;
     IDirect3DTexture9* smoke = nullptr; // of the texture cache
     N5tNode* body = nullptr;            // held
     std::vector<std::unique_ptr<RocketTrace>> oldTrails;
     bool trigger = false;
 };
+
+inline N5mVector Towards(const TVector<double>& from, const TVector<double>& to) {
+    return WithLength((to - from).ToFloat(), 1);
+}

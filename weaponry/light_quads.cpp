@@ -35,20 +35,21 @@ LightQuads::LightQuads() {
 }
 
 void LightQuads::AddQuad(const N5mVector& corner, const N5mVector& across, const N5mVector& along,
-                         float strength) {
+                         float strength, const Strip& strip) {
     const auto light = static_cast<D3DCOLOR>(std::clamp(strength, 0.0f, 1.0f) * 255);
     const D3DCOLOR colour = light << 24 | 0xFFFFFF;
-    const Vertex corners[] = {{corner, colour, 0, 0},
-                              {corner + along, colour, 1, 0},
-                              {corner + across, colour, 0, 1},
-                              {corner + across + along, colour, 1, 1}};
+    const Vertex corners[] = {{corner, colour, strip.begin, 0},
+                              {corner + along, colour, strip.end, 0},
+                              {corner + across, colour, strip.begin, 1},
+                              {corner + across + along, colour, strip.end, 1}};
     for (const int i : {0, 1, 2, 2, 1, 3})
         vertices.push_back(corners[i]);
 }
 
-void LightQuads::AddLine(const N5mVector& from, const N5mVector& to, float width, float strength) {
+void LightQuads::AddLine(const N5mVector& from, const N5mVector& to, float width, float strength,
+                         const Strip& strip) {
     const N5mVector along = to - from, across = Cross(along, eye - from) * width;
-    AddQuad(from - across * 0.5f, across, along, strength);
+    AddQuad(from - across * 0.5f, across, along, strength, strip);
 }
 
 void LightQuads::AddSpot(const N5mVector& place, float size, float strength) {
@@ -58,7 +59,7 @@ void LightQuads::AddSpot(const N5mVector& place, float size, float strength) {
                                  towards) *
                            size,
                     up = Cross(towards, side) * size;
-    AddQuad(place - side * 0.5f - up * 0.5f, side, up, strength);
+    AddQuad(place - side * 0.5f - up * 0.5f, side, up, strength, {});
 }
 
 void LightQuads::Draw(IDirect3DTexture9* texture) {

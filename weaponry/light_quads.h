@@ -11,7 +11,13 @@ class LightQuads {
 public:
     LightQuads(); // in a scene
 
-    void AddLine(const N5mVector& from, const N5mVector& to, float width, float strength);
+    struct Strip { // of the picture; beyond 1 it begins anew
+        float begin = 0, end = 1;
+    };
+    void AddLine(const N5mVector& from, const N5mVector& to, float width, float strength, const Strip& strip);
+    void AddLine(const N5mVector& from, const N5mVector& to, float width, float strength) {
+        AddLine(from, to, width, strength, {});
+    }
     void AddSpot(const N5mVector& place, float size, float strength);
     void Draw(IDirect3DTexture9* texture);
 
@@ -21,7 +27,8 @@ private:
         D3DCOLOR colour;
         float u, v;
     };
-    void AddQuad(const N5mVector& corner, const N5mVector& across, const N5mVector& along, float strength);
+    void AddQuad(const N5mVector& corner, const N5mVector& across, const N5mVector& along, float strength,
+                 const Strip& strip);
 
     N5mVector eye;
     std::vector<Vertex> vertices;

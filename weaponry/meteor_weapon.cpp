@@ -12,37 +12,42 @@ void MeteorWeapon::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSou
     coneRadius = (type.AreaDamageMinRadius + type.AreaDamageMaxRadius) / 2;
 }
 
-bool MeteorWeapon::FindMeteor(const TVector<double>& aim, TVector<double>& found) const {
-    const StaticObject& owner = GetOwner();
-    const auto* meteors = owner.game.FindTask<Meteors>();
-    const TVector<double> muzzle =
-        owner.GetPosition() + Widen(ToWorld(owner.GetOrientation(), GetMount().origin));
-    N5mVector ahead;
-    NormalizeFloatVector(ahead, (aim - muzzle).ToFloat());
+bool MeteorWeapon::StopFiring() {
+    SetState(Idle);
+    return Laser::StopFiring();
+}
+
+bool MeteorWeapon::PickGoal() {
+    const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
+    if (ship && ship->IsPlayer())
+        return AimAtMeteor();
+    AimAtSky();
+    return RandomNumber() % 10 != 0;
+}
+
+bool MeteorWeapon::AimAtMeteor() {
+    const auto* meteors = GetOwner().game.FindTask<Meteors>();
+    const TVector<double> muzzle = GetMuzzle();
+    const N5mVector ahead = GetDirection();
     for (int i = 0; meteors && i < meteors->Count(); ++i) {
         const N5mVector way = (meteors->GetPosition(i) - muzzle).ToFloat();
         const float along = way.DotWith(ahead);
         if (along <= 0 || along >= GetRange() ||
             (way - ahead * along).Length() >= coneRadius * along / GetRange())
             continue;
-        found = meteors->GetPosition(i);
+        AimAt(meteors->GetPosition(i));
         return true;
     }
     return false;
 }
 
-bool MeteorWeapon::Fire(const ShotTarget& aim) {
-    const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
-    TVector<double> place = aim.ResolvePoint();
-    if (ship && ship->IsPlayer()) {
-        if (!FindMeteor(place, place)) {
-            StopFiring();
-            return false;
-        }
-    } else {
-        const float turn = RandomFraction() / 2, rise = RandomFraction() / 2; // radians
-        place = GetOwner().GetPosition() +
-                Widen(ToWorld(N5mQuaternion::FromAngles(rise, turn, 0), {0, 0, GetRange()}));
-    }
-    return Laser::Fire(ShotTarget(place));
+// Up to half a radian beside the location's Z axis.
+void MeteorWeapon::AimAtSky() {
+    const float turn = RandomFraction() / 2, rise = RandomFraction() / 2;
+    const N5mVector way = ToWorld(N5mQuaternion::FromAngles(rise, turn, 0), {0, 0, GetRange()});
+    AimAt(GetMuzzle() + Widen(way));
+}
+
+TVector<double> MeteorWeapon::GetFlashPlace() const {
+    return GetMuzzle() + Widen(GetDirection() * GetLength());
 }

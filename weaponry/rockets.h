@@ -8,6 +8,8 @@ class RocketLauncher final : public Launcher {
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     bool HasPassedEnemy(Missile& missile) const override;
+    void OnGone(Missile& missile) override;
+    bool Spares(const Collidable& near, const Collidable* struck) const override;
     void FlyCurve(Missile& missile, float time);
 };
 
@@ -31,7 +33,10 @@ private:
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     bool LooksAlways(const Missile& missile) const override;
+    bool ShowsAll() const override { return false; }
     void OnGone(Missile& missile) override;
+    void LeaveTarget(const Missile& missile);
+    bool IsOpponent(const StaticObject& object) const;
     StaticObject* FindTarget(const TVector<double>& place, const N5mVector& direction) const;
     void Retarget(Missile& missile, StaticObject* target);
     float GetLockTime() const;
@@ -39,13 +44,14 @@ private:
     float turnRate = 0.33f; // radians per second
     float cone = 0.1f;      // the cosine of the angle that it sees
     float lockTime = 1;
-    float lock = 0; // seconds
+    float lock = 1; // seconds; a new launcher has begun already
     bool locking = false;
 };
 
 // Heavy and straight: dropped first, then lit.
 class Torpedo final : public Launcher {
 public:
+    bool Fire(const ShotTarget& target) override;
     bool CanFireOffAxis() const override { return false; }
     // An attack may send them another way than ahead.
     bool aimed = false;
@@ -56,6 +62,8 @@ private:
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     bool LooksAlways(const Missile&) const override { return true; }
+    bool Spares(const Collidable& near, const Collidable* struck) const override;
+    float GetSmoke(const Missile& missile) const override;
     float GetExplosionSize() const override;
 };
 
@@ -70,6 +78,7 @@ public:
 protected:
     std::size_t GetMost() const override { return 200; }
     bool MayLaunch(const ShotTarget& target) override;
+    void LoadSounds(const dmWeaponInfo& type) override;
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     float GetExplosionSize() const override;

@@ -7,33 +7,82 @@
 
 #include <algorithm>
 
-ShotSounds::~ShotSounds() {
+// ---- The store
+
+PooledSounds::~PooledSounds() {
     if (sounds)
         pool->Release(sounds, list);
 }
 
-void ShotSounds::Load(const StaticObject& owner, const N5String& file, int count) {
+void PooledSounds::Acquire(const StaticObject& owner, const N5String& file, int count, int flags) {
     const GameApp* game = GameApp::Get();
     if (sounds || file.IsEmpty() || !N5sSystem::Get() || !game || !game->soundPool)
         return;
     const auto* ship = dynamic_cast<const DynamicShip*>(&owner);
     pool = game->soundPool.get();
     list = ship && ship->IsPlayer() ? 1 : 0;
-    sounds = pool->Acquire({std::string(file), count, SOUND_EFFECTS, list, SOUND_PAN});
+    sounds = pool->Acquire({std::string(file), count, SOUND_EFFECTS, list, flags});
+}
+
+// ---- At the muzzle
+
+void ShotSounds::Load(const StaticObject& owner, const N5String& file, int count, const Reach& newReach) {
+    Acquire(owner, file, count, SOUND_PAN);
+    reach = newReach;
 }
 
 void ShotSounds::Play(const TVector<double>& place) const {
-    constexpr float full = 50, silence = 1500; // metres
     const auto listener = EffectScene::FindViewer();
     if (!sounds || !listener)
         return;
     const N5mVector heard = listener->ToScene(place);
     const float away = heard.Length();
-    SoundBuffersPoolObject::Element* sound = away < silence ? sounds->FindIdle() : nullptr;
+    SoundBuffersPoolObject::Element* sound = away < reach.silence ? sounds->FindIdle() : nullptr;
     if (!sound)
         return;
-    sound->buffer->SetVolume(1 - std::max(away - full, 0.0f) / (silence - full));
+    sound->buffer->SetVolume(1 - std::max(away - reach.full, 0.0f) / (reach.silence - reach.full));
     sound->buffer->SetPan(away > 0.01f ? 0.1f * heard.x / away : 0);
     sound->buffer->Rewind();
     sound->buffer->Play();
+}
+
+// ---- In flight
+
+void FlightSounds::Stop::operator()(SoundBuffersPoolObject::Element* sound) const { sound->buffer->Stop(); }
+
+void FlightSounds::Load(const StaticObject& owner, const N5String& file, bool newLoops) {
+    constexpr int most = 20;
+    Acquire(owner, file, most, SOUND_3D);
+    loops = newLoops;
+}
+
+FlightSounds::Sound FlightSounds::Start(const TVector<double>& place) const {
+    constexpr float farthest = 6000; // metres: what begins beyond that stays silent
+    const auto listener = EffectScene::FindViewer();
+    if (!sounds || !listener || (place - listener->position).Length() >= farthest)
+        return nullptr;
+    Sound sound(sounds->FindIdle());
+    if (!sound || !sound->place)
+        return nullptr;
+    constexpr float full = 300, silence = 3000; // metres
+    sound->place->SetMinDistance(full, N5sSound3D::AtOnce);
+    sound->place->SetMaxDistance(silence, N5sSound3D::AtOnce);
+    Place(sound, place, N5sSound3D::AtOnce);
+    sound->buffer->Rewind();
+    sound->buffer->Play(loops);
+    return sound;
+}
+
+void FlightSounds::Move(const Sound& sound, const TVector<double>& place) {
+    if (sound)
+        Place(sound, place, N5sSound3D::Deferred);
+}
+
+void FlightSounds::Place(const Sound& sound, const TVector<double>& place, int apply) {
+    const auto listener = EffectScene::FindViewer();
+    if (!listener)
+        return;
+    const N5mVector heard = listener->ToScene(place), away = -listener->velocity;
+    sound->place->SetPosition(heard.x, heard.y, heard.z, apply);
+    sound->place->SetVelocity(away.x, away.y, away.z, apply);
 }

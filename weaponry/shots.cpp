@@ -56,10 +56,12 @@ void Maser::Shoot() {
     if (shots.size() >= MostShots)
         return;
     if (!HasEnergy(1)) {
+        pack.MissShot();
         GetOwner().OnPowerSystemCharge();
         return SetStateFor(Empty, 0.6f);
     }
     if (!TakeAmmo()) {
+        pack.MissShot();
         GetOwner().OnWeaponEmpty(*this);
         return SetStateFor(Empty, 0.6f);
     }
@@ -90,12 +92,18 @@ void Maser::AddShot() {
 
 // ---- On their way
 
+// Who flies high sees no shots that end on the ground.
+static CollisionKinds GetShotKinds() {
+    constexpr float high = 200; // metres
+    const DynamicShip* const player = FindPlayerDynamicShip();
+    return player && player->altitude > high ? AllCollisionKinds & ~CollidesAsGround : AllCollisionKinds;
+}
+
 bool Maser::LookForHit(Shot& shot) {
     RayHit hit;
     hit.duration = std::exchange(shot.unseen, 0.0f);
     auto* self = dynamic_cast<Collidable*>(&GetOwner());
-    if (!GetWeapons().TestShotCollision(shot.lookedAt, shot.place, hit, self, GetTarget(),
-                                        AllCollisionKinds)) {
+    if (!GetWeapons().TestShotCollision(shot.lookedAt, shot.place, hit, self, GetTarget(), GetShotKinds())) {
         shot.lookedAt = shot.place;
         return false;
     }
@@ -164,20 +172,36 @@ void Maser::Draw(DWORD, DrawExtra) {
     light.Draw(picture);
     if (flashTime <= 0)
         return;
-    light.AddSpot(GetMount().origin, GetFlashSize(), flashTime / GetFlashTime());
+    const float left = flashTime / GetFlashTime();
+    const Flash seen = GetFlash(left);
+    light.AddSpot(GetMount().origin, seen.size, seen.strength);
     light.Draw(flash);
+    DrawBlast(left);
     if (auto* ship = dynamic_cast<Ship*>(&GetOwner()))
         ship->AddFlash(GetMuzzle(), 1, 4);
 }
 
 // ---- The others
 
+void MainCalliber::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
+    Maser::Load(slot, type, withSound);
+    blast.Load("Resources\\Weapons\\MainCalliberShot");
+}
+
+void MainCalliber::DrawBlast(float left) const {
+    constexpr float end = 0.7f;
+    if (const float part = 1 - left; part < end)
+        blast.Draw(GetMount(), 0.4f * shotScale.x, 0.5f * shotScale.y, part / end);
+}
+
 void MainCalliber::OnShotHit(const Shot&, const RayHit& hit) {
     if (const dmWeaponInfo* type = GetInfo())
         MegaExplosion::Start(GetOwner().game, hit.point,
                              std::max(type->AreaDamageMinRadius, type->AreaDamageMaxRadius),
                              hit.surfaceVelocity, 2);
-    SplashDamage(*this, hit.point, hit.collidable);
+    const auto* self = dynamic_cast<const Collidable*>(&GetOwner());
+    SplashDamage(*this, hit.point,
+                 [&](const Collidable& near) { return &near == hit.collidable || &near == self; });
 }
 
 void MachineGun::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {

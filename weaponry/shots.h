@@ -1,5 +1,6 @@
 #pragma once
 
+#include "weaponry/barrel_blast.h"
 #include "weaponry/pack.h"
 #include "weaponry/shot_sounds.h"
 #include "weaponry/weapon.h"
@@ -40,10 +41,15 @@ protected:
     virtual void OnShotHit(const Shot& /*shot*/, const RayHit& /*hit*/) {}
     virtual bool LooksAlways() const { return false; }
     virtual bool LookForHit(Shot& shot); // true: it has hit something, and is over
+    struct Flash {                       // at the muzzle
+        float size, strength;
+    };
     virtual float GetFlashTime() const { return 0.1f; }
-    virtual float GetFlashSize() const { return 5; }
+    virtual Flash GetFlash(float left) const { return {5, left}; } // 1 to 0, of its time
+    virtual void DrawBlast(float /*left*/) const {}
 
     Pack pack;
+    N5mVector shotScale{70, 5, 5};
 
 private:
     void Shoot();
@@ -57,7 +63,6 @@ private:
     ShotSounds sounds;
     IDirect3DTexture9 *picture = nullptr, *flash = nullptr; // of the texture cache
     ShotTarget aim;
-    N5mVector shotScale{70, 5, 5};
     float range = 1000, speed = 600;
     float flashTime = 0; // what is left of it
     bool trigger = false;
@@ -65,10 +70,17 @@ private:
 
 // Its shots explode.
 class MainCalliber final : public Maser {
+public:
+    void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
+
+private:
     void OnShotHit(const Shot& shot, const RayHit& hit) override;
     bool LooksAlways() const override { return true; }
     float GetFlashTime() const override { return 1; }
-    float GetFlashSize() const override { return 100; }
+    Flash GetFlash(float left) const override { return {100 * shotScale.x / 70, left}; }
+    void DrawBlast(float left) const override;
+
+    BarrelBlast blast;
 };
 
 // It needs no energy but cartridges.
@@ -84,4 +96,5 @@ public:
 
 private:
     bool TakeAmmo() override;
+    Flash GetFlash(float left) const override { return {5 - 2.5f * left, 1}; }
 };

@@ -4,7 +4,8 @@
 #include "objects/static_object.h"
 #include "weaponry/weapons.h"
 
-void SplashDamage(Weapon& weapon, const TVector<double>& centre, const Collidable* spared) {
+void SplashDamage(Weapon& weapon, const TVector<double>& centre,
+                  const std::function<bool(const Collidable&)>& spares) {
     const dmWeaponInfo* type = weapon.GetInfo();
     if (!type || type->AreaDamageMaxRadius <= 0)
         return;
@@ -12,11 +13,11 @@ void SplashDamage(Weapon& weapon, const TVector<double>& centre, const Collidabl
     // Whatever is hit may explode and go meanwhile.
     const TArray<Collidable*> near = Collidable::CollidableArray;
     for (Collidable* collidable : near) {
-        if (Collidable::CollidableArray.IndexOf(collidable) < 0 || collidable == spared)
+        if (Collidable::CollidableArray.IndexOf(collidable) < 0)
             continue;
         const auto* object = dynamic_cast<const StaticObject*>(collidable);
         const double away = object ? (object->GetPosition() - centre).Length() : outer;
-        if (away >= outer)
+        if (away >= outer || spares(*collidable))
             continue;
         RayHit hit;
         hit.collidable = collidable;

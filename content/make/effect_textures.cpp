@@ -206,10 +206,25 @@ Picture SmokeRibbon() {
 
 // ---- Shots. Along them from left to right, the head on the right.
 
+// One ripple of many.
 Picture Beam(const Colour& colour) {
-    return Sprite(32, [&](float, float y) {
-        const float light = (0.7f * Bell(y, 0.14f) + 0.4f * Bell(y, 0.45f)) * Ramp(1, 0.7f, std::abs(y));
+    return Sprite(32, [&](float x, float y) {
+        const float ripple = 0.85f + 0.15f * std::cos(3.1415927f * x);
+        const float light =
+            ripple * (0.7f * Bell(y, 0.14f) + 0.4f * Bell(y, 0.45f)) * Ramp(1, 0.7f, std::abs(y));
         return Lit(Mix(colour, {1, 1, 1}, Bell(y, 0.12f)), std::min(1.0f, light));
+    });
+}
+
+// What leaves a barrel, which is on the left.
+Picture Blast(std::uint32_t seed, const Colour& colour, float ragged) {
+    Noise noise(4, seed);
+    return Sprite(64, [&](float x, float y) {
+        const float along = (x + 1) / 2, width = 0.15f + 0.75f * std::sqrt(along);
+        const float edge = std::abs(y) / width + ragged * (noise(x, y) - 0.5f);
+        const float light = Ramp(1, 0.1f, edge) * Ramp(0, 0.06f, along) * std::pow(1 - along, 0.8f) *
+                            Ramp(1, 0.8f, std::abs(y));
+        return Lit(Mix(colour, {1, 1, 1}, Bell(y, 0.2f) * (1 - along)), light);
     });
 }
 
@@ -388,6 +403,10 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "Weapons" / "bolt.tga", Bolt({0.25f, 1, 0.45f}));
     write(resources / "Weapons" / "muzzle.tga", Halo({1, 0.6f, 0.35f}, 0.1f, 0.3f));
     write(resources / "Weapons" / "green_muzzle.tga", Halo({0.4f, 1, 0.55f}, 0.1f, 0.3f));
+    write(resources / "Weapons" / "StarDevourerShot1.tga", Blast(81, {1, 0.35f, 0.2f}, 0.3f));
+    write(resources / "Weapons" / "StarDevourerShot2.tga", Blast(82, {0.7f, 0.1f, 0.25f}, 1));
+    write(resources / "Weapons" / "MainCalliberShot1.tga", Blast(83, {1, 0.6f, 0.25f}, 0.4f));
+    write(resources / "Weapons" / "MainCalliberShot2.tga", Blast(84, {0.5f, 0.22f, 0.1f}, 1.2f));
     write(resources / "trace.tga", TraceProfile());
     write(resources / "trace_point.tga", Halo({0.3f, 0.55f, 1}, 0.45f));
     write(resources / "rocket_trace.tga", SmokeRibbon());

@@ -32,6 +32,7 @@ constexpr Engine engines[] = {
     {"Vantrel/ManeurEngine", 110, 1300, 2.4f, 0.16f},
     {"Vantrel/booster", 41, 300, 2.2f, 0.6f},
     {"Environment/Atmofire", 33, 520, 3, 0.5f},
+    {"Weapons/Flight", 88, 1700, 3, 0.4f},
 };
 
 Sound MakeEngine(const Engine& engine) {

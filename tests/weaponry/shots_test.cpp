@@ -66,8 +66,88 @@ TEST_F(Gunnery, HurtsAsMuchAtAnyFrameRate) {
                                        {"Hornet", Weapon::Secondary}}) {
         const double usual = ShootAtPassing(weapon, kind, 60);
         EXPECT_GT(usual, 0) << weapon;
-        for (const double frames : {20, 200})
-            EXPECT_NEAR(ShootAtPassing(weapon, kind, frames) / usual, 1, 0.1)
-                << weapon << " " << frames << " " << usual;
+        for (const double frames : {20, 200}) // where a rocket explodes is chance
+            EXPECT_NEAR(ShootAtPassing(weapon, kind, frames) / usual, 1, kind == Weapon::Primary ? 0.1 : 0.25)
+                << weapon << " at " << frames;
     }
+}
+
+TEST_F(Gunnery, LaunchesInPacksUntilNothingIsLeft) {
+    Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2000));
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Wasp"});
+    target.SetPhysicsEnabled(false);
+    ship.SetPhysicsEnabled(false);
+    Weapon& launcher = ship.GetWeapons()[2];
+    launcher.SetAmmo(6);
+    std::vector<double> launches;
+    field->Fight(20, [&] {
+        if (launcher.GetAmmo() < 6 - static_cast<int>(launches.size()))
+            launches.push_back(field->now);
+        launcher.Fire(ShotTarget(&target));
+        return false;
+    });
+    const double times[] = {6, 6.25, 6.5, 6.75, 12.75, 13}; // it reloads first
+    ASSERT_EQ(launches.size(), std::size(times));
+    for (std::size_t i = 0; i < std::size(times); ++i)
+        EXPECT_NEAR(launches[i], times[i], 0.15);
+}
+
+TEST_F(Gunnery, ShootsDownTheRocketsOfOthers) {
+    const auto countHits = [this](bool isDefended) {
+        field = std::make_unique<Battlefield>();
+        Ship& target = field->Add("Ship Mule", "Target", Friend, field->At(0, 0, 2500));
+        Ship& enemy = field->Add("Ship Kestrel", "Enemy", Enemy, field->At(0, 0, 0), "", 3,
+                                 {"Stilet", "Stilet", "Wasp"});
+        target.SetPhysicsEnabled(false);
+        enemy.SetPhysicsEnabled(false);
+        for (int i = 0; isDefended && i < 3; ++i)
+            field->Turn(field->Add("Ship Kestrel", ("Defender" + std::to_string(i)).c_str(), Friend,
+                                   field->At(100 * i - 150, 60, 2200),
+                                   "'RocketAttack', {'Emmitor' => 'Enemy'}"));
+        field->Fight(45, [&] {
+            enemy.GetWeapons().Fire(ShotTarget(&target), Weapon::Secondary);
+            return false;
+        });
+        EXPECT_EQ(CountEvents("RocketDestroyed"), 24);
+        field->Remove(enemy);
+        field->Fight(1);
+        EXPECT_EQ(CountEvents("RocketAttack"), isDefended ? 3 : 0) << "nothing is left to do";
+        const int hits = CountEvents("ShipHit");
+        field.reset();
+        return hits;
+    };
+    field.reset();
+    const int hits = countHits(false);
+    EXPECT_GE(hits, 24);
+    EXPECT_LT(countHits(true), 0.7 * hits);
+}
+
+TEST_F(Gunnery, MissesWhoeverThrowsDecoys) {
+    const auto countHits = [this](const char* decoys) {
+        int hits = 0;
+        for (std::uint32_t seed = 1; seed <= 10; ++seed) {
+            field = std::make_unique<Battlefield>();
+            SeedRandom(seed);
+            Ship& target = field->Add("Ship Kestrel", "Target", Enemy, field->At(0, 0, 2500), "", 3,
+                                      {"Stilet", "Stilet", decoys});
+            Ship& ship = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0));
+            target.SetPhysicsEnabled(false);
+            ship.SetPhysicsEnabled(false);
+            ship.GetWeapons()[2].SetAmmo(1);
+            ship.GetWeapons().StartLockSecondary();
+            field->Fight(15, [&] {
+                ship.GetWeapons().Fire(ShotTarget(&target), Weapon::Secondary);
+                if (target.HasGuidedMissiles())
+                    target.GetWeapons().Fire({}, Weapon::Secondary);
+                return false;
+            });
+            hits += CountEvents("ShipHit") > 0;
+            field.reset();
+        }
+        return hits;
+    };
+    field.reset();
+    EXPECT_EQ(countHits("Stilet"), 10);
+    EXPECT_LT(countHits("Glitter"), 9);
 }

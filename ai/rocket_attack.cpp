@@ -1,0 +1,80 @@
+#include "ai/rocket_attack.h"
+
+#include "ai/target_choice.h"
+#include "ai/task_makers.h"
+#include "engine/script/vm.h"
+#include "objects/game_scene.h"
+#include "ships/ship.h"
+#include "ships/ship_events.h"
+#include "stations/cruiser.h"
+#include "stations/port.h"
+#include "weaponry/rockets.h"
+#include "world/location.h"
+#include "world/ship.h"
+
+#include <limits>
+
+void RocketAttack::Load(const dmShip& record, std::uint32_t index) {
+    DiscreteAttack::Load(record, index);
+    const N5cHandle& parameters = record.AI[index].Parameters;
+    if (parameters.HasMember("Emmitor"))
+        emitter = ObjectRefEx(record.location->FindObject(parameters.Member("Emmitor").GetString().View()));
+}
+
+void RocketAttack::Save(dmShip& record, std::uint32_t index) const {
+    DiscreteAttack::Save(record, index);
+    if (const dmLocationObject* known = emitter.GetRecord())
+        record.AI[index].Parameters.Member("Emmitor").Set(known->Name);
+}
+
+std::string RocketAttack::GetDebugText() const {
+    return "/RocketAttack" + (GetTarget() ? DiscreteAttack::GetDebugText() : std::string("\n"));
+}
+
+static Weapons* FindWeapons(StaticObject& object) {
+    if (auto* ship = dynamic_cast<Ship*>(&object))
+        return &ship->GetWeapons();
+    if (auto* cruiser = dynamic_cast<Cruiser*>(&object))
+        return &cruiser->GetWeapons();
+    auto* port = dynamic_cast<Port*>(&object);
+    return port ? &port->weapons : nullptr;
+}
+
+StaticObject* RocketAttack::SelectTarget(bool& decided) {
+    StaticObject* const from = emitter.GetObject();
+    const Weapons* const weapons = from ? FindWeapons(*from) : nullptr;
+    decided = from != nullptr;
+    constexpr double farthest = 90000; // metres
+    const TargetChoice choice(GetShip());
+    StaticObject* best = nullptr;
+    float lowest = std::numeric_limits<float>::max();
+    for (int i = 0; weapons && i < weapons->Count(); ++i) {
+        const auto* launcher = dynamic_cast<const RocketLauncher*>(&(*weapons)[i]);
+        for (int rocket = 0; launcher && rocket < launcher->GetLiveRocketCount(); ++rocket) {
+            StaticObject* const seen = launcher->GetRocket(rocket);
+            if (!seen || (seen->GetPosition() - GetShip().GetPosition()).Length() >= farthest)
+                continue;
+            const float score = choice.GetScore(seen->GetPosition());
+            if (score >= lowest)
+                continue;
+            lowest = score;
+            best = seen;
+        }
+    }
+    return best;
+}
+
+bool RocketAttack::Step() {
+    emitter.Resolve();
+    if (emitter.GetObject())
+        return DiscreteAttack::Step();
+    if (emitter.GetState() != ObjectRefEx::NotYetAlive) {
+        GetShip().game.vm->PostEvent(MakeShipEvent("RocketAttack", GetShip()));
+        status = Completed;
+    }
+    return false;
+}
+
+std::unique_ptr<AIShipTask> MakeRocketAttack(std::uint32_t priority, AIShipTaskEvents* listener) {
+    return std::make_unique<RocketAttack>(priority, listener);
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "ai/discrete_attack.h"
+
+// Shoots down the rockets of somebody, until he is gone.
+//
+//   "Emmitor"  his name
+class RocketAttack final : public DiscreteAttack {
+public:
+    using DiscreteAttack::DiscreteAttack;
+
+    const char* GetTypeName() const override { return "RocketAttack"; }
+    bool Step() override;
+    void Load(const dmShip& record, std::uint32_t index) override;
+    void Save(dmShip& record, std::uint32_t index) const override;
+    std::string GetDebugText() const override;
+
+private:
+    StaticObject* SelectTarget(bool& decided) override;
+    void PostCompletionEvent() override {} // there may be more rockets
+
+    ObjectRefEx emitter;
+};

@@ -1,0 +1,196 @@
+#include "engine/core/random.h"
+#include "objects/flight/dynamic_ship.h"
+#include "ships/ship.h"
+#include "weaponry/rockets.h"
+#include "world/location_object.h"
+
+#include <algorithm>
+#include <cmath>
+
+static int SideOf(const StaticObject& object) {
+    const dmLocationObject* record = object.GetDescription();
+    return record ? record->Hostility : +Neutral;
+}
+
+static bool IsGone(const StaticObject& object) {
+    const auto* ship = dynamic_cast<const Ship*>(&object);
+    return ship && ship->IsExploded();
+}
+
+void GuidedRocketLauncher::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) {
+    Launcher::Load(slot, type, sounds);
+    constexpr float degrees = 0.017453292f;
+    turnRate = type.Maneuverability * degrees;
+    cone = std::cos(type.MaxAngle * degrees);
+    lockTime = type.LockTime;
+}
+
+GuidedRocketLauncher::~GuidedRocketLauncher() {
+    for (const Missile& missile : missiles)
+        LeaveTarget(missile);
+}
+
+float GuidedRocketLauncher::GetLockTime() const {
+    const dmLocationObject* record = GetOwner().GetDescription();
+    return record && record->HasSuperWeapon() ? lockTime / 2 : lockTime;
+}
+
+bool GuidedRocketLauncher::StartLock() {
+    if (!IsEnabled())
+        return false;
+    locking = true;
+    return GetAmmo() > 0;
+}
+
+void GuidedRocketLauncher::StopLock(bool force) {
+    const bool wasLocked = lock > 0;
+    locking = false;
+    if (!force && GetLockTime() > lock)
+        return;
+    lock = 0;
+    if (wasLocked)
+        GetOwner().OnMissileLockReleased(*this);
+}
+
+bool GuidedRocketLauncher::IsLocked() const {
+    return !dynamic_cast<const Ship*>(&GetOwner()) || lock > GetLockTime();
+}
+
+float GuidedRocketLauncher::GetLockProgress() const {
+    return GetLockTime() > 0.0001f ? std::min(lock / GetLockTime(), 1.0f) : 1;
+}
+
+void GuidedRocketLauncher::Update() {
+    if (locking && GetAmmo() > 0) {
+        const bool before = IsLocked();
+        lock += GetFrameTime();
+        if (!before && IsLocked())
+            GetOwner().OnTargetLocked();
+    }
+    Launcher::Update();
+}
+
+// The nearest to its nose of those whom the owner fights, and of all rockets that come from others.
+StaticObject* GuidedRocketLauncher::FindTarget(const TVector<double>& place,
+                                               const N5mVector& direction) const {
+    const int own = SideOf(GetOwner()), wanted = own == Friend ? Enemy : own == Enemy ? Friend : Neutral;
+    StaticObject* best = nullptr;
+    float straightest = cone;
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
+        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+        const auto* rocket = dynamic_cast<const RocketProxy*>(&object);
+        if (rocket ? rocket->IsOf(GetWeapons())
+                   : &object == &GetOwner() || !object.GetDescription() || SideOf(object) != wanted ||
+                         object.IsUntargetable() || IsGone(object))
+            continue;
+        if ((object.GetPosition() - place).Length() >= 0.9 * range)
+            continue;
+        const float straight = WithLength(direction, 1).DotWith(Towards(place, object.GetPosition()));
+        if (straight > straightest) {
+            best = &object;
+            straightest = straight;
+        }
+    }
+    return best;
+}
+
+bool GuidedRocketLauncher::MayLaunch(const ShotTarget& target) {
+    const TVector<double> from = GetOwner().GetPosition();
+    if (!target.object)
+        aim = ShotTarget(FindTarget(from, (target.ResolvePoint() - from).ToFloat()));
+    StaticObject* const object = aim.object;
+    const TVector<double> place = aim.ResolvePoint();
+    if (!object || (place - from).Length() >= range) {
+        GetOwner().OnNoTarget();
+        return false;
+    }
+    if (pack.IsAtEnd() && !IsLocked())
+        return false;
+    if (!IsOpponent(*object)) {
+        aim = {};
+        return false;
+    }
+    return Towards(GetMuzzle(), place).DotWith(ToWorld(GetOwner().GetOrientation(), {0, 0, 1})) > 0;
+}
+
+// The player may fire at everybody, and who takes no side, too.
+bool GuidedRocketLauncher::IsOpponent(const StaticObject& object) const {
+    if (!GetOwner().GetDescription() || !object.GetDescription())
+        return true;
+    const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
+    const int own = SideOf(GetOwner()), its = SideOf(object);
+    return own == Friend ? its == Enemy : own != Enemy || its == Friend || (ship && ship->IsPlayer());
+}
+
+void GuidedRocketLauncher::Begin(Missile& missile) {
+    missile.drift += missile.direction * 10;
+    missile.direction = Towards(missile.place, missile.target.ResolvePoint());
+}
+
+void GuidedRocketLauncher::LeaveTarget(const Missile& missile) {
+    if (StaticObject* target = missile.target.object)
+        target->RemoveGuidedMissile(*this);
+}
+
+void GuidedRocketLauncher::OnGone(Missile& missile) {
+    LeaveTarget(missile);
+    if (canBeShot)
+        TellScripts("RocketDestroyed");
+}
+
+void GuidedRocketLauncher::Retarget(Missile& missile, StaticObject* target) {
+    LeaveTarget(missile);
+    missile.target = target ? ShotTarget(target) : ShotTarget(missile.place);
+    missile.blind = 0;
+}
+
+bool GuidedRocketLauncher::Fly(Missile& missile, float time) {
+    constexpr float longestBlind = 1.5f, near = 200, acceleration = 200;
+    missile.speed = std::min(missile.speed + acceleration * time, speed);
+    StaticObject* const target = missile.target.object;
+    if (!target) {
+        missile.blind += time;
+        if (missile.blind > longestBlind)
+            return false;
+    } else {
+        const TVector<double> place = missile.target.ResolvePoint();
+        const auto away = static_cast<float>((place - missile.place).Length());
+        const N5mVector wanted = Towards(missile.place, place);
+        const float angle = std::acos(std::clamp(wanted.DotWith(missile.direction), -1.0f, 1.0f));
+        const N5mVector axis = Cross(missile.direction, wanted);
+        if (away > near && turnRate * time < angle && axis.LengthSquared() > 0)
+            N5mQuaternion()
+                .SetAxisAngle(WithLength(axis, 1), turnRate * time)
+                .RotateVector(missile.direction, missile.direction);
+        else
+            missile.direction = wanted;
+        // Those whom it is about to hit can do something about it. The player hears of it at once.
+        const auto* ship = dynamic_cast<const DynamicShip*>(target);
+        if (missile.speed * 3 > away || (ship && ship->IsPlayer()))
+            target->AddGuidedMissile(*this, away / std::max(missile.speed, 1.0f), turnRate);
+        else
+            target->RemoveGuidedMissile(*this);
+        if (IsGone(*target))
+            return false;
+    }
+    missile.place += Widen((missile.direction * speed + missile.drift) * time);
+    return true;
+}
+
+// Next to its target it turns in each frame.
+bool GuidedRocketLauncher::LooksAlways(const Missile& missile) const {
+    const StaticObject* const target = missile.target.object;
+    return target && (target->GetPosition() - missile.place).Length() < speed + target->GetRadius();
+}
+
+void GuidedRocketLauncher::OnTargetEvaded(StaticObject& target) {
+    for (Missile& missile : missiles)
+        if (missile.target.object == &target)
+            Retarget(missile, FindTarget(missile.place, missile.direction));
+}
+
+void GuidedRocketLauncher::OnTargetDecoyed(StaticObject& target, StaticObject* decoy, float probability) {
+    for (Missile& missile : missiles)
+        if (missile.target.object == &target && RandomFraction() <= probability)
+            Retarget(missile, decoy);
+}
