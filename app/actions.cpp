@@ -1,4 +1,3 @@
-#include "ai/wing.h"
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/refusal.h"
@@ -154,11 +153,7 @@ void JoinSelectedWing(const Call& call) {
         PlayRefusal();
 }
 
-void SelectWingLeader(const Call& call) {
-    const Wing* wing = Wing::FindOf(call.Ship());
-    if (wing && wing->GetRecord(0))
-        SelectWorldObject(wing->GetRecord(0));
-}
+void SelectWingLeader(const Call& call) { SelectTarget(call.Ship(), TargetKey::WingLeader); }
 
 // ---- Targets
 
@@ -174,7 +169,7 @@ void SelectByMouse(const Call& call) {
     if (!call.IsDown())
         return;
     if (call.flags & ActionSecondModifier)
-        call.HasModifier() ? SelectWingLeader(call) : SelectTarget(call.Ship(), TargetKey::FriendlyCruiser);
+        call.HasModifier() ? SelectWingLeader(call) : SelectTarget(call.Ship(), TargetKey::FriendlyDock);
     else if (call.HasModifier())
         SelectPartByCursor(call.Ship());
     else
@@ -347,7 +342,7 @@ const Row Rows[] = {
     {Action::SelectEnemyCruiser, HasShip,
      [](const Call& c) { SelectTarget(c.Ship(), TargetKey::EnemyCruiser); }},
     {Action::SelectFriendCruiser, HasShip,
-     [](const Call& c) { SelectTarget(c.Ship(), TargetKey::FriendlyCruiser); }},
+     [](const Call& c) { SelectTarget(c.Ship(), TargetKey::FriendlyDock); }},
 
     {Action::NextCruiserSystem, HasHud, [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Next); }},
     {Action::PrevCruiserSystem, HasHud,

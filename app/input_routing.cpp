@@ -8,6 +8,8 @@
 #include "player/phone.h"
 #include "player/ship_tarn.h"
 
+#include <algorithm>
+
 // Who gets what the player does. The menus come first, then the rooms, then the ship.
 
 namespace {
@@ -63,11 +65,16 @@ struct InputEvent {
     }
 };
 
-// Whoever is on the phone offers answers, which the digits choose.
+// Whoever is on the phone offers answers. The digits that do nothing else choose them, and the last one hangs up.
 bool GoesToPhone(const GameApp& game, const InputEvent& event) {
-    constexpr int one = 2, zero = 11; // scan codes
-    return game.phone && event.type == KeyDown && event.index >= one && event.index <= zero &&
-           game.phone->TakeDigit((event.index - one + 1) % 10);
+    if (!game.phone || event.type != KeyDown)
+        return false;
+    const std::vector<int> digits = game.actionBindings->FindFreeDigits();
+    const auto digit = std::ranges::find(digits, event.index);
+    if (digit == digits.end())
+        return false;
+    const bool hangsUp = digit + 1 == digits.end();
+    return game.phone->TakeDigit(hangsUp ? 0 : static_cast<int>(digit - digits.begin()) + 1);
 }
 
 int Route(const GameApp& game, const InputEvent& event) {

@@ -139,8 +139,9 @@ void UpdateVoices(GameApp& game) {
         game.subtitles->Update(time);
     if (!game.onBoardComputer)
         return;
-    if (const Interior* interior = game.GetCurrentInterior(); interior && interior->IsRoomActive())
-        game.onBoardComputer->SetMuted(true);
+    const Interior* const interior = game.GetCurrentInterior();
+    game.onBoardComputer->SetMuted((interior && interior->IsRoomActive()) ||
+                                   (game.playerShip && game.playerShip->views.ShowsFilm()));
     game.onBoardComputer->Update(time);
 }
 

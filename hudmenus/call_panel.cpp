@@ -47,14 +47,19 @@ void CallPanel::WriteTalk() {
     for (std::size_t i = first; i < count; ++i)
         Write(talk[i].text, talk[i].mine ? OwnColour : TextColour);
     place.y += game.font->GetHeight() / 2;
+    const std::vector<int> digits = game.actionBindings->FindFreeDigits(); // the last one hangs up
     const float indent = game.font->GetTextWidth("0 ");
     for (std::size_t i = 0; i < phone.answers.size(); ++i) {
-        game.font->DrawText(place.x, place.y, NameColour, std::to_string(i + 1));
+        if (i + 1 < digits.size())
+            game.font->DrawText(place.x, place.y, NameColour, game.actionBindings->GetKeyName(digits[i]));
         Write(phone.answers[i], OwnColour, indent);
     }
     if (phone.answers.empty())
         WriteKey(Action::Phone, "hud_call_go_on");
-    Write(Localise("hud_call_hang_up"), KeyColour);
+    if (!digits.empty())
+        Write("[" + std::string(game.actionBindings->GetKeyName(digits.back())) + "] " +
+                  Localise("hud_call_hang_up"),
+              KeyColour);
 }
 
 // Whoever has a model for it is seen while he talks.

@@ -72,13 +72,14 @@ void CabinaGolo::Ornament::Swing(float x, float y, float time) {
     }
 }
 
-void CabinaGolo::Update(float time) {
-    constexpr float reach = 0.1f; // metres, and radians, for the strongest
-    const float strength = std::min(ship.views.shake, 1.0f) * reach;
-    const float x = Jitter() * strength, y = Jitter() * strength;
+void CabinaGolo::Update(float time, float strain) {
+    constexpr float reach = 10; // metres, for each radian
+    const float x = Jitter() * strain * reach, y = Jitter() * strain * reach;
     N5mMatrix turn;
-    shake.TranslationXYZ(x, y, Jitter() * strength);
-    shake = turn.RotationZ(Jitter() * strength) * shake;
+    shake.TranslationXYZ(x, y, Jitter() * strain * reach);
+    shake = shake * turn.RotationX(Jitter() * strain);
+    shake = shake * turn.RotationY(Jitter() * strain);
+    shake = shake * turn.RotationZ(Jitter() * strain);
     ornament.Swing(x, y, time);
 }
 

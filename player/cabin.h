@@ -19,7 +19,7 @@ public:
     CabinaGolo(ShipTarn& ship, const std::string& model);
     ~CabinaGolo();
 
-    void Update(float time); // shakes, and what hangs there swings
+    void Update(float time, float strain); // it trembles, and what hangs there swings
     void Draw();             // in the ship's frame
 
     void AddScene(const N5String& model); // that a mission puts there

@@ -64,7 +64,16 @@ void SeatSounds::UpdateEngines() {
     SetLevel(Booster, ship.GetAfterburnFraction());
 }
 
+void SeatSounds::SetEcho(bool on) {
+    if (std::exchange(echoes, on) == on)
+        return;
+    for (const Sound sound : {Alarm, HeatAlarm})
+        if (sounds[sound])
+            on ? sounds[sound]->SetEcho(50, 50, 500, 500) : sounds[sound]->SetEcho(0, 0, 0, 0);
+}
+
 void SeatSounds::Update() {
+    SetEcho(ship.ShowsCabin());
     UpdateEngines();
     SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmoFire(), 1.0f));
     const float fuel = ship.GetFuel();

@@ -26,8 +26,8 @@ public:
     SOUND(Booster, "Vantrel/booster", SOUND_ENGINES, 0)                                                      \
     SOUND(AtmosphereFire, "Environment/Atmofire", SOUND_EFFECTS, 0)                                          \
     SOUND(FuelEmpty, "Vantrel/FuelEmpty", SOUND_EFFECTS, 0)                                                  \
-    SOUND(Alarm, "Vantrel/Alarm", SOUND_EFFECTS, 0)                                                          \
-    SOUND(HeatAlarm, "Vantrel/WeAttacked2", SOUND_EFFECTS, 0)                                                \
+    SOUND(Alarm, "Vantrel/Alarm", SOUND_EFFECTS, SOUND_ECHO)                                                 \
+    SOUND(HeatAlarm, "Vantrel/WeAttacked2", SOUND_EFFECTS, SOUND_ECHO)                                       \
     SOUND(EnergyEmpty, "Vantrel/EnergyEmpty", SOUND_EFFECTS, 0)                                              \
     SOUND(WeaponEmpty, "Vantrel/WeaponEmpty", SOUND_EFFECTS, 0)                                              \
     SOUND(DamagedWeapon, "Weapons/DamagedWeapon", SOUND_EFFECTS, 0)                                          \
@@ -54,7 +54,9 @@ public:
 private:
     void SetLevel(Sound sound, float level); // loops while it is above 0
     void UpdateEngines();
+    void SetEcho(bool on); // of the cockpit's walls
 
     ShipTarn& ship;
     std::array<std::unique_ptr<N5sSoundBuffer>, Count> sounds;
+    bool echoes = false;
 };

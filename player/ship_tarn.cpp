@@ -34,6 +34,7 @@ ShipTarn::ShipTarn(GameApp& game)
     , triggers(*this)
     , warnings(*this)
     , sounds(*this)
+    , strain(*this)
     , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode")) {}
 
 // Loading ends before its parts go.
@@ -62,10 +63,11 @@ void ShipTarn::Update() {
     if (destroyed)
         return;
     sounds.Update();
+    strain.Update(time);
     MoveGear();
     views.Settle(time);
     if (ShowsCabin())
-        cabin->Update(time);
+        cabin->Update(time, strain.GetStrength());
     ShakeStick();
     Steer();
     if (!mouseSteers && !triggers.IsHeld())
@@ -101,6 +103,7 @@ void ShipTarn::TakeSeat() {
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
         MakeCabin(std::string(type->file));
     }
+    sight.Load();
     sounds.Load();
     if (!app.FindTask<Meteors>())
         app.AddTask(new Meteors(app));
@@ -130,26 +133,25 @@ void ShipTarn::ShowHelpKey() const {
 
 // ---- Steering
 
-void ShipTarn::Steer() {
-    const bool joystick = app.primaryInput == 1;
-    if (GetAI().GetTaskCount() > 0 || GetCollidable())
-        return SetSteeringInput(0, 0, 0);
-    if (!joystick && views.IsOrbit())
-        return SetSteeringInput(0, 0, 0);
-
-    N5mVector turn;
-    if (joystick)
-        turn = {ShapeSteering(50 * joystickYaw, 1, 1), ShapeSteering(50 * joystickPitch, 1, 1),
+N5mVector ShipTarn::GetWantedTurn() const {
+    if (app.primaryInput == 1)
+        return {ShapeSteering(50 * joystickYaw, 1, 1), ShapeSteering(50 * joystickPitch, 1, 1),
                 ShapeSteering(50 * joystickRoll, 1, 1)};
-    else if (mouseSteers)
-        turn = sight.GetSteering();
-    if (Cannon* cannon = GetMannedCannon()) {
-        const float time = app.clock.frameTime;
-        cannon->TurnTower(turn.x * time);
-        cannon->TurnBarrel(turn.y * time);
-        turn = {};
+    return mouseSteers && !views.IsOrbit() ? sight.GetSteering() : N5mVector();
+}
+
+// Whoever sits in a tower turns that, also while the autopilot flies.
+void ShipTarn::Steer() {
+    const N5mVector turn = GetWantedTurn();
+    Cannon* const cannon = GetMannedCannon();
+    if (cannon) {
+        cannon->TurnTower(turn.x * app.clock.frameTime);
+        cannon->TurnBarrel(turn.y * app.clock.frameTime);
     }
-    SetSteeringInput(turn.x, turn.y, turn.z);
+    if (cannon || GetAI().GetTaskCount() > 0 || GetCollidable())
+        SetSteeringInput(0, 0, 0);
+    else
+        SetSteeringInput(turn.x, turn.y, turn.z);
 }
 
 void ShipTarn::MoveMouse(const N5mVector& by) {
@@ -234,6 +236,7 @@ void ShipTarn::ShakeStick() {
 
 void ShipTarn::OnWeaponFired(Weapon& weapon) {
     Ship::OnWeaponFired(weapon);
+    strain.OnWeaponFired();
     if (weapon.kind == Weapon::Secondary && HasForceFeedback())
         app.inputSystem->PlayForceFeedback(0, true, 1);
 }
@@ -377,7 +380,9 @@ void ShipTarn::OnHit(const WeaponHit& hit) {
 bool ShipTarn::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     const bool goesOn = Ship::OnCollision(impactVelocity, hit);
     constexpr float soft = 2; // metres per second
-    if (!destroyed && impactVelocity.Length() * hit.impactFactor > soft)
+    const bool isLoud =
+        impactVelocity.Length() * hit.impactFactor > soft || dynamic_cast<const Ship*>(hit.collidable);
+    if (!destroyed && isLoud)
         sounds.Play(SeatSounds::Collision);
     return goesOn;
 }

@@ -4,6 +4,7 @@
 #include "player/seat_sounds.h"
 #include "player/sight.h"
 #include "player/speaking_ship.h"
+#include "player/strain.h"
 #include "player/triggers.h"
 #include "player/views.h"
 #include "player/warnings.h"
@@ -98,6 +99,7 @@ public:
     Triggers triggers;
     Warnings warnings;
     SeatSounds sounds;
+    Strain strain;
 
     // ---- What is heard of the ship
 
@@ -137,6 +139,7 @@ private:
     void LeaveBrokenTower();
     void CoolDown(float time);
     void ShakeStick();
+    N5mVector GetWantedTurn() const; // by mouse or joystick
     void Steer();
     void MoveGear();
     void LoseDisplay();

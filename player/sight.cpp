@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
+#include "engine/core/ini_cache.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
@@ -14,7 +15,6 @@
 namespace {
 
 constexpr float Farthest = 15000; // metres: without anything ahead
-constexpr float SightRadius = 5, WideSightRadius = 12.5f, OldSightRadius = 2; // per cent of the screen
 constexpr float MostLead = 50;
 
 } // namespace
@@ -38,6 +38,13 @@ bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed
         return false;
     place = way + velocity * static_cast<float>(time);
     return true;
+}
+
+void Sight::Load() {
+    const std::string& file = ship.app.settingsPath;
+    IniGetFloat(radii.usual, file, "SETTINGS", "autoSightRadiusNew");
+    IniGetFloat(radii.old, file, "SETTINGS", "autoSightRadiusOld");
+    IniGetFloat(radii.held, file, "SETTINGS", "bigAutoSightRadius");
 }
 
 // ---- The cursor
@@ -112,7 +119,7 @@ void Sight::AimAhead(const ScreenView& view) {
 
 void Sight::AimAtEnemy(const ScreenView& view, const Weapon& weapon) {
     const TVector<double> from = ship.GetPosition();
-    const float radius = mouseSettings.hudMode != 0 ? SightRadius : OldSightRadius;
+    const float radius = mouseSettings.hudMode != 0 ? radii.usual : radii.old;
     StaticObject* const before = held;
     held = nullptr;
     N5mVector aim;
@@ -126,7 +133,7 @@ void Sight::AimAtEnemy(const ScreenView& view, const Weapon& weapon) {
             return;
         const ScreenView::Place place = view.Project(ToBody(ship.GetOrientation(), lead));
         const float away = std::hypot(place.x * 100 - cursor.x, (place.y * 100 - cursor.y) * 0.75f);
-        if (place.depth <= 0 || away >= (&object == before ? WideSightRadius : radius) ||
+        if (place.depth <= 0 || away >= (&object == before ? radii.held : radius) ||
             (!held.IsNull() && away >= nearest))
             return;
         held = &object;

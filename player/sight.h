@@ -15,6 +15,8 @@ public:
     explicit Sight(ShipTarn& ship)
         : ship(ship) {}
 
+    void Load(); // the game's settings
+
     // ---- The cursor: per cent of the screen, 50 and 50 is straight on
 
     void Move(const N5mVector& by);
@@ -38,7 +40,12 @@ private:
     void AimAhead(const ScreenView& view);
     void AimAtEnemy(const ScreenView& view, const Weapon& weapon);
 
+    struct Radii { // per cent of the screen, within which an enemy is aimed at
+        float usual = 5, old = 2, held = 12.5f;
+    };
+
     ShipTarn& ship;
+    Radii radii;
     ShotTarget target, farTarget;
     StaticObjectPointer held; // the enemy that the sight held in the last frame
     bool onTarget = false;

@@ -1,10 +1,12 @@
 #include "player/target_keys.h"
 
+#include "ai/wing.h"
 #include "app/game_app.h"
 #include "hudmenus/hud.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "stations/station_kinds.h"
 #include "weaponry/weapons.h"
 #include "world/selection.h"
 
@@ -54,8 +56,14 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
         return isShip && ship.warnings.IsAttacker(object);
     case TargetKey::EnemyCruiser:
         return record.Hostility == Enemy && record.kind == ObjectKind::Station;
-    case TargetKey::FriendlyCruiser:
-        return record.Hostility == Friend && record.kind == ObjectKind::Station;
+    case TargetKey::FriendlyDock: {
+        const auto* exterior = dynamic_cast<const Exterior*>(&object);
+        return record.Hostility == Friend && exterior && exterior->CheckPointsEnabled();
+    }
+    case TargetKey::WingLeader: {
+        const auto* leader = dynamic_cast<const Ship*>(&object);
+        return record.Hostility == Friend && leader && Wing::FindLedBy(*leader);
+    }
     }
     return false;
 }

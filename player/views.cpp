@@ -77,7 +77,8 @@ bool Views::IsOrbit() const {
 
 bool Views::IsLookingAhead() const {
     constexpr float tolerance = 0.05f;
-    return !ship.IsCockpitView() || (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance);
+    return ship.observerType != ShipTarn::FromShip || !ship.IsCockpitView() ||
+           (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance);
 }
 
 // ---- Steps of a frame
@@ -162,7 +163,7 @@ void Views::Settle(float time) {
 
 void Views::FollowSpeed(float time) {
     const float ahead = std::abs(ToBody(ship.GetOrientation(), ship.GetVelocity()).z);
-    const float kept = ship.app.newStarSystem || time <= 0 ? 0 : std::pow(0.6f, 0.01f / time);
+    const float kept = ship.app.newStarSystem ? 0 : Remaining(0.832f, time);
     zoom = kept * zoom + (1 - kept) * std::log(1 + ahead * 0.0025f) * 0.2f;
 }
 
@@ -223,7 +224,7 @@ N5mMatrix Views::GetOutsideView() const {
 }
 
 N5mMatrix Views::GetCockpitMatrix() const {
-    return AboutY(headYaw) * AboutX(headPitch) * Move(-ship.GetCockpitPlace());
+    return Move(-ship.GetCockpitPlace()) * AboutY(headYaw) * AboutX(headPitch);
 }
 
 N5mMatrix Views::GetViewMatrix() const {

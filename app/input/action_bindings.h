@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <vector>
 
 class N5InputSystem;
 
@@ -64,6 +65,9 @@ public:
     int FindKeyForAction(int action, int* negative = nullptr) const;
     int FindMouseEventForAction(int action, int* negative = nullptr) const;
     int FindJoystickEventForAction(int action, int* negative = nullptr, int* type = nullptr) const;
+
+    // The digits, from 1 to 9 and 0, that do nothing in flight.
+    std::vector<int> FindFreeDigits() const;
 
     // Names for the player; null without one. The next call may overwrite the text.
     const char* GetKeyName(int scanCode) const;

@@ -53,6 +53,15 @@ int ActionBindings::FindKeyForAction(int action, int* negative) const {
     return -1;
 }
 
+std::vector<int> ActionBindings::FindFreeDigits() const {
+    constexpr int one = 2, zero = 11;
+    std::vector<int> free;
+    for (int key = one; key <= zero; ++key)
+        if (slots.keys[static_cast<std::size_t>(key)].positive == Action::None)
+            free.push_back(key);
+    return free;
+}
+
 int ActionBindings::FindMouseEventForAction(int action, int* negative) const {
     const auto [event, direction] = Find(slots.mouse, action);
     Give(negative, direction);

@@ -48,7 +48,7 @@ bool Overlap(const N5wRectangle& one, const N5wRectangle& other) {
 }
 
 N5wButtonWithText* FindExit() {
-    for (const char* text : {"Close", "Go on", "[0] Hang up"}) // somebody may be on the phone
+    for (const char* text : {"Close", "Go on", "Hang up"}) // somebody may be on the phone
         if (N5wButtonWithText* const exit = FindButton(&Windows(), text))
             return exit;
     return nullptr;
@@ -135,7 +135,7 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         Hands(player).Press(Action::AutoMouseMode);
         player.Wait(3);
         player.Photograph("call_between_drawers.png");
-        player.Type("0");
+        player.Type("9");
         const auto take = [&](const char* button) { // the first row
             player.Wait(3);
             auto* const list = FindControl<N5wListBox>(&Windows(), [](N5wListBox&) { return true; });

@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "interiors/characters.h"
 #include "player/phone.h"
 #include "tests/support/pilot.h"
@@ -17,7 +18,11 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   player.WaitUntil([&] { return phone.answers.size() == 3; });
                   player.Wait(2);
                   player.Photograph("call_answers.png");
-                  player.Type("3"); // on my way
+                  Hands(player).Press(Action::SelectEnemy);
+                  Hands(player).Press(Action::AutopilotFlyToObject);
+                  EXPECT_GT(GameApp::Get()->playerShip->GetAI().GetTaskCount(), 0);
+                  EXPECT_EQ(phone.answers.size(), 3u) << "2 is the autopilot's";
+                  player.Type("7"); // on my way
                   player.WaitUntil(
                       [&] { return phone.GetConversation().back().text == "Good hunting, pilot."; });
                   player.Wait(2);

@@ -8,6 +8,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 TEST_F(Seat, LooksFromOneViewAfterTheOther) {
     ShipTarn& ship = Sit();
@@ -95,6 +96,25 @@ TEST_F(Seat, IsFoundAgainInASavedGame) {
     EXPECT_EQ(GetSelectedWorldPoint()->name, name);
     EXPECT_DOUBLE_EQ(GetSelectedWorldPoint()->position.x, 1e7 / 3);
     SelectWorldObject(nullptr);
+}
+
+TEST_F(Seat, SeesTheSameAtAnyFrameRate) {
+    ShipTarn& ship = Sit();
+    const N5mVector ahead = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    std::vector<float> zooms;
+    for (const int rate : {20, 60, 200}) {
+        ship.SetVelocity({});
+        for (int i = 0; i < rate; ++i)
+            ship.views.FollowSpeed(1.0f / static_cast<float>(rate));
+        EXPECT_NEAR(ship.views.GetZoom(), 0, 0.001f);
+        ship.SetVelocity(ahead * 500);
+        for (int i = 0; i < rate / 20; ++i)
+            ship.views.FollowSpeed(1.0f / static_cast<float>(rate));
+        zooms.push_back(ship.views.GetZoom());
+    }
+    EXPECT_GT(zooms[0], 0.05f);
+    EXPECT_NEAR(zooms[1], zooms[0], 0.001f);
+    EXPECT_NEAR(zooms[2], zooms[0], 0.001f);
 }
 
 // ---- Warnings

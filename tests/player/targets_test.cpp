@@ -62,7 +62,7 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     EXPECT_EQ(selected(), Selection(station, -1));
     SelectTarget(ship, TargetKey::EnemyPart);
     EXPECT_EQ(selected(), Selection(station, 1));
-    SelectTarget(ship, TargetKey::FriendlyCruiser);
+    SelectTarget(ship, TargetKey::FriendlyDock);
     EXPECT_EQ(selected(), Selection(station, 1)) << "there is none";
     SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, -1));
