@@ -50,8 +50,8 @@ bool Always(const Call&) { return true; }
 bool HasShip(const Call& call) { return call.game.playerShip && !call.Ship().destroyed; }
 // The wheel that changes weapons moves the eye while it circles the ship.
 bool ChoosesWeapons(const Call& call) {
-    return HasShip(call) && !(call.Ship().observerType == ShipTarn::FromShip && !call.Ship().IsCockpitView() &&
-                              call.Ship().behaviour == Views::HorizonOrbit);
+    return HasShip(call) && !(call.Ship().observerType == ShipTarn::FromShip &&
+                              !call.Ship().IsCockpitView() && call.Ship().behaviour == Views::HorizonOrbit);
 }
 bool HasPhone(const Call& call) { return call.game.phone && !IsInRoom(call.game); }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
@@ -370,8 +370,8 @@ const Row Rows[] = {
     {Action::RadarMode, HasShip,
      [](const Call& c) {
          const dmShip* const record = c.Ship().GetShipRecord();
-         if (c.Ship().GetCabin() && record && record->HasSuperRadar())
-             c.Ship().GetCabin()->panel.NextRange();
+         if (record && record->HasSuperRadar())
+             c.Ship().NextRadarRange();
      }},
     {Action::NextViewMode, HasShip,
      [](const Call& c) {

@@ -65,7 +65,8 @@ struct InputEvent {
     }
 };
 
-// Whoever is on the phone offers answers. The digits that do nothing else choose them, and the last one hangs up.
+// Whoever is on the phone offers answers. The digits that do nothing else choose them, and the last one hangs
+// up.
 bool GoesToPhone(const GameApp& game, const InputEvent& event) {
     if (!game.phone || event.type != KeyDown)
         return false;

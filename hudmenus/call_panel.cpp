@@ -6,12 +6,11 @@
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "hudmenus/flight_menu.h"
-#include "interiors/characters.h"
 #include "player/phone.h"
+#include "player/ship_tarn.h"
 #include "player/word_wrap.h"
 
 #include <algorithm>
-#include <numbers>
 
 namespace {
 
@@ -62,27 +61,14 @@ void CallPanel::WriteTalk() {
               KeyColour);
 }
 
-// Whoever has a model for it is seen while he talks.
 void CallPanel::DrawHead() {
-    const Character* const partner = game.phone->GetPartner();
-    const N5String model = partner ? partner->GetHoloModel() : N5String();
-    if (model != head.GetModel()) {
-        head.SetModel(model);
-        if (partner)
-            head.AddAnimation(partner->GetHoloAnimation());
-    }
-    if (const N5String& heard = game.phone->GetVoiceFile(); heard != voice) {
-        voice = heard;
-        if (N5lsTimeLine* mouth = head.GetTimeLine(); mouth && partner)
-            heard.IsEmpty() ? mouth->Stop()
-                            : void(mouth->Load(GetTimeLineOf(heard), std::string(partner->persona.lipSync)));
-    }
-    IDirect3DTexture9* const picture = head.Render(game.clock.frameTime);
+    const ShipTarn* const ship = game.playerShip;
+    const bool isInCabin = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsCaller();
+    IDirect3DTexture9* const picture = ship && !isInCabin ? ship->caller.GetPicture() : nullptr;
     if (!picture)
         return;
-    // Rendered pictures stand on their heads here; turned by half they are seen as in a mirror.
-    quads.Add({place.headX + HeadSize / 2, place.headY + HeadSize * ScreenQuads::Aspect / 2, HeadSize,
-               HeadSize, std::numbers::pi_v<float>});
+    quads.Add(
+        {place.headX + HeadSize / 2, place.headY + HeadSize * ScreenQuads::Aspect / 2, HeadSize, HeadSize});
     quads.Draw(picture);
 }
 
@@ -92,7 +78,9 @@ void CallPanel::Draw() {
     const auto write = [&](const char* text) {
         Write(FillIn(Localise(text), game.phone->GetPartnerName()), NameColour);
     };
-    const bool drawers = IsPointing(game) && !game.hud->menu->IsMenuActive();
+    const ShipTarn* const ship = game.playerShip;
+    const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
+    const bool drawers = IsPointing(game) && !hasButtons && !game.hud->menu->IsMenuActive();
     place = drawers ? BetweenDrawers : AtEdge;
     DevApplyStagePreset(0);
     DevSetDepthTest(0);

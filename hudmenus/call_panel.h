@@ -1,7 +1,6 @@
 #pragma once
 
 #include "hudmenus/screen_quads.h"
-#include "interiors/model_render.h"
 
 #include <string_view>
 
@@ -25,9 +24,7 @@ private:
 
     GameApp& game;
     ScreenQuads quads;
-    ModelRender head;
-    N5String voice; // that the head speaks
-    struct Place {  // corners; parts of the screen
+    struct Place { // corners; parts of the screen
         float headX, headY, x, y;
     };
     static const Place AtEdge, BetweenDrawers;

@@ -111,17 +111,24 @@ bool IsPointing(const GameApp& game) {
     return ship && !ship->UsesMouseSteering() && !ship->takesInput && !game.innerObject;
 }
 
-bool FlightMenu::ShowsDrawers() const { return !opened && MayBeShown() && IsPointing(game); }
+bool FlightMenu::IsPointedAt() const { return !opened && MayBeShown() && IsPointing(game); }
+
+bool FlightMenu::StandsInCabin() const {
+    const ShipTarn* const ship = game.playerShip;
+    return ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
+}
 
 void FlightMenu::Refresh() {
     const double now = ClockSeconds();
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
     if (opened && !MayBeShown())
         Close();
-    const bool showsDrawers = ShowsDrawers();
+    const bool isPointedAt = IsPointedAt(), standsInCabin = StandsInCabin();
     for (MenuWindow* drawer : windows->drawers)
-        drawer->SetShown(showsDrawers);
-    if (!opened && !showsDrawers)
+        drawer->SetShown(isPointedAt && !standsInCabin);
+    if (standsInCabin)
+        windows->targets.Refresh(seconds);
+    if (!opened && !isPointedAt)
         return;
     for (MenuWindow* window : windows->all)
         if (window->IsShown())
@@ -190,6 +197,21 @@ void FlightMenu::ShowStatistics() {
 
 void FlightMenu::SetSelectedObject(dmLocationObject* object) { windows->targets.ShowCategoryOf(object); }
 
+std::vector<HudMenu::Row> FlightMenu::GetTargets() const { return windows->targets.GetRows(); }
+
+bool FlightMenu::IsOn(int command) const {
+    switch (command) {
+    case HudCommand::OpenPhone:
+        return IsOpen(windows->phone);
+    case HudCommand::OpenMap:
+        return IsOpen(windows->map);
+    case HudCommand::OpenInfo:
+        return IsOpen(windows->info);
+    default:
+        return windows->targets.IsChosen(command) || windows->orders.IsChosen(command);
+    }
+}
+
 // ---- Input. What is answered with something else than 0 goes on to the ship.
 
 int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
@@ -225,11 +247,23 @@ int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
     return 0;
 }
 
+bool FlightMenu::GivesToCabin(std::uint32_t type, float value) const {
+    constexpr std::uint32_t left = 0;
+    constexpr float step = -12; // of the wheel, for each row
+    CabinaBase& cabin = *game.playerShip->GetCabin();
+    if (type == left)
+        cabin.LetGo();
+    return (type == MousePressed + left && cabin.Press()) ||
+           (type == MouseWheel && cabin.Scroll(static_cast<int>(value / step)));
+}
+
 // Beside the drawers the mouse still fires and selects. What was pressed there can be let go anywhere.
 int FlightMenu::OnPointer(std::uint32_t type, std::int32_t index, float value) {
     const bool moves = type == MouseX || type == MouseY, letsGo = type < MousePressed;
     const N5wWindow* const below = system->HitTest(system.get(), 0, 0);
     const bool onDrawer = below && below != system.get() && below != kit.root;
+    if (StandsInCabin() && GivesToCabin(type, value))
+        return 0;
     if (!moves && !letsGo && !onDrawer)
         return 1;
     const int used = N5wSystem::OnInputEvent(type, index, value, system.get());

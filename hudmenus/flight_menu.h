@@ -24,6 +24,8 @@ public:
     bool TellOfMissionTasks() override;
     void WriteSave(Storage& storage) const override;
     void SetSelectedObject(dmLocationObject* object) override;
+    bool IsOn(int command) const override;
+    std::vector<Row> GetTargets() const override;
     void OpenMessageBox(std::string_view title, std::string_view text) override;
     void AddMessageBoxItem(const MessageItem& item) override;
     void ShowStatistics() override;
@@ -32,7 +34,7 @@ public:
 
     // ---- For its windows
 
-    void Send(int command); // as a control would
+    void Send(int command) override; // as a control would
     enum Time { GoesOn, Stops };
     void Open(MenuWindow& window, Time time); // in the place of the one that was open
     void Close();
@@ -48,10 +50,12 @@ private:
     struct Windows;
 
     bool MayBeShown() const;
-    bool ShowsDrawers() const;
+    bool IsPointedAt() const; // the drawers, or what the cockpit has instead
+    bool StandsInCabin() const;
     int OnInput(std::uint32_t type, std::int32_t index, float value);
     int OnKey(std::uint32_t type, int scanCode);
     int OnPointer(std::uint32_t type, std::int32_t index, float value);
+    bool GivesToCabin(std::uint32_t type, float value) const; // false when it had no use for it
 
     std::unique_ptr<N5wCursor> cursor; // the windows use it and the kit
     std::unique_ptr<System> system;

@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class dmLocationObject;
 class GameApp;
@@ -27,6 +28,16 @@ public:
     virtual bool TellOfMissionTasks() { return true; }
     virtual void WriteSave(Storage& /*storage*/) const {} // what the player has chosen
     virtual void SetSelectedObject(dmLocationObject* object) = 0;
+
+    // ---- For cockpits with buttons and screens of their own, see menu_commands.h
+
+    virtual void Send(int /*command*/) {}
+    virtual bool IsOn(int /*command*/) const { return false; } // what it opens or chooses
+    struct Row {
+        std::string text;
+        bool isSelected = false;
+    };
+    virtual std::vector<Row> GetTargets() const { return {}; } // as its list shows them
 
     // ---- For missions. Time stops until the player has read it.
 

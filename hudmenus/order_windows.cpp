@@ -64,6 +64,8 @@ int OrderWindow::FindGivenOrder() const {
     return 0;
 }
 
+bool OrderWindow::IsChosen(int command) const { return command == HudCommand::FirstOrder + FindGivenOrder(); }
+
 void OrderWindow::Refresh(float seconds) {
     MenuDrawer::Refresh(seconds);
     const int given = FindGivenOrder();

@@ -11,6 +11,7 @@ public:
 
     bool OnCommand(int command) override;
     void Refresh(float seconds) override;
+    bool IsChosen(int command) const; // of an order
 
 private:
     int FindGivenOrder() const;

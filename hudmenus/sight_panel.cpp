@@ -167,7 +167,7 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
         Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
         Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
     }
-    if (IsPointing(game)) // the menu lists the weapons
+    if (IsPointing(game) || (hasOwnInstruments && ship.GetCabin()->ShowsMenu())) // they list the weapons
         return;
     const Weapons& weapons = ship.GetParts().weapons;
     float y = top;

@@ -151,6 +151,15 @@ void TargetWindow::Add(dmLocationObject& record) {
     list->AddObjectItem(text + std::string(name), record);
 }
 
+bool TargetWindow::IsChosen(int command) const { return command == HudCommand::FirstCategory + category; }
+
+std::vector<HudMenu::Row> TargetWindow::GetRows() const {
+    std::vector<HudMenu::Row> rows;
+    for (int i = 0; i < list->GetCount(); ++i)
+        rows.push_back({list->GetItem(i)->text, list->GetItem(i)->index == list->GetSelection()});
+    return rows;
+}
+
 void TargetWindow::Refresh(float seconds) {
     constexpr float interval = 0.5f;
     MenuDrawer::Refresh(seconds);

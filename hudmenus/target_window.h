@@ -1,5 +1,6 @@
 #pragma once
 
+#include "hudmenus/hud.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/menu_window.h"
 
@@ -16,6 +17,8 @@ public:
     void Refresh(float seconds) override;
 
     void ShowCategoryOf(const dmLocationObject* object); // null: the one that is shown
+    bool IsChosen(int command) const;                    // of a category
+    std::vector<HudMenu::Row> GetRows() const;
 
 private:
     class SelectListBox;

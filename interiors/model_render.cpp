@@ -35,14 +35,14 @@ void ModelRender::AddAnimation(const N5String& file) {
 
 namespace {
 
-// A lamp from ahead and one from the side, as long as the head is drawn.
+// A warm lamp and a cold one, as long as the model is drawn.
 class HeadLights {
 public:
-    HeadLights() {
+    HeadLights(const N5mVector& main, const N5mVector& side) {
         SetAmbientColor(0.25f, 0.27f, 0.3f, 1);
-        SetLightDirection(0.5f, -1, -0.7f, 0);
+        SetLightDirection(main.x, main.y, main.z, 0);
         SetLightColor(0.85f, 0.82f, 0.76f, 1, 0);
-        SetLightDirection(-1, -0.2f, -0.1f, 1);
+        SetLightDirection(side.x, side.y, side.z, 1);
         SetLightColor(0.2f, 0.3f, 0.4f, 1, 1);
     }
     ~HeadLights() {
@@ -74,24 +74,38 @@ IDirect3DTexture9* ModelRender::Render(float time) {
     }
     if (mouth)
         mouth->Update(time);
-    if (!target)
-        target = AcquireRenderTargets(Size, Size, TextureA8R8G8B8, 0, 1);
-    if (!target)
-        return nullptr;
-    const KeptStates states;
-    const HeadLights lights;
-    const RenderTargetScope scope(*target->Shared(0));
-    DevClear(ClearTarget | ClearDepth, 0);
     const N5tView& view = *scene->views[0];
     const float* const lens = view.parameters;
     N5mMatrix projection;
     N5mMatrix::PerspectiveFov(projection, static_cast<double>(lens[0]), lens[1], lens[2], lens[3]);
+    return Draw(*scene->firstRoot, view.camera, projection, {{0.5f, -1, -0.7f}, {-1, -0.2f, -0.1f}});
+}
+
+IDirect3DTexture9* ModelRender::Render(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection) {
+    N5mMatrix back;
+    N5mMatrix::Inverse(back, camera);
+    Lamps lamps;
+    N5mVector{0.5f, -0.8f, 1}.TransformDirection(lamps.main, back);
+    N5mVector{-1, -0.2f, 0.3f}.TransformDirection(lamps.side, back);
+    return Draw(node, camera, projection, lamps);
+}
+
+IDirect3DTexture9* ModelRender::Draw(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection,
+                                     const Lamps& lamps) {
+    if (!target)
+        target = AcquireRenderTargets(size, size, TextureA8R8G8B8, 0, 1);
+    if (!target)
+        return nullptr;
+    const KeptStates states;
+    const HeadLights lights(lamps.main, lamps.side);
+    const RenderTargetScope scope(*target->Shared(0));
+    DevClear(ClearTarget | ClearDepth, 0);
     DevPushWorldMatrix(N5mMatrix(), 0);
-    DevSetTransform(TransformView, view.camera);
+    DevSetTransform(TransformView, camera);
     DevSetTransform(TransformProjection, projection, 1);
     DevApplyStagePreset(0);
     DevSetDepthTest(1);
-    scene->firstRoot->Draw();
+    node.Draw(DrawUnculled);
     DevPopWorldMatrix();
     return target->Shared(0);
 }

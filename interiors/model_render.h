@@ -12,7 +12,8 @@
 // phone. All of these pictures are the same one: use it before the next is drawn.
 class ModelRender {
 public:
-    ModelRender() = default;
+    explicit ModelRender(UINT size = 512) // pixels
+        : size(size) {}
     ~ModelRender();
     ModelRender(const ModelRender&) = delete;
     ModelRender& operator=(const ModelRender&) = delete;
@@ -26,10 +27,17 @@ public:
 
     // From the model's first camera, over nothing. Null without a model.
     IDirect3DTexture9* Render(float time); // seconds since the last picture
+    // Somebody else's model, from an eye in its frame and lit from there.
+    IDirect3DTexture9* Render(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection);
 
 private:
-    static constexpr UINT Size = 512;
+    struct Lamps { // the ways of their light
+        N5mVector main, side;
+    };
+    IDirect3DTexture9* Draw(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection,
+                            const Lamps& lamps);
 
+    const UINT size;
     N5String model;
     std::unique_ptr<N5tScene> scene;
     std::vector<std::unique_ptr<N5skAnimator>> animators;

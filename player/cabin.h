@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/gui/strip.h"
-#include "engine/render/render_targets.h"
-#include "player/cabin_panel.h"
+#include "engine/render/node_pose.h"
 
+#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -12,38 +12,54 @@ class N5tNode;
 class N5tScene;
 class ShipTarn;
 
-// What the pilot sees of his own ship from inside. The model's origin is between his eyes; its node "Panel"
-// says where the instruments are: their middle, and half of their width and height along its first two axes.
-class CabinaGolo {
+// What the pilot sees of his own ship from inside. The model's origin is between his eyes. Whatever shows a
+// picture has a node for its place: the middle, and half of the width and height along the first two axes.
+class CabinaBase {
 public:
-    CabinaGolo(ShipTarn& ship, const std::string& model);
-    ~CabinaGolo();
+    virtual ~CabinaBase();
+    CabinaBase(const CabinaBase&) = delete;
+    CabinaBase& operator=(const CabinaBase&) = delete;
 
-    void Update(float time, float strain); // it trembles, and what hangs there swings
-    void Draw();             // in the ship's frame
+    virtual void Update(float time, float strain); // it trembles, and what hangs there swings
+    void Draw();                                   // in the ship's frame
 
     void AddScene(const N5String& model); // that a mission puts there
     void ClearScenes();
 
-    CabinPanel panel;
+    // ---- The mouse, while it points
+
+    virtual bool ShowsMenu() const { return false; } // then no windows lie over the picture
+    virtual bool ShowsCaller() const { return false; }
+    virtual bool Press() { return false; } // true when there was something to press
+    virtual void LetGo() {}
+    virtual bool Scroll(int /*rows*/) { return false; }
+
+protected:
+    CabinaBase(ShipTarn& ship, const std::string& model);
+
+    N5tNode* FindNode(const char* name) const;
+    void DrawPicture(const N5mMatrix& place, IDirect3DTexture9& picture) const;
+    virtual void DrawModel();
+    virtual void DrawInstruments() = 0;
+
+    ShipTarn& ship;
 
 private:
     // Hangs on a cord: its angles about three axes in radians, and how fast they change.
     struct Ornament {
+        const char* name;
+        float pull, damping, stiffness; // of the cord as a pendulum
+        float twist, twistDamping, twistStiffness;
+        N5tNode* node = nullptr;
         float angles[3] = {}, speeds[3] = {};
         void Swing(float x, float y, float time);
     };
 
-    void DrawPanel();
-
-    ShipTarn& ship;
     const std::unique_ptr<N5tScene> scene;
     std::vector<std::unique_ptr<N5tScene>> added;
-    N5tNode* place = nullptr; // of the instruments
-    N5tNode* ornamentNode = nullptr;
-    Ornament ornament;
+    std::array<Ornament, 2> ornaments{{{"Shnur+Elka", 200, 0.2f, 100, 100, 0.01f, 0.1f},
+                                       {"Shnur+Cherep", 150, 0.4f, 200, 150, 0.05f, 0.05f}}};
     N5mMatrix shake;
-    RenderTargetSet* picture = nullptr; // of the instruments
     const EffectHolder effect;
-    N5wStrip screen; // the instruments' place
+    N5wStrip square;
 };

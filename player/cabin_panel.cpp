@@ -18,17 +18,9 @@
 
 namespace {
 
-constexpr DWORD Line = DevMakeColor(60, 200, 215, 200), Faint = DevMakeColor(60, 200, 215, 70),
-                Text = DevMakeColor(170, 250, 255, 255), Label = DevMakeColor(80, 190, 205, 230),
-                Quiet = DevMakeColor(60, 200, 215, 60);
-constexpr DWORD SideColours[] = {DevMakeColor(255, 235, 90, 255), DevMakeColor(90, 255, 110, 255),
-                                 DevMakeColor(255, 80, 60, 255)};
-constexpr float Ranges[] = {3000, 10000, 30000}; // metres
+constexpr DWORD Line = DevMakeColor(60, 200, 215, 200), Text = DevMakeColor(170, 250, 255, 255),
+                Label = DevMakeColor(80, 190, 205, 230), Quiet = DevMakeColor(60, 200, 215, 60);
 constexpr float RadarX = 0.115f, HorizonX = 0.885f, DiscSize = 0.88f;
-
-TextureHolder LoadPicture(const char* name) {
-    return TextureHolder(LoadTextureFile((std::string("Models\\Cabin\\") + name + ".tga").c_str()));
-}
 
 } // namespace
 
@@ -41,24 +33,12 @@ std::string FormatAngle(double angle, const char* positive, const char* negative
 
 CabinPanel::CabinPanel(ShipTarn& ship)
     : ship(ship)
+    , dials(ship)
     , quads("Hud")
-    , plain(LoadPicture("plain"))
-    , ring(LoadPicture("ring"))
-    , dot(LoadPicture("dot")) {}
+    , plain(LoadTextureFile("Models\\Cabin\\plain.tga")) {}
 
-void CabinPanel::NextRange() { range = (range + 1) % static_cast<int>(std::size(Ranges)); }
-
-float CabinPanel::GetAspect() const {
-    const N5fFont::ScreenSize target = N5fFont::GetScreenSize();
-    return target.width / target.height;
-}
-
-void CabinPanel::AddBox(float x, float y, float width, float height, DWORD colour, float angle) {
-    quads.Add({x, y, width, height / ScreenQuads::Aspect, angle, colour});
-}
-
-void CabinPanel::AddDisc(float x, float diameter, DWORD colour) {
-    AddBox(x, 0.5f, diameter / GetAspect(), diameter, colour);
+void CabinPanel::AddBox(float x, float y, float width, float height, DWORD colour) {
+    quads.Add({x, y, width, height / ScreenQuads::Aspect, 0, colour});
 }
 
 void CabinPanel::Draw() {
@@ -66,8 +46,9 @@ void CabinPanel::Draw() {
         return;
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
-    DrawRadar();
-    DrawHorizon();
+    if (ship.showsRadar)
+        dials.DrawRadar(RadarX, 0.5f, DiscSize);
+    dials.DrawHorizon(HorizonX, 0.5f, DiscSize);
     ship.app.font->BeginBatch();
     DrawFlight();
     DrawBars();
@@ -75,62 +56,6 @@ void CabinPanel::Draw() {
     DevApplyStagePreset(0);
     ship.app.font->FlushBatch();
     DevSetDepthTest(1);
-}
-
-// ---- What is near, from above: ahead is up. What is higher or lower stands on a line.
-
-void CabinPanel::DrawRadar() {
-    AddDisc(RadarX, DiscSize, Line);
-    AddDisc(RadarX, DiscSize / 2, Faint);
-    quads.Draw(ring.get());
-    if (!ship.IsSystemWorking(NavigationSystem))
-        return;
-    struct Contact {
-        float x, y, height;
-        DWORD colour;
-    };
-    std::vector<Contact> contacts;
-    const auto& all = AllCollection<StaticObject>::Array;
-    for (std::uint32_t i = 0; i < all.Count(); ++i) {
-        const StaticObject& object = *all[i];
-        const dmLocationObject* const record = object.GetDescription();
-        if (!record || record->flags == 0 || &object == &ship)
-            continue;
-        const N5mVector way =
-            ToBody(ship.GetOrientation(), (object.GetPosition() - ship.GetPosition()).ToFloat()) *
-            (1 / Ranges[range]);
-        if (way.Length() < 0.95f)
-            contacts.push_back({RadarX + way.x * DiscSize / 2 / GetAspect(), 0.5f - way.z * DiscSize / 2,
-                                way.y * DiscSize / 2, SideColours[std::clamp(record->Hostility, 0, 2)]});
-    }
-    for (const Contact& contact : contacts)
-        AddBox(contact.x, contact.y - contact.height / 2, 0.002f, std::abs(contact.height), contact.colour);
-    quads.Draw(plain.get());
-    constexpr float size = 0.055f;
-    for (const Contact& contact : contacts)
-        AddBox(contact.x, contact.y - contact.height, size / GetAspect(), size, contact.colour);
-    AddDisc(RadarX, size, Text);
-    quads.Draw(dot.get());
-}
-
-// ---- The ground's horizon, as the ship leans
-
-void CabinPanel::DrawHorizon() {
-    AddDisc(HorizonX, DiscSize, Line);
-    quads.Draw(ring.get());
-    const N5mVector up = ToBody(ship.GetOrientation(), ship.GetLocalUp());
-    const float level = std::hypot(up.x, up.y), roll = std::atan2(up.x, up.y);
-    const float pitch = std::asin(std::clamp(up.z, -1.0f, 1.0f)), down = pitch * 0.55f;
-    constexpr float length = 0.62f;
-    if (level > 0.05f && std::abs(down) < DiscSize / 2) {
-        const float width = 2 * std::sqrt(DiscSize * DiscSize / 4 - down * down);
-        // Turned about its own middle, which the quads do in pixels.
-        AddBox(HorizonX + std::sin(roll) * down / GetAspect(), 0.5f + std::cos(roll) * down,
-               std::min(width, length) / GetAspect(), 0.018f, Text, -roll);
-    }
-    AddBox(HorizonX - 0.13f / GetAspect(), 0.5f, 0.1f / GetAspect(), 0.02f, SideColours[0]);
-    AddBox(HorizonX + 0.13f / GetAspect(), 0.5f, 0.1f / GetAspect(), 0.02f, SideColours[0]);
-    quads.Draw(plain.get());
 }
 
 // ---- Numbers

@@ -3,7 +3,7 @@
 #include "engine/core/vector.h"
 #include "engine/render/texture_holder.h"
 #include "hudmenus/marks.h"
-#include "hudmenus/screen_quads.h"
+#include "player/dials.h"
 
 class ShipTarn;
 
@@ -12,27 +12,21 @@ class CabinPanel {
 public:
     explicit CabinPanel(ShipTarn& ship);
 
-    void Draw();      // over the whole of the current target
-    void NextRange(); // of the radar
+    void Draw(); // over the whole of the current target
 
 private:
     // Places and sizes are parts of the target's width and height.
-    void AddBox(float x, float y, float width, float height, DWORD colour, float angle = 0);
-    void AddDisc(float x, float diameter, DWORD colour); // a diameter of 1 is the target's height
-    float GetAspect() const;
-
-    void DrawRadar();
+    void AddBox(float x, float y, float width, float height, DWORD colour);
     void DrawFlight();
     void DrawBars();
     void DrawLamps();
-    void DrawHorizon();
     void DrawValue(float y, const char* name, const std::string& value);
 
     ShipTarn& ship;
     const UnitTexts units;
+    Dials dials;
     ScreenQuads quads;
-    const TextureHolder plain, ring, dot;
-    int range = 0;
+    const TextureHolder plain;
 };
 
 // "10 30 N": degrees and minutes of an angle in radians, and the half of the globe.

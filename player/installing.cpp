@@ -7,6 +7,7 @@
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "stations/deposit.h"
 #include "universe/asteroid_surfaces.h"
 #include "universe/location.h"
 #include "world/deposit.h"
@@ -230,6 +231,8 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     if (!object)
         return nullptr;
     object->SetPosition(spot->place);
+    if (auto* equipment = dynamic_cast<DepositObject*>(object))
+        equipment->isPlayers = true;
     record->AddObject(installed);
     const N5cHandle event = MakeEvent("InstallDepositObject", ship, item, *object);
     event.Member("depositName").Set(record->Name);

@@ -25,8 +25,9 @@ public:
 
     void HangUp() override;
     void SelectAnswer(std::size_t index);
-    bool TakeDigit(int digit); // from 1 on they choose an answer, 0 hangs up; false when there is nothing to do
-    void TakeKey(); // the one for all: picks up, or passes over what is being said, or gives up a call
+    bool
+    TakeDigit(int digit); // from 1 on they choose an answer, 0 hangs up; false when there is nothing to do
+    void TakeKey();       // the one for all: picks up, or passes over what is being said, or gives up a call
 
     // ---- What there is to be seen: GetLine, GetConversation and
 

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-void SeatSounds::Load() {
+void SeatSounds::Load(const std::string& cabinFolder) {
     if (!N5sSystem::Get())
         return;
     struct Row {
@@ -20,6 +20,9 @@ void SeatSounds::Load() {
     for (std::size_t i = 0; i < Count; ++i)
         sounds[i] = std::make_unique<N5sSoundBuffer>(SoundParameters{
             "Sound/FX/" + std::string(rows[i].file) + ".ogg", rows[i].category, rows[i].flags});
+    if (!cabinFolder.empty())
+        hum = std::make_unique<N5sSoundBuffer>(
+            SoundParameters{cabinFolder + "\\ambient_00.wav", SOUND_EFFECTS, 0});
 }
 
 void SeatSounds::Play(Sound sound) {
@@ -30,8 +33,7 @@ void SeatSounds::Play(Sound sound) {
     buffer->Play();
 }
 
-void SeatSounds::SetLevel(Sound sound, float level) {
-    N5sSoundBuffer* buffer = sounds[sound].get();
+void SeatSounds::SetLevel(N5sSoundBuffer* buffer, float level) {
     if (!buffer)
         return;
     if (level > 0.00001f) {
@@ -46,6 +48,7 @@ void SeatSounds::Silence() {
     for (const auto& sound : sounds)
         if (sound && sound->IsPlaying())
             sound->Stop();
+    SetLevel(hum.get(), 0);
 }
 
 void SeatSounds::UpdateEngines() {
@@ -74,6 +77,7 @@ void SeatSounds::SetEcho(bool on) {
 
 void SeatSounds::Update() {
     SetEcho(ship.ShowsCabin());
+    SetLevel(hum.get(), ship.ShowsCabin() ? 0.5f : 0);
     UpdateEngines();
     SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmoFire(), 1.0f));
     const float fuel = ship.GetFuel();

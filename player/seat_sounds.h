@@ -4,6 +4,7 @@
 
 #include <array>
 #include <memory>
+#include <string>
 
 class ShipTarn;
 
@@ -13,7 +14,7 @@ public:
     explicit SeatSounds(ShipTarn& ship)
         : ship(ship) {}
 
-    void Load(); // nothing without a sound system
+    void Load(const std::string& cabinFolder); // nothing without a sound system
     void Update();
     void Silence();
 
@@ -52,11 +53,13 @@ public:
     void Play(Sound sound); // from its beginning
 
 private:
-    void SetLevel(Sound sound, float level); // loops while it is above 0
+    void SetLevel(Sound sound, float level) { SetLevel(sounds[sound].get(), level); }
+    static void SetLevel(N5sSoundBuffer* buffer, float level); // loops while it is above 0
     void UpdateEngines();
     void SetEcho(bool on); // of the cockpit's walls
 
     ShipTarn& ship;
     std::array<std::unique_ptr<N5sSoundBuffer>, Count> sounds;
+    std::unique_ptr<N5sSoundBuffer> hum; // of the cockpit; null without one
     bool echoes = false;
 };

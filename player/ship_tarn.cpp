@@ -9,11 +9,15 @@
 #include "engine/core/string_table.h"
 #include "engine/gui/system.h"
 #include "engine/render/device.h"
+#include "engine/render/scene.h"
 #include "engine/script/globals.h"
 #include "engine/script/vectors.h"
 #include "hudmenus/hud.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
+#include "player/button_cabin.h"
+#include "player/hologram_cabin.h"
+#include "player/scopes.h"
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
 #include "stations/meteors.h"
@@ -81,15 +85,18 @@ void ShipTarn::UpdateSprings(float step) {
 }
 
 void ShipTarn::MakeCabin(const std::string& shipFile) {
-    constexpr int without = 2;
+    constexpr int withHologram = 0, withButtons = 1; // any other number: without a cockpit
     int version = 0;
-    std::string model;
+    std::string model, images = "Models\\Cabin";
     IniGetInt(version, shipFile, "CABIN", "CabinaVersion");
     IniGetString(model, shipFile, "CABIN", "CabinaModel");
-    if (version == without || model.empty())
-        return;
-    cabin = std::make_unique<CabinaGolo>(*this, model);
-    if (const dmShip* record = GetShipRecord())
+    IniGetString(images, shipFile, "CABIN", "CabinaImages");
+    if (version == withHologram && !model.empty())
+        cabin = std::make_unique<CabinaGolo>(*this, model);
+    else if (version == withButtons && !model.empty())
+        cabin = std::make_unique<CabinaHud>(*this, model, images);
+    const dmShip* const record = GetShipRecord();
+    if (cabin && record)
         for (const dmCabinaElement& element : record->CabinaRenderElements)
             cabin->AddScene(element.FileName);
 }
@@ -97,14 +104,17 @@ void ShipTarn::MakeCabin(const std::string& shipFile) {
 void ShipTarn::TakeSeat() {
     if (std::exchange(seated, true))
         return;
+    std::string cabinSounds;
     if (const Prototype* type = GetType()) {
         views.Load(type->file);
         warnings.Load(type->file);
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
+        IniGetString(cabinSounds, type->file, "CABIN", "CabinaSounds");
         MakeCabin(std::string(type->file));
     }
     sight.Load();
-    sounds.Load();
+    caller.Load();
+    sounds.Load(cabinSounds);
     if (!app.FindTask<Meteors>())
         app.AddTask(new Meteors(app));
     if (!app.onBoardComputer)
@@ -298,6 +308,21 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
     }
     if (ShowsCabin())
         cabin->Draw();
+    if (observerType == FromTower)
+        DrawTowerInside();
+    DevPopWorldMatrix();
+}
+
+// It stands before the eye, wherever the barrel points.
+void ShipTarn::DrawTowerInside() {
+    if (!towerInside)
+        towerInside = std::make_unique<N5tScene>("Models\\Towers\\ShipTower\\tower_inside.n5t", 0);
+    if (!towerInside->firstRoot)
+        return;
+    N5mMatrix eye;
+    DevPushWorldMatrix(N5mMatrix::Inverse(eye, GetViewMatrix()), 1);
+    DevSetDepthTest(1);
+    towerInside->firstRoot->Draw(DrawUnculled);
     DevPopWorldMatrix();
 }
 
@@ -310,8 +335,18 @@ void ShipTarn::RenderOverlay() {
     hud.Draw(HUD::Arrows);
     if (!app.innerObject)
         hud.Draw(HUD::Squares);
-    if (!views.IsOrbit())
-        DrawTowerHud();
+    if (views.IsOrbit())
+        return;
+    DrawTowerHud();
+    if (app.innerObject)
+        return;
+    if (!scopes)
+        scopes = std::make_unique<Scopes>(*this);
+    scopes->Draw();
+}
+
+void ShipTarn::NextRadarRange() {
+    radarRange = (radarRange + 1) % static_cast<int>(std::size(Dials::Ranges));
 }
 
 void ShipTarn::DrawTowerHud() {
@@ -325,6 +360,7 @@ void ShipTarn::DrawPager() {
         return;
     if (app.scenario)
         app.scenario->pager.Draw(top);
+    caller.Render(app.clock.frameTime);
     if (app.hud)
         app.hud->DrawCall();
 }
@@ -459,4 +495,6 @@ void ShipTarn::LoadSelection() {
             SelectWorldPoint(place->vector, static_cast<float>(point.Member("Radius").GetNumber()),
                              point.Member("Name").GetString(),
                              static_cast<int>(point.Member("Hostility").GetNumber()));
+    if (app.hud && app.hud->menu)
+        app.hud->menu->SetSelectedObject(GetSelectedWorldObject());
 }

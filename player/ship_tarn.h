@@ -1,6 +1,7 @@
 #pragma once
 
 #include "player/cabin.h"
+#include "player/caller_face.h"
 #include "player/seat_sounds.h"
 #include "player/sight.h"
 #include "player/speaking_ship.h"
@@ -9,6 +10,7 @@
 #include "player/views.h"
 #include "player/warnings.h"
 
+class Scopes;
 class Storage;
 
 // The player's ship: a ship like any other, and a seat in it. What the seat has to do in a frame is a list of
@@ -49,7 +51,7 @@ public:
     void ShakeFromExplosion(const TVector<double>& position, float radius) {
         views.ShakeFromExplosion(position, radius);
     }
-    CabinaGolo* GetCabin() const { return cabin.get(); } // null for ships without one
+    CabinaBase* GetCabin() const { return cabin.get(); } // null for ships without one
     bool ShowsCabin() const { return cabin && observerType == FromShip && IsCockpitView(); }
     const N5mVector& GetCockpitPlace() const { return cockpitPlace; } // of the eyes
 
@@ -80,6 +82,10 @@ public:
     virtual void RenderOverlay();
     void DrawTowerHud();
     virtual void DrawPager();
+    CallerFace caller{app};
+    bool showsRadar = true; // else only the picture of what is selected
+    int radarRange = 0;     // see Dials::Ranges
+    void NextRadarRange();
 
     // ---- Its life
 
@@ -130,6 +136,8 @@ protected:
     void OnDestroyed() override;
 
 private:
+    void DrawTowerInside();
+
     // ---- Steps of a frame
     void SteerByMouse(bool on);
     void MakeCabin(const std::string& shipFile);
@@ -151,7 +159,9 @@ private:
     const bool beginsGame; // no saved one
     bool mouseSteers = true;
     N5mVector cockpitPlace;
-    std::unique_ptr<CabinaGolo> cabin;
+    std::unique_ptr<CabinaBase> cabin;
+    std::unique_ptr<N5tScene> towerInside; // from the first look out of it
+    std::unique_ptr<Scopes> scopes;        // from the first picture on
     N5mVector keptCursor{50, 50, 0};
     N5mVector pointer{50, 50, 0}; // while the mouse doesn't steer; per cent of the screen
     float overheat = 0;           // above 1 the engines suffer

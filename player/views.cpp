@@ -238,7 +238,7 @@ N5mMatrix Views::GetViewMatrix() const {
                                  toShip(film.position + film.direction - place), toShip(film.up));
     }
     if (const Ship::Cannon* cannon = ship.GetMannedCannon())
-        return cannon->GetAimMatrix();
+        return Move(-cannon->GetAimPoint()) * cannon->GetAimMatrix();
     if (wreckCamera)
         return wreckCamera->GetViewMatrix();
     return ship.IsCockpitView() ? GetCockpitMatrix() : GetOutsideView();

@@ -177,6 +177,30 @@ void DepositObject::InitFromDescription(dmLocationObject* record) {
     Load({});
 }
 
+void DepositObject::SetState(State newState) {
+    if (std::exchange(state, newState) == newState || !isPlayers)
+        return;
+    if (state == Working)
+        TellScripts(true);
+    if (state == Packed)
+        TakeAway();
+}
+
+void DepositObject::TellScripts(bool installed) const {
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("GeoEquipmentInstalled");
+    event.Member("equipment").Set(MakeObjectValue(GetDescription()));
+    event.Member("installed").Set(installed ? 1 : 0);
+    N5cVM::Instance()->PostEvent(event);
+}
+
+void DepositObject::TakeAway() {
+    TellScripts(false);
+    ScheduleRemoval();
+    LeaveList();
+    LeaveSolver();
+}
+
 // One without animations unfolds and folds at once.
 void DepositObject::Update() {
     ArtificialObject::Update();

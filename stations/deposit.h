@@ -56,12 +56,16 @@ public:
     }
 
     State GetState() const { return state; }
-    virtual void SetState(State newState) { state = newState; }
+    virtual void SetState(State newState);
+    bool isPlayers = false; // scripts hear when it works, and it goes when it has been packed
 
     void InitFromDescription(dmLocationObject* record) override;
     void Update() override;
 
 private:
+    void TellScripts(bool installed) const;
+    void TakeAway();
+
     State state = New;
 };
 

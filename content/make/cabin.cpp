@@ -23,8 +23,11 @@ Shape Strut(const N5mVector& from, const N5mVector& to, float width) {
     return Skin({square(from), square(to)}, tile);
 }
 
-ModelPart Tree() { // hangs in its own space, down from the origin
-    Shape cord = Box(0.004f, 0.11f, 0.004f, tile).Moved(0, -0.055f, 0), tree;
+// Both hang down from the origins of their own spaces.
+Shape Cord() { return Box(0.004f, 0.11f, 0.004f, tile).Moved(0, -0.055f, 0); }
+
+ModelPart Tree() {
+    Shape tree;
     for (int layer = 0; layer < 3; ++layer) {
         const float size = 0.016f + 0.007f * static_cast<float>(layer);
         tree.Add(Lathe({{0, 0.001f}, {size * 1.5f, size}}, 8, 0.3f)
@@ -32,8 +35,40 @@ ModelPart Tree() { // hangs in its own space, down from the origin
                      .Moved(0, -0.11f - 0.019f * static_cast<float>(layer), 0));
     }
     const N5mMatrix place = At(-0.50f, 0.53f, 0.98f);
-    return {"Shnur+Elka", {{machinery, cord.Placed(place)}, {teal, tree.Placed(place)}}, {}, {}, place};
+    return {"Shnur+Elka", {{machinery, Cord().Placed(place)}, {teal, tree.Placed(place)}}, {}, {}, place};
 }
+
+ModelPart Skull() {
+    const N5mMatrix place = At(0.50f, 0.53f, 0.98f);
+    Shape skull = Box(0.030f, 0.026f, 0.030f, 0.3f, 0.008f).Moved(0, -0.123f, 0);
+    skull.Add(Box(0.018f, 0.016f, 0.020f, 0.3f, 0.004f).Moved(0, -0.142f, -0.004f)); // the jaw
+    return {"Shnur+Cherep", {{machinery, Cord().Placed(place)}, {hull, skull.Placed(place)}}, {}, {}, place};
+}
+
+// Round the window.
+Shape Frame() {
+    Shape sides = Box(0.10f, 0.10f, 1.4f, tile, 0.02f).Moved(0.74f, -0.46f, 0.5f);
+    Shape struts = Strut({0.80f, -0.46f, 1.02f}, {0.46f, 0.66f, 1.00f}, 0.045f);
+    struts.Add(struts.Mirrored());
+    struts.Add(Box(1.0f, 0.045f, 0.05f, tile, 0.01f).Moved(0, 0.585f, 1.0f));
+    sides.Add(sides.Mirrored());
+    return sides.Add(struts);
+}
+
+// ---- Buttons and screens, each with its place on a board
+
+struct Board {
+    N5mVector middle, right, up; // half of its width and height
+
+    // The middle and the size are parts of the board, from its left upper corner.
+    ModelPart Add(const std::string& name, float x, float y, float width, float height) const {
+        return {name,
+                {},
+                {},
+                {},
+                {right * width, up * height, {0, 0, 1}, middle + right * (2 * x - 1) + up * (1 - 2 * y)}};
+    }
+};
 
 } // namespace
 
@@ -43,15 +78,75 @@ ModelPart Cabin() {
          {{-0.66f, -0.6f, 1.12f}, {0.66f, -0.6f, 1.12f}, {0.66f, -0.236f, 1.12f}, {-0.66f, -0.236f, 1.12f}}},
         tile);
     board.Add(Box(1.36f, 0.018f, 0.08f, tile, 0.006f).Moved(0, -0.245f, 1.16f)); // shades the instruments
-    Shape sides = Box(0.10f, 0.10f, 1.4f, tile, 0.02f).Moved(0.74f, -0.46f, 0.5f);
-    Shape struts = Strut({0.80f, -0.46f, 1.02f}, {0.46f, 0.66f, 1.00f}, 0.045f);
-    struts.Add(struts.Mirrored());
-    struts.Add(Box(1.0f, 0.045f, 0.05f, tile, 0.01f).Moved(0, 0.585f, 1.0f));
-    sides.Add(sides.Mirrored());
     // The instruments: half of their width and height, and their middle.
     const ModelPart panel{
         "Panel", {}, {}, {}, {{0.343f, 0, 0}, {0, 0.0515f, 0.095f}, {0, 0, 1}, {0, -0.3135f, 0.96f}}};
-    return {"Cabin", {{machinery, board}, {steel, sides.Add(struts)}}, {panel, Tree()}, {}, {}};
+    return {"Cabin", {{machinery, board}, {steel, Frame()}}, {panel, Tree(), Skull()}, {}, {}};
+}
+
+ModelPart ButtonCabin() {
+    const Board board{{0, -0.305f, 0.95f}, {0.50f, 0, 0}, {0, 0.072f, 0.055f}};
+    std::vector<ModelPart> parts{Tree(), Skull(), board.Add("Panel", 0.5f, 0.5f, 1, 1)};
+    constexpr float rows[] = {0.115f, 0.307f, 0.5f, 0.693f, 0.885f}, height = 0.17f;
+    const auto add = [&](int number, float x, int row, float width) {
+        const std::string digits = std::to_string(number);
+        parts.push_back(board.Add("knopka_" + std::string(digits.size() < 2 ? "0" : "") + digits, x,
+                                  rows[row], width, height));
+    };
+    for (int i = 0; i < 10; ++i) // six groups of targets, and below them four orders
+        add(i < 6 ? i + 5 : i - 5, i % 2 == 0 ? 0.214f : 0.354f, i / 2, 0.137f);
+    for (int i = 0; i < 5; ++i) // what the ship can do
+        add(i + 11, 0.69f, i, 0.1f);
+    parts.push_back(board.Add("sistems", 0.075f, 0.5f, 0.125f, 0.94f));
+    parts.push_back(board.Add("main_menu", 0.533f, 0.5f, 0.205f, 0.94f));
+    parts.push_back(board.Add("skorost", 0.808f, 0.24f, 0.12f, 0.4f));
+    parts.push_back(board.Add("weapon", 0.808f, 0.72f, 0.12f, 0.46f));
+    parts.push_back(board.Add("kren_tong", 0.93f, 0.5f, 0.12f, 0.8f));
+
+    // The screen unfolds beside the window, about its own middle.
+    const N5mMatrix place = At(-0.431f, 0.292f, 0.90f);
+    const ModelPart head{
+        "gtv", {}, {}, {}, {{0.056f, 0, 0}, {0, 0.056f, 0}, {0, 0, 1}, {-0.431f, 0.292f, 0.893f}}};
+    parts.push_back(
+        {"tv", {{machinery, Box(0.126f, 0.126f, 0.010f, tile, 0.003f).Placed(place)}}, {head}, {}, place});
+
+    Shape body = Skin(
+        {{{-0.66f, -0.6f, 0.80f}, {0.66f, -0.6f, 0.80f}, {0.66f, -0.407f, 0.885f}, {-0.66f, -0.407f, 0.885f}},
+         {{-0.66f, -0.6f, 1.03f},
+          {0.66f, -0.6f, 1.03f},
+          {0.66f, -0.223f, 1.025f},
+          {-0.66f, -0.223f, 1.025f}}},
+        tile);
+    body.Add(Box(1.36f, 0.018f, 0.06f, tile, 0.006f).Moved(0, -0.226f, 1.05f));
+    return {"Buttons", {{machinery, body}, {steel, Frame()}}, parts, {}, {}};
+}
+
+// The gunner sees what lies within 0.43 z above and below and 0.58 z beside his line of sight, from a metre
+// on.
+ModelPart TowerInside() {
+    Shape frame = Strut({1.00f, -0.74f, 1.70f}, {0.74f, 0.80f, 1.66f}, 0.09f);
+    frame.Add(frame.Mirrored());
+    frame.Add(Box(1.6f, 0.08f, 0.10f, tile, 0.02f).Moved(0, 0.74f, 1.68f));
+    Shape sill = Box(2.3f, 0.10f, 0.40f, tile, 0.02f).Moved(0, -0.78f, 1.60f);
+    Shape grip = Box(0.07f, 0.20f, 0.07f, tile, 0.015f).Moved(0.26f, -0.66f, 1.50f);
+    sill.Add(grip).Add(grip.Mirrored());
+    return {"Tower", {{machinery, sill}, {steel, frame}}, {}, {}, {}};
+}
+
+// A button as it lies there, under the mouse, pressed, and chosen.
+static void MakeButtonPictures(const Path& folder) {
+    constexpr Colour teal = {0.10f, 0.55f, 0.62f};
+    const struct {
+        const char* name;
+        float fill, edge;
+    } looks[] = {{"out", 0.22f, 0.5f}, {"ovr", 0.4f, 1}, {"prs", 0.95f, 1}, {"dwn", 0.7f, 0.9f}};
+    for (const auto& [name, fill, edge] : looks) {
+        Canvas button(128, 32);
+        const Region shape = BoxRegion(1, 1, 127, 31, 5);
+        button.Fill(shape, Colour{teal.r * fill, teal.g * fill, teal.b * fill, 1});
+        button.Fill(Edge(shape, 1.6f), Colour{0.45f * edge, 0.95f * edge, edge, 1});
+        WriteBytes(folder / ("Buttons_Cabina_" + std::string(name) + ".tga"), button.TgaFile());
+    }
 }
 
 void MakeCabinPictures(const Path& game) {
@@ -62,6 +157,7 @@ void MakeCabinPictures(const Path& game) {
     ring.Fill(CircleRegion(128, 128, 126), Colour{1, 1, 1, 0.12f});
     ring.Fill(Edge(CircleRegion(128, 128, 126), 3), white);
     dot.Fill(CircleRegion(8, 8, 6.5f), white);
+    MakeButtonPictures(folder);
     WriteBytes(folder / "plain.tga", plain.TgaFile());
     WriteBytes(folder / "ring.tga", ring.TgaFile());
     WriteBytes(folder / "dot.tga", dot.TgaFile());

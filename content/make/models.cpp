@@ -26,6 +26,8 @@ void MakeModels(const Path& game) {
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
+    WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
+    WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));
     WriteBytes(game / "Models" / "Deposit" / "Deposit.n5t", WriteParts({Shield()}));
     for (const ModelPart& model : {StartGate(), TrackGate(), FinishGate()})
         WriteBytes(game / "Models" / "Track" / (model.name + ".n5t"), WriteModel(model));

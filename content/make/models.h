@@ -46,5 +46,7 @@ ModelPart Asteroid();               // 100 metres across
 ModelPart Meteor();                 // the same with few corners; the game chooses its size
 std::vector<ModelPart> Asteroids(); // of all sizes
 ModelPart Cabin();                  // of a small ship, from inside
+ModelPart ButtonCabin();            // of a larger one
+ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long

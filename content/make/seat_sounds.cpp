@@ -178,6 +178,8 @@ void MakeSeatSounds(const Path& game) {
     };
     for (const Engine& engine : engines)
         write(engine.name, MakeEngine(engine));
+    WriteBytes(game / "Sound" / "Cabin" / "ambient_00.wav",
+               MakeEngine({"", 50, 240, 0.8f, 0.12f}).WaveFile());
     for (const auto* recipes : {&warnings, &signs})
         for (const Recipe& recipe : *recipes)
             write(recipe.name, MakeSound(recipe));

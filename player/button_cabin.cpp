@@ -1,0 +1,284 @@
+#include "player/button_cabin.h"
+
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
+#include "engine/gui/font.h"
+#include "engine/render/node.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/texture_loading.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/marks.h"
+#include "hudmenus/menu_commands.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+
+namespace {
+
+constexpr DWORD Text = DevMakeColor(170, 250, 255, 255), Label = DevMakeColor(80, 190, 205, 230),
+                Chosen = DevMakeColor(0, 255, 255, 255), White = DevMakeColor(255, 255, 255, 255),
+                Alarm = DevMakeColor(255, 90, 70, 255);
+
+// What each button sends, and what stands on it.
+constexpr struct {
+    int command;
+    const char* text;
+} Buttons[] = {{HudCommand::FirstOrder, "hud_order_free"},
+               {HudCommand::FirstOrder + 1, "hud_order_object"},
+               {HudCommand::FirstOrder + 2, "hud_order_into"},
+               {HudCommand::FirstOrder + 3, "hud_order_wing"},
+               {HudCommand::FirstCategory, "hud_targets_friends"},
+               {HudCommand::FirstCategory + 1, "hud_targets_enemies"},
+               {HudCommand::FirstCategory + 2, "hud_targets_stations"},
+               {HudCommand::FirstCategory + 3, "hud_targets_hostiles"},
+               {HudCommand::FirstCategory + 4, "hud_targets_gates"},
+               {HudCommand::FirstCategory + 5, "hud_targets_others"},
+               {HudCommand::PutOutFires, "hud_service_fire"},
+               {HudCommand::InstallEquipment, "hud_service_install"},
+               {HudCommand::OpenPhone, "hud_service_call"},
+               {HudCommand::OpenMap, "hud_service_map"},
+               {HudCommand::OpenInfo, "hud_service_tasks"}};
+constexpr int FirstService = 10; // from here on they act when they are let go
+
+// As large as the board is on the screen, so that its texts are sharp.
+RenderTargetSet* MakePicture() {
+    constexpr float width = 0.93f, height = 0.21f; // parts of the screen
+    const N5fFont::ScreenSize size = N5fFont::GetScreenSize();
+    return AcquireRenderTargets(static_cast<UINT>(size.width * width),
+                                static_cast<UINT>(size.height * height), TextureA8R8G8B8, 1, 0);
+}
+
+N5mMatrix GetStand(N5tNode* node) { return node ? ComputeNodeWorldTransform(node) : N5mMatrix(); }
+
+float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(axis) / axis.LengthSquared(); }
+
+} // namespace
+
+CabinaHud::CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
+    : CabinaBase(ship, model)
+    , board(GetStand(FindNode("Panel")))
+    , picture(FindNode("Panel") ? MakePicture() : nullptr)
+    , screen(FindNode("tv"))
+    , caller(FindNode("gtv"))
+    , systems(FindPlace("sistems"))
+    , targets(FindPlace("main_menu"))
+    , flight(FindPlace("skorost"))
+    , weapons(FindPlace("weapon"))
+    , dial(FindPlace("kren_tong"))
+    , dials(ship)
+    , quads("Hud") {
+    for (int i = 0; i < ButtonCount; ++i)
+        buttons[static_cast<std::size_t>(i)] = FindPlace(N5String::Format("knopka_%02d", i + 1).CharPtr());
+    constexpr const char* files[] = {"out", "ovr", "prs", "dwn"};
+    for (std::size_t i = 0; i < looks.size(); ++i)
+        looks[i].reset(LoadTextureFile((imagesFolder + "\\Buttons_Cabina_" + files[i] + ".tga").c_str()));
+}
+
+CabinaHud::~CabinaHud() {
+    if (picture)
+        ReleaseRenderTargets(picture);
+}
+
+CabinaHud::Place CabinaHud::FindPlace(const char* name) const {
+    N5tNode* const node = FindNode(name);
+    if (!node)
+        return {};
+    const N5mMatrix stand = GetStand(node);
+    return {(1 + GetPart(stand.t - board.t, board.x)) / 2, (1 - GetPart(stand.t - board.t, board.y)) / 2,
+            GetPart(stand.x, board.x), GetPart(stand.y, board.y)};
+}
+
+void CabinaHud::Update(float time, float strain) {
+    CabinaBase::Update(time, strain);
+    folded = std::clamp(folded + (ship.caller.GetPicture() ? -time : time), 0.0f, 1.0f);
+}
+
+// ---- The mouse
+
+bool CabinaHud::Place::Has(float atX, float atY) const {
+    return std::abs(atX - x) < width / 2 && std::abs(atY - y) < height / 2;
+}
+
+bool CabinaHud::FindCursor(float& x, float& y) const {
+    if (!picture || !IsPointing(ship.app))
+        return false;
+    const ScreenView view{ship.GetCockpitMatrix(), ship.GetProjectionMatrix()};
+    const N5mVector pointer = ship.GetPointer() * 0.01f, ray = view.GetRay(pointer.x, pointer.y);
+    const N5mVector normal = Cross(board.x, board.y);
+    const float towards = ray.DotWith(normal);
+    if (std::abs(towards) < 0.000001f)
+        return false;
+    const N5mVector met = ray * (board.t.DotWith(normal) / towards) - board.t;
+    x = (1 + GetPart(met, board.x)) / 2;
+    y = (1 - GetPart(met, board.y)) / 2;
+    return true;
+}
+
+int CabinaHud::FindButton() const {
+    float x = 0, y = 0;
+    if (!FindCursor(x, y))
+        return None;
+    const auto found = std::ranges::find_if(buttons, [&](const Place& button) { return button.Has(x, y); });
+    return found == buttons.end() ? None : static_cast<int>(found - buttons.begin());
+}
+
+void CabinaHud::Send(int button) const {
+    if (ship.app.hud && ship.app.hud->menu)
+        ship.app.hud->menu->Send(Buttons[button].command);
+}
+
+bool CabinaHud::Press() {
+    const int button = FindButton();
+    if (button >= FirstService)
+        held = button;
+    else if (button != None)
+        Send(button);
+    return button != None;
+}
+
+void CabinaHud::LetGo() {
+    const int button = FindButton();
+    if (std::exchange(held, None) != None && button >= FirstService)
+        Send(button);
+}
+
+bool CabinaHud::Scroll(int rows) {
+    float x = 0, y = 0;
+    if (!FindCursor(x, y) || !targets.Has(x, y))
+        return false;
+    firstTarget = std::max(firstTarget + rows, 0);
+    return true;
+}
+
+// ---- Drawing
+
+void CabinaHud::DrawModel() {
+    constexpr float widest = 1.3089969f; // 75 degrees
+    N5mMatrix turn;
+    NodePose pose;
+    pose.node = screen;
+    pose.Apply(turn.RotationY(-widest * folded));
+    CabinaBase::DrawModel();
+    if (IDirect3DTexture9* const head = ship.caller.GetPicture(); head && caller) {
+        N5mMatrix stand = GetStand(caller);
+        stand.y = -stand.y; // its last row comes first
+        DrawPicture(stand, *head);
+    }
+    pose.Restore();
+}
+
+void CabinaHud::DrawInstruments() {
+    N5fFont* const font = ship.app.font.get();
+    if (!picture || !font)
+        return;
+    {
+        const RenderTargetScope target(*picture->Own(0));
+        DevClear(ClearTarget, DevMakeColor(6, 16, 22, 255));
+        DevApplyStagePreset(0);
+        DevSetDepthTest(0);
+        dials.DrawHorizon(dial.x, dial.y, dial.height);
+        DrawButtons();
+        font->BeginBatch();
+        DrawLabels();
+        DrawSystems();
+        DrawTargets();
+        DrawFlight();
+        DrawWeapons();
+        DevApplyStagePreset(0);
+        font->FlushBatch();
+        DevSetDepthTest(1);
+    }
+    DrawPicture(board, *picture->Own(0));
+}
+
+void CabinaHud::DrawButtons() {
+    const HudMenu* const menu = ship.app.hud ? ship.app.hud->menu.get() : nullptr;
+    const int under = FindButton();
+    const auto getLook = [&](int i) {
+        return i == under && held == i                  ? Pressed
+               : menu && menu->IsOn(Buttons[i].command) ? Down
+               : i == under                             ? Over
+                                                        : Out;
+    };
+    for (int look = Out; look < LookCount; ++look) {
+        for (int i = 0; i < ButtonCount; ++i)
+            if (const Place& place = buttons[static_cast<std::size_t>(i)]; getLook(i) == look)
+                quads.Add({place.x, place.y, place.width, place.height / ScreenQuads::Aspect});
+        quads.Draw(looks[static_cast<std::size_t>(look)].get());
+    }
+}
+
+void CabinaHud::DrawLabels() const {
+    N5fFont& font = *ship.app.font;
+    for (int i = 0; i < ButtonCount; ++i) {
+        const Place& place = buttons[static_cast<std::size_t>(i)];
+        const std::string text = ship.app.actionBindings->NameInputs(Localise(Buttons[i].text));
+        font.DrawText(place.x - font.GetTextWidth(text) / 2, place.y - font.GetHeight() / 2, Text, text);
+    }
+}
+
+void CabinaHud::Write(const Place& place, int row, std::string_view text, DWORD colour,
+                      bool toTheRight) const {
+    N5fFont& font = *ship.app.font;
+    const float top = place.y - place.height / 2 + static_cast<float>(row) * font.GetHeight();
+    if (top + font.GetHeight() > place.y + place.height / 2 + 0.01f)
+        return;
+    const float x =
+        toTheRight ? place.x + place.width / 2 - font.GetTextWidth(text) : place.x - place.width / 2;
+    font.DrawText(x, top, colour, text);
+}
+
+void CabinaHud::DrawSystems() const {
+    constexpr std::pair<int, const char*> rows[] = {{LifeSystem, "hud_system_life"},
+                                                    {NavigationSystem, "hud_system_navigation"},
+                                                    {EnergySystem, "hud_system_energy"},
+                                                    {OrbitalEngines, "hud_system_orbital"},
+                                                    {PlanetaryEngines, "hud_system_planetary"},
+                                                    {FuelSystem, "hud_system_fuel"}};
+    int row = 0;
+    for (const auto& [system, name] : rows) {
+        const auto left = static_cast<int>(100 * (1 - ship.GetSystemArmourDamage(system)) + 0.5f);
+        const bool works = ship.IsSystemWorking(system);
+        Write(systems, row, Localise(name), Label);
+        Write(systems, row++, works ? std::to_string(left) : Localise("hud_system_broken"),
+              works && left > 25 ? Text : Alarm, true);
+    }
+}
+
+void CabinaHud::DrawTargets() const {
+    if (!ship.app.hud || !ship.app.hud->menu)
+        return;
+    const std::vector<HudMenu::Row> rows = ship.app.hud->menu->GetTargets();
+    for (std::size_t i = static_cast<std::size_t>(firstTarget); i < rows.size(); ++i)
+        Write(targets, static_cast<int>(i) - firstTarget, rows[i].text, rows[i].isSelected ? Chosen : White);
+}
+
+void CabinaHud::DrawFlight() const {
+    const UnitTexts units;
+    const auto speed = static_cast<int>(HudDisplayScale(ship.GetSpeed()));
+    Write(flight, 0, Localise("hud_speed"), Label);
+    Write(flight, 0, std::to_string(speed) + " " + std::string(units.metresPerSecond), Text, true);
+    if (!ship.nearSurface)
+        return;
+    Write(flight, 1, Localise("hud_altitude"), Label);
+    Write(flight, 1, FormatDistance(ship.altitude, units).View(), Text, true);
+}
+
+void CabinaHud::DrawWeapons() const {
+    const Weapons& all = ship.GetParts().weapons;
+    int row = 0;
+    for (int i = 0; i < all.Count(); ++i) {
+        const Weapon& weapon = all[i];
+        const dmWeaponInfo* const type = weapon.GetInfo();
+        if (weapon.kind == Weapon::Special || !type || type->HudIgnore)
+            continue;
+        Write(weapons, row, type->Name.View(), weapon.IsActivated() ? Chosen : Label);
+        if (weapon.UsesAmmo())
+            Write(weapons, row, std::to_string(weapon.GetAmmo()), weapon.GetAmmo() > 0 ? Text : Alarm, true);
+        ++row;
+    }
+}

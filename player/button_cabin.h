@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/render/render_targets.h"
+#include "engine/render/texture_holder.h"
+#include "player/cabin.h"
+#include "player/dials.h"
+
+#include <string_view>
+
+// A cockpit with buttons and screens instead of the menu's drawers: the mouse presses them while it points.
+// They lie on a board, the node "Panel", each at the place of its own node. A small screen unfolds beside the
+// window while somebody is on the phone.
+class CabinaHud final : public CabinaBase {
+public:
+    CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder);
+    ~CabinaHud() override;
+
+    void Update(float time, float strain) override;
+
+    bool ShowsMenu() const override { return picture != nullptr; }
+    bool ShowsCaller() const override { return caller != nullptr; }
+    bool Press() override;
+    void LetGo() override;
+    bool Scroll(int rows) override;
+
+private:
+    struct Place { // its middle and its size: parts of the board, from the left upper corner
+        float x = 0, y = 0, width = 0, height = 0;
+        bool Has(float atX, float atY) const;
+    };
+    static constexpr int ButtonCount = 15, None = -1;
+
+    Place FindPlace(const char* name) const;
+    bool FindCursor(float& x, float& y) const; // on the board; false while the mouse steers
+    int FindButton() const;                    // under the cursor
+    void Send(int button) const;
+
+    void DrawModel() override;
+    void DrawInstruments() override;
+    void DrawButtons();
+    void DrawLabels() const;
+    void DrawSystems() const;
+    void DrawTargets() const;
+    void DrawFlight() const;
+    void DrawWeapons() const;
+    void Write(const Place& place, int row, std::string_view text, DWORD colour,
+               bool toTheRight = false) const;
+
+    const N5mMatrix board;
+    RenderTargetSet* picture = nullptr;
+    N5tNode* const screen; // that unfolds
+    N5tNode* const caller; // whose head is seen on it
+    std::array<Place, ButtonCount> buttons;
+    const Place systems, targets, flight, weapons, dial;
+
+    Dials dials;
+    ScreenQuads quads;
+    enum Look { Out, Over, Pressed, Down, LookCount }; // Down: what it stands for is chosen
+    std::array<TextureHolder, LookCount> looks;
+    int held = None;     // of those that act when they are let go
+    int firstTarget = 0; // the row of the list on top
+    float folded = 1;    // of the screen: 0 is open
+};

@@ -1,0 +1,45 @@
+#include "player/caller_face.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "interiors/characters.h"
+#include "player/phone.h"
+
+void CallerFace::Load() {
+    IniGetString(testModel, game.settingsPath, "Testing", "FaceModel");
+    IniGetString(testAnimation, game.settingsPath, "Testing", "FaceAnimation");
+}
+
+void CallerFace::MoveMouth() {
+    const Character* const partner = game.phone->GetPartner();
+    const N5String& heard = game.phone->GetVoiceFile();
+    if (heard == voice)
+        return;
+    voice = heard;
+    N5lsTimeLine* const mouth = head.GetTimeLine();
+    if (mouth && heard.IsEmpty())
+        mouth->Stop();
+    else if (mouth && partner)
+        mouth->Load(GetTimeLineOf(heard), std::string(partner->persona.lipSync));
+}
+
+// Whoever has a model for it is seen while he talks.
+void CallerFace::Render(float time) {
+    const bool talks = game.phone && game.phone->GetLine() == Client::Line::Connected;
+    const Character* const partner = talks ? game.phone->GetPartner() : nullptr;
+    const N5String model = partner ? partner->GetHoloModel() : N5String(testModel);
+    if (model != head.GetModel()) {
+        head.SetModel(model);
+        head.AddAnimation(partner ? partner->GetHoloAnimation() : N5String(testAnimation));
+    }
+    if (model.IsEmpty()) {
+        hologram.reset();
+        return;
+    }
+    MoveMouth();
+    if (!hologram)
+        hologram = std::make_unique<Hologram>();
+    constexpr N5mVector blue{0, 0.06f, 0.18f};
+    if (IDirect3DTexture9* const picture = head.Render(time))
+        hologram->Show(*picture, {blue, 80});
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/render/texture_holder.h"
+#include "hudmenus/screen_quads.h"
+
+class ShipTarn;
+
+// Round instruments, on the screen or on a target of their own. Places are parts of its width and height; a
+// dial of the size 1 is as high as it.
+class Dials {
+public:
+    explicit Dials(const ShipTarn& ship);
+
+    void DrawRing(float x, float y, float size);
+    void DrawRadar(float x, float y, float size);   // from above: ahead is up
+    void DrawHorizon(float x, float y, float size); // of the ground, as the ship leans
+
+    static constexpr float Ranges[] = {3000, 10000, 30000}; // of the radar, in metres
+
+private:
+    void AddBox(float x, float y, float width, float height, DWORD colour, float angle = 0);
+    void AddDisc(float x, float y, float diameter, DWORD colour);
+
+    const ShipTarn& ship;
+    ScreenQuads quads;
+    const TextureHolder plain, ring, dot;
+};

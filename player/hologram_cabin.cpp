@@ -1,0 +1,80 @@
+#include "player/hologram_cabin.h"
+
+#include "app/game_app.h"
+#include "engine/core/ini_cache.h"
+#include "engine/core/random.h"
+#include "engine/gui/font.h"
+#include "engine/render/node.h"
+#include "engine/render/render_target_scope.h"
+#include "platform/clock.h"
+#include "player/ship_tarn.h"
+
+#include <cmath>
+
+namespace {
+
+// As large as the instruments are on the screen, so that their texts are sharp.
+RenderTargetSet* MakePicture() {
+    constexpr float width = 0.62f, height = 0.19f; // parts of the screen
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    return AcquireRenderTargets(static_cast<UINT>(screen.width * width),
+                                static_cast<UINT>(screen.height * height), TextureA8R8G8B8, 1, 0);
+}
+
+bool IsEnabled(const GameApp& game) {
+    int on = 0;
+    IniGetInt(on, game.settingsPath, "Settings", "GoloEnable");
+    return on != 0;
+}
+
+} // namespace
+
+CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model)
+    : CabinaBase(ship, model)
+    , panel(ship)
+    , place(FindNode("Panel"))
+    , picture(place ? MakePicture() : nullptr)
+    , hasLines(IsEnabled(ship.app)) {}
+
+CabinaGolo::~CabinaGolo() {
+    if (picture)
+        ReleaseRenderTargets(picture);
+}
+
+// Half a second at most, and then it is steady for some time.
+void CabinaGolo::Flicker::Update(float seconds) {
+    time += seconds;
+    if (time >= period) {
+        time = 0;
+        length = 0.5f * RandomFraction();
+        period = length + 10 * RandomFraction();
+    }
+    isOn = !IsFlickering() || RandomFraction() > 0.9f;
+}
+
+void CabinaGolo::Update(float time, float strain) {
+    CabinaBase::Update(time, strain);
+    if (hasLines)
+        flicker.Update(time);
+}
+
+void CabinaGolo::DrawInstruments() {
+    if (!picture || !flicker.isOn)
+        return;
+    {
+        const RenderTargetScope target(*picture->Own(0));
+        DevClear(ClearTarget, DevMakeColor(4, 22, 30, 150));
+        panel.Draw();
+    }
+    N5mMatrix stand = ComputeNodeWorldTransform(place);
+    if (!hasLines)
+        return DrawPicture(stand, *picture->Own(0));
+    constexpr float linePixels = 4;
+    hologram.Show(*picture->Own(0), {{}, static_cast<float>(picture->entry->height) / linePixels, false});
+    if (flicker.IsFlickering()) {
+        const auto angle = static_cast<float>(std::fmod(100 * ClockSeconds(), 1000));
+        stand.t += N5mVector{std::cos(angle), std::cos(angle * 2 / 3), std::cos(angle / 3)} * (1 / 300.f);
+    }
+    if (IDirect3DTexture9* const shown = hologram.GetPicture())
+        DrawPicture(stand, *shown);
+}

@@ -1,0 +1,25 @@
+#include "player/scopes.h"
+
+#include "app/game_app.h"
+#include "hudmenus/flight_menu.h"
+#include "player/ship_tarn.h"
+#include "world/selection.h"
+
+// Cockpits have a radar of their own, below the picture. The menu's drawers need the corner themselves.
+void Scopes::Draw() {
+    constexpr float width = 0.13f, space = 0.14f;
+    const bool inCockpit = ship.ShowsCabin(), drawers = IsPointing(ship.app) && !inCockpit;
+    const float y = inCockpit ? 0.62f : 0.87f;
+    float x = drawers ? 0.3f : 0.08f;
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    if (ship.showsRadar && !inCockpit && !drawers) {
+        dials.DrawRadar(x, y, width * ScreenQuads::Aspect);
+        x += space;
+    }
+    if (GetSelectedWorldObject()) {
+        dials.DrawRing(x, y, width * ScreenQuads::Aspect);
+        target.Draw(*GetSelectedWorldObject(), x, y, width);
+    }
+    DevSetDepthTest(1);
+}

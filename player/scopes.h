@@ -1,0 +1,20 @@
+#pragma once
+
+#include "player/dials.h"
+#include "player/target_picture.h"
+
+// The radar and the picture of the target, in the lower left corner of the screen.
+class Scopes {
+public:
+    explicit Scopes(const ShipTarn& ship)
+        : ship(ship)
+        , dials(ship)
+        , target(ship) {}
+
+    void Draw();
+
+private:
+    const ShipTarn& ship;
+    Dials dials;
+    TargetPicture target;
+};
