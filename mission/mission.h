@@ -68,7 +68,6 @@ public:
         std::string shipType{}; // another ship waits there
     };
     std::optional<Jump> pendingJump;
-    float playerArmour = 1, playerDamage = 1; // factors of the chosen difficulty
 
     // The camera of the film that a script shows; nothing when there is none.
     std::optional<FilmCamera> film;

@@ -39,7 +39,10 @@ ShipTarn::ShipTarn(GameApp& game)
     , warnings(*this)
     , sounds(*this)
     , strain(*this)
-    , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode")) {}
+    , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode")) {
+    IniGetFloat(armourCoef, game.settingsPath, "ShipDebug", "ArmourCoef");
+    IniGetFloat(damageCoef, game.settingsPath, "ShipDebug", "DamageCoef");
+}
 
 // Loading ends before its parts go.
 ShipTarn::~ShipTarn() { Unload(); }

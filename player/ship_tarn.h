@@ -25,6 +25,11 @@ public:
     bool IsPlayer() const override { return true; }
     bool IsEnemy(const StaticObject& other) const; // of those whom the display shows
 
+    float GetArmourCoef() const override { return armourCoef; }
+    float GetDamageCoef() const override { return damageCoef; }
+    float armourCoef = 2; // what hits it is divided by this
+    float damageCoef = 1; // what it hits suffers so much more
+
     bool destroyed = false;
     bool takesInput = true; // all of it, so that the cockpit's windows get none
 

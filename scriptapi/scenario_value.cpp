@@ -131,14 +131,16 @@ void RelaxFuel(Mission& mission, const N5cHandle& value) {
         ship->RelaxedNoFuel = value.GetNumber() != 0;
 }
 
-template <float Mission::*Factor>
+template <float ShipTarn::*Factor>
 N5cHandle ReadFactor(Mission& mission) {
-    return ScriptNumber(static_cast<double>(mission.*Factor));
+    const ShipTarn* const ship = mission.game.playerShip;
+    return ScriptNumber(ship ? static_cast<double>(ship->*Factor) : 1);
 }
-template <float Mission::*Factor>
+template <float ShipTarn::*Factor>
 void WriteFactor(Mission& mission, const N5cHandle& value) {
     const auto number = static_cast<float>(value.GetNumber());
-    mission.*Factor = number > 0 ? number : 0.001f;
+    if (ShipTarn* ship = mission.game.playerShip)
+        ship->*Factor = number > 0 ? number : 0.001f;
 }
 
 constexpr ScenarioMember ScenarioMembers[] = {
@@ -241,11 +243,11 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "room", .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
     {.name = "playerArmourCoef",
-     .read = ReadLive<ReadFactor<&Mission::playerArmour>>,
-     .write = WriteLive<WriteFactor<&Mission::playerArmour>>},
+     .read = ReadLive<ReadFactor<&ShipTarn::armourCoef>>,
+     .write = WriteLive<WriteFactor<&ShipTarn::armourCoef>>},
     {.name = "playerDamageCoef",
-     .read = ReadLive<ReadFactor<&Mission::playerDamage>>,
-     .write = WriteLive<WriteFactor<&Mission::playerDamage>>},
+     .read = ReadLive<ReadFactor<&ShipTarn::damageCoef>>,
+     .write = WriteLive<WriteFactor<&ShipTarn::damageCoef>>},
     {.name = "relaxedNoFuel", .read = ReadLive<NeedsNoFuel>, .write = WriteLive<RelaxFuel>},
     {.name = "allowCameraSwitch", .read = ReadLive<MaySwitchCamera>, .write = WriteLive<AllowCameraSwitch>},
     {.name = "nlLod",

@@ -240,3 +240,13 @@ TEST(Sight, AimsWhereShotAndTargetMeet) {
         EXPECT_NEAR(place.Length(), speed * time, 0.5f);
     }
 }
+
+TEST_F(Seat, IsHurtAsTheDifficultySays) {
+    ShipTarn& ship = Sit();
+    for (const auto& [armour, damage] : {std::pair{2.0f, 5.0}, {0.5f, 20.0}}) {
+        ship.armourCoef = armour;
+        ship.GetWeapons()[0].SetDamageFactor(1);
+        ship.OnHit({nullptr, &ship, &ship.GetWeapons()[0], {}, 10});
+        EXPECT_EQ(game.vm->PostedEvents().back().Member("damage").GetNumber(), damage);
+    }
+}
