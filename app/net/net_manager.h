@@ -16,6 +16,8 @@ public:
     // Once a frame: shares the ships of this machine, and shows those of the others in the player's location.
     void Update();
 
+    void Forget(std::int32_t id) { foreign.erase(id); } // a ship of another machine
+
     bool hasEnded = false; // the session: it can't be closed while it is being polled
 
     // Objects by names that mean the same on all machines. Empty and null for none.

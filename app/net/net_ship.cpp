@@ -45,9 +45,13 @@ void NetShip::OnHit(const WeaponHit& hit) {
     Send(report.Write());
 }
 
+void NetShip::OnRammed() { Send(ShipKill().Write()); }
+
 void NetShip::OnMessage(std::span<const BYTE> message) {
     if (const auto state = ShipState::Read(message))
         Follow(*state);
+    else if (const auto end = ShipEnd::Read(message))
+        End(*end);
     else if (const auto shot = ShipShot::Read(message))
         Show(*shot);
 }
@@ -61,10 +65,24 @@ void NetShip::Follow(const ShipState& state) {
     SetVelocity(state.velocity);
     photonThrust = state.orbitalThrust;
     planetaryThrust = state.planetaryThrust;
+    Parts& parts = GetParts();
+    parts.glow.SetHit(state.shieldGlow);
+    parts.gear.SetPosition(state.gear);
+    for (std::size_t i = 0; i < state.flames.size(); ++i)
+        GetEngine(PitchUp + static_cast<int>(i)).current =
+            state.flames[i] * GetEngine(PitchUp + static_cast<int>(i)).maximum;
     if (state.burns)
-        GetParts().hullFire.Ignite();
+        parts.hullFire.Ignite();
     else
-        GetParts().hullFire.PutOut();
+        parts.hullFire.PutOut();
+}
+
+void NetShip::End(const ShipEnd& end) {
+    HullDamage& damage = GetParts().damage;
+    damage.lastAttacker = manager.FindByName(end.destroyer);
+    manager.Forget(GetId()); // else it would be shown again until it has left
+    Explode();
+    damage.lastAttacker = {};
 }
 
 void NetShip::Show(const ShipShot& shot) {
@@ -99,14 +117,23 @@ Ship* SharedShip::GetShip() const { return static_cast<Ship*>(pointer.Get()); }
 
 void SharedShip::SendState() {
     Ship& ship = *GetShip();
+    const Ship::Parts& parts = ship.GetParts();
     exploded = ship.IsExploded();
+    if (exploded)
+        return Send(ShipEnd{manager.GetName(parts.damage.destroyer)}.Write());
     ShipState state;
     state.position = ship.GetPosition();
     state.orientation = ship.GetViewOrientation();
     state.orbitalThrust = std::max(ship.photonThrust, ship.GetOrbitalEngineState());
     state.planetaryThrust = std::max(ship.planetaryThrust, ship.GetForwardFraction());
+    state.shieldGlow = parts.glow.GetHit();
+    state.engineGlow = std::max(std::max(state.orbitalThrust - 1, 0.0f), state.planetaryThrust) *
+                       std::min(0.01f * ship.GetSpeed(), 1.0f);
+    state.gear = ship.GetGearPosition();
     state.velocity = ship.GetVelocity();
-    state.burns = ship.GetParts().hullFire.IsBurning();
+    for (std::size_t i = 0; i < state.flames.size(); ++i)
+        state.flames[i] = ship.GetEngine(PitchUp + static_cast<int>(i)).GetThrustFraction();
+    state.burns = parts.hullFire.IsBurning();
     Send(state.Write());
 }
 
@@ -146,8 +173,12 @@ void SharedShip::OnWeaponFired(Weapons& set, Weapon& weapon) {
 
 void SharedShip::OnMessage(std::span<const BYTE> message) {
     Ship* const ship = GetShip();
+    if (!ship || !ship->IsLoaded() || ship->IsExploded())
+        return;
+    if (ShipKill::Read(message))
+        return ship->Explode();
     const auto hit = ShipHit::Read(message);
-    if (!hit || !ship || !ship->IsLoaded() || ship->IsExploded())
+    if (!hit)
         return;
     HullDamage& damage = ship->GetParts().damage;
     damage.lastAttacker = manager.FindByName(hit->attacker);

@@ -18,8 +18,13 @@ public:
     void OnMessage(std::span<const BYTE> message) override;
     std::string GetDebugText(std::string text) const override;
 
+protected:
+    void OnDestroyed() override {} // its owner says when it is over
+    void OnRammed() override;      // tells him
+
 private:
     void Follow(const ShipState& state);
+    void End(const ShipEnd& end);
     void Show(const ShipShot& shot);
 
     TarnNetManager& manager;

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr std::size_t NameSize = 32, ModelSize = 512; // bytes, with the end
+constexpr std::size_t MostOfName = 480;               // unused bytes behind the destroyer's name
 constexpr std::uint32_t MostWeapons = 64;
 constexpr double FarthestPlace = 1e12; // metres
 
@@ -59,6 +60,7 @@ public:
         sound &= std::abs(value) < FarthestPlace; // false for what is no number, too
         return value;
     }
+    float Part() { return static_cast<float>(Byte()) / 255; }
     N5mVector Vector() {
         const float x = Number(), y = Number(), z = Number();
         return {x, y, z};
@@ -160,13 +162,18 @@ std::optional<ShipDeparture> ShipDeparture::Read(std::span<const BYTE> message) 
     return reader.Finish(std::move(ship));
 }
 
-// ---- State
+// ---- State. Parts of a whole are bytes.
+
+static BYTE PackPart(float part) { return static_cast<BYTE>(std::clamp(part, 0.f, 1.f) * 255); }
 
 std::vector<BYTE> ShipState::Write() const {
     Writer writer(Kind);
-    writer.Skip(4) << position << orientation << orbitalThrust << planetaryThrust;
-    writer.Skip(12) << velocity;
-    writer.Skip(10) << BYTE(burns);
+    writer.Skip(4) << position << orientation << orbitalThrust << planetaryThrust << shieldGlow << engineGlow
+                   << PackPart(gear);
+    writer.Skip(3) << velocity;
+    for (const float flame : flames)
+        writer << PackPart(flame);
+    writer << BYTE(burns);
     return writer.Skip(5).bytes;
 }
 
@@ -178,11 +185,32 @@ std::optional<ShipState> ShipState::Read(std::span<const BYTE> message) {
     state.orientation = reader.Orientation();
     state.orbitalThrust = std::clamp(reader.Number(), 0.f, 2.f);
     state.planetaryThrust = std::clamp(reader.Number(), 0.f, 1.f);
-    reader.Skip(12);
+    state.shieldGlow = std::clamp(reader.Number(), 0.f, 1.f);
+    state.engineGlow = std::clamp(reader.Number(), 0.f, 1.f);
+    state.gear = reader.Part();
+    reader.Skip(3);
     state.velocity = reader.Vector();
-    reader.Skip(10);
+    for (float& flame : state.flames)
+        flame = reader.Part();
     state.burns = reader.Byte() != 0;
     return reader.Finish(state);
+}
+
+// ---- Ends
+
+std::vector<BYTE> ShipEnd::Write() const { return Writer(Kind).Text(destroyer).Skip(MostOfName).bytes; }
+
+std::optional<ShipEnd> ShipEnd::Read(std::span<const BYTE> message) {
+    Reader reader(message, Kind);
+    ShipEnd end;
+    end.destroyer = reader.Rest();
+    return reader.Finish(std::move(end));
+}
+
+std::vector<BYTE> ShipKill::Write() const { return Writer(Kind).bytes; }
+
+std::optional<ShipKill> ShipKill::Read(std::span<const BYTE> message) {
+    return Reader(message, Kind).Finish(ShipKill());
 }
 
 // ---- Shots and hits

@@ -62,11 +62,25 @@ struct ShipState {
     TVector<double> position;
     N5mQuaternion orientation;
     float orbitalThrust = 0, planetaryThrust = 0;
+    float shieldGlow = 0; // after a hit
+    float engineGlow = 0;
+    float gear = 0; // 0 down, 1 up
     N5mVector velocity;
+    std::array<float, 10> flames{}; // of the manoeuvre engines, 0 to 1
     bool burns = false;
 
     std::vector<BYTE> Write() const;
     static std::optional<ShipState> Read(std::span<const BYTE> message);
+};
+
+// It has exploded.
+struct ShipEnd {
+    static constexpr DWORD Kind = 8;
+
+    std::string destroyer; // its name, or nothing
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipEnd> Read(std::span<const BYTE> message);
 };
 
 struct ShipShot {
@@ -82,6 +96,14 @@ struct ShipShot {
 };
 
 // ---- To a ship, from those that show it
+
+// Somebody has rammed it.
+struct ShipKill {
+    static constexpr DWORD Kind = 10;
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipKill> Read(std::span<const BYTE> message);
+};
 
 struct ShipHit {
     static constexpr DWORD Kind = 4;
