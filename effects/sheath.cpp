@@ -157,6 +157,29 @@ void AtmosphereFire::RenderGlowSource() {
     DrawShell(*effect, 1, 1);
 }
 
+// ---- The disguise
+
+void DisguiseGlow::Render() {
+    if (HasSurface() && intensity > 0)
+        DrawWithGlow();
+}
+
+void DisguiseGlow::RenderGlowSource() {
+    if (!effect)
+        return;
+    constexpr float open = 1.7f, closed = -1, drift = 0.05f;
+    const N5mMatrix fromCamera = FromCamera();
+    const auto moved = static_cast<float>(std::fmod(N5aGameTime() * drift, 1));
+    effect->SetTexture("AlphaTexture", alphaTexture);
+    effect->SetTexture("FireTexture", fireTexture);
+    effect->SetFloat("Green", 1);
+    effect->SetMatrix("ATransform",
+                      fromCamera * TranslationMatrix({moved, std::lerp(open, closed, intensity), 0}));
+    effect->SetMatrix("FTransform", fromCamera * ScalingMatrix(0.5f) * TranslationMatrix({0, moved, 0}));
+    DrawShell(*effect, 1, 1);
+    DrawShell(*effect, prototype->model2Scale, prototype->model2Opacity);
+}
+
 // ---- The field
 
 PullEffect::PullEffect()

@@ -74,6 +74,18 @@ private:
     void RenderGlowSource() override;
 };
 
+// What closes around a disguised ship from its front on, until nothing else is seen of it at an intensity
+// of 1.
+class DisguiseGlow final : public Sheath {
+public:
+    DisguiseGlow()
+        : Sheath("DisguiseGlow") {}
+    void Render() override;
+
+private:
+    void RenderGlowSource() override;
+};
+
 // A field that pulls its owner, with a plate of light where it enters the field.
 class PullEffect : public Sheath {
 public:

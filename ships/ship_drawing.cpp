@@ -11,9 +11,10 @@ void Ship::Render(DWORD flags, DrawExtra extra) {
     constexpr double far = 900; // metres from the player
     const DynamicShip* const player = FindPlayerDynamicShip();
     const bool isFar = player && (GetPosition() - player->GetPosition()).Length() > far;
-    if (boundModel && isFar)
+    const bool isSeen = boundModel && !parts->glow.HidesShip();
+    if (isSeen && isFar)
         GetActiveModel()->Draw(flags, extra);
-    else if (boundModel)
+    else if (isSeen)
         RenderPosed(flags, extra);
     if (flags & DrawWithCallback)
         return;

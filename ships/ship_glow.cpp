@@ -1,12 +1,14 @@
 #include "ships/ship_glow.h"
 
 #include "objects/physics/body_frame.h"
+#include "world/ship.h"
 
 #include <algorithm>
 
 void ShipGlow::Load(const Ship::Prototype& type) {
     air.reset();
     shield.reset();
+    disguise.reset();
     if (type.airGlow.scene) {
         air = std::make_unique<AtmosphereFire>();
         air->Init(type.airGlow);
@@ -20,6 +22,7 @@ void ShipGlow::Load(const Ship::Prototype& type) {
 }
 
 void ShipGlow::Update(float time) {
+    Disguise(time);
     hit = std::max(hit - 0.4f * time, 0.0f);
     if (shield)
         shield->intensity = hit;
@@ -31,8 +34,33 @@ void ShipGlow::Update(float time) {
     air->intensity = ship.GetAtmosphereHeat();
 }
 
+// One that is taken off goes for good: whoever wants it back meanwhile has to ask again.
+void ShipGlow::Disguise(float time) {
+    dmShip* const record = ship.GetShipRecord();
+    const Ship::Prototype* const type = ship.GetType();
+    if (!record || !type || !type->shieldGlow.scene || (!disguise && !record->Disguise))
+        return;
+    if (!disguise) {
+        disguise = std::make_unique<DisguiseGlow>();
+        disguise->Init(type->shieldGlow);
+        disguise->direction = {0, 0, -1};
+    }
+    isUncovering |= !record->Disguise;
+    if (isUncovering)
+        record->Disguise = 0;
+    constexpr float change = 4; // seconds
+    disguise->intensity =
+        std::clamp(disguise->intensity + (isUncovering ? -time : time) / change, 0.0f, 1.0f);
+    if (disguise->intensity > 0)
+        return;
+    disguise.reset();
+    isUncovering = false;
+}
+
 void ShipGlow::Render() {
     constexpr float seen = 0.1f;
+    if (disguise)
+        disguise->Render();
     if (shield && shield->intensity > seen)
         shield->Render();
     if (air && air->intensity > seen)

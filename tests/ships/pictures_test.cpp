@@ -153,6 +153,7 @@ TEST_F(SeenShips, ShowWhatHappensToThem) {
          }},
         {"Kestrel", "air", [](Ship& ship) { ship.SetAtmoFire(1); }},
         {"Kestrel", "hull fire", [](Ship& ship) { ship.GetParts().hullFire.fake = 1; }},
+        {"Kestrel", "disguise", [](Ship& ship) { ship.GetShipRecord()->Disguise = 1; }},
         {"Kestrel", "lost wing", [](Ship& ship) { ship.SetNodeArmourDamage(2, 61); }},
         {"Pelican", "smoke", [](Ship& ship) { ship.SetNodeArmourDamage(4, 50); }},
         {"Pelican", "fire", [](Ship& ship) { ship.SetNodeArmourDamage(5, 140); }},

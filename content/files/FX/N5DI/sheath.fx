@@ -5,7 +5,8 @@ float4x4 toEye : WorldView;
 float4x4 ATransform; // from the camera to the coordinates of each texture
 float4x4 FTransform;
 float Opacity = 1;
-float Cold; // 1: blue instead of red
+float Cold;  // 1: blue instead of red
+float Green; // 1: green instead
 texture AlphaTexture; // where it glows: streaks along, from the bright side below upwards
 texture FireTexture;
 
@@ -46,7 +47,8 @@ Point Place(float4 place : POSITION, float3 normal : NORMAL) {
 
 float4 Paint(float4 light : COLOR0, float2 veilAt : TEXCOORD0, float2 fireAt : TEXCOORD1) : COLOR {
     float3 heat = tex2D(fire, fireAt).rgb;
-    return float4(lerp(heat, heat.bgr, Cold) * tex2D(veil, veilAt).g * light.g, 1);
+    float3 glow = lerp(lerp(heat, heat.bgr, Cold), heat.brb, Green);
+    return float4(glow * tex2D(veil, veilAt).g * light.g, 1);
 }
 
 technique Sheath {
