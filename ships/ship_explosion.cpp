@@ -9,12 +9,23 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/physics/sphere_tests.h"
+#include "ships/ship.h"
 #include "universe/location.h"
 
 #include <algorithm>
 #include <functional>
 
 // ---- Pieces
+
+// Z is the way.
+static N5mQuaternion LookAlong(const N5mVector& way) {
+    constexpr float still = 0.001f;
+    if (way.Length() < still)
+        return {};
+    const N5mVector z = Normalized(way);
+    const N5mVector x = Normalized(Cross(std::abs(z.y) < 0.9f ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0}, z));
+    return N5mQuaternion().FromMatrix({x, Cross(z, x), z, {}});
+}
 
 ShipPart::ShipPart(GameScene& game, N5tNode& node, float radius)
     : PhysicalObject(game, "ShipPart", 1)
@@ -53,6 +64,38 @@ bool ShipPart::TestSegment(const TVector<double>& start, const TVector<double>& 
     return true;
 }
 
+// ---- Their fire, which hangs behind them
+
+void ShipPart::SetOnFire() {
+    constexpr unsigned tongues = 10;
+    fire = std::make_unique<FlameParticles>(N5mVector(), N5mVector{0, 0, -1}, 0.25f * size, size / 6,
+                                            0.8f * size, tongues);
+    fire->look.smoke = false; // its clouds are those of whole ships
+}
+
+// It grows, burns, and fades before the piece does.
+void ShipPart::Burn(float life, float time) {
+    if (!fire)
+        return;
+    fire->intensity = std::clamp(std::min(5 * life, 2.5f * (0.9f - life)), 0.0f, 1.0f);
+    fire->look.sparks &= life < 0.6f;
+    fire->Update(time, {}, GetPosition(), LookAlong(GetVelocity()));
+}
+
+void ShipPart::DrawFire() {
+    if (!fire)
+        return;
+    const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
+    N5mMatrix place;
+    LookAlong(GetVelocity()).ToMatrix(place);
+    place = place * viewer.turn;
+    place.t = viewer.ToScene(GetPosition());
+    const WorldPlace placed(place);
+    fire->Render();
+}
+
+// ---- How they are seen
+
 void ShipPart::Draw(float scale) {
     const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
     N5mMatrix turn, fromNode;
@@ -72,8 +115,9 @@ static std::shared_ptr<void> WhenReleased(std::function<void()> release) {
     return {nullptr, [release = std::move(release)](void*) { release(); }};
 }
 
-ShipExplosion::ShipExplosion(DynamicShip& ship, N5tNode* root, float speed)
-    : N5aTask("shipExplosion", 1, 1) {
+ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
+    : N5aTask("shipExplosion", 1, 1)
+    , lifetime(30) {
     auto* const type = dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype());
     if (!root)
         root = ship.GetModelNode();
@@ -85,12 +129,13 @@ ShipExplosion::ShipExplosion(DynamicShip& ship, N5tNode* root, float speed)
         type->RemoveSceneUser();
         type->Release();
     });
-    Break(ship, *root, speed, ship.GetSolver(), !ship.IsPlayer());
+    Break(ship, *root, speed, ship.GetSolver(), ship.IsExploded() && !ship.IsPlayer());
 }
 
 ShipExplosion::ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
-                             std::shared_ptr<void> model)
+                             std::shared_ptr<void> model, float lifetime)
     : N5aTask("shipExplosion", 1, 1)
+    , lifetime(lifetime)
     , model(std::move(model)) {
     Break(object, root, speed, solver, false);
 }
@@ -101,7 +146,7 @@ ShipExplosion::~ShipExplosion() {
             part->game.RemoveTask(part);
 }
 
-void BreakObject(ArtificialObject& object, N5tNode& root, float speed) {
+void BreakObject(ArtificialObject& object, N5tNode& root, float speed, bool isWhole) {
     ResourceCache* const store = object.GetModelStore();
     N5tNode* const model = object.GetModelNode();
     if (!store || !model)
@@ -109,7 +154,8 @@ void BreakObject(ArtificialObject& object, N5tNode& root, float speed) {
     store->AddRef(model);
     auto* const app = dynamic_cast<GameApp*>(&object.game);
     object.game.AddTask(new ShipExplosion(object, root, speed, app ? app->physicsSolver.get() : nullptr,
-                                          WhenReleased([store, model] { store->ReleaseModel(model); })));
+                                          WhenReleased([store, model] { store->ReleaseModel(model); }),
+                                          isWhole ? 150.0f : 30.0f));
 }
 
 void ShipExplosion::Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
@@ -155,6 +201,11 @@ void ShipExplosion::Throw(StaticObject& object, N5tNode& node, float share, floa
     part->SetVelocity(velocity + direction * ((lightness * 0.7f + 0.3f) * speed));
     part->SetAngularVelocity(SignedRandomVector() * (4 * lightness + 0.5f));
 
+    constexpr float large = 0.4f;
+    const bool isShip = dynamic_cast<const Ship*>(&object);
+    if (isShip && (share > large || atPlayer || RandomNumber() % 3 == 0))
+        part->SetOnFire();
+
     parts.push_back(part);
     game.AddTask(part);
     if (solver) {
@@ -164,17 +215,24 @@ void ShipExplosion::Throw(StaticObject& object, N5tNode& node, float share, floa
 }
 
 void ShipExplosion::Update() {
-    elapsed += manager->clock.frameTime;
-    if (elapsed > Lifetime || parts.empty())
+    const float time = manager->clock.frameTime;
+    elapsed += time;
+    for (const auto& reference : parts)
+        if (ShipPart* part = reference.Get())
+            part->Burn(elapsed / lifetime, time);
+    if (elapsed > lifetime || parts.empty())
         flags = Deleting;
 }
 
 void ShipExplosion::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
     constexpr float vanishing = 2; // seconds
-    const float scale = std::clamp((Lifetime - elapsed) / vanishing, 0.01f, 1.0f);
+    const float scale = std::clamp((lifetime - elapsed) / vanishing, 0.01f, 1.0f);
     DevSetRenderState(StateCull, D3DCULL_NONE); // broken open
     for (const auto& reference : parts)
         if (ShipPart* part = reference.Get())
             part->Draw(scale);
+    for (const auto& reference : parts)
+        if (ShipPart* part = reference.Get())
+            part->DrawFire();
     DevSetRenderState(StateCull, D3DCULL_CW);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/flame_particles.h"
 #include "engine/core/task.h"
 #include "objects/flight/ship_prototype.h"
 #include "objects/physics/physical_object.h"
@@ -9,6 +10,7 @@
 
 class ArtificialObject;
 class PhysicsSolver;
+class Ship;
 
 // A piece of a model that flies on by itself, until the explosion that threw it is over.
 class ShipPart : public PhysicalObject, public Collidable {
@@ -25,23 +27,28 @@ public:
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
 
+    void SetOnFire();
+    void Burn(float life, float time); // at a part of its life, 0 to 1
+
     void Draw(float scale); // where the player's ship is the middle of the scene
+    void DrawFire();
 
 private:
     N5tNode& node;
     const N5mVector middle; // of the node, in its own space
     const float size;
+    std::unique_ptr<FlameParticles> fire;
 };
 
 // Breaks a ship, or a part of it, into the groups of its model. Small pieces fly faster, large ones turn
-// slowly.
+// slowly and burn.
 class ShipExplosion : public N5aTask {
 public:
     // All below the root; the whole model when it is null. The pieces take over the velocity.
-    ShipExplosion(DynamicShip& ship, N5tNode* root, float speed);
+    ShipExplosion(Ship& ship, N5tNode* root, float speed);
     // Of any other object. Something must hold its model as long as there are pieces of it.
     ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
-                  std::shared_ptr<void> model);
+                  std::shared_ptr<void> model, float lifetime);
     ~ShipExplosion() override;
 
     void Update() override;
@@ -50,17 +57,16 @@ public:
     int GetPartCount() const { return static_cast<int>(parts.size()); }
 
 private:
-    static constexpr float Lifetime = 30; // seconds
-
     void CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const;
     void Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver, bool throwsAtPlayer);
     void Throw(StaticObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
                bool atPlayer);
 
+    const float lifetime;                       // seconds
     std::shared_ptr<void> model;                // holds it
     std::vector<WeakReference<ShipPart>> parts; // tasks, too
     float elapsed = 0;                          // seconds
 };
 
-// Breaks a placed object, or a part of it.
-void BreakObject(ArtificialObject& object, N5tNode& root, float speed);
+// Breaks a part off a placed object, or the whole object: then the pieces are there for long.
+void BreakObject(ArtificialObject& object, N5tNode& root, float speed, bool isWhole);

@@ -78,7 +78,7 @@ void Cruiser::Explode() {
     weapons.StopAll();
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const breaking = model->FindByName("oblomki_hull");
-        BreakObject(*this, breaking ? *breaking : *model, speed);
+        BreakObject(*this, breaking ? *breaking : *model, speed, true);
     }
     if (GetDescription())
         static_cast<GameApp&>(game).ReleaseInnerObjectOf(*GetDescription());

@@ -233,7 +233,7 @@ void Port::Explode() {
     MegaExplosion::Start(app, GetPosition(), 2 * GetRadius(), {}, explosionOfStations);
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const debris = model->FindByName("oblomki_hull");
-        BreakObject(*this, debris ? *debris : *model, speed);
+        BreakObject(*this, debris ? *debris : *model, speed, true);
     }
     SetVisible(false);
     EndObject(*this, damage.lastAttacker);

@@ -64,7 +64,7 @@ void StationPart::SwitchOn(const N5mVector& hitPoint) {
     if (!part)
         part = station->GetModelNode()->FindByName("oblomki_part");
     if (part)
-        BreakObject(*station, *part, speed);
+        BreakObject(*station, *part, speed, false);
 }
 
 // ---- Lights
