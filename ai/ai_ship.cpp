@@ -2,7 +2,11 @@
 
 #include "ai/wing.h"
 #include "app/game_app.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
+#include "weaponry/meteor_weapon.h"
 #include "weaponry/weapons.h"
 #include "world/ship.h"
 
@@ -142,8 +146,10 @@ void AIShip::Update() {
     if (ship.IsExploded() || (ship.IsPlayer() && !IsAutopilotWorking()))
         return;
     HeedAir();
-    if (!ship.IsPlayer())
-        BrakeWhenIdle();
+    if (ship.IsPlayer())
+        return;
+    ShootAtMeteors();
+    BrakeWhenIdle();
 }
 
 bool AIShip::StartQueued() {
@@ -236,6 +242,25 @@ void AIShip::BrakeWhenIdle() {
         SetEngineOn(channel, false);
     for (const int channel : {RevOrbital, RevPlanetary})
         SetEngineOn(channel, true);
+}
+
+// Where meteors fly, whoever has a weapon against them clears his way all the time.
+void AIShip::ShootAtMeteors() {
+    const Mission* const mission = ship.app.scenario ? ship.app.scenario->GetMission() : nullptr;
+    const bool areThere = mission && mission->meteors.density > 0.0001f;
+    Weapons& weapons = ship.GetWeapons();
+    for (int i = 0; i < weapons.Count(); ++i) {
+        auto* const weapon = dynamic_cast<MeteorWeapon*>(&weapons[i]);
+        if (!weapon || (!areThere && !weapon->IsActivated()))
+            continue;
+        weapon->SetActivated(areThere);
+        constexpr float ahead = 1000; // metres
+        if (areThere)
+            weapon->Fire(
+                ShotTarget(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {0, 0, ahead}))));
+        else
+            weapon->StopFiring();
+    }
 }
 
 // ---- Hits

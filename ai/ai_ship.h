@@ -87,6 +87,7 @@ private:
     void StepTasks(float time);
     void HeedAir();
     void BrakeWhenIdle();
+    void ShootAtMeteors();
 
     std::unique_ptr<AIShipTask> TakeTask(std::size_t index);
     void FinishAll();

@@ -2,7 +2,6 @@
 #include "effects/screen_effect.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
-#include "ships/engine_traces.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 
@@ -87,8 +86,6 @@ void GameApp::LoadStarFields() {
         starSystem->CreateClouds();
     else if (starSystem)
         starSystem->ReleaseTextures();
-
-    RecreateAllShipTraces();
 
     constexpr float modelDetailFactors[] = {0.008f, 0.0065f, 0.005f, 0.005f};
     modelDetailFactor = modelDetailFactors[GetDetailLevel(ModelDetailPosition, 3)];

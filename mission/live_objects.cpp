@@ -157,7 +157,7 @@ void LiveObjects::OnShipDestroyed(Ship& ship) {
 
 void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {
     if (game.playerShip && game.playerShip->GetDescription() == &record)
-        return game.playerShip->RequestExplosion();
+        return game.playerShip->Explode();
     game.ReleaseInnerObjectOf(record);
     StaticObject* const object = FindObjectByDescription(record);
     if (!object) {

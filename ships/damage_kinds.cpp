@@ -7,9 +7,10 @@
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_events.h"
-#include "ships/ship_explosion.h"
 #include "ships/ship_parts.h"
 #include "stations/damage_effects.h"
+
+#include <algorithm>
 
 std::span<const DamageSystem::EffectKind> ShipDamageKinds() {
     constexpr auto system = DamageSystem::Create<DamageShipSystem>;
@@ -50,14 +51,14 @@ void DamageShipSystem::Read(const N5String& file, const N5String& section, const
         return;
     int slot = 0;
     IniGetInt(slot, file, section, key);
-    system = FirstWeaponSlot + slot;
+    system = FirstWeaponSlot + std::max(slot, 0);
 }
 
 // The damage that a ship is loaded with is no news.
 void DamageShipSystem::SwitchOn(const N5mVector&) {
     Ship& ship = GetShip(*this);
     ship.GetParts().systems.SetDamaged(system, true);
-    if (!ship.IsLoaded())
+    if (!ship.IsLoaded() || system == NoSystem)
         return;
     const N5cHandle event = MakeShipEvent("ShipSystemDamaged", ship);
     event.Member("system").Set(SystemIdToKey(system));
@@ -79,7 +80,7 @@ void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     constexpr float speed = 30; // metres per second
     const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), hitPoint));
     MegaExplosion::Start(ship.game, place, 2 * node->radius, ship.GetVelocity());
-    ship.game.AddTask(new ShipExplosion(ship, part, speed));
+    ship.ThrowPieces(part, speed);
 }
 
 void ExplodePart::Show(bool on) const {

@@ -21,7 +21,7 @@ public:
     int GetSystem() const { return system; }
 
 private:
-    int system = -1;
+    int system = -1; // none
 };
 
 // The node's part of the model breaks off.

@@ -146,6 +146,11 @@ void HullDamage::SetDamage(int node, float DamageNode::*layer, float damage) {
     Settle(node, system.GetNode(node).position, false);
 }
 
+void HullDamage::Wear(int node, float damage) {
+    if (const DamageNode* taken = FindTaken(node))
+        SetDamage(node, &DamageNode::Armour, taken->Armour + damage);
+}
+
 void HullDamage::RepairAll() {
     hull = 0;
     for (int i = 0; i < system.GetNodeCount(); ++i) {

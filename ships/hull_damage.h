@@ -21,6 +21,7 @@ public:
 
     void Hit(int node, const N5mVector& point, float damage, float energyShare);
     void SetDamage(int node, float DamageNode::*layer, float damage);
+    void Wear(int node, float damage); // of the armour
     void RepairAll();
     void PostHitEvent();
 
@@ -30,8 +31,9 @@ public:
     float GetSystemDamage(int system, float DamageNode::*layer, float Ship::Prototype::Armour::*most) const;
 
     DamageSystem system;
-    float hull = 0; // damage
-    StaticObjectPointer lastAttacker;
+    float hull = 0;                   // damage
+    StaticObjectPointer lastAttacker; // while a hit is dealt with
+    StaticObjectPointer destroyer;    // of a ship that has exploded
     N5cHandle hitEvent; // "ShipHit": posted once it is known whether the hit set the ship on fire
 
 private:

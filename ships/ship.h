@@ -99,9 +99,9 @@ public:
     bool HasBurningFire() const;
     virtual void PutOutFires();
 
+    void ThrowPieces(N5tNode* root, float speed); // null: of the whole model
     bool IsExploded() const { return exploded; }
-    void Explode() override;
-    void RequestExplosion(); // once
+    void Explode() override; // once
     virtual void Repair();   // everything, also a ship that exploded
 
     // ---- Shield, energy, fuel
@@ -166,6 +166,7 @@ public:
 protected:
     // The hull is gone. The player's class does more than explode.
     virtual void OnDestroyed() { Ship::Explode(); }
+    virtual void OnRammed() { OnDestroyed(); } // by another ship
 
     std::unique_ptr<StaticObject::Prototype> CreatePrototype(const N5String& file) override;
     void InitFromPrototype(StaticObject::Prototype* prototype) override;
@@ -176,7 +177,6 @@ private:
 
     bool IsProtected() const { return exploded || godMode || fullGodMode; }
     void BreakUp();
-    void Break(); // without an explosion: it stops for good
 
     // ---- Steps of a frame
     void ReadGodModes();

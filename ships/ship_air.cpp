@@ -36,7 +36,7 @@ void ShipAir::LookAround() {
         const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
         constexpr float crushing = 1.2f;
         if (density >= crushing)
-            ship.Break();
+            ship.OnDestroyed();
         space.airDensity = std::min(density, 1.0f);
         space.airResistance = {air.x * drag.x, air.y * drag.y, air.z * drag.z};
         space.atmosphereFactor = location->AtmosphereFactor(place);
@@ -94,7 +94,7 @@ void ShipAir::BurnHull(float time) {
     if (ship.IsPlayer() && !ship.IsComputerControlled()) {
         DamageSystem& nodes = ship.GetParts().damage.system;
         if (nodes.GetNodeCount() == 0) {
-            ship.Break();
+            ship.OnDestroyed();
         } else {
             const int node = RandomNumber() % nodes.GetNodeCount();
             ship.ApplyHitDamage(node, nodes.GetNode(node).position, time * heat * damage, 0);
@@ -105,5 +105,5 @@ void ShipAir::BurnHull(float time) {
 
 void ShipAir::StopInGround() {
     if (ship.GetDistanceFromCentre() < ship.GetExtraEngine().bodyRadius)
-        ship.Break();
+        ship.OnDestroyed();
 }

@@ -98,7 +98,7 @@ bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     }
     OnDestroyed();
     if (auto* ship = dynamic_cast<Ship*>(other); ship && ship->IsLoaded() && !ship->exploded)
-        ship->OnDestroyed();
+        ship->OnRammed();
     return false;
 }
 
@@ -106,19 +106,15 @@ bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
 
 static constexpr unsigned ExplosionOfShips = 1; // among those of the settings
 
-void Ship::RequestExplosion() {
-    if (!exploded)
-        Explode();
-}
-
 void Ship::Explode() {
-    if (!IsLoaded())
+    if (!IsLoaded() || exploded)
         return;
     const TVector<double> place = GetPosition();
     PrintText(N5String::Format("%s vector(%f,%f,%f)\n",
                                GetDescription() ? GetDescription()->Name.CharPtr() : "", place.x, place.y,
                                place.z));
     exploded = true;
+    parts->damage.destroyer = parts->damage.lastAttacker;
     parts->docking.LetGo();
     MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
     BreakUp();
@@ -133,27 +129,25 @@ void Ship::Explode() {
 
 // The pieces take the model's place.
 void Ship::BreakUp() {
-    constexpr unsigned debrisDetail = 13; // its position among the details
+    constexpr float speed = 40; // metres per second
     N5tNode* const model = GetModelNode();
-    if (!model || app.GetDetailLevel(debrisDetail, 2) == 0)
-        return;
-    constexpr float speed = 40;         // metres per second
     parts->damage.system.BeginRender(); // hides what it has lost
-    game.AddTask(new ShipExplosion(*this, model->FindByName("oblomki_hull"), speed));
+    ThrowPieces(model ? model->FindByName("oblomki_hull") : nullptr, speed);
     parts->damage.system.EndRender();
     SetVisible(false);
 }
 
-void Ship::Break() {
-    exploded = true;
-    SetPhysicsEnabled(false);
+void Ship::ThrowPieces(N5tNode* root, float speed) {
+    constexpr unsigned debrisDetail = 13; // its position among the details
+    if (GetModelNode() && app.GetDetailLevel(debrisDetail, 2) > 0)
+        game.AddTask(new ShipExplosion(*this, root, speed));
 }
 
 void Ship::Repair() {
     if (!IsLoaded())
         return;
-    exploded = false;
-    SetVisible(true);
+    if (std::exchange(exploded, false))
+        SetVisible(true);
     if (dmShip* record = GetShipRecord()) {
         record->NeedSave = 1;
         record->Burning = false;

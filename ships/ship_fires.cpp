@@ -35,13 +35,24 @@ void ShipFires::Render() {
 // ---- Smoke and sparks
 
 void DamageParticles::Read(const N5String& file, const N5String& section, const N5String& key) {
-    const bool isSmoke = key.View().find("smoke") != std::string_view::npos;
-    look.lifetime = isSmoke ? 3 : 0.6f;
-    look.speed = isSmoke ? 7 : 18;
+    const auto isNamed = [&key](std::string_view kind) { return key.View().find(kind) != key.View().npos; };
+    isFire = eatsArmour = isNamed("fire");
+    if (isFire) {
+        look = FlameParams::Read(std::string(file), std::string(section), std::string(key), false);
+    } else if (isNamed("smoke")) {
+        look.lifetime = 3;
+        look.speed = 7;
+        look.size = 420;
+        look.texture = "Resources\\flame_ship.tga";
+        look.colorTexture = "Resources\\smoke_ages.tga";
+    } else {
+        look.lifetime = 0.6f;
+        look.speed = 18;
+        look.size = 40;
+        look.texture = "Resources\\iskra.tga";
+        look.colorTexture = "Resources\\flame_ship_color.tga";
+    }
     look.rate = 30;
-    look.size = isSmoke ? 420 : 40;
-    look.texture = isSmoke ? "Resources\\flame_ship.tga" : "Resources\\iskra.tga";
-    look.colorTexture = isSmoke ? "Resources\\smoke_ages.tga" : "Resources\\flame_ship_color.tga";
     float radius = 0.5f;
     look.direction = {0, 0, -1};
     IniGetVector(look.emitter, file, section, key + "Emitor");
@@ -57,8 +68,13 @@ void DamageParticles::Read(const N5String& file, const N5String& section, const 
 }
 
 void DamageParticles::SwitchOn(const N5mVector&) {
-    if (!emitter && shown)
-        emitter = static_cast<Ship&>(GetOwnerObject()).GetParts().fires.Add(look);
+    if (emitter || !shown)
+        return;
+    Ship& ship = static_cast<Ship&>(GetOwnerObject());
+    emitter = ship.GetParts().fires.Add(look);
+    burningTime = 0;
+    if (isFire)
+        ship.OnNodeFireStarted(node->GetIndex());
 }
 
 void DamageParticles::SwitchOff() {
@@ -75,20 +91,26 @@ void DamageParticles::SetShown(bool on) {
 
 // ---- Fire
 
-void DamageFire::Read(const N5String& file, const N5String& section, const N5String& key) {
-    look = FlameParams::Read(std::string(file), std::string(section), std::string(key), false);
+// As long as its navigation works, a ship puts such a fire out by itself.
+void DamageParticles::Update(float time) {
+    if (!eatsArmour || !IsBurning())
+        return;
+    constexpr float damage = 1, alarm = 1; // a second; seconds
+    Ship& ship = static_cast<Ship&>(GetOwnerObject());
+    burningTime += time;
+    if (burningTime > alarm && ship.IsSystemWorking(NavigationSystem))
+        ship.PutOutFires();
+    ship.GetParts().damage.Wear(node->GetIndex(), damage * time / ship.GetArmourCoef());
 }
 
-void DamageFire::SwitchOn(const N5mVector& hitPoint) {
-    const bool wasOn = emitter != nullptr;
-    DamageParticles::SwitchOn(hitPoint);
-    if (!wasOn && emitter)
-        static_cast<Ship&>(GetOwnerObject()).OnNodeFireStarted(node->GetIndex());
-}
-
-void DamageFire::PutOut() {
-    if (emitter)
+void DamageParticles::PutOut() {
+    if (isFire && emitter)
         emitter->SetEnabled(false);
+}
+
+void DamageFire::Read(const N5String& file, const N5String& section, const N5String& key) {
+    isFire = true;
+    look = FlameParams::Read(std::string(file), std::string(section), std::string(key), false);
 }
 
 // ---- The ship's own words
@@ -109,8 +131,8 @@ void Ship::OnNodeFireStarted(int node) {
 bool Ship::HasBurningFire() const {
     bool burns = false;
     for (int i = 0; IsLoaded() && i < parts->damage.system.GetNodeCount(); ++i)
-        parts->damage.system.GetNode(i).ForEach<DamageFire>(
-            [&](const DamageFire& fire) { burns |= fire.IsBurning(); });
+        parts->damage.system.GetNode(i).ForEach<DamageParticles>(
+            [&](const DamageParticles& fire) { burns |= fire.IsBurning(); });
     return burns;
 }
 
@@ -118,11 +140,12 @@ void Ship::PutOutFires() {
     if (dmShip* record = IsPlayer() ? GetShipRecord() : nullptr)
         record->Burning = false;
     for (int i = 0; i < parts->damage.system.GetNodeCount(); ++i)
-        parts->damage.system.GetNode(i).ForEach<DamageFire>([](DamageFire& fire) { fire.PutOut(); });
+        parts->damage.system.GetNode(i).ForEach<DamageParticles>(
+            [](DamageParticles& fire) { fire.PutOut(); });
 }
 
 void Ship::ShowSystemDamage(int node, bool on) {
     if (node >= 0 && node < parts->damage.system.GetNodeCount())
         parts->damage.system.GetNode(node).ForEach<DamageParticles>(
-            [&](DamageParticles& effect) { effect.SetShown(!on && IsPlayer()); });
+            [on](DamageParticles& effect) { effect.SetShown(!on); });
 }

@@ -24,7 +24,7 @@ private:
 };
 
 // Smoke and sparks: where, which way and how strongly stands in keys behind the effect's own (see
-// content/files/Models/Kestrel).
+// content/files/Models/Kestrel). With "fire" in its name it is a fire that eats the armour.
 class DamageParticles : public DamageSystem::Effect {
 public:
     ~DamageParticles() override { DamageParticles::SwitchOff(); }
@@ -32,23 +32,27 @@ public:
     void Read(const N5String& file, const N5String& section, const N5String& key) override;
     void SwitchOn(const N5mVector&) override;
     void SwitchOff() override;
+    void Update(float time) override;
 
     void SetShown(bool on); // not where the hull itself looks broken
+
+    // A fire that is put out stays out until the place has been repaired.
+    void PutOut();
+    bool IsBurning() const { return isFire && emitter && emitter->IsEnabled(); }
 
 protected:
     FlameParams look;
     std::shared_ptr<FireEmitter> emitter; // while it is on
+    bool isFire = false;
 
 private:
     bool shown = true;
+    bool eatsArmour = false;
+    float burningTime = 0; // seconds
 };
 
-// A fire that can be put out. Then it stays out until the place has been repaired.
+// A fire that is only seen.
 class DamageFire : public DamageParticles {
 public:
     void Read(const N5String& file, const N5String& section, const N5String& key) override;
-    void SwitchOn(const N5mVector& hitPoint) override;
-
-    void PutOut();
-    bool IsBurning() const { return emitter && emitter->IsEnabled(); }
 };

@@ -2,8 +2,8 @@
 
 #include "app/game_app.h"
 #include "objects/physics/body_frame.h"
-#include "ships/engine_traces.h"
 #include "ships/ship_parts.h"
+#include "universe/location.h"
 
 #include <algorithm>
 
@@ -46,7 +46,7 @@ void ShipFlames::Load(const Ship::Prototype& newType) {
     for (const auto& [channel, flame] : type->manoeuvreFires)
         if (auto fire = Make<PlanetaryFire>(flame, distorts))
             manoeuvres.push_back({channel, &flame, std::move(fire)});
-    MakeTrace();
+    MakeTrace(GetTraceKind());
 }
 
 void ShipFlames::BindModel(N5tNode* model) {
@@ -64,11 +64,20 @@ void ShipFlames::BindModel(N5tNode* model) {
 
 // ---- The trail
 
-void ShipFlames::MakeTrace() {
+// Those who fly with the player are seen as he is.
+unsigned ShipFlames::GetTraceKind() const {
     constexpr unsigned ofPlayer = 15, ofOthers = 17; // positions among the details
+    const bool isNew = !ship.IsLoaded();             // on the loader thread: it looks at no other ship
+    const bool inWing = !isNew && ship.GetPhysicalGroup() != PhysicalObject::NoGroup;
+    const DynamicShip* const player = inWing ? FindPlayerDynamicShip() : nullptr;
+    const bool isWithPlayer = player && player->GetPhysicalGroup() == ship.GetPhysicalGroup();
+    return ship.app.GetDetailLevel(ship.IsPlayer() || isWithPlayer ? ofPlayer : ofOthers, 2);
+}
+
+void ShipFlames::MakeTrace(unsigned kind) {
     enum { None = 0, Ribbon = 1 };
     trace.reset();
-    const unsigned kind = ship.app.GetDetailLevel(ship.IsPlayer() ? ofPlayer : ofOthers, 2);
+    traceKind = kind;
     if (!type || !orbital || kind == None)
         return;
     const bool isRibbon = kind == Ribbon || type->flatTraceTexture.IsEmpty();
@@ -82,12 +91,6 @@ void ShipFlames::MakeTrace() {
         trace = std::make_unique<FlatInversionTrace>(texture);
 }
 
-void RecreateAllShipTraces() {
-    for (DynamicShip* object : AllCollection<DynamicShip>::Array)
-        if (auto* ship = dynamic_cast<Ship*>(object); ship && ship->IsLoaded())
-            ship->GetParts().flames.MakeTrace();
-}
-
 // ---- Every frame
 
 float ShipFlames::GetPower() const {
@@ -96,10 +99,20 @@ float ShipFlames::GetPower() const {
                       0.0f, 1.0f);
 }
 
+bool ShipFlames::LandsOnFlames() const {
+    const TarnLocation* const place = ship.game.starSystem.get();
+    return ship.GetPhysicsMode() == PhysicsMode::Arcade && ship.nearSurface && place &&
+           !place->GetAsteroids();
+}
+
 float ShipFlames::GetManoeuvrePower(int channel) const {
     if (turning[channel] > 0.01f)
         return 2;
     float fraction = ship.GetEngine(channel).GetThrustFraction();
+    if (LandsOnFlames() && channel == EngineUp) // slower or faster, they hold it
+        fraction += ship.GetEngine(EngineDown).GetThrustFraction();
+    else if (LandsOnFlames() && channel == EngineDown)
+        fraction = 0;
     if (channel == RevPlanetary || channel == RevOrbital) // brakes, which have less to do at the end
         fraction *= std::min(0.1f * ship.GetSpeed(), 1.0f);
     return fraction > 0.001f ? 1 + fraction : 0;
@@ -124,6 +137,8 @@ void ShipFlames::Update(float time) {
         flame.fire->Update(time);
     }
     std::ranges::fill(turning, 0.0f);
+    if (const unsigned kind = GetTraceKind(); kind != traceKind)
+        MakeTrace(kind);
     if (!trace)
         return;
     const N5mVector nozzle = type->orbitalFire.fires[0].offset;

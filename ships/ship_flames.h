@@ -21,7 +21,6 @@ public:
 
     void Ignite(); // the flash of an orbital engine that comes on
     void ShowTurning(const N5mVector& turn);
-    void MakeTrace(); // anew, as the player's details want it
 
 private:
     struct Manoeuvre {
@@ -30,8 +29,11 @@ private:
         std::unique_ptr<PlanetaryFire> fire;
     };
 
+    unsigned GetTraceKind() const; // as the player's details want it
+    void MakeTrace(unsigned kind);
     float GetPower() const; // of the forward engines, 0 to 1
     float GetManoeuvrePower(int channel) const;
+    bool LandsOnFlames() const;
 
     Ship& ship;
     const Ship::Prototype* type = nullptr; // while it is loaded
@@ -41,4 +43,5 @@ private:
     std::vector<Manoeuvre> manoeuvres;
     float turning[EngineChannelCount] = {}; // what pilots ask for in this frame
     std::unique_ptr<BaseInversionTrace> trace;
+    unsigned traceKind = 0;
 };

@@ -35,16 +35,37 @@ static void ForEachAsteroid(const AsteroidSurfaces& field, Do action) {
             return;
 }
 
+// Of the slope below a place, as three points of it say. Without ground there it is the way up.
+static N5mVector GetSlopeNormal(const AsteroidSurfaces& field, int index, const TVector<double>& place,
+                                const N5mVector& up, double height) {
+    constexpr float apart = 5; // metres
+    const N5mVector across =
+        WithLength(Cross(up, std::abs(up.x) < 0.9f ? N5mVector{1, 0, 0} : N5mVector{0, 1, 0}), apart);
+    const N5mVector corners[] = {across, Cross(up, across), -across};
+    TVector<double> ground[3];
+    for (int i = 0; i < 3; ++i) {
+        const TVector<double> start = place + Widen(corners[i]);
+        if (!field.TraceAsteroid(index, start, start - Widen(up) * height, ground[i]))
+            return up;
+    }
+    const N5mVector normal =
+        WithLength(Cross((ground[1] - ground[0]).ToFloat(), (ground[2] - ground[0]).ToFloat()), 1);
+    return normal.DotWith(up) < 0 ? -normal : normal;
+}
+
 N5mVector Ship::GetUpVector() const {
     const AsteroidSurfaces* const field = GetAsteroids(game);
     N5mVector up = ComputerizedShip::GetLocalUp();
     constexpr double near = 500; // metres above it
     if (field)
-        ForEachAsteroid(*field, [&](int, const AsteroidSurfaces::Asteroid& asteroid) {
+        ForEachAsteroid(*field, [&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
             const TVector<double> away = GetPosition() - asteroid.centre;
-            if (away.Length() >= asteroid.radius + near)
+            const double height = away.Length(), reach = asteroid.radius + near;
+            if (height >= reach)
                 return true;
             NormalizeFloatVector(up, away.ToFloat());
+            const auto far = static_cast<float>(height / reach);
+            up = GetSlopeNormal(*field, index, GetPosition(), up, height) * (1 - far) + up * far;
             return false;
         });
     return up;

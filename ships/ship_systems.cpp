@@ -92,8 +92,9 @@ void ShipSystems::SetDamaged(int id, bool damaged) {
     if (!Has(id))
         return;
     State next = states[static_cast<std::size_t>(id)];
+    const bool wasDamaged = next.damages > 0;
     next.damages = std::max(next.damages + (damaged ? 1 : -1), 0);
-    if (next.IsWorking() && !damaged)
+    if (wasDamaged && next.IsWorking())
         next.time = 0;
     Change(id, next);
 }

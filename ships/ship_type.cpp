@@ -67,9 +67,10 @@ void Ship::Prototype::ReadSounds() {
 }
 
 void Ship::Prototype::ReadLights() {
+    constexpr int most = 1000;
     int count = 0;
     IniGetInt(count, file, "Ship", "LightCount");
-    for (int number = 1; number <= count; ++number) {
+    for (int number = 1; number <= std::min(count, most); ++number) {
         const std::string key = "Light" + std::to_string(number);
         Light light;
         IniGetVector(light.position, file, "Ship", key);
@@ -173,7 +174,8 @@ void Ship::Prototype::ReadDamage(const std::string& settings) {
         IniGetFloat(most.armour, file, "Damage", key + "Armour");
         armour.push_back(most);
     }
-    IniGetFloat(hull, file, "Damage", "Hull");
+    if (float takes = 0; IniGetFloat(takes, file, "Damage", "Hull") && takes > 0)
+        hull = takes;
     bool hullBurns = true;
     IniGetBool(hullBurns, file, "Damage", "CompositeFire");
     IniGetVector(hullFire.position, file, "CompositeFire", "Position");

@@ -39,8 +39,11 @@ void FlightSettings::Read(const N5String& file) {
     IniGetFloat(mass, file, "Ship", "Mass");
     if (mass <= 0)
         mass = 1;
-    N5mVector moments = N5mVector{1, 1, 1} * (mass * 160);
-    IniGetVector(moments, file, "Ship", "InertiaTensor");
+    const N5mVector usual = N5mVector{1, 1, 1} * (mass * 160);
+    N5mVector moments = usual;
+    if (IniGetVector(moments, file, "Ship", "InertiaTensor") &&
+        std::min({moments.x, moments.y, moments.z}) <= 0)
+        moments = usual;
     inertia.Scaling(moments.x, moments.y, moments.z);
     IniGetFloat(afterburnerMultiplier, file, "Ship", "AfterburnMultipier");
     IniGetFloat(afterburnerTime, file, "Ship", "AfterburnTime");

@@ -15,9 +15,11 @@ DynamicShip::Prototype::Prototype(const N5String& file)
     if (IniGetN5String(name, file, "Ship", "LowRes") && !name.IsEmpty())
         lowDetailPath = in(name);
 
+    constexpr float farthest = 10000; // metres: further away is no part of a ship
     N5mVector point;
-    while (IniGetVector(point, file, "Ship", "Point" + std::to_string(collisionPoints.Count())))
-        collisionPoints.Add(point);
+    for (int i = 0; IniGetVector(point, file, "Ship", "Point" + std::to_string(i)); ++i)
+        if (point.Length() < farthest)
+            collisionPoints.Add(point);
     IniGetVector(dimensions, file, "Ship", "Dimentions");
 
     arcade.Read(in("arcade.ini"));

@@ -35,7 +35,7 @@ TEST_F(Life, EnemiesWhomThePlayerShootsDownAreCounted) {
     const auto end = [&](const char* name, StaticObject* attacker) {
         auto& ship = dynamic_cast<Ship&>(*FindObjectByDescription(*game->world->FindObject(name)));
         ship.GetParts().damage.lastAttacker = attacker;
-        ship.RequestExplosion();
+        ship.Explode();
     };
     end("Scout", game->playerShip);
     end("Friend", game->playerShip);

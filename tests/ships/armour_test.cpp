@@ -135,3 +135,25 @@ TEST_F(Armour, IsProtectedByShieldsAndGods) {
     ship.DamageAtPoint({0, 0, 5}, 1000, 0);
     EXPECT_EQ(record.DamageNodes[0].Armour, 10);
 }
+
+TEST_F(Armour, BurnsAwayUntilSomebodyPutsItOut) {
+    Ship& burning = AddShip(AddRecord(
+        AddType("burning",
+                "[Damage]\nCompositeFire=0\nNode0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\n"
+                "Node0Armour=100\nNode0EnergyArmour=0\nNode0Damage0=0.5\nNode0Damage0Effect=smokefire\n"),
+        "Burning"));
+    const float& taken = burning.GetShipRecord()->DamageNodes[0].Armour;
+    burning.SetNodeArmourDamage(0, 50);
+    EXPECT_TRUE(burning.HasBurningFire());
+    Fly(3);
+    EXPECT_NEAR(taken, 51, 0.2) << "the ship has put it out";
+
+    burning.SetNodeArmourDamage(0, 0);
+    burning.SetSystemSwitchedOff(NavigationSystem, true);
+    burning.SetNodeArmourDamage(0, 50);
+    Fly(3);
+    EXPECT_NEAR(taken, 53, 0.2);
+    burning.PutOutFires();
+    Fly(3);
+    EXPECT_NEAR(taken, 53, 0.2);
+}
