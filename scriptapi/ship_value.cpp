@@ -249,7 +249,8 @@ constexpr ObjectMember ShipMembers[] = {
      .read = ReadLive<GetRacing<[](const TaskRacing& task) { return task.racingSpeed; }>>,
      .write = WriteLive<SetTrackSpeed>},
     {.name = "physics",
-     .write = WriteLive<SetLive<[](Ship& ship, float on) { ship.SetPhysicsEnabled(on != 0); }>>},
+     .write =
+         WriteLive<SetBoth<&dmShip::Physics, [](Ship& ship, float on) { ship.SetPhysicsEnabled(on != 0); }>>},
     {.name = "photonThrust",
      .write = WriteLive<SetLive<[](Ship& ship, float thrust) { ship.SetPhotonThrust(thrust); }>>},
     {.name = "planetaryThrust",

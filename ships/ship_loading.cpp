@@ -32,6 +32,8 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
     ExchangeState(*record, [](const auto& saved, auto& live) { live = saved; });
     ReadGodModes();
     SetVisible(!record->Hidden);
+    if (!record->Physics)
+        SetPhysicsEnabled(false);
     parts->power.fuel = std::clamp(parts->power.fuel, 0.0f, 1.0f);
     parts->hullFire.fake = std::clamp(parts->hullFire.fake, 0.0f, 1.0f);
     parts->pilot.SetLevel(record->Level);
@@ -52,6 +54,7 @@ void Ship::SaveToDescription() {
         return;
     ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
     record->Hidden = !IsVisible() && !exploded;
+    record->Physics |= IsPhysicsEnabled(); // off by a script, but a film may have turned it on since
     record->Level = parts->pilot.GetLevel();
     parts->systems.Save(*record);
     parts->docking.Save();

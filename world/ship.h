@@ -55,6 +55,7 @@ struct dmShipState {
     int TowerAIEnabled = 1;
     bool RelaxedNoFuel = false;
     bool OverridePhysics = false;
+    bool Physics = true; // off: it stays where it is put
     int Disguise = 0;
     bool Hidden = false;
     bool Cloaked = false; // without an upgrade for it
@@ -90,17 +91,18 @@ struct dmShipState {
 
     template <class Self, class Visitor>
     static void Visit(Self& state, Visitor& visit) {
-        auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Disguise, Hidden,
-               Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire, CabinaRenderElements,
-               DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer, DockingObjectName,
-               DockingCheckPoint, Overheat, Engines, LinearVelocity, AngularVelocity, GodsMode, FullGM,
-               FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons, Upgrades, Cargo,
-               Emblems] = state;
+        auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Physics, Disguise,
+               Hidden, Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire,
+               CabinaRenderElements, DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer,
+               DockingObjectName, DockingCheckPoint, Overheat, Engines, LinearVelocity, AngularVelocity,
+               GodsMode, FullGM, FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons,
+               Upgrades, Cargo, Emblems] = state;
         visit.Rare("AdvancedAutopilot", AdvancedAutopilot);
         visit("Energy", Energy);
         visit("TowerAIEnabled", TowerAIEnabled);
         visit.Rare("RelaxedNoFuel", RelaxedNoFuel);
         visit.Rare("OverridePhysics", OverridePhysics);
+        visit.Rare("Physics", Physics, true);
         visit.Rare("Disguise", Disguise);
         visit.Rare("Hidden", Hidden);
         visit.Rare("Cloaked", Cloaked);

@@ -117,6 +117,17 @@ TEST_F(Armour, IsSavedWithItsDamage) {
     EXPECT_EQ(again.heard + TakeEvents(), "") << "old damage is no news";
 }
 
+TEST_F(Armour, StaysWhereScriptsHoldItAfterASave) {
+    record.Physics = false;
+    ship.InitFromDescription(&record);
+    EXPECT_FALSE(ship.IsPhysicsEnabled());
+    ship.SaveToDescription();
+    EXPECT_FALSE(record.Physics);
+    ship.SetPhysicsEnabled(true); // as the end of a film does
+    ship.SaveToDescription();
+    EXPECT_TRUE(record.Physics);
+}
+
 TEST_F(Armour, IsProtectedByShieldsAndGods) {
     ship.SetShieldOn(true);
     EXPECT_FALSE(ship.IsShieldOn()) << "the type has none";
