@@ -3,6 +3,7 @@
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "universe/location.h"
+#include "world/location.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,13 +13,22 @@ namespace {
 constexpr const char* ReferenceNames[] = {"sea", "center", "landscape"};
 constexpr double Degree = M_PI / 180;
 
+// Points over a surface move with it.
+N5mVector Turn(const N5mVector& direction, const TarnLocation* location, double way) {
+    const dmLocation* const description = location ? location->GetDescription() : nullptr;
+    N5mMatrix turn;
+    N5mVector turned;
+    turn.RotationY(description ? way * description->GetGroundTurn() : 0);
+    return direction.TransformDirection(turned, turn);
+}
+
 // How far the surface from which altitudes count is from the centre.
-double GetZeroHeight(const AdvPoint& point, TarnLocation& location) {
+double GetZeroHeight(const AdvPoint& point, const N5mVector& direction, TarnLocation& location) {
     const double radius = location.Radius() * 1000.0;
     if (point.reference == AdvPoint::Sea)
         return radius;
     constexpr double above = 10000; // metres: higher than any mountain
-    const TVector<double> sky = Widen(point.direction) * (radius + above);
+    const TVector<double> sky = Widen(direction) * (radius + above);
     return radius + above - location.SurfaceDistance(sky, nullptr);
 }
 
@@ -36,9 +46,10 @@ AdvPoint AdvPoint::FromReference(const TVector<double>& position, std::string_vi
     point.reference = reference == "landscape" ? Landscape : reference == "sea" ? Sea : Center;
     if (point.reference == Center)
         return point;
-    TVector<double> up;
-    point.direction = TVector<double>::GetNormalized(up, position).ToFloat();
-    point.altitude = position.Length() - (location ? GetZeroHeight(point, *location) : 0);
+    TVector<double> normal;
+    const N5mVector up = TVector<double>::GetNormalized(normal, position).ToFloat();
+    point.direction = Turn(up, location, -1);
+    point.altitude = position.Length() - (location ? GetZeroHeight(point, up, *location) : 0);
     return point;
 }
 
@@ -76,7 +87,9 @@ N5cHandle AdvPoint::Save() const {
 }
 
 const TVector<double>& AdvPoint::GetWorldPosition(TarnLocation* location) {
-    if (reference != Center && location)
-        position = Widen(direction) * (GetZeroHeight(*this, *location) + altitude);
+    if (reference != Center && location) {
+        const N5mVector up = Turn(direction, location, 1);
+        position = Widen(up) * (GetZeroHeight(*this, up, *location) + altitude);
+    }
     return position;
 }

@@ -25,7 +25,7 @@ struct AdvPoint {
     const TVector<double>& GetWorldPosition(TarnLocation* location);
 
     TVector<double> position;
-    N5mVector direction; // from the centre, of unit length
+    N5mVector direction; // from the centre, of unit length; of places over a surface as on its map
     double altitude = 0;
     Reference reference = Center;
 };

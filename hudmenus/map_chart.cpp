@@ -123,7 +123,10 @@ void MapChart::FindIcons() {
             continue;
         const bool isOwn = &record == game.playerShip->GetDescription();
         const N5String& name = record.Brand.IsEmpty() && !isOwn ? record.Name : record.Brand;
-        icons.push_back({PlaceOf(record.Latitude, record.Longitude), picture, std::string(name)});
+        const auto* const live = dynamic_cast<const StaticObject*>(record.events); // which may have moved
+        const SphericalPosition place =
+            SphericalPosition::FromPoint(live ? live->GetPosition() : record.CentrePosition());
+        icons.push_back({PlaceOf(place.Latitude, place.Longitude), picture, std::string(name)});
         if (record.kind == ObjectKind::Ship)
             icons.back().ship = &record;
     }

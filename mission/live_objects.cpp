@@ -128,7 +128,7 @@ void LiveObjects::PassGates() {
     for (Ship* ship : GetShips()) {
         const dmLocationObject* const gate =
             ship->IsLoaded() && ship->GetDescription() ? FindGateAt(ship->GetPosition()) : nullptr;
-        const dmLocationObject* const exit =
+        dmLocationObject* const exit =
             gate ? game.world->FindObject(game.world->FindGateLink(gate->Name.View())->View()) : nullptr;
         if (exit && exit->location)
             PassThroughGate(*ship->GetDescription(), *exit);

@@ -55,7 +55,7 @@ public:
     void Relocate(dmLocationObject& record, const Destination& destination);
 
     // Through a gate, to where the linked one stands.
-    void PassThroughGate(dmLocationObject& record, const dmLocationObject& exit);
+    void PassThroughGate(dmLocationObject& record, dmLocationObject& exit);
 
 private:
     StaticObject* Make(dmLocationObject& record);

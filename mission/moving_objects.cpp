@@ -93,8 +93,10 @@ void LiveObjects::Relocate(dmLocationObject& record, const Destination& destinat
     Create(record);
 }
 
-void LiveObjects::PassThroughGate(dmLocationObject& record, const dmLocationObject& exit) {
+void LiveObjects::PassThroughGate(dmLocationObject& record, dmLocationObject& exit) {
     constexpr double distance = 1000; // metres
+    if (StaticObject* const gate = FindObjectByDescription(exit))
+        gate->SaveState(exit); // it may have moved
     Release(record);
     PutAtGate(record, exit, distance);
     Create(record);

@@ -87,7 +87,8 @@ void ArtificialObject::Update() {
     StaticObject::Update();
     if (onGround)
         place.longitude -= GetLocationTurn(); // longitudes count from x towards z, turns go from z towards x
-    RotateWithLocation();
+    if (const double turned = RotateWithLocation(); turned != 0)
+        surfaceOrientation.RotateAroundAxis({0, 1, 0}, turned);
 }
 
 void ArtificialObject::SetOrientation(const N5mQuaternion& newOrientation) {

@@ -42,6 +42,8 @@ void ArtificialObjectList::RemoveAt(int index) {
 void ArtificialObjectList::ReleaseAll() {
     while (!objects.IsEmpty()) {
         ArtificialObject& object = *ListAt(0);
+        if (dmLocationObject* record = object.GetDescription())
+            object.SaveState(*record);
         RemoveAt(0);
         object.flags = N5aTask::Deleting;
     }

@@ -41,8 +41,8 @@ public:
     // ---- The list
 
     void Add(ArtificialObject& object);
-    void RemoveAt(int index);                          // unloads it
-    void ReleaseAll();                                 // unloads all and lets the task list delete them
+    void RemoveAt(int index); // unloads it
+    void ReleaseAll();        // what has changed goes into the records, the objects go with the next frame
     int IndexOf(const ArtificialObject* object) const; // or -1
     ArtificialObject* ListAt(int index) const { return objects[static_cast<std::uint32_t>(index)]; }
     int Count() const { return static_cast<int>(objects.Count()); }

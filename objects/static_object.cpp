@@ -49,16 +49,20 @@ double StaticObject::GetLocationTurn() const {
 
 TVector<double> StaticObject::TurnWithLocation(const TVector<double>& place) const {
     const double angle = GetLocationTurn();
+    if (angle == 0)
+        return place;
     const double c = std::cos(angle), s = std::sin(angle); // as floats they would make it drift away
     return {place.x * c + place.z * s, place.y, place.z * c - place.x * s};
 }
 
-void StaticObject::RotateWithLocation() {
-    const double angle = GetLocationTurn();
-    if (angle == 0)
-        return;
+double StaticObject::RotateWithLocation() {
     position = TurnWithLocation(position);
-    orientation.RotateAroundAxis({0, 1, 0}, angle);
+    constexpr double least = 2e-5; // radians: the float numbers of an orientation lose less than that
+    pendingTurn += GetLocationTurn();
+    if (std::abs(pendingTurn) < least)
+        return 0;
+    orientation.RotateAroundAxis({0, 1, 0}, pendingTurn);
+    return std::exchange(pendingTurn, 0);
 }
 
 // ---- The record

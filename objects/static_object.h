@@ -230,8 +230,8 @@ protected:
     void EnterScene() { inScene = true; } // for a model that was there already
     void LeaveScene();                    // the last step of RemoveFromScene
 
-    // For what turns with its planet; called once a frame.
-    void RotateWithLocation();
+    // For what turns with its planet; called once a frame. Gives the angle by which the orientation turned.
+    double RotateWithLocation();
     double GetLocationTurn() const; // radians about the Y axis in this frame
     TVector<double> TurnWithLocation(const TVector<double>& place) const;
 
@@ -262,6 +262,7 @@ private:
 
     TVector<double> position;
     N5mQuaternion orientation;
+    double pendingTurn = 0; // radians by which its location has turned and its orientation hasn't yet
     N5mVector dimensions;
     std::atomic<float> radius = 0;
     WeakReference<dmLocationObject> description;

@@ -41,7 +41,7 @@ N5cHandle CreateFootball(Mission& mission, const CallArguments& arguments) {
     field->Model = "models\\FoolballField\\ygol_01.N5T";
     field->GateModel = "models\\FoolballField\\vorotina_01.N5T";
     field->Latitude = place.x * RadiansPerDegree;
-    field->Longitude = place.y * RadiansPerDegree;
+    field->Longitude = place.y * RadiansPerDegree - location.GetGroundTurn();
     field->Altitude = place.z;
     field->Orientation = TurnIntoFrame(
         {}, HorizonFrame(SphericalPosition{field->Latitude, field->Longitude, 1}.ToPoint().ToFloat()));

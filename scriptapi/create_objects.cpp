@@ -130,6 +130,8 @@ N5cHandle PutShip(Mission& mission, const Arguments& arguments) {
         get("World") ? world.FindLocation(get("World").GetString().View()) : FindPlayerLocation(mission);
     if (!location)
         arguments.Refuse(0, function, "a table with the name of a location as 'World'");
+    if (record->OnGround)
+        record->Longitude -= location->GetGroundTurn();
     return N5cHandle::New<ShipMetatable>(&Enter(mission, *location, std::move(record)));
 }
 
@@ -186,7 +188,7 @@ struct Placement {
     void ApplyAngles(dmLocationObject& record) const {
         constexpr double anywhere = 1000; // metres: far enough to be a direction
         record.Latitude = place.x * RadiansPerDegree;
-        record.Longitude = place.y * RadiansPerDegree;
+        record.Longitude = place.y * RadiansPerDegree - (onGround ? location.GetGroundTurn() : 0);
         record.Altitude = onGround ? height : location.GetRadius() + height + place.z;
         Apply(record, SphericalPosition{record.Latitude, record.Longitude, anywhere}.ToPoint());
     }

@@ -98,9 +98,9 @@ struct BasePoints {
     }
     static N5cHandle MakeValue(const dmLocation& location, std::uint32_t index) {
         const dmLocation::BasePoint& point = *location.GetBasePoint(index);
-        return N5cHandle::New<N5cVector>(
-            SphericalPosition{point.Latitude, point.Longitude, point.Altitude + location.GetRadius()}
-                .ToPoint());
+        return N5cHandle::New<N5cVector>(SphericalPosition{
+            point.Latitude, point.Longitude - location.GetGroundTurn(), point.Altitude + location.GetRadius()}
+                                             .ToPoint());
     }
 };
 

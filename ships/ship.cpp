@@ -41,6 +41,8 @@ void Ship::ReadGodModes() {
 
 void Ship::Update() {
     ComputerizedShip::Update();
+    if (!IsPlayer())
+        RotateWithLocation(); // while it is being loaded, too
     if (!IsLoaded())
         return;
     const float time = game.clock.frameTime;
@@ -54,8 +56,6 @@ void Ship::Update() {
         parts->docking.LetGo();
         return SetPhysicsEnabled(false);
     }
-    if (!IsPlayer())
-        RotateWithLocation();
     LeavePhysicsToComputer();
     LandAsSaved();
     parts->docking.Load();

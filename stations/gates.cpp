@@ -32,6 +32,15 @@ void Gates::InitFromDescription(dmLocationObject* record) {
     ringRadius = gate->RingRadius;
 }
 
+// The world's script knows where it stood at first. Once its location has turned, saved games must know
+// better.
+void Gates::Update() {
+    ArtificialObject::Update();
+    dmLocationObject* const record = GetDescription();
+    if (record && !IsBeingRemoved() && GetLocationTurn() != 0)
+        record->NeedSave = 1;
+}
+
 // ---- The model
 
 void Gates::CreateShadow() {

@@ -16,6 +16,7 @@ public:
     explicit Gates(GameScene& game);
     ~Gates() override { LeaveList(); }
 
+    void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
     void CreateShadow() override;
     void ReleaseShadow() override;

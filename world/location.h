@@ -44,6 +44,8 @@ public:
     N5mVector GetOrigin() const; // metres
     N5mMatrix GetRotation() const;
     virtual double GetRadius() const { return 0; } // of the ground, metres
+    // Places on the ground are given as on its map. By so many radians their longitudes are smaller by now.
+    virtual double GetGroundTurn() const { return 0; }
 
     // ---- Placed objects. The world's listeners are told.
 
@@ -100,6 +102,7 @@ public:
 
     void Update(double gameTime, float frameTime) override; // turns it; its races stand still
     double GetRadius() const override { return Radius * 1000.0; }
+    double GetGroundTurn() const override { return GroundTurn; }
 
     bool HasMountains() const { return MountainsLatitude < 9.42477822303772; }
 

@@ -28,10 +28,12 @@ public:
         player.Click(*FindButton(Game().menu->GetSystem(), "New game"));
         WaitForGame();
     }
-    void Load(const std::string& save) { // as the menu does
+    void Load(const std::string& save) { // as the menu does, and in flight the key for it
         Game().startScript = save;
-        Game().requests.leaveMenu = Game().requests.startWorld = true;
+        Game().requests.startWorld = true;
+        (Game().menu ? Game().requests.leaveMenu : Game().requests.returnToMenu) = true;
         player.Wait();
+        player.WaitUntil([] { return !Game().requests.startWorld; });
     }
     void WaitForGame() {
         player.WaitUntil([] { return Game().inGame && Game().playerShip && !Game().menu; }, 120);

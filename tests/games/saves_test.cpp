@@ -103,7 +103,9 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                       "kept = flyer.cloaked and !flyer.visible and flyer.godsMode"
                       " and scenario.findObject('Terna Gate').friendlyName == 'Closed'"
                       " and scenario.findObject('Resolute').thrust < 0.3"
-                      " and scenario.findObject('Lander').landed;");
+                      " and scenario.findObject('Lander').landed"
+                      " and (scenario.findObject('Landing Beacon').position"
+                      " - scenario.bases['Landing Site']).length < 100;");
                   EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("kept").GetNumber(), 1);
                   for (const char* name : {"Lander", "Greenhouse", "Landing Beacon", "Old Mine"})
                       EXPECT_TRUE(standsOnGround(name)) << name;

@@ -100,17 +100,28 @@ TEST_F(Places, OnGroundFollowTheTerrain) {
 
 TEST_F(Places, OnGroundTurnWithThePlanet) {
     SetGlobalPhysicsFlags(TurnWithPlanets);
-    game.clock.frameTime = 0.1f;
-    location->rate = 0.01f;
-    auto& object = Add<ArtificialObject>(Record(0, 90, 0, true));
+    game.clock.frameTime = 0.005f;
+    location->rate = 0.0001f;
+    dmLocationObject& record = Record(0, 90, 0, true);
+    const N5mQuaternion before = record.Orientation;
+    auto& object = Add<ArtificialObject>(record);
     object.UpdatePlacement();
-    for (int frame = 0; frame < 100; ++frame)
+    for (int frame = 0; frame < 200000; ++frame) // a thousand seconds
         object.Update();
     SetGlobalPhysicsFlags(0x22);
     const TVector<double> turned = object.GetPosition();
     ExpectNear(turned, {6050 * std::sin(0.1), 0, 6050 * std::cos(0.1)});
     object.UpdatePlacement(true);
     EXPECT_LT((object.GetPosition() - turned).Length(), 0.1);
+
+    object.SaveToDescription();
+    for (const N5mQuaternion& now : {object.GetOrientation(), record.Orientation}) {
+        N5mVector ahead, aheadBefore, expected;
+        before.RotateVector(aheadBefore, {1, 0, 0});
+        aheadBefore.TransformDirection(expected, N5mMatrix().RotationY(0.1));
+        now.RotateVector(ahead, {1, 0, 0});
+        EXPECT_LT((ahead - expected).Length(), 0.0002f);
+    }
 }
 
 TEST_F(Places, OnTiltedGroundTiltAndStraightenUp) {
