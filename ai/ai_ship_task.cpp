@@ -52,9 +52,10 @@ void AIShipTask::Post(const char* event) const {
 
 bool AIShipTask::Skips(Collidable& collidable) {
     const int group = GetShip().GetPhysicalGroup();
-    const auto* object = dynamic_cast<PhysicalObject*>(&collidable);
-    return (group != PhysicalObject::NoGroup && object && object->GetPhysicalGroup() == group) ||
-           FilterTaskObject(collidable);
+    const auto* body = dynamic_cast<PhysicalObject*>(&collidable);
+    const auto* object = dynamic_cast<StaticObject*>(&collidable);
+    return (group != PhysicalObject::NoGroup && body && body->GetPhysicalGroup() == group) ||
+           (object && FilterTaskObject(*object));
 }
 
 void AIShipTask::Load(const dmShip& record, std::uint32_t index) {

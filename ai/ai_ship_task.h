@@ -50,8 +50,8 @@ public:
     virtual void Load(const dmShip& record, std::uint32_t index);
     virtual void Save(dmShip& record, std::uint32_t index) const;
 
-    virtual bool FilterTaskObject(Collidable& /*collidable*/) { return false; } // one that is no obstacle
-    bool Skips(Collidable& collidable) override;                                // those of its own group, too
+    virtual bool FilterTaskObject(const StaticObject& /*object*/) { return false; } // one that is no obstacle
+    bool Skips(Collidable& collidable) override; // those of its own group, too
 
     virtual bool IsRefusable() const { return false; }          // a reflex: one at a time
     virtual bool KeepWithoutAutopilot() const { return false; } // while the ship's autopilot is broken

@@ -207,9 +207,10 @@ class Attack final : public Move {
         constexpr float ahead = 100; // metres
         const N5mVector course = target->GetSpeed() > 0.001f ? target->GetVelocity() : GetWayToTarget();
         const AIShipTask::Way way = FlyAlong(WithLength(course, ahead));
-        const float slower = std::max(target->GetSpeed(), attack.GetLeastSpeed()) - GetShip().GetSpeed();
-        if (GetNose().DotWith(way.heading) > Straight && slower > 0) {
-            Burn(slower > 100 && (!target->IsStealthed() || Sees().d < Far));
+        const float slower = target->GetSpeed() - GetShip().GetSpeed();
+        const bool isStraight = GetNose().DotWith(way.heading) > Straight;
+        if (GetShip().GetSpeed() < attack.GetLeastSpeed() || (isStraight && slower > 0)) {
+            Burn(isStraight && slower > 100 && (!target->IsStealthed() || Sees().d < Far));
             GetShip().Accelerate(false);
         } else {
             Burn(false);

@@ -48,10 +48,9 @@ public:
     }
 
     // From the outside it is an obstacle; before an opening it is not.
-    bool FilterTaskObject(Collidable& collidable) override {
+    bool FilterTaskObject(const StaticObject& object) override {
         const Exterior* station = GetStation();
-        if (!station || dynamic_cast<const StaticObject*>(&collidable) != station ||
-            station->GetCheckPoints().empty())
+        if (!station || &object != station || station->GetCheckPoints().empty())
             return false;
         const auto& points = station->GetCheckPoints();
         const TVector<double> next =

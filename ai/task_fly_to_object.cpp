@@ -25,9 +25,7 @@ class TaskToTarget : public TaskFlyTo {
 public:
     using TaskFlyTo::TaskFlyTo;
 
-    bool FilterTaskObject(Collidable& collidable) override {
-        return target.Get() && dynamic_cast<StaticObject*>(&collidable) == target.Get();
-    }
+    bool FilterTaskObject(const StaticObject& object) override { return &object == target.Get(); }
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Load(record, index);

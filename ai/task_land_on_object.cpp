@@ -35,8 +35,8 @@ public:
     }
 
     // The object lets through only who comes to the landing place from above.
-    bool FilterTaskObject(Collidable& collidable) override {
-        if (!target.Get() || dynamic_cast<StaticObject*>(&collidable) != target.Get())
+    bool FilterTaskObject(const StaticObject& object) override {
+        if (&object != target.Get())
             return false;
         const N5mVector ship =
             WithLength(ToBody(site.axes, (GetShip().GetPosition() - site.centre).ToFloat()), 1);

@@ -47,9 +47,7 @@ public:
         return false;
     }
 
-    bool FilterTaskObject(Collidable& collidable) override {
-        return target.Get() && dynamic_cast<StaticObject*>(&collidable) == target.Get();
-    }
+    bool FilterTaskObject(const StaticObject& object) override { return &object == target.Get(); }
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskTouchDown::Load(record, index);

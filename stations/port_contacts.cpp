@@ -1,4 +1,5 @@
 #include "engine/render/node.h"
+#include "objects/physics/model_tests.h"
 #include "objects/physics/sphere_tests.h"
 #include "ships/ship.h"
 #include "stations/port.h"
@@ -78,17 +79,8 @@ bool Port::TestSegment(const TVector<double>& start, const TVector<double>& end,
 bool Port::TestSphere(const Sweep& sweep, SweepHit& hit) {
     if (!IsAlive())
         return false;
-    if (const N5tNode* model = GetModelNode()) {
-        if (!SolidBody::TestSphere(sweep, hit))
-            return false;
-        if (!sweep.keepClear)
-            return true;
-        const float reach = model->radius + sweep.radius;
-        const float clear = NearestPointDistance(hit.centre, reach, *sweep.keepClear);
-        hit.radius = std::max(clear - sweep.radius, 1.0f);
-        return (sweep.start - hit.centre).Length() < clear ||
-               IntersectSegmentSphere(hit.centre, clear, sweep.start, sweep.end, hit.point, hit.normal);
-    }
+    if (GetModelNode())
+        return SolidBody::TestSphere(sweep, hit) && KeepPointsClear(sweep, hit);
     for (const Sphere& sphere : spheres) {
         hit.centre = ToLocation(sphere.centre);
         hit.radius = sphere.radius;

@@ -5,6 +5,8 @@
 #include "objects/physics/sphere_tests.h"
 #include "objects/static_object.h"
 
+#include <algorithm>
+
 bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<double>& start,
                     const TVector<double>& end, RayHit& hit) {
     const auto toModel = [&](const TVector<double>& point) {
@@ -34,4 +36,13 @@ bool SweepModelSphere(const StaticObject& object, const N5tNode& model, const Co
     TVector<double> normal;
     TVector<double>::GetNormalized(normal, away).ToFloat(hit.normal);
     return true;
+}
+
+bool KeepPointsClear(const Collidable::Sweep& sweep, Collidable::SweepHit& hit) {
+    if (!sweep.keepClear)
+        return true;
+    const float clear = NearestPointDistance(hit.centre, hit.radius + sweep.radius, *sweep.keepClear);
+    hit.radius = std::max(clear - sweep.radius, 1.0f);
+    return (sweep.start - hit.centre).Length() < clear ||
+           IntersectSegmentSphere(hit.centre, clear, sweep.start, sweep.end, hit.point, hit.normal);
 }

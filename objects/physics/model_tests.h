@@ -15,5 +15,9 @@ bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<do
 bool SweepModelSphere(const StaticObject& object, const N5tNode& model, const Collidable::Sweep& sweep,
                       Collidable::SweepHit& hit);
 
+// Makes a sphere that was met so small that the points that must stay reachable lie outside of it. False:
+// then it isn't in the way.
+bool KeepPointsClear(const Collidable::Sweep& sweep, Collidable::SweepHit& hit);
+
 // Where the middle of the model's sphere is.
 TVector<double> GetModelCentre(const StaticObject& object, const N5tNode& model);

@@ -57,6 +57,15 @@ TEST_F(Fights, GuardsFaceTheirTargetsAndStayWithTheirFriends) {
     EXPECT_GT(intruder.GetDamageRatio() + CountEvents("ShipHit"), 5);
 }
 
+// He who must turn after his target goes on flying.
+TEST_F(Fights, NobodyHangsStill) {
+    field->Add("Ship Mule", "Target", Friend, field->At(0, 0, -330));
+    Ship& pilot = field->Add("Ship Pelican", "Pilot", Enemy, field->At(0, 0, 0),
+                             "'DiscreteAttack', {'Target' => 'Target'}", 0);
+    field->Fight(2.5);
+    EXPECT_GT(pilot.GetSpeed(), 20);
+}
+
 TEST_F(Fights, EndWithTheLastEnemy) {
     field->Add("Ship Scorpion", "First", Enemy, field->At(300, 0, 1500));
     field->Add("Ship Scorpion", "Second", Enemy, field->At(-300, 0, 1500));

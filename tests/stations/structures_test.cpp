@@ -1,5 +1,9 @@
 #include "tests/stations/site.h"
 
+#include "ai/ai_ship.h"
+#include "engine/render/node.h"
+#include "engine/script/table.h"
+#include "engine/script/vectors.h"
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
 #include "stations/weapon_tower.h"
@@ -33,6 +37,25 @@ TEST_F(Site, GatesLetThroughWhatFliesThroughTheirRing) {
 
     Look("gate.png", gate, {300, -1500, 300});
     Look("gate_far.png", gate, {1000, -7000, 1500});
+}
+
+// It isn't solid, but that is no reason.
+TEST_F(Site, PilotsFlyRoundTheHarbour) {
+    const ArtificialObject& harbour = Bring("Harbour");
+    Ship& guard = BringShip("Guard", Beside(harbour, {2000, 0, 0}), Friend);
+    const N5cHandle order = N5cHandle::New<N5cTable>();
+    order.Member("Point").Set(N5cHandle::New<N5cVector>(Beside(harbour, {-2000, 30, 0})));
+    guard.GetShipRecord()->AI.Clear();
+    guard.GetShipRecord()->AI.Add({"Fly", order});
+    guard.GetAI().LoadTasks();
+    double nearest = 2000;
+    for (int i = 0; i < 1200 && guard.GetAI().GetTaskCount() > 0; ++i) {
+        Wait(0.05f);
+        game->physicsSolver->Step(0.05f);
+        nearest = std::min(nearest, (guard.GetPosition() - harbour.GetPosition()).Length());
+    }
+    EXPECT_EQ(guard.GetAI().GetTaskCount(), 0) << "it is there";
+    EXPECT_GT(nearest, static_cast<double>(harbour.GetModelNode()->radius));
 }
 
 TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
