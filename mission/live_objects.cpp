@@ -92,8 +92,7 @@ std::vector<Ship*> LiveObjects::GetShips() const {
 void LiveObjects::Update() {
     if (!location || !game.starSystem)
         return;
-    if (game.starSystem->GetDescription() != location) // the player has flown into the neighbouring one
-        FollowPlayer();
+    FollowPlayer();
     DropExplodedShips();
     ShowLoadedShips();
     PassGates();

@@ -54,6 +54,10 @@ public:
     // Any but the player's ship, whom Mission::pendingJump leads.
     void Relocate(dmLocationObject& record, const Destination& destination);
 
+    // Into the neighbouring location, once he has flown there. Before anything moves: the ships of the last
+    // one would be in the middle of this one.
+    void FollowPlayer();
+
     // Through a gate, to where the linked one stands.
     void PassThroughGate(dmLocationObject& record, dmLocationObject& exit);
 
@@ -63,7 +67,6 @@ private:
     StaticObject* MakeOther(dmLocationObject& record);
     void Forget(const Ship& ship);
     void DropExplodedShips();
-    void FollowPlayer();
     void ShowLoadedShips();
     const dmLocationObject* FindGateAt(const TVector<double>& place) const;
     void PassGates();

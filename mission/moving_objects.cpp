@@ -122,7 +122,9 @@ void ChangeFrame(StaticObject& object, const dmLocation& from, const dmLocation&
 
 // Some ships come along; the others stay where they are, and sleep.
 void LiveObjects::FollowPlayer() {
-    dmLocation* const target = game.starSystem->GetDescription();
+    dmLocation* const target = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    if (!location || !target || target == location)
+        return;
     std::vector<WeakReference<Ship>> companions;
     for (const WeakReference<Ship>& reference : std::exchange(ships, {})) {
         Ship* const ship = reference.Get();

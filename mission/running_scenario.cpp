@@ -22,6 +22,7 @@ void RunningScenario::OnWorldChange() {
 }
 
 bool RunningScenario::LeadPlayerOn() {
+    mission.objects.FollowPlayer();
     if (!mission.pendingJump)
         return false;
     const Mission::Jump jump = *std::exchange(mission.pendingJump, {});

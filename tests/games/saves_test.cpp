@@ -4,6 +4,7 @@
 #include "objects/physics_settings.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
+#include "world/location.h"
 #include "world/physics_flags.h"
 #include "world/world.h"
 
@@ -113,6 +114,23 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
               }),
               0);
     EXPECT_EQ(boxes.said, "");
+}
+
+// A giant of gas would crush whatever is in its middle.
+TEST(Saves, KeepShipsWhoseNeighbourhoodThePlayerHasLeft) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.Wait(5);
+                  const dmLocation& giant = *pilot.Game().world->FindLocation("Magnus");
+                  const TVector<double> centre = Widen(giant.GetOrigin());
+                  pilot.Ship().SetPosition(centre * (1 - 1.1 * giant.GetRadius() / centre.Length()));
+                  player.WaitUntil([&] { return pilot.Game().starSystem->GetDescription() == &giant; });
+                  player.Wait(5);
+                  for (const char* ship : {"Guard", "Trader"})
+                      EXPECT_EQ(pilot.Game().world->FindObject(ship)->NeedSave, 1) << ship;
+              }),
+              0);
 }
 
 // Whatever is wrong with a saved game, the player hears it once and is in the menu.
