@@ -7,6 +7,7 @@
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
+#include "interiors/room.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
 #include "mission/scenario.h"
@@ -223,7 +224,11 @@ void ToggleGeoScanner(const Call& call) {
 // ---- The game
 
 void SkipOrSwitchMouse(const Call& call) {
-    if (call.game.IsCutScene()) {
+    constexpr int space = 57;
+    const Interior* const interior = call.game.GetCurrentInterior();
+    if (interior && interior->GetCurrentRoom()) {
+        interior->GetCurrentRoom()->OnInput(KeyDown, space, 1);
+    } else if (call.game.IsCutScene()) {
         const N5cHandle event = N5cHandle::New<N5cTable>();
         event.Member("type").Set("FilmSkip");
         call.game.vm->PostEvent(event);

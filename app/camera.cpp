@@ -39,8 +39,9 @@ void LookFromShip(GameApp& game) {
 
 void LookFromTower(GameApp& game, const ExternTowerRoom& tower) {
     LookFromShip(game);
-    game.cameraMatrix = tower.GetOutsideView();
-    game.projectionSourceMatrix = tower.GetOutsideProjection();
+    const ScreenView outside = tower.GetOutsideView();
+    game.cameraMatrix = outside.view;
+    game.projectionSourceMatrix = outside.projection;
 }
 
 // Up is along Y, but for a look straight up or down.
@@ -89,7 +90,7 @@ void GameApp::UpdateCamera() {
     if (!playerShip)
         return;
     const ExternTowerRoom* tower = GetTowerRoom(innerObject);
-    if (tower && tower->IsManned())
+    if (tower)
         LookFromTower(*this, *tower);
     else if (IsFurtherMonitor() && followedObject)
         LookFromHost(*this, *followedObject);

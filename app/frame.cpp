@@ -232,9 +232,8 @@ N5mMatrix ChooseProjection(Frame& frame) {
         return frame.game.projectionSourceMatrix;
     }
 
-    const bool towerView = frame.tower && frame.tower->IsManned();
     const TarnLocation::ClipPlanes planes =
-        paused && !towerView ? frame.location.GetViewClipPlanes() : frame.location.GetFlightClipPlanes();
+        paused && !frame.tower ? frame.location.GetViewClipPlanes() : frame.location.GetFlightClipPlanes();
     const bool between = frame.altitude > LowHeight && frame.altitude < HighHeight;
     if (!between || paused || IsAsteroidField(frame))
         return Perspective(frame, planes.nearPlane, planes.farPlane);

@@ -169,7 +169,7 @@ void Overlay::Draw(Pass pass) {
     const ShipTarn* ship = game.playerShip;
     if (!ship)
         return;
-    view = {ship->GetViewMatrix(), ship->GetProjectionMatrix()};
+    view = ship->GetScreenView();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (pass == Steering)

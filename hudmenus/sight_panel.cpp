@@ -9,6 +9,7 @@
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/ship_lamps.h"
+#include "interiors/tower_room.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "world/weapon_info.h"
@@ -76,6 +77,8 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawCursors(ship);
+    if (GetTowerRoom(game.innerObject))
+        return DevSetDepthTest(1); // the rest is about the ship
 
     const ShipPower& power = ship.GetParts().power;
     const float hull = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f), fuel = ship.GetFuel(),

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int EscapeKey = 1;
+constexpr int EscapeKey = 1, SpaceKey = 57;
 
 bool IsArrowKey(std::int32_t scanCode) {
     return scanCode == 200 || scanCode == 203 || scanCode == 205 || scanCode == 208;
@@ -172,10 +172,11 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
         const bool isRoomKey =
             isKey && (IsArrowKey(index) || (type == KeyUp && index == EscapeKey) ||
                       index == game.actionBindings->FindKeyForAction(Action::ShowMissionTasks));
-        if (roomHasMouse || isRoomKey || !isFree || (isKey && room->talk.IsTalking()))
+        const bool isForRoom = roomHasMouse || isRoomKey || !isFree || (isKey && room->talk.IsTalking());
+        if (isForRoom && !(isKey && index == SpaceKey)) // which an action of the game passes on
             room->OnInput(type, index, value);
     }
-    if (isKey || (roomHasMouse && isMove))
+    if (isKey || (roomHasMouse && isMove && isFree))
         return game.actionBindings->GetDispatchFunction()(type, index, value, game.actionBindings.get());
     if (type == left || type == right)
         roomHasMouse = false;

@@ -91,7 +91,8 @@ void InteriorRoom::DrawRoom() {
     DevSetDepthTest(1);
     lights.Apply(view);
     DrawScene(DrawWithCallback, &OpaqueMaterialCallback);
-    people.Draw();
+    if (!IsHidden())
+        people.Draw();
     lights.Apply(view);
     objects.Draw(0, {});
     lights.Apply(view);

@@ -1,4 +1,5 @@
 #include "interiors/bar_room.h"
+#include "interiors/tower_room.h"
 
 namespace {
 
@@ -16,6 +17,7 @@ struct Kind {
 constexpr Kind Kinds[] = {
     {"", Make<InteriorRoom>},
     {"Bar01", Make<BarAnimation>},
+    {"ExternTowerRoom", Make<ExternTowerRoom>},
 };
 
 } // namespace

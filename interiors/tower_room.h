@@ -2,19 +2,68 @@
 
 #include "interiors/interior.h"
 #include "interiors/room.h"
+#include "player/screen_view.h"
+#include "weaponry/shot_sounds.h"
+#include "weaponry/weapon.h"
 
-// The cabin of a gun tower, with a view of what is outside.
-class ExternTowerRoom : public InteriorRoom {
+#include <vector>
+
+class Port;
+class TowerGuns;
+
+// The cabin of a port's gun tower, over the space outside. Its room type's TowerIndex says which tower. Space
+// mans the guns: the mouse turns the tower and the left button fires, two of four barrels at a time.
+//
+// The model has a camera and the nodes "stvol_01" to "stvol_04", the barrels, which point along their Y.
+class ExternTowerRoom final : public InteriorRoom, Weapon::AttackEvent {
 public:
-    using InteriorRoom::InteriorRoom;
+    explicit ExternTowerRoom(const Plan& plan);
+    ~ExternTowerRoom() override;
 
-    virtual bool IsManned() const = 0;
-    virtual double GetFieldOfView() const = 0;    // radians
-    virtual N5mMatrix GetOutsideView() const = 0; // from the space around the player's ship into the eye
-    virtual N5mMatrix GetOutsideProjection() const = 0;
+    void Update() override;
+    void OnInput(std::uint32_t type, std::int32_t index, float value) override;
+    bool IsFree() const override { return !manned; }
+    bool IsHidden() const override { return true; }
+
+    N5mMatrix GetViewMatrix() const override;
+    N5mMatrix GetProjection() const override;
+    void DrawScene(DWORD flags, DrawExtra extra) override;
+
+    // ---- What is outside, seen along the barrels
+
+    double GetFieldOfView() const;
+    ScreenView GetOutsideView() const; // of the space around the player's ship
+    TVector<double> GetPlace() const;  // of the tower
+    const Weapon* GetGun() const;      // the first; null without a tower
+    Port* GetPort() const { return port; }
+
+private:
+    struct Barrel {
+        NodePose pose;
+        float recoil = 0; // metres
+    };
+
+    void FindBarrels();
+    void MountGuns(); // so that the shots leave the barrels that he sees
+    void Turn(float time);
+    void Fire(float time);
+    void OnWeaponFired(Weapon& weapon) override;
+    std::vector<Weapon*> GetGuns() const;
+
+    Port* const port; // whose room this is; null in another object
+    const WeakReference<TowerGuns> tower;
+    const N5tView* eye = nullptr;
+    std::vector<Barrel> barrels;
+    std::vector<Weapon::Mount> mountsBefore;
+    ShotSounds sounds;
+    N5mMatrix shake;
+    float shakeStrength = 0; // radians
+    float untilVolley = 0;   // seconds
+    bool manned = false, triggerHeld = false;
+    bool secondPair = false; // fires next
 };
 
-// The gun tower in whose cabin the player is, or null.
+// The cabin in which the player is, or null.
 inline ExternTowerRoom* GetTowerRoom(InnerObject* place) {
     auto* interior = dynamic_cast<Interior*>(place);
     return interior ? dynamic_cast<ExternTowerRoom*>(interior->GetCurrentRoom()) : nullptr;

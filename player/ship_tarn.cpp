@@ -13,6 +13,7 @@
 #include "engine/script/globals.h"
 #include "engine/script/vectors.h"
 #include "hudmenus/hud.h"
+#include "interiors/tower_room.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "player/button_cabin.h"
@@ -336,11 +337,13 @@ void ShipTarn::RenderOverlay() {
     if (!views.IsOrbit() && !app.innerObject)
         hud.Draw(HUD::Steering);
     hud.Draw(HUD::Arrows);
-    if (!app.innerObject)
+    const bool inTower = GetTowerRoom(app.innerObject);
+    if (!app.innerObject || inTower)
         hud.Draw(HUD::Squares);
     if (views.IsOrbit())
         return;
-    DrawTowerHud();
+    if (!inTower)
+        DrawTowerHud();
     if (app.innerObject)
         return;
     if (!scopes)
@@ -350,6 +353,11 @@ void ShipTarn::RenderOverlay() {
 
 void ShipTarn::NextRadarRange() {
     radarRange = (radarRange + 1) % static_cast<int>(std::size(Dials::Ranges));
+}
+
+ScreenView ShipTarn::GetScreenView() const {
+    const ExternTowerRoom* const tower = GetTowerRoom(app.innerObject);
+    return tower ? tower->GetOutsideView() : ScreenView{GetViewMatrix(), GetProjectionMatrix()};
 }
 
 void ShipTarn::DrawTowerHud() {

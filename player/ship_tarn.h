@@ -86,6 +86,7 @@ public:
     virtual void RenderCockpit(const N5mMatrix& matrix);
     virtual void RenderOverlay();
     void DrawTowerHud();
+    ScreenView GetScreenView() const; // out of the ship, or out of the gun tower in which the player sits
     virtual void DrawPager();
     CallerFace caller{app};
     bool showsRadar = true; // else only the picture of what is selected

@@ -3,10 +3,12 @@
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
 #include "engine/core/ini_cache.h"
+#include "interiors/tower_room.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
 #include "player/ship_tarn.h"
+#include "stations/port.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -94,31 +96,39 @@ const Weapon* Sight::FindAimingWeapon() const {
     return nullptr;
 }
 
+Sight::Post Sight::FindPost() const {
+    const ScreenView view = ship.GetScreenView();
+    if (const ExternTowerRoom* tower = GetTowerRoom(ship.app.innerObject))
+        return {view, tower->GetPlace(), {}, tower->GetPort(), tower->GetGun()};
+    return {view, ship.GetPosition(), ship.GetVelocity(), &ship, FindAimingWeapon()};
+}
+
 void Sight::Aim(float time) {
     hitTime = std::max(hitTime - time, 0.0f);
     onTarget = false;
-    const ScreenView view{ship.GetViewMatrix(), ship.GetProjectionMatrix()};
-    AimAhead(view);
+    const Post post = FindPost();
+    AimAhead(post);
     target = farTarget;
-    if (const Weapon* weapon = FindAimingWeapon())
-        AimAtEnemy(view, *weapon);
+    if (post.weapon)
+        AimAtEnemy(post);
 }
 
-void Sight::AimAhead(const ScreenView& view) {
+void Sight::AimAhead(const Post& post) {
     const N5mVector place = GetScreenPlace();
-    const bool joystick = ship.app.primaryInput == 1;
-    const N5mVector ray = joystick ? N5mVector{0, 0, 1} : view.GetRay(place.x * 0.01f, place.y * 0.01f);
-    const TVector<double> from = ship.GetPosition(),
-                          to = from + Widen(ToWorld(ship.GetOrientation(), ray) * Farthest);
+    const bool straightOn = ship.app.primaryInput == 1 && post.own == &ship; // with a joystick
+    const N5mVector ray =
+        straightOn ? N5mVector{0, 0, 1} : post.view.GetRay(place.x * 0.01f, place.y * 0.01f);
+    const TVector<double> to = post.place + Widen(ToWorld(ship.GetOrientation(), ray) * Farthest);
     RayHit hit;
-    const bool met = Collidable::RayCastAll(from, to, hit, &ship, AllCollisionKinds);
+    const bool met = Collidable::RayCastAll(post.place, to, hit, post.own, AllCollisionKinds);
     farTarget = ShotTarget(met ? hit.point : to);
-    const Weapon* weapon = FindAimingWeapon();
-    onTarget = met && weapon && (hit.point - from).Length() < weapon->GetRange();
+    onTarget = met && post.weapon && (hit.point - post.place).Length() < post.weapon->GetRange();
 }
 
-void Sight::AimAtEnemy(const ScreenView& view, const Weapon& weapon) {
-    const TVector<double> from = ship.GetPosition();
+void Sight::AimAtEnemy(const Post& post) {
+    const Weapon& weapon = *post.weapon;
+    const TVector<double> from = post.place;
+    const N5mVector besideShip = (from - ship.GetPosition()).ToFloat();
     const float radius = mouseSettings.hudMode != 0 ? radii.usual : radii.old;
     StaticObject* const before = held;
     held = nullptr;
@@ -129,9 +139,9 @@ void Sight::AimAtEnemy(const ScreenView& view, const Weapon& weapon) {
         N5mVector lead = way; // of beams, which meet at once
         if (way.Length() > weapon.GetRange() ||
             (weapon.GetShotSpeed() > 0 &&
-             !PredictHit(way, velocity - ship.GetVelocity(), weapon.GetShotSpeed(), lead)))
+             !PredictHit(way, velocity - post.velocity, weapon.GetShotSpeed(), lead)))
             return;
-        const ScreenView::Place place = view.Project(ToBody(ship.GetOrientation(), lead));
+        const ScreenView::Place place = post.view.Project(ToBody(ship.GetOrientation(), besideShip + lead));
         const float away = std::hypot(place.x * 100 - cursor.x, (place.y * 100 - cursor.y) * 0.75f);
         if (place.depth <= 0 || away >= (&object == before ? radii.held : radius) ||
             (!held.IsNull() && away >= nearest))

@@ -36,9 +36,17 @@ public:
     void ShowHit() { hitTime = 0.5f; } // a shot has met something
 
 private:
+    struct Post { // where the player sits: in his ship, or at the guns of a port
+        ScreenView view;
+        TVector<double> place;
+        N5mVector velocity;
+        Collidable* own; // isn't in the way
+        const Weapon* weapon;
+    };
+    Post FindPost() const;
     const Weapon* FindAimingWeapon() const;
-    void AimAhead(const ScreenView& view);
-    void AimAtEnemy(const ScreenView& view, const Weapon& weapon);
+    void AimAhead(const Post& post);
+    void AimAtEnemy(const Post& post);
 
     struct Radii { // per cent of the screen, within which an enemy is aimed at
         float usual = 5, old = 2, held = 12.5f;

@@ -74,7 +74,7 @@ public:
     explicit Cursor(const ShipTarn& ship)
         : ship(ship)
         , place(ship.GetPointer() * 0.01f)
-        , view{ship.GetViewMatrix(), ship.GetProjectionMatrix()} {}
+        , view(ship.GetScreenView()) {}
 
     float GetDepth(const TVector<double>& position, float radius) const {
         const N5mVector way = (position - ship.GetPosition()).ToFloat();

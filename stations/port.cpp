@@ -148,7 +148,7 @@ void Port::Update() {
         line->Advance(time);
     const bool mayFire = MayFire();
     for (const auto& tower : towers)
-        if (mayFire)
+        if (mayFire || tower->IsManned())
             tower->Update(time, [this](const StaticObject& object) { return IsEnemy(object); });
         else
             tower->StopFiring();

@@ -39,8 +39,13 @@ void TowerGuns::BindModel(N5tNode* model) {
     };
     tower.node = find(cannon.tower);
     barrels.node = find(cannon.barrel);
-    if (tower.node)
-        rest = ComputeNodeWorldTransform(tower.node);
+    if (!tower.node)
+        return;
+    rest = ComputeNodeWorldTransform(tower.node);
+    tower.node->enabled = !manned;
+    N5mMatrix intoTower;
+    if (barrels.node)
+        barrelRest = ComputeNodeWorldTransform(barrels.node) * N5mMatrix::Inverse(intoTower, rest);
 }
 
 void TowerGuns::Pose() {
@@ -64,6 +69,41 @@ float TowerGuns::GetRadius() const {
     return !hasCannon ? 1 : tower.node ? tower.node->radius : unknown;
 }
 
+// ---- By hand
+
+void TowerGuns::SetManned(bool on) {
+    manned = on;
+    target = {};
+    if (tower.node)
+        tower.node->enabled = !on;
+    StopFiring();
+}
+
+void TowerGuns::TurnByHand(float right, float up) {
+    constexpr float heavy = 50, heavyBarrels = 70; // metres: without a node
+    const float size = tower.node ? tower.node->radius : heavyBarrels,
+                barrelSize = barrels.node ? barrels.node->radius : heavy;
+    yaw.angle = std::remainder(yaw.angle + 70 * right / size, 2 * Pi);
+    if (!TurnsRound())
+        yaw.angle = std::clamp(yaw.angle, -cannon.towerMaxAngle, cannon.towerMaxAngle);
+    pitch.angle =
+        std::clamp(pitch.angle + 40 * up / barrelSize, -cannon.barrelMaxAngle, cannon.barrelMaxAngle);
+    yaw.velocity = pitch.velocity = 0;
+}
+
+N5mMatrix TowerGuns::GetAim() const {
+    if (hasCannon)
+        return N5mMatrix().RotationY(pitch.angle) * barrelRest * N5mMatrix().RotationZ(yaw.angle) * rest;
+    const Weapon::Mount& mount = weapons.front()->GetMount();
+    const bool vertical = std::abs(mount.direction.z) > 0.99f;
+    N5mMatrix aim;
+    aim.x = -mount.direction;
+    aim.y = WithLength(Cross(vertical ? N5mVector{0, 1, 0} : N5mVector{0, 0, 1}, aim.x), 1);
+    aim.z = Cross(aim.x, aim.y);
+    aim.t = mount.origin;
+    return aim;
+}
+
 bool TowerGuns::IsDestroyed() const { return !weapons.front()->IsEnabled(); }
 
 // ---- Aiming
@@ -82,7 +122,7 @@ bool TowerGuns::Aim(const N5mVector& direction, float time) {
         return direction.DotWith(GetBarrel()) > 0.5f;
     constexpr float lowest = -0.05f, closeEnough = 0.09f; // radians
     const N5mVector inTower{direction.DotWith(rest.x), direction.DotWith(rest.y), direction.DotWith(rest.z)};
-    const bool turnsRound = cannon.towerMaxAngle >= 3.1405928f;
+    const bool turnsRound = TurnsRound();
     const float wanted = std::atan2(-inTower.y, -inTower.x);
     yaw.wanted = turnsRound ? yaw.angle + std::remainder(wanted - yaw.angle, 2 * Pi) : wanted;
     pitch.wanted = std::asin(std::clamp(inTower.z, -1.0f, 1.0f));
@@ -146,6 +186,8 @@ void TowerGuns::Update(float time, const std::function<bool(StaticObject&)>& isE
     constexpr int plenty = 1000;
     for (Weapon* weapon : weapons)
         weapon->SetAmmo(plenty);
+    if (manned)
+        return;
     targetTime += time;
     waited += time;
     const StaticObject* const object = target;

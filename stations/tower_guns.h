@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/text.h"
+#include "engine/core/weak.h"
 
 #include "engine/render/node_pose.h"
 #include "objects/multitarget_object.h"
@@ -22,7 +23,7 @@ class Weapon;
 //   Cannon1BarrelMaxAngle=1.4
 //   Cannon1TargetType=0             1: no stations, 2: no ships, 3: neither
 //   Cannon1MainCaliber=0            1: its loss is told as that of a weapon
-class TowerGuns {
+class TowerGuns : public WeakTarget {
 public:
     struct Cannon {
         N5String tower, barrel;
@@ -55,9 +56,17 @@ public:
     bool HasCannon() const { return hasCannon; }
     const Cannon& GetCannon() const { return cannon; }
 
+    // ---- Somebody sits at its guns: it isn't drawn, and does nothing by itself
+
+    void SetManned(bool on);
+    bool IsManned() const { return manned; }
+    void TurnByHand(float right, float up); // seconds at full speed
+    N5mMatrix GetAim() const;               // from the barrels, which look along -X, into the owner's frame
+
     std::vector<Weapon*> weapons; // at least one, of the owner's set
 
 private:
+    bool TurnsRound() const { return cannon.towerMaxAngle >= 3.1405928f; } // without an end
     bool Takes(const StaticObject& object) const;
     void ChooseTarget(const std::function<bool(StaticObject&)>& isEnemy);
     void Attack(const StaticObject& object, float time);
@@ -68,7 +77,9 @@ private:
     const Cannon cannon;
     const bool hasCannon;
     NodePose tower, barrels;
-    N5mMatrix rest; // from the tower's node into the model
+    N5mMatrix rest;       // from the tower's node into the model
+    N5mMatrix barrelRest; // from the barrels' node into the tower's
+    bool manned = false;
     TurretAxis yaw, pitch;
     StaticObjectPointer target;
     int part = ShotTarget::WholeObject;

@@ -149,6 +149,29 @@ static void MakeButtonPictures(const Path& folder) {
     }
 }
 
+// Here Z is up and the gunner looks along Y, between his four barrels.
+ModelPart GunCabin() {
+    Shape frame = Box(0.12f, 0.12f, 2.4f, tile, 0.02f).Moved(1.15f, 1.3f, 0);
+    frame.Add(Box(0.07f, 0.07f, 2.4f, tile, 0.01f).Moved(0.45f, 1.75f, 0.6f));
+    frame.Add(frame.Mirrored());
+    for (const float z : {-0.72f, 0.78f})
+        frame.Add(Box(2.4f, 0.12f, 0.1f, tile, 0.02f).Moved(0, 1.4f, z));
+    Shape desk = Box(1.9f, 0.6f, 0.1f, tile, 0.03f).Turned('x', 25).Moved(0, 1.1f, -0.72f);
+    for (const float x : {-0.35f, 0.35f}) // what he holds on to
+        desk.Add(Lathe({{-0.16f, 0.03f}, {0.12f, 0.035f}}, 10, tile).Moved(x, 0.95f, -0.6f));
+    std::vector<ModelPart> barrels;
+    constexpr std::pair<float, float> places[] = {
+        {-1.5f, -1.0f}, {1.5f, -1.0f}, {-1.9f, -0.55f}, {1.9f, -0.55f}};
+    for (const auto& [x, z] : places) {
+        const Shape barrel = Lathe({{-1, 0.2f}, {0.4f, 0.2f}, {0.5f, 0.12f}, {2, 0.1f}, {2, 0.05f}}, 14, tile)
+                                 .Turned('x', -90)
+                                 .Moved(x, 3, z);
+        barrels.push_back(
+            {"stvol_0" + std::to_string(barrels.size() + 1), {{machinery, barrel}}, {}, {}, At(x, 3, z)});
+    }
+    return {"GunCabin", {{steel, frame}, {machinery, desk}}, barrels, {}, {}};
+}
+
 void MakeCabinPictures(const Path& game) {
     const Path folder = game / "Models" / "Cabin";
     constexpr Colour white = {1, 1, 1};

@@ -141,9 +141,14 @@ ModelPart Mirrored(const ModelPart& part, const std::string& name) {
     return mirrored;
 }
 
-std::string WriteModel(const ModelPart& root) {
+std::string WriteModel(const ModelPart& root, const ModelView* view) {
     ModelWriter file(ModelWriter::Text);
     WritePart(file, root, {}, true);
+    if (view) {
+        N5mMatrix camera;
+        N5mMatrix::LookAt(camera, view->eye, view->target, {0, 0, 1});
+        file.Open("VIEW", view->name, camera, view->fieldOfView, 4 / 3.0f, 0.1f, 100.0f).Close();
+    }
     return file.Finish();
 }
 

@@ -32,6 +32,13 @@ struct ModelPart {
 N5mMatrix At(float x, float y, float z);
 ModelPart Mirrored(const ModelPart& part, const std::string& name); // without the parts below it
 
-std::string WriteModel(const ModelPart& root);
+// From where somebody sees it.
+struct ModelView {
+    const char* name;
+    N5mVector eye, target;
+    float fieldOfView; // radians
+};
+
+std::string WriteModel(const ModelPart& root, const ModelView* view = nullptr);
 // Only the first mesh and the volume of each part, side by side and of the same name.
 std::string WriteParts(const std::vector<ModelPart>& parts);

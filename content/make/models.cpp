@@ -28,6 +28,8 @@ void MakeModels(const Path& game) {
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
     WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));
+    const ModelView gunner{"gunner", {0, 0, 0}, {0, 1, 0}, 1.1f};
+    WriteBytes(game / "Models" / "Port" / "GunCabin.n5t", WriteModel(GunCabin(), &gunner));
     WriteBytes(game / "Models" / "Deposit" / "Deposit.n5t", WriteParts({Shield()}));
     for (const ModelPart& model : {StartGate(), TrackGate(), FinishGate()})
         WriteBytes(game / "Models" / "Track" / (model.name + ".n5t"), WriteModel(model));

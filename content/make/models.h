@@ -48,5 +48,6 @@ std::vector<ModelPart> Asteroids(); // of all sizes
 ModelPart Cabin();                  // of a small ship, from inside
 ModelPart ButtonCabin();            // of a larger one
 ModelPart TowerInside();            // of a gun tower; the eye is its origin
+ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long

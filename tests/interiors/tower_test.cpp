@@ -1,0 +1,57 @@
+#include "interiors/tower_room.h"
+#include "objects/physics/body_frame.h"
+#include "stations/port.h"
+#include "tests/interiors/harbour.h"
+
+namespace {
+
+Port* FindPort() {
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (auto* port = dynamic_cast<Port*>(object); port && port->IsLoaded())
+            return port;
+    return nullptr;
+}
+
+} // namespace
+
+// A gunner turns his tower with the mouse, fires all its barrels, and gives it back.
+TEST(GunTower, IsMannedFromItsCabin) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  player.WaitUntil([] { return FindPort() != nullptr; }, 60);
+                  Port& port = *FindPort();
+                  game.playerShip->SetCollidable(&port);
+                  game.innerObject = &port;
+                  port.EnterRoomByName("Tower", true, true);
+                  WaitForRoom(player, "Free Port_Tower");
+                  const auto& tower = *port.GetTowers().front();
+                  const ExternTowerRoom* const cabin = GetTowerRoom(game.innerObject);
+                  ASSERT_TRUE(cabin && tower.IsManned());
+                  player.Photograph("gun_tower.png");
+
+                  player.Press(Player::Space);
+                  ASSERT_FALSE(cabin->IsFree());
+                  const N5mVector before = tower.GetAim().x;
+                  InjectInput(InputKind::Mouse, 0, 400);
+                  player.Wait(60);
+                  InjectInput(InputKind::Mouse, 0, -400);
+                  const N5mVector turned = tower.GetAim().x;
+                  EXPECT_LT(turned.DotWith(before), 0.99f);
+                  EXPECT_LT(Cross(before, turned).z, 0); // to the right, seen from above
+
+                  int shots = 0;
+                  InjectInput(InputKind::Mouse, 12, InputPressed);
+                  player.WaitUntil([&] {
+                      player.Photograph("gun_tower_fires.png");
+                      return ++shots > 30;
+                  });
+                  InjectInput(InputKind::Mouse, 12, 0);
+                  player.Press(Player::Space);
+                  EXPECT_TRUE(cabin->IsFree());
+                  player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+                  EXPECT_FALSE(tower.IsManned());
+              }),
+              0);
+}
