@@ -1,6 +1,11 @@
+#include "app/game_app.h"
+#include "engine/script/vm.h"
 #include "interiors/parked_ship.h"
+#include "interiors/room.h"
 #include "interiors/room_effects.h"
+#include "interiors/room_monitor.h"
 #include "interiors/room_screen.h"
+#include "interiors/spline_object.h"
 
 namespace {
 
@@ -12,12 +17,18 @@ struct Kind {
 
 // "kind:parameters" makes one.
 constexpr Kind Kinds[] = {
-    {"tv", MakeRoomScreen},   {"playerShip", MakeParkedShip},   {"animatable", MakeAnimatableObject},
-    {"Torch", MakeTorch},     {"Explosion", MakeRoomExplosion}, {"Smoke", MakeRoomSmoke},
-    {"Welding", MakeWelding},
+    {"tv", MakeRoomScreen},        {"playerShip", MakeParkedShip},   {"animatable", MakeAnimatableObject},
+    {"Torch", MakeTorch},          {"Explosion", MakeRoomExplosion}, {"Smoke", MakeRoomSmoke},
+    {"Welding", MakeWelding},      {"spline", MakeSplineObject},     {"cameraRender", MakeRoomMonitorCamera},
+    {"RenderTv", MakeRoomMonitor},
 };
 
 } // namespace
+
+N5cHandle FindRoomVariable(const InteriorRoom& room, const N5String& name) {
+    const N5cHandle globals = room.game.vm->GetGlobalTable();
+    return globals.HasMember(name.CharPtr()) ? globals.Member(name.CharPtr()) : N5cHandle();
+}
 
 std::unique_ptr<RoomObject> CreateRoomObjectOfKind(InteriorRoom& room, const N5String& name,
                                                    const N5String& type) {

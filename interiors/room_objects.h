@@ -12,6 +12,7 @@
 #include <vector>
 
 class InteriorRoom;
+class N5cHandle;
 struct dmInteriorRoom;
 
 // Something in a room besides its walls: a model, a part of the room that can be clicked, a screen, a torch.
@@ -43,7 +44,6 @@ public:
     D3DLIGHT9 light{};
     bool isOver = false; // it goes at the end of this frame
 
-private:
     N5mMatrix GetPlace() const;
 };
 
@@ -95,6 +95,9 @@ private:
     InteriorRoom& room;
     std::vector<std::unique_ptr<RoomObject>> objects;
 };
+
+// What a script has put into a global variable of this name, to describe an object. Empty when there is none.
+N5cHandle FindRoomVariable(const InteriorRoom& room, const N5String& name);
 
 // Null for a type that no kind's name begins.
 std::unique_ptr<RoomObject> CreateRoomObjectOfKind(InteriorRoom& room, const N5String& name,

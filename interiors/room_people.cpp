@@ -197,6 +197,17 @@ void RoomPeople::DrawAgain(const DrawCallback& callback) const {
         }
 }
 
+void RoomPeople::DrawThoseFarAway() const {
+    constexpr float far = 500; // metres from the middle of the room
+    for (const auto& person : people)
+        if (N5tNode* const root = person->scene.firstRoot; root && person->GetPlace().t.Length() > far) {
+            room.lights.ApplyToPerson(person->GetHead());
+            DevPushWorldMatrix(person->GetPlace(), 0);
+            root->Draw(DrawWithCallback | DrawUnculled, &DrawWithHair);
+            DevPopWorldMatrix();
+        }
+}
+
 std::vector<LightProjector::Caster> RoomPeople::GetCasters() const {
     std::vector<LightProjector::Caster> casters;
     for (const auto& person : people)

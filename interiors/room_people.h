@@ -48,6 +48,7 @@ public:
     void Update(); // how they move
     void Draw();
     void DrawAgain(const DrawCallback& callback) const; // whoever is seen, in another way
+    void DrawThoseFarAway() const;                      // whom a camera watches
     void DrawSpots(); // a soft shadow below everybody, where there are no better ones
     std::vector<LightProjector::Caster> GetCasters() const;
     static void DrawForPicking(Person& person);

@@ -2,9 +2,9 @@
 
 #include "app/game_app.h"
 #include "engine/core/random.h"
-#include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "interiors/room.h"
+#include "interiors/screen_surface.h"
 #include "world/read_values.h"
 
 #include <algorithm>
@@ -26,7 +26,6 @@ struct Film {
 class RoomScreen final : public RoomObject {
 public:
     RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle& description);
-    ~RoomScreen() override;
 
     void Update() override;
     void Draw(DWORD flags, DrawExtra extra) override;
@@ -35,25 +34,16 @@ private:
     void ChooseNext();
     int PickFrame(const Film& film) const { return RandomNumber() % film.GetFrameCount(); }
 
-    N5tNode* screen = nullptr; // drawn here instead of with the room
-    N5mMatrix place;
+    const ScreenSurface screen;
     std::vector<Film> films;
     std::size_t current = 0;
     float time = 0; // seconds in the film
     int frame = 0;
 };
 
-N5tMaterial* FindMaterial(N5tNode& node) {
-    if (N5tMaterial* material = node.GetMaterial())
-        return material;
-    for (N5tNode* child = node.firstChild; child; child = child->next)
-        if (N5tMaterial* material = FindMaterial(*child))
-            return material;
-    return nullptr;
-}
-
 RoomScreen::RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle& description)
-    : RoomObject(room, name) {
+    : RoomObject(room, name)
+    , screen(room.scene, description.Count() > 2 ? description.ValueAt(2).GetString() : N5String()) {
     int usualSide = 1;
     if (description.Count() > 1)
         TakeValue(description.ValueAt(1), usualSide);
@@ -73,17 +63,6 @@ RoomScreen::RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle
             room.scene.Textures().GetAs(FindMember(entry, "texture").GetString().CharPtr(), 0, 1, "./");
         films.push_back(std::move(film));
     });
-    if (description.Count() > 2 && !films.empty())
-        screen = room.scene.FindNode(description.ValueAt(2).GetString().CharPtr());
-    if (!screen)
-        return;
-    screen->enabled = 0;
-    place = ComputeNodeWorldTransform(screen->parent);
-}
-
-RoomScreen::~RoomScreen() {
-    if (screen)
-        screen->enabled = 1;
 }
 
 void RoomScreen::ChooseNext() {
@@ -102,7 +81,7 @@ void RoomScreen::ChooseNext() {
 }
 
 void RoomScreen::Update() {
-    if (!screen)
+    if (films.empty())
         return;
     const float before = time;
     time += room.game.clock.frameTime;
@@ -120,32 +99,21 @@ void RoomScreen::Update() {
 }
 
 void RoomScreen::Draw(DWORD flags, DrawExtra) {
-    N5tMaterial* const material = screen && flags == 0 ? FindMaterial(*screen) : nullptr;
-    if (!material)
+    if (flags != 0 || films.empty())
         return;
     const Film& film = films[current];
     const float part = 1 / static_cast<float>(film.side);
-    N5mMatrix cut; // texture coordinates go through its first three rows
+    N5mMatrix cut;
     cut.x = {part, 0, 0};
     cut.y = {0, part, 0};
     cut.z = {static_cast<float>(frame % film.side) * part,
              1 - static_cast<float>(frame / film.side + 1) * part, 1};
-    material->textures[0] = film.texture;
-    DevSetTransform(TransformTexture0, cut);
-    DevEnableTextureTransform(true, 0);
-    DevPushWorldMatrix(place, 1);
-    screen->enabled = 1;
-    screen->Draw();
-    screen->enabled = 0;
-    DevPopWorldMatrix();
-    DevEnableTextureTransform(false, 0);
+    screen.Draw(film.texture, cut);
 }
 
 } // namespace
 
 std::unique_ptr<RoomObject> MakeRoomScreen(InteriorRoom& room, const N5String& name,
                                            const N5String& variable) {
-    const N5cHandle globals = room.game.vm->GetGlobalTable();
-    return std::make_unique<RoomScreen>(
-        room, name, globals.HasMember(variable.CharPtr()) ? globals.Member(variable.CharPtr()) : N5cHandle());
+    return std::make_unique<RoomScreen>(room, name, FindRoomVariable(room, variable));
 }

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "interiors/room_objects.h"
+
+// A camera shows people who stand far away, more than 500 metres from the middle of the room, and a screen
+// shows its picture. Global variables of scripts describe both:
+//
+//     lookout = { 'CameraObjectName' => 'mast', 'CameraName' => 'top' }; // a model of the room, its camera
+//     monitor = { 'ObjectRender' => 'watcher',      // the object of the kind "cameraRender"
+//                 'ReceiverObjectName' => 'desk',   // a model of the room
+//                 'ReceiverName' => 'screen' };     // and its node that shows the picture
+std::unique_ptr<RoomObject> MakeRoomMonitorCamera(InteriorRoom& room, const N5String& name,
+                                                  const N5String& variable);
+std::unique_ptr<RoomObject> MakeRoomMonitor(InteriorRoom& room, const N5String& name,
+                                            const N5String& variable);
