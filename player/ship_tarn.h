@@ -79,6 +79,7 @@ public:
     void RestoreCursor() { sight.cursor = keptCursor; }
     virtual void StopWeapons() { triggers.LetGo(); }
     bool MayFire() const;
+    N5mVector GetWantedTurn() const;                            // by mouse or joystick
     float joystickYaw = 0, joystickPitch = 0, joystickRoll = 0; // -1 to 1
 
     // ---- Drawing
@@ -153,7 +154,6 @@ private:
     void LeaveBrokenTower();
     void CoolDown(float time);
     void ShakeStick();
-    N5mVector GetWantedTurn() const; // by mouse or joystick
     void Steer();
     void MoveGear();
     void LoseDisplay();

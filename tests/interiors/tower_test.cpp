@@ -32,13 +32,18 @@ TEST(GunTower, IsMannedFromItsCabin) {
 
                   player.Press(Player::Space);
                   ASSERT_FALSE(cabin->IsFree());
-                  const N5mVector before = tower.GetAim().x;
+                  const ShipTarn& ship = *game.playerShip;
+                  const auto findOnScreen = [&, ahead = -tower.GetAim().x * 1000] {
+                      const TVector<double> point =
+                          cabin->GetPlace() + Widen(ToWorld(port.GetOrientation(), ahead));
+                      return ship.GetScreenView().Project(
+                          ToBody(ship.GetOrientation(), (point - ship.GetPosition()).ToFloat()));
+                  };
+                  EXPECT_NEAR(findOnScreen().x, 0.5, 0.02);
                   InjectInput(InputKind::Mouse, 0, 400);
-                  player.Wait(60);
+                  player.WaitUntil([&] { return std::abs(findOnScreen().x - 0.5f) > 0.05f; });
                   InjectInput(InputKind::Mouse, 0, -400);
-                  const N5mVector turned = tower.GetAim().x;
-                  EXPECT_LT(turned.DotWith(before), 0.99f);
-                  EXPECT_LT(Cross(before, turned).z, 0); // to the right, seen from above
+                  EXPECT_LT(findOnScreen().x, 0.5f); // he looks to the right of it
 
                   int shots = 0;
                   InjectInput(InputKind::Mouse, 12, InputPressed);
