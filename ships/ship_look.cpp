@@ -87,7 +87,7 @@ void ShipLook::SetLightWorking(int index, bool works) {
 }
 
 void ShipLook::ShowLights() {
-    constexpr int redLamp = 3; // among the sprites of the settings
+    constexpr int redLamp = 1; // among the sprites of the settings
     for (const Light& light : lights) {
         if (!light.lit || !light.works)
             continue;
