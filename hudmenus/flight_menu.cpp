@@ -126,6 +126,10 @@ void FlightMenu::Refresh() {
     const bool isPointedAt = IsPointedAt(), standsInCabin = StandsInCabin();
     for (MenuWindow* drawer : windows->drawers)
         drawer->SetShown(isPointedAt && !standsInCabin);
+    if (game.showsHudHelp) { // the keys stand in their place
+        windows->targets.SetShown(false);
+        windows->shipState.SetShown(false);
+    }
     if (standsInCabin)
         windows->targets.Refresh(seconds);
     if (!opened && !isPointedAt)

@@ -122,7 +122,7 @@ void MapChart::FindIcons() {
         if (!picture)
             continue;
         const bool isOwn = &record == game.playerShip->GetDescription();
-        const N5String& name = record.Brand.IsEmpty() && !isOwn ? record.Name : record.Brand;
+        const N5String name = isOwn ? N5String() : record.Brand.IsEmpty() ? record.Name : record.Brand;
         const auto* const live = dynamic_cast<const StaticObject*>(record.events); // which may have moved
         const SphericalPosition place =
             SphericalPosition::FromPoint(live ? live->GetPosition() : record.CentrePosition());
@@ -130,6 +130,7 @@ void MapChart::FindIcons() {
         if (record.kind == ObjectKind::Ship)
             icons.back().ship = &record;
     }
+    std::ranges::stable_partition(icons, [](const Icon& icon) { return !icon.ship; }); // ships lie above all
 }
 
 // The arrow looks where the ship flies.

@@ -72,6 +72,7 @@ TEST(FlightMenu, LeavesTheFightInSight) {
             player.Wait(3);
             player.Photograph("help_" + size + ".png");
             InjectInput(InputKind::Keyboard, 59, 0);
+            player.Wait(2);
             constexpr N5wRectangle sight = {35, 65, 35, 65}, screen = {0, 100, 0, 100};
             const std::vector<Place> windows = FindWindows();
             EXPECT_GE(windows.size(), 5u);
