@@ -87,6 +87,7 @@ TEST_F(Fights, TasksComeBackFromTheirRecords) {
         "'DiscreteAttack', {'Target' => {'Mule', 'Pilot'}, 'System' => 'Engines'}",
         "'DiscreteAttack', {'MultipleTargets' => 1}",
         "'Defend', {'Protected' => 'Mule', 'Displacement' => 2}",
+        "'RocketAttack', {'Emmitor' => 'Mule'}",
         "'PassiveAttack', {'Target' => 'Mule', 'MissAngle' => 2}",
     };
     dmShip& record = *pilot.GetShipRecord();
