@@ -46,13 +46,15 @@ protected:
 
 private:
     void SetUp() override {
-        if (!field)
+        if (!std::exchange(isSetUp, true))
             Fights::SetUp();
     }
     void TearDown() override {
-        if (field)
+        if (std::exchange(isSetUp, false))
             Fights::TearDown();
     }
+
+    bool isSetUp = false;
 };
 
 } // namespace
