@@ -121,7 +121,7 @@ void Sheath::DrawWithGlow() {
 
 void Sheath::DrawShell(N5xEffect& with, float scale, float opacity) {
     const WorldPlace place(ScalingMatrix(scale));
-    with.SetFloat("Opacity", opacity * std::lerp(0.2f, 1.0f, SeenFromOutside(radius)));
+    with.SetFloat("Opacity", opacity * std::lerp(0.4f, 1.0f, SeenFromOutside(radius)));
     DrawSurface(with);
 }
 

@@ -1,5 +1,5 @@
 #include "app/game_app.h"
-#include "effects/explosion_element.h"
+#include "effects/explosion_billboards.h"
 #include "effects/screen_effect.h"
 #include "engine/gui/system.h"
 #include "engine/render/render_target_scope.h"
@@ -145,7 +145,8 @@ void InteriorRoom::RenderAndPick() {
     DevGetTransform(TransformView, view);
     DevGetTransform(TransformProjection, projection);
     game.RenderTasks(view, projection, 0, ExplosionElement::RoomMask);
-    if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail))
+    if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail) ||
+        !game.FindTask<MegaExplosionEmbmPart>())
         return;
     const RenderTargetScope bending(*game.screenEffect->GetSceneTexture());
     game.RenderTasks(view, projection, 0, ExplosionElement::RoomDistortionMask);

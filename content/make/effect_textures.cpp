@@ -195,6 +195,14 @@ Picture TraceProfile() {
     });
 }
 
+// Smooth, so that many in a row are one stream.
+Picture TracePoint() {
+    return Sprite(32, [](float x, float y) {
+        const float r = std::hypot(x, y), light = Bell(r, 0.48f) * Ramp(1, 0.6f, r);
+        return Lit(Mix({0.22f, 0.45f, 1}, {0.6f, 0.8f, 1}, light), light);
+    });
+}
+
 Picture SmokeRibbon() {
     Noise noise(4, 61);
     return Sprite(64, [&](float x, float y) {
@@ -408,7 +416,7 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "Weapons" / "MainCalliberShot1.tga", Blast(83, {1, 0.6f, 0.25f}, 0.4f));
     write(resources / "Weapons" / "MainCalliberShot2.tga", Blast(84, {0.5f, 0.22f, 0.1f}, 1.2f));
     write(resources / "trace.tga", TraceProfile());
-    write(resources / "trace_point.tga", Halo({0.3f, 0.55f, 1}, 0.45f));
+    write(resources / "trace_point.tga", TracePoint());
     write(resources / "rocket_trace.tga", SmokeRibbon());
 
     write(resources / "geyser00.tga", SmokePuff(61, 0.62f));

@@ -208,3 +208,21 @@ TEST_F(SeenShips, WearWhatTheirRecordSays) {
     EXPECT_EQ(Draw(&ship), numbered);
     game->RemoveTask(&ship);
 }
+
+// Its smoke drifts on.
+TEST_F(SeenShips, BurnOut) {
+    HullFire& fire = Add("Kestrel").GetParts().hullFire;
+    const auto draw = [&] {
+        BeginPicture();
+        fire.Render();
+        return EndPicture();
+    };
+    const Picture empty = draw();
+    fire.Ignite();
+    Wait(6);
+    fire.PutOut();
+    Wait(1);
+    EXPECT_NE(draw(), empty);
+    Wait(5);
+    EXPECT_EQ(draw(), empty);
+}

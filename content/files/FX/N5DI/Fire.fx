@@ -27,7 +27,7 @@ sampler2D colours = sampler_state {
 
 struct Point {
     float4 place : POSITION;
-    float4 age : COLOR0;
+    float4 age : COLOR0; // and how much of it is seen: it comes up softly
     float size : PSIZE;
 };
 
@@ -37,13 +37,13 @@ Point Place(float2 number : TEXCOORD0) {
     result.place = mul(float4(particle.xyz, 1), toScreen);
     float metres = Size / 100 * (0.6 + 0.9 * particle.w);
     result.size = max(1, metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1));
-    result.age = particle.w;
+    result.age = float4(particle.w, saturate(0.2 + 5 * particle.w), 0, 0);
     return result;
 }
 
 float4 Paint(float4 age : COLOR0, float2 at : TEXCOORD0) : COLOR {
     float thick = tex2D(form, at).g;
-    return tex2D(colours, float2(age.r + 0.2 * (1 - thick), 0.5)) * thick * 0.7;
+    return tex2D(colours, float2(age.r + 0.2 * (1 - thick), 0.5)) * (0.7 * thick * age.g);
 }
 
 technique Fire {

@@ -39,7 +39,9 @@ Point Place(float4 place : POSITION, float3 normal : NORMAL) {
     float4 seen = mul(place, toEye);
     float facing = dot(normalize(mul(float4(normal, 0), toEye).xyz), normalize(seen.xyz));
     result.place = mul(place, toScreen);
-    result.light = Opacity * (1 - 0.8 * facing * facing) * saturate(abs(facing) * 4);
+    result.light = Opacity * (1 - 0.8 * facing * facing) * saturate(abs(facing) * 3);
+    if (facing > 0)
+        result.light *= 0.5; // seen through the near side
     result.veil = mul(seen, ATransform).xy;
     result.fire = mul(seen, FTransform).xy;
     return result;
