@@ -46,11 +46,9 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
 }
 
 void Ship::SaveToDescription() {
-    if (!IsLoaded())
-        return;
     ComputerizedShip::SaveToDescription();
     dmShip* const record = GetShipRecord();
-    if (!record)
+    if (!record || !IsLoaded())
         return;
     ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
     record->Hidden = !IsVisible() && !exploded;

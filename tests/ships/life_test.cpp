@@ -90,6 +90,15 @@ TEST_F(WorldFleet, LoadsWhileOthersFly) {
     EXPECT_FALSE(hits({0, 0, 0}, {0, 20, 0})) << "out of it";
 }
 
+TEST_F(WorldFleet, AreSavedWhereTheyAreWhileTheyLoad) {
+    dmShip& record = dynamic_cast<dmShip&>(*world->FindObject("Guard"));
+    Ship& ship = Add(record);
+    const TVector<double> place = ship.GetPosition() + TVector<double>{1000, 0, 0};
+    ship.SetPosition(place);
+    ship.SaveState(record);
+    EXPECT_LT((record.CentrePosition() - place).Length(), 0.01);
+}
+
 TEST_F(WorldFleet, BearsWhateverHappensAtOddMoments) {
     const dmShip& guard = dynamic_cast<dmShip&>(*world->FindObject("Guard"));
     std::vector<dmShip*> records;
