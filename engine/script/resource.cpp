@@ -69,7 +69,7 @@ void N5cResource::CrossThreads() {
 
 void ReleaseNested(N5cResource* value) {
     using Kind = N5cResource::Kind;
-    if (!value->HasOneHolder() || value->GetKind() == Kind::Number || value->GetKind() == Kind::String) {
+    if (value->GetKind() == Kind::Number || value->GetKind() == Kind::String) {
         value->Release();
         return;
     }

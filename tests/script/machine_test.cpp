@@ -137,6 +137,15 @@ TEST(Machine, LetsDeepValuesGo) {
     EXPECT_EQ(vm.Variable("i").GetNumber(), 200000);
 }
 
+TEST(Machine, LetsDeepEventsOfOtherThreadsGo) {
+    N5cVM vm;
+    vm.RunString("l = nil; for (i = 0; i < 300000; i = i + 1) l = l :: nil;");
+    std::thread([&] { vm.PostEvent(vm.Variable("l")); }).join();
+    vm.RunString("l = 0;");
+    vm.Update(); // it was the last to hold the event
+    EXPECT_EQ(vm.Variable("i").GetNumber(), 300000);
+}
+
 TEST(Machine, AnEventThatLiesTooDeepIsPostedOnce) {
     N5cVM vm;
     vm.RunString("heard = 0; l = nil; for (i = 0; i < 300000; i = i + 1) l = l :: nil;"
