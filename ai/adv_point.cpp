@@ -83,7 +83,7 @@ N5cHandle AdvPoint::WriteToScript() const {
 }
 
 N5cHandle AdvPoint::Save() const {
-    return reference == Landscape ? WriteToScript() : N5cHandle::New<N5cVector>(position);
+    return reference == Center ? N5cHandle::New<N5cVector>(position) : WriteToScript();
 }
 
 const TVector<double>& AdvPoint::GetWorldPosition(TarnLocation* location) {

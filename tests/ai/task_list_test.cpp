@@ -52,6 +52,14 @@ TEST_F(TaskList, RunsPartsOneAfterTheOtherAlsoAfterASave) {
     EXPECT_EQ(GetTasks(ship), "");
 }
 
+TEST_F(TaskList, SavesPlacesOverTheSeaThatNobodyHasSeenYet) {
+    Ship& ship = AddPilot("writer", At(0, 0, 0), "'FlyPath', {'Points' => {vector(1,2,3), {'alt' => 70}}}");
+    ship.GetAI().SaveTasks();
+    const N5cHandle points = ship.GetShipRecord()->AI[0].Parameters.Member("Points");
+    ASSERT_TRUE(points.ValueAt(1).HasMember("alt"));
+    EXPECT_EQ(points.ValueAt(1).Member("alt").GetNumber(), 70);
+}
+
 // Every task, saved at once and loaded again, says the same as before.
 TEST_F(TaskList, SavesWhatItWasTold) {
     AddPilot("other", At(0, 0, 5000));
