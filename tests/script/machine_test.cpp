@@ -138,12 +138,12 @@ TEST(Machine, LetsDeepValuesGo) {
 }
 
 TEST(Machine, LetsDeepEventsOfOtherThreadsGo) {
+    N5cHandle list = N5cHandle::New<N5cList>(nullptr, nullptr);
+    for (int i = 0; i < 1'000'000; ++i)
+        list = N5cHandle::New<N5cList>(list.operator->(), nullptr);
     N5cVM vm;
-    vm.RunString("l = nil; for (i = 0; i < 300000; i = i + 1) l = l :: nil;");
-    std::thread([&] { vm.PostEvent(vm.Variable("l")); }).join();
-    vm.RunString("l = 0;");
-    vm.Update(); // it was the last to hold the event
-    EXPECT_EQ(vm.Variable("i").GetNumber(), 300000);
+    std::thread([&] { vm.PostEvent(std::exchange(list, {})); }).join();
+    EXPECT_FALSE(list) << "the machine ends with the last holder";
 }
 
 TEST(Machine, AnEventThatLiesTooDeepIsPostedOnce) {
