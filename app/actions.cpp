@@ -1,6 +1,5 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
-#include "app/refusal.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
@@ -19,6 +18,7 @@
 #include "ships/ship_parts.h"
 #include "world/item.h"
 #include "world/location.h"
+#include "world/physics_flags.h"
 #include "world/selection.h"
 #include "world/ship.h"
 
@@ -35,6 +35,7 @@ struct Call {
     float value;
 
     bool IsDown() const { return flags & ActionPressed; }
+    bool IsLever() const { return flags & ActionAxisMoved; } // of a game controller
     bool HasModifier() const { return flags & ActionModifier; }
     float GetMove() const { return flags & ActionNegative ? -value : value; }
     ShipTarn& Ship() const { return *game.playerShip; } // behind a gate that asks for it
@@ -57,51 +58,64 @@ bool ChoosesWeapons(const Call& call) {
 bool HasPhone(const Call& call) { return call.game.phone && !IsInRoom(call.game); }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
-// The player has the stick: an autopilot gives it back to whoever pushes the throttle.
-bool Flies(const Call& call) {
-    return HasShip(call) && !IsInRoom(call.game) && !call.game.IsCutScene() &&
-           !call.game.IsFurtherMonitor() && call.Ship().observerType == ShipTarn::FromShip &&
-           (call.Ship().GetAI().GetTaskCount() == 0 || call.action == Action::Engine_Fwd);
-}
-bool Fires(const Call& call) { return HasShip(call) && !IsInRoom(call.game) && !call.game.IsCutScene(); }
+bool IsOutside(const Call& call) { return HasShip(call) && !IsInRoom(call.game) && !call.game.IsCutScene(); }
+bool Fires(const Call& call) { return IsOutside(call) && !call.game.GetCurrentInterior() && !call.IsLever(); }
 bool CommandsAutopilot(const Call& call) {
-    return Fires(call) && call.Ship().observerType == ShipTarn::FromShip;
+    return IsOutside(call) && call.Ship().observerType == ShipTarn::FromShip;
+}
+
+// The player has the stick. An autopilot leaves him the throttle, and all of it while it lands.
+bool Flies(const Call& call) {
+    if (!CommandsAutopilot(call) || call.game.IsFurtherMonitor() || call.Ship().GetDocking().IsOnItsWay())
+        return false;
+    const AIShip& pilot = call.Ship().GetAI();
+    return pilot.GetTaskCount() == 0 || pilot.FindAutoLanding() || call.action == Action::Engine_Fwd;
+}
+bool AimsTower(const Call& call) { return IsOutside(call) && call.Ship().observerType != ShipTarn::FromShip; }
+bool Steers(const Call& call) {
+    return call.IsLever() ? HasShip(call) && call.game.primaryInput == 1 : Flies(call);
 }
 
 // ---- Engines
 
+// A stick that nobody heeds counts as let go: else the ship would turn on by what it heard last.
 void Steer(const Call& call, EngineChannel channel, float ShipTarn::*axis, float direction) {
-    if (call.flags & ActionAxisMoved) {
-        if (call.game.primaryInput == 1)
-            call.Ship().*axis = direction * call.value;
-        return;
-    }
-    call.Ship().RequestEngine(channel, call.IsDown());
+    if (call.IsLever())
+        call.Ship().*axis = Flies(call) || AimsTower(call) ? direction * call.value : 0;
+    else
+        call.Ship().RequestEngine(channel, call.IsDown());
 }
 
 template <EngineChannel Channel>
 void Push(const Call& call) {
-    if (!(call.flags & ActionAxisMoved))
+    if (!call.IsLever())
         call.Ship().RequestEngine(Channel, call.IsDown());
 }
 
-// A throttle stands where it is left; a key pushes as long as it is held.
-void Throttle(const Call& call) {
-    ShipTarn& ship = call.Ship();
-    if (call.flags & ActionAxisMoved) {
-        ShipEngine& engine = ship.GetEngine(call.HasModifier() ? FwdOrbital : FwdPlanetary);
-        engine.followsCommanded = true;
-        engine.commanded = call.value;
+// A lever stands where it is left, and moves the engines that drive the ship.
+void MoveThrottle(const Call& call) {
+    if (call.game.primaryInput != 1)
         return;
-    }
-    if (call.IsDown()) {
-        if (ship.GetAI().GetTaskCount() > 0)
-            ship.GetAI().CancelAllTasks();
+    ShipTarn& ship = call.Ship();
+    const bool orbital = call.HasModifier() || ship.GetEngine(FwdOrbital).current > 1;
+    ShipEngine& engine = ship.GetEngine(orbital ? FwdOrbital : FwdPlanetary);
+    engine.followsCommanded = true;
+    engine.commanded = call.value;
+    if (orbital)
         ship.GetAI().ClearListChanged();
-    }
+}
+
+// A key pushes as long as it is held.
+void Throttle(const Call& call) {
+    if (call.IsLever())
+        return MoveThrottle(call);
+    ShipTarn& ship = call.Ship();
     const int channel = call.HasModifier() ? FwdOrbital : FwdPlanetary;
-    if (call.IsDown())
+    if (call.IsDown()) {
+        ship.GetAI().IsAutoLanding(); // which ends it
+        ship.GetAI().ClearListChanged();
         ship.GetEngine(channel).followsCommanded = false;
+    }
     ship.RequestEngine(FwdPlanetary, call.IsDown() && channel == FwdPlanetary);
     ship.RequestEngine(FwdOrbital, call.IsDown() && channel == FwdOrbital);
 }
@@ -129,29 +143,39 @@ StaticObject* GetSelectedObject() {
     return record ? dynamic_cast<StaticObject*>(record->events) : nullptr;
 }
 
+void FreeAutopilot(const Call& call) {
+    if (call.Ship().GetAI().GetTaskCount() > 0)
+        call.Ship().GetAI().CancelAllTasks();
+}
+
+// Whether it obeys or not is heard.
+void Answer(const Call& call, bool obeys) {
+    if (!call.Ship().IsSystemWorking(AutopilotSystem))
+        call.Ship().sounds.Play(SeatSounds::AutopilotFail);
+    else if (!obeys)
+        call.game.PlayRefusal();
+}
+
 void FlyToSelected(const Call& call) {
+    FreeAutopilot(call);
     AIShip& pilot = call.Ship().GetAI();
     const StaticObject* object = GetSelectedObject();
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
-    if (object ? !pilot.StartFollow(*object) : !point || !pilot.FlyToPoint(point->position))
-        PlayRefusal();
+    Answer(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
 
-void LandHere(const Call& call) {
-    if (!call.Ship().GetAI().StartAutoLanding())
-        PlayRefusal();
-}
+void LandHere(const Call& call) { Answer(call, call.Ship().GetAI().StartAutoLanding()); }
 
 void FlyIntoSelected(const Call& call) {
+    FreeAutopilot(call);
     const StaticObject* object = GetSelectedObject();
-    if (!object || !call.Ship().GetAI().StartApproach(*object))
-        PlayRefusal();
+    Answer(call, object && call.Ship().GetAI().StartApproach(*object));
 }
 
 void JoinSelectedWing(const Call& call) {
+    FreeAutopilot(call);
     const auto* leader = dynamic_cast<const ::Ship*>(GetSelectedObject());
-    if (!leader || !call.Ship().GetAI().JoinWingOf(*leader))
-        PlayRefusal();
+    Answer(call, leader && call.Ship().GetAI().JoinWingOf(*leader));
 }
 
 void SelectWingLeader(const Call& call) { SelectTarget(call.Ship(), TargetKey::WingLeader); }
@@ -166,15 +190,16 @@ void SelectEnemy(const Call& call) {
         SelectTarget(call.Ship(), other ? TargetKey::Attacker : TargetKey::Enemy);
 }
 
+// As long as the key is held, whatever comes under the cursor is selected.
 void SelectByMouse(const Call& call) {
+    ShipTarn& ship = call.Ship();
+    ship.selectsByCursor = ShipTarn::Nothing;
     if (!call.IsDown())
         return;
     if (call.flags & ActionSecondModifier)
-        call.HasModifier() ? SelectWingLeader(call) : SelectTarget(call.Ship(), TargetKey::FriendlyDock);
-    else if (call.HasModifier())
-        SelectPartByCursor(call.Ship());
-    else
-        SelectTargetByCursor(call.Ship());
+        return call.HasModifier() ? SelectWingLeader(call) : SelectTarget(ship, TargetKey::FriendlyDock);
+    ship.selectsByCursor = call.HasModifier() ? ShipTarn::Parts : ShipTarn::Objects;
+    ship.SelectByCursor();
 }
 
 void ShowPager(const Call& call) {
@@ -196,11 +221,11 @@ void ToggleStealth(const Call& call) {
                 call.Ship().SetStealth(!call.Ship().IsStealthed());
 }
 
-void TogglePhysicsFlag(const Call& call) {
-    constexpr std::uint8_t first = 1, second = 2, third = 4;
-    const std::uint8_t others = call.Ship().GetPhysicsFlags() & ~(first | second | third);
-    call.Ship().SetPhysicsFlags(call.IsDown() ? others | first | (call.HasModifier() ? second : third)
-                                              : others);
+// Help for as long as the key is held; then what the player has chosen in the menu is in force again.
+void HelpPilot(const Call& call) {
+    const int help = call.HasModifier() ? FilterVelocity | LevelWings : FilterVelocity;
+    call.Ship().SetPhysicsFlags(
+        static_cast<std::uint8_t>(GetGlobalPhysicsFlags() | (call.IsDown() ? help : 0)));
 }
 
 // What lies in the ground is seen from above only.
@@ -212,7 +237,7 @@ void ToggleGeoScanner(const Call& call) {
         return;
     if (location->kind != LocationKind::Asteroid && call.Ship().altitude < lowest) {
         call.game.scenario->pager.Add(Localise("pager_scanner_cannot_enable"));
-        return PlayRefusal();
+        return call.game.PlayRefusal();
     }
     record->SetGeoScanner(!record->HasGeoScanner());
     if (call.game.onBoardComputer)
@@ -223,11 +248,18 @@ void ToggleGeoScanner(const Call& call) {
 
 // ---- The game
 
+void SwitchRadar(const Call& call) {
+    const dmShip* const record = call.Ship().GetShipRecord();
+    if (call.HasModifier())
+        call.Ship().showsRadar = !call.Ship().showsRadar;
+    else if (record && record->HasSuperRadar())
+        call.Ship().NextRadarRange();
+}
+
 void SkipOrSwitchMouse(const Call& call) {
-    constexpr int space = 57;
     const Interior* const interior = call.game.GetCurrentInterior();
-    if (interior && interior->GetCurrentRoom()) {
-        interior->GetCurrentRoom()->OnInput(KeyDown, space, 1);
+    if (InteriorRoom* room = interior ? interior->GetCurrentRoom() : nullptr) {
+        room->Skip();
     } else if (call.game.IsCutScene()) {
         const N5cHandle event = N5cHandle::New<N5cTable>();
         event.Member("type").Set("FilmSkip");
@@ -291,12 +323,12 @@ struct Row {
 };
 
 const Row Rows[] = {
-    {Action::YawLeft, Flies, [](const Call& c) { Steer(c, YawLeft, &ShipTarn::joystickYaw, -1); }},
-    {Action::YawRight, Flies, [](const Call& c) { Steer(c, YawRight, &ShipTarn::joystickYaw, 1); }},
-    {Action::PitchUp, Flies, [](const Call& c) { Steer(c, PitchUp, &ShipTarn::joystickPitch, -1); }},
-    {Action::PitchDown, Flies, [](const Call& c) { Steer(c, PitchDown, &ShipTarn::joystickPitch, 1); }},
-    {Action::RollLeft, Flies, [](const Call& c) { Steer(c, RollLeft, &ShipTarn::joystickRoll, -1); }},
-    {Action::RollRight, Flies, [](const Call& c) { Steer(c, RollRight, &ShipTarn::joystickRoll, 1); }},
+    {Action::YawLeft, Steers, [](const Call& c) { Steer(c, YawLeft, &ShipTarn::joystickYaw, -1); }},
+    {Action::YawRight, Steers, [](const Call& c) { Steer(c, YawRight, &ShipTarn::joystickYaw, 1); }},
+    {Action::PitchUp, Steers, [](const Call& c) { Steer(c, PitchUp, &ShipTarn::joystickPitch, -1); }},
+    {Action::PitchDown, Steers, [](const Call& c) { Steer(c, PitchDown, &ShipTarn::joystickPitch, 1); }},
+    {Action::RollLeft, Steers, [](const Call& c) { Steer(c, RollLeft, &ShipTarn::joystickRoll, -1); }},
+    {Action::RollRight, Steers, [](const Call& c) { Steer(c, RollRight, &ShipTarn::joystickRoll, 1); }},
     {Action::Up, Flies, Push<EngineUp>},
     {Action::Down, Flies,
      [](const Call& c) {
@@ -308,18 +340,18 @@ const Row Rows[] = {
     {Action::Booster, Flies, [](const Call& c) { c.Ship().SetAfterburner(c.IsDown()); }},
     {Action::Engine_Fwd, Flies, Throttle},
     {Action::Engine_Rev, Flies, Reverse},
-    {Action::Physics_Special_Key, Flies, TogglePhysicsFlag},
-    {Action::ModifyKey, HasShip, [](const Call& c) { c.Ship().GetWeapons().fireAllPrimary = c.IsDown(); }},
+    {Action::Physics_Special_Key, Flies, HelpPilot},
+    {Action::ModifyKey, Flies, [](const Call& c) { c.Ship().GetWeapons().fireAllPrimary = c.IsDown(); }},
 
-    {Action::AutopilotFree, CommandsAutopilot, [](const Call& c) { c.Ship().GetAI().CancelAllTasks(); }},
+    {Action::AutopilotFree, CommandsAutopilot, FreeAutopilot},
     {Action::AutoLanding, CommandsAutopilot, LandHere},
     {Action::AutopilotFlyToObject, CommandsAutopilot, FlyToSelected},
     {Action::AutopilotFlyInto, CommandsAutopilot, FlyIntoSelected},
     {Action::AutopilotWing, CommandsAutopilot, JoinSelectedWing},
     {Action::SelectWingLeader, HasShip, SelectWingLeader},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
-    {Action::UseShield, Fires, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
-    {Action::Stealth, Fires, ToggleStealth},
+    {Action::UseShield, IsOutside, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
+    {Action::Stealth, HasShip, ToggleStealth},
     {Action::ExtinguishFire, HasShip, [](const Call& c) { c.Ship().GetParts().hullFire.PutOut(); }},
     {Action::Geo_Mode, HasShip, ToggleGeoScanner},
     {Action::Geo_Up, HasShip, [](const Call& c) { c.game.SetNextViewMode(); }},
@@ -372,12 +404,7 @@ const Row Rows[] = {
      }},
     {Action::AutoMouseMode, Always, SkipOrSwitchMouse},
 
-    {Action::RadarMode, HasShip,
-     [](const Call& c) {
-         const dmShip* const record = c.Ship().GetShipRecord();
-         if (record && record->HasSuperRadar())
-             c.Ship().NextRadarRange();
-     }},
+    {Action::RadarMode, HasShip, SwitchRadar},
     {Action::NextViewMode, HasShip,
      [](const Call& c) {
          c.Ship().views.Next();

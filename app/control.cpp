@@ -3,6 +3,7 @@
 #include "app/input/input_system.h"
 #include "app/wide_screen.h"
 #include "engine/gui/system.h"
+#include "engine/sound/sound_buffer.h"
 #include "engine/sound/sound_system.h"
 #include "interiors/interior.h"
 #include "objects/physics/collidable.h"
@@ -95,6 +96,18 @@ void GameApp::HideLetterbox() {
 }
 
 bool GameApp::CanSave() const { return !cutScene && !(playerShip && playerShip->destroyed); }
+
+void GameApp::PlayRefusal() {
+    if (!N5sSystem::Get())
+        return;
+    if (!refusal)
+        refusal =
+            std::make_unique<N5sSoundBuffer>(SoundParameters{"Sound\\CannotSave.ogg", SOUND_EFFECTS, 0});
+    if (refusal->IsPlaying())
+        return;
+    refusal->Rewind();
+    refusal->Play();
+}
 
 // ---- The view into the ground has as many levels as the location shows at the camera.
 

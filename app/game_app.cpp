@@ -23,6 +23,7 @@
 #include "engine/script/stdlib.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
+#include "engine/sound/sound_buffer.h"
 #include "engine/sound/sound_pool.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
@@ -192,6 +193,7 @@ void GameApp::DeleteGame() {
     physicsSolver.reset();
     environmentMap.reset();
     screenShotMaker.reset();
+    refusal.reset();
     ModelCache::Destroy();
 }
 

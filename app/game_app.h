@@ -31,6 +31,7 @@ class N5fFont;
 class N5InputSystem;
 class N5nSession;
 class N5nTaskManager;
+class N5sSoundBuffer;
 class N5wSystem;
 class OnBoardComputer;
 class PlayerClient;
@@ -129,9 +130,10 @@ public:
     void CreatePlayerShip();
     void RecreatePlayerShip(); // from its record, which has become another ship's
     void WaitForModels();      // until no object is being loaded
-    // Name and comment may be null.
+    // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
     void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
     bool CanSave() const;
+    void PlayRefusal(); // what the player wants can't be done now
 
     // ---- Pause and input
 
@@ -205,7 +207,7 @@ public:
 
     // ---- Settings of the program
 
-    SaveFormat saveFormat = SaveAsConfigured;
+    SaveFormat saveFormat = SaveAsConfigured; // of what missions save
     float modelDetailFactor = 0.007f;
     float bloomKernelSize = 6;
     float bloomStrength = 0.75f;
@@ -248,6 +250,7 @@ public:
     std::unique_ptr<EnvironmentCubeMap> environmentMap;
     std::unique_ptr<PointSiluettes> pointSilhouettes;
     std::unique_ptr<ScreenShotMaker> screenShotMaker;
+    std::unique_ptr<N5sSoundBuffer> refusal;
 
     bool inGame = false;
     std::string skyFile;                         // of deepSpace

@@ -19,8 +19,10 @@ void GameApp::ReturnToMainMenu() {
     SetPrintConsole(PrintMode::Nowhere);
     HideLetterbox();
     pendingSave = {};
+    StopFilmRecording();
     playerObjectName = "PlayerShip";
     sessionMode = NoSession;
+    playerName.clear();
 
     playerShip = nullptr;
     innerObject = nullptr;
@@ -32,6 +34,7 @@ void GameApp::ReturnToMainMenu() {
     vm->Clear();
     RegisterScriptLibraries();
     inGame = false;
+    clock.gameTime = 0;
 
     if (!requests.quit && !menu && !requests.startWorld) {
         const std::string message = std::exchange(menuMessage, {});

@@ -37,6 +37,7 @@
 #include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_value.h"
+#include "ships/ship_docking.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_object.h"
@@ -74,6 +75,8 @@ void ForgetLastGame(Start& start) {
     game.pendingGate.clear();
     game.geoViewChanged = false;
     game.gameClock = 0;
+    game.framesToSkip = 0;
+    game.requests.showMissionTasks = false;
     game.systemIndex = game.locationIndex = -1;
     game.SetPause(false);
     if (N5sSystem::Get())
@@ -281,7 +284,9 @@ void ShowFirstPlace(Start& start) {
     game.UpdateSunFlare();
     game.sun->SetDirection(-game.sunDirection);
     game.EnterInteriorScene();
-    game.inputSystem->ReadEvents(); // what was pressed while nobody listened
+    game.playerShip->GetDocking().Load();
+    game.playerShip->GetDocking().Step(0); // who was in a dock rests there from the first moment
+    game.inputSystem->ReadEvents();        // what was pressed while nobody listened
     game.playerShip->CenterCursor();
 }
 

@@ -1,6 +1,5 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
-#include "app/refusal.h"
 #include "app/save_picture.h"
 #include "app/screen_shot_maker.h"
 #include "engine/core/string_table.h"
@@ -54,9 +53,7 @@ struct MissionTitle {
     }
     std::string GetTag() const {
         constexpr std::string_view word = "Mission";
-        return shortName.find(word) != std::string::npos && shortName.size() > word.size()
-                   ? "M" + shortName.substr(word.size())
-                   : "";
+        return shortName.find(word) != std::string::npos ? "M" + shortName.substr(word.size()) : "";
     }
     std::string shortName, name;
 };
@@ -194,14 +191,12 @@ bool WriteFile(const std::string& target, const std::string& state, const std::s
 
 } // namespace
 
-void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat) {
+void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (session || !world || !world->FindObject(playerObjectName))
         return;
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
         return PlayRefusal();
 
-    if (!automatic && !menu && scenario)
-        scenario->pager.Add(Localise("pager_save"));
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());
@@ -211,13 +206,16 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
 
     bool written = false;
     try {
-        written = WriteFile(base + ".n5c", WriteState(*this),
-                            WriteHeader(*this, automatic, quick, comment, title, time),
-                            ReadPicture(screenShotMaker->GetPicture()));
+        const std::string state = WriteState(*this);
+        written = WriteFile(base + ".n5c", state, WriteHeader(*this, automatic, quick, comment, title, time),
+                            ReadPicture(screenShotMaker->GetPicture())) &&
+                  (format != SaveAsText || WriteWholeFile(base + "_text.n5c", state));
     } catch (const N5cParser::Exception& error) {
         Log("%s.n5c: line %i: %s", base.c_str(), error.line + 1, error.message.c_str());
     }
     pendingSave.ignoreInMenu = false;
     if (!written)
-        PlayRefusal();
+        return PlayRefusal();
+    if (!automatic && !menu && scenario) // afterwards: the saved game itself doesn't say so
+        scenario->pager.Add(Localise("pager_save"));
 }

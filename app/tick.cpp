@@ -23,6 +23,7 @@
 #include "player/on_board_computer.h"
 #include "player/phone.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
@@ -99,9 +100,12 @@ void AdvanceGameClock(GameApp& game) {
         game.gameClock += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
 }
 
-// What a mission saves in a film waits for its end.
+// What a mission saves in a film, on the way into a dock or before a new place is complete waits for the end
+// of that.
 void WritePendingSave(GameApp& game) {
-    if (game.pendingSave.name.empty() || game.IsCutScene())
+    const bool mustWait = game.IsCutScene() || game.requests.finishInteriorTransition ||
+                          (game.playerShip && game.playerShip->GetDocking().IsOnItsWay());
+    if (game.pendingSave.name.empty() || mustWait)
         return;
     const GameApp::PendingSave save = game.pendingSave;
     game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),

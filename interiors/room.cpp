@@ -83,10 +83,10 @@ CharactersEnum* InteriorRoom::GetStoryPeople() const {
     return mission ? mission->characters.get() : nullptr;
 }
 
+void InteriorRoom::Skip() { film.IsPlaying() && !talk.IsTalking() ? film.Finish() : talk.Skip(); }
+
 void InteriorRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
-    constexpr int firstDigit = 2, lastDigit = 10, space = 57;
-    if (type == KeyDown && index == space)
-        film.IsPlaying() && !talk.IsTalking() ? film.Finish() : talk.Skip();
+    constexpr int firstDigit = 2, lastDigit = 10;
     if (type == KeyDown && index >= firstDigit && index <= lastDigit)
         talk.SelectAnswer(index - firstDigit);
     camera.OnInput(type, index, value, game.clock.frameTime);

@@ -59,6 +59,7 @@ public:
 
     virtual void OnInput(std::uint32_t type, std::int32_t index, float value);
     virtual bool IsFree() const { return !film.IsPlaying(); }
+    virtual void Skip(); // the film, or what somebody says
 
     // ---- A saved game keeps how it looks: the members of a script table.
     void WriteRoomData(Storage& storage) const;

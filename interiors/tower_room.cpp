@@ -108,20 +108,20 @@ void ExternTowerRoom::DrawScene(DWORD flags, DrawExtra extra) {
 
 // ---- The gunner
 
+void ExternTowerRoom::Skip() {
+    manned = !manned && tower;
+    triggerHeld = false;
+}
+
 void ExternTowerRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
     constexpr std::uint32_t leftButton = 0;
-    constexpr std::int32_t space = 57;
     ShipTarn* const ship = game.playerShip;
-    if (type == KeyDown && index == space && tower) {
-        manned = !manned;
-        triggerHeld = false;
-    } else if (!manned || !ship) {
+    if (!manned || !ship)
         InteriorRoom::OnInput(type, index, value);
-    } else if (type == leftButton || type == MousePressed + leftButton) {
+    else if (type == leftButton || type == MousePressed + leftButton)
         triggerHeld = type != leftButton;
-    } else if (type == MouseX || type == MouseY) {
+    else if (type == MouseX || type == MouseY)
         ship->sight.Move(type == MouseX ? N5mVector{value, 0, 0} : N5mVector{0, value, 0});
-    }
 }
 
 void ExternTowerRoom::Update() {

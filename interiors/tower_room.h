@@ -21,6 +21,7 @@ public:
     ~ExternTowerRoom() override;
 
     void Update() override;
+    void Skip() override; // takes the guns, or lets go of them
     void OnInput(std::uint32_t type, std::int32_t index, float value) override;
     bool IsFree() const override { return !manned; }
     bool IsHidden() const override { return true; }

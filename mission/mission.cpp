@@ -148,6 +148,8 @@ void Mission::WriteSave(Storage& storage) const {
         quoted("scenario.music.play(", N5String(game.music->GetCategory()), ", 2);\n");
     for (const N5String& text : log)
         quoted("scenario.log(", text, ");\n");
+    if (game.scenario)
+        game.scenario->pager.Save(storage);
     meteors.Write(storage);
     game.vm->StoreVariables(storage);
     store(false);

@@ -13,6 +13,8 @@
 #include "universe/location.h"
 #include "world/position.h"
 
+#include <cmath>
+
 StaticObject::StaticObject(GameScene& game, const char* taskName, std::uint32_t priority)
     : N5aTask(taskName ? taskName : "StaticObject", priority, 1)
     , game(game) {}
@@ -74,7 +76,11 @@ void StaticObject::InitFromDescription(dmLocationObject* record) {
         return;
     record->events = this;
     position = record->CentrePosition();
-    record->Orientation.Normalize(orientation);
+    // What is of unit length already stays as it is, to the last digit.
+    constexpr float rounding = 5e-7f;
+    orientation = record->Orientation;
+    if (std::abs(orientation.Length() - 1) > rounding)
+        orientation.NormalizeInPlace();
     stealth = record->HasStealth();
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
+#include "engine/script/storage.h"
 #include "hudmenus/window_helpers.h"
 #include "player/word_wrap.h"
 
@@ -31,15 +32,33 @@ N5fFont& Pager::GetFont() {
 
 // ---- New messages
 
-void Pager::Add(std::string_view text) {
+void Pager::AddToHistory(std::string_view text) {
     history.emplace_back(text);
     if (history.size() > LongestHistory)
         history.pop_front();
+}
+
+void Pager::Add(std::string_view text) {
+    AddToHistory(text);
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
         std::ranges::move(WrapWords(GetFont(), text.substr(0, end), Right - Left),
                           std::back_inserter(waiting));
         text.remove_prefix(std::min(end + 1, text.size()));
+    }
+}
+
+// Of equal messages in a row the first and the last one are kept, with a line of dots between them.
+void Pager::Save(Storage& storage) const {
+    const auto isBetweenEqual = [&](std::size_t i) {
+        return i > 0 && i + 1 < history.size() && history[i - 1] == history[i] &&
+               history[i] == history[i + 1];
+    };
+    for (std::size_t i = 0; i < history.size(); ++i) {
+        if (isBetweenEqual(i) && isBetweenEqual(i - 1))
+            continue;
+        storage.WriteText("scenario.page(").WriteQuoted(isBetweenEqual(i) ? "....." : history[i], '\'', true);
+        storage.WriteText(", false);\n");
     }
 }
 

@@ -7,6 +7,7 @@
 #include <vector>
 
 class N5fFont;
+class Storage;
 
 // Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
 // vanish when nothing new comes.
@@ -16,6 +17,7 @@ public:
     ~Pager();
 
     void Add(std::string_view text);
+    void AddToHistory(std::string_view text); // without showing it
     void ShowAgain() { quiet = 0; }
     bool visible = true; // the player can put it away
 
@@ -29,6 +31,7 @@ public:
     const std::vector<Line>& GetLines() const { return lines; }
     float GetOpacity() const;
     const std::deque<std::string>& GetHistory() const { return history; } // whole messages, the last ones
+    void Save(Storage& storage) const;                                    // the history, as a script
 
 private:
     N5fFont& GetFont();

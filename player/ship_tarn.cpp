@@ -19,6 +19,7 @@
 #include "player/button_cabin.h"
 #include "player/hologram_cabin.h"
 #include "player/scopes.h"
+#include "player/target_keys.h"
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
 #include "stations/meteors.h"
@@ -63,6 +64,7 @@ void ShipTarn::Update() {
         return Ship::Update();
     TakeSeat();
     triggers.Change();
+    SelectByCursor();
     sight.Aim(time);
     triggers.Fire(sight);
     Ship::Update();
@@ -196,6 +198,13 @@ void ShipTarn::ToggleAutoMouseMode() {
         CenterCursor();
     else if (observerType == FromShip && IsCockpitView())
         views.observeCentre = true;
+}
+
+void ShipTarn::SelectByCursor() {
+    if (selectsByCursor == Parts)
+        SelectPartByCursor(*this);
+    else if (selectsByCursor == Objects)
+        SelectTargetByCursor(*this);
 }
 
 bool ShipTarn::MayFire() const { return !destroyed && views.IsLookingAhead() && !views.IsOrbit(); }
@@ -499,6 +508,8 @@ void ShipTarn::SaveView(Storage& storage) const {
 }
 
 void ShipTarn::LoadSelection() {
+    if (IsLoaded())
+        TakeSeat(); // where he looks from
     if (const N5cHandle object = TakeGlobal(*app.vm, "SelectedObject"))
         SelectWorldObject(app.world->FindObject(object.GetString()));
     else if (const N5cHandle point = TakeGlobal(*app.vm, "SelectedPoint"))

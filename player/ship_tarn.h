@@ -79,7 +79,9 @@ public:
     void RestoreCursor() { sight.cursor = keptCursor; }
     virtual void StopWeapons() { triggers.LetGo(); }
     bool MayFire() const;
-    N5mVector GetWantedTurn() const;                            // by mouse or joystick
+    N5mVector GetWantedTurn() const;                                         // by mouse or joystick
+    enum CursorChoice { Nothing, Objects, Parts } selectsByCursor = Nothing; // in each frame
+    void SelectByCursor();
     float joystickYaw = 0, joystickPitch = 0, joystickRoll = 0; // -1 to 1
 
     // ---- Drawing

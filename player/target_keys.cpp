@@ -33,7 +33,9 @@ struct Choice {
 };
 
 void Select(ShipTarn& ship, const Choice& choice) {
-    if (!choice.record)
+    const bool isSelected = choice.record == GetSelectedWorldObject() && ship.app.hud &&
+                            ship.app.hud->GetChosenPart() == choice.part;
+    if (!choice.record || isSelected)
         return;
     if (ship.app.hud && ship.app.hud->menu)
         ship.app.hud->menu->SetSelectedObject(choice.record);

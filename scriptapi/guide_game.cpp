@@ -44,6 +44,7 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
         throw N5cException("scenario.save: a name without a path is expected");
     GameApp::PendingSave& save = mission.game.pendingSave;
     save.name = name.View();
+    save.format = mission.game.saveFormat;
     if (arguments.Has(1))
         save.comment = arguments.Text(1).View();
     if (arguments.Has(2))

@@ -80,7 +80,11 @@ N5cHandle StopWatchObject(Mission& mission, const Arguments& arguments) {
 
 N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     const N5String text = arguments.Text(0);
-    if (mission.game.scenario)
+    if (!mission.game.scenario)
+        return ScriptText(text);
+    if (arguments.Has(1) && !arguments.Flag(1)) // from a saved game
+        mission.game.scenario->pager.AddToHistory(text.View());
+    else
         mission.game.scenario->pager.Add(mission.game.actionBindings->NameInputs(text.CharPtr()));
     return ScriptText(text);
 }

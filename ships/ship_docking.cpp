@@ -68,6 +68,8 @@ bool ShipDocking::Step(float time) {
     if (inside && state == State::Flying) { // a script or a saved game put him there
         site = inside;
         state = State::Docked;
+        if (checkPoint == 0)
+            checkPoint = None;
     }
     Exterior* const exterior = GetSite();
     if (state == State::InFilm) {
@@ -308,6 +310,8 @@ void ShipDocking::Load() {
     if (!record || record->DockingObjectName.IsEmpty())
         return;
     const N5String name = std::exchange(record->DockingObjectName, {});
+    if (GetSite())
+        return; // it was written for a saved game
     for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i) {
         Exterior* const exterior = AllCollection<Exterior>::Array[i];
         if (!exterior->GetDescription() || exterior->GetDescription()->Name != name)

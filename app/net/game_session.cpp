@@ -15,6 +15,7 @@
 #include "world/world.h"
 
 #include <functional>
+#include <numbers>
 #include <strings.h>
 
 namespace {
@@ -105,6 +106,20 @@ bool FollowHost(GameApp& game) {
         MakePlayerShipScript(world.systems[system].Name, world.systems[system].locations[location].Name));
 }
 
+// How the monitor stands beside the host's, in degrees about three axes.
+N5mMatrix ReadMonitorTurn(const std::string& settings) {
+    const auto read = [&](const char* key) {
+        float degrees = 0;
+        IniGetFloat(degrees, settings, "Multiplayer", key);
+        return degrees * std::numbers::pi_v<float> / 180;
+    };
+    const N5mMatrix turn = N5mMatrix().RotationX(read("MultimonitorRotationX")) *
+                           N5mMatrix().RotationY(read("MultimonitorRotationY")) *
+                           N5mMatrix().RotationZ(read("MultimonitorRotationZ"));
+    N5mMatrix inverse;
+    return N5mMatrix::Inverse(inverse, turn);
+}
+
 } // namespace
 
 void MakeGameSession(GameApp& game) {
@@ -120,6 +135,7 @@ void DeleteGameSession(GameApp& game) {
         game.session->Close();
     game.session.reset();
     game.netManager.reset();
+    game.multiplayerType = GameApp::SharedWorld;
 }
 
 std::string OpenGameSession(GameApp& game) {
@@ -135,6 +151,7 @@ std::string OpenGameSession(GameApp& game) {
         game.startScript = "Missions\\Saves\\Deathmatch.n5c";
     else if (game.IsFurtherMonitor() && !FollowHost(game))
         return CannotConnect;
+    game.monitorMatrix = ReadMonitorTurn(game.settingsPath);
     game.playerNumber = game.session->GetPeerIndex();
     const N5cHandle globals = game.vm->GetGlobalTable();
     globals.Member("mpPlayerNumber").Set(game.playerNumber);

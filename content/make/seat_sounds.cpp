@@ -140,6 +140,10 @@ const std::vector<Recipe> signs = {
      0.3f},
 };
 
+// It can't be done now.
+const Recipe refusal = {
+    "CannotSave", 0, 0.25f, {{0, 0.1f, 233, 233, 1, Wave::Bell}, {0.12f, 0.25f, 185, 185, 1, Wave::Bell}}};
+
 Sound MakeSound(const Recipe& recipe) {
     float length = recipe.length;
     for (const Tone& tone : recipe.tones)
@@ -188,6 +192,7 @@ void MakeSeatSounds(const Path& game) {
     for (const auto* recipes : {&warnings, &signs})
         for (const Recipe& recipe : *recipes)
             write(recipe.name, MakeSound(recipe));
+    WriteBytes(game / "Sound" / (std::string(refusal.name) + ".ogg"), MakeSound(refusal).OggFile(0.3f));
     for (const char* message : messages)
         WriteBytes(game / "Sound" / "OnBoardComputer" / (std::string(message) + ".ogg"),
                    MakeSound({message, 0, 0.25f, GetSignal(message), 0.15f}).OggFile(0.2f));

@@ -29,8 +29,8 @@ TEST(Autopilot, ObeysItsKeys) {
                 2500);
 
             order("Guard", Action::AutopilotFlyToObject);
-            player.Press(game.actionBindings->FindKeyForAction(Action::Engine_Fwd));
-            EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 0) << "who pushes the throttle flies";
+            player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFree));
+            EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 0);
 
             order("Terna Gate", Action::AutopilotFlyInto);
             const dmLocation* const before = game.starSystem->GetDescription();

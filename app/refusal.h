@@ -1,4 +1,0 @@
-#pragma once
-
-// Heard when the player asks for something that is not possible now.
-void PlayRefusal();
