@@ -118,7 +118,8 @@ void FlyIntoDock(Player& player) {
 void Prepare(Player& player, unsigned situation) {
     Game().clock.fixedStepMode = true;
     Game().clock.fixedStep = 0.001f;
-    Game().phone->HangUp(); // its answers have keys, too
+    Game().phone->HangUp();                                     // its answers have keys, too
+    player.WaitUntil([] { return !Game().console->IsOpen(); }); // it takes the keys until it has slid out
     if (situation == Docking && !MyShip().GetDocking().IsOnItsWay())
         FlyIntoDock(player);
     if (situation != Docking)
@@ -146,8 +147,6 @@ bool Changes(Player& player, const Row& row) {
     if (row.withModifier)
         Hold(player, Action::ModifyKey, true);
     Hold(player, row.action, true);
-    for (int late = 0; late < 5 && row.look() == before; ++late)
-        player.Wait(); // the menu opens between two frames
     const bool changes = row.look() != before;
     Hold(player, row.action, false);
     if (changes && row.look() != before) { // pressed once more it goes back
