@@ -161,3 +161,39 @@ TEST(Played, PagesComeBackWithALostDevice) {
 }
 
 } // namespace
+
+// Another pilot's picture may have another size: the menu is made anew, and still looks for a planet.
+TEST(Played, ThePlanetThatTheCommandLineWantsOutlivesANewScreen) {
+    LayOutGame();
+    std::filesystem::copy("game/Profiles/Pilot", "game/Profiles/Small",
+                          std::filesystem::copy_options::recursive);
+    for (const auto& [key, size] : {std::pair{"ScreenWidth", "800"}, {"ScreenHeight", "600"}})
+        WriteProfileString("game/Profiles/Small/Settings.ini", "Video", key, size);
+    PlayTarn(
+        [](Player& player) {
+            player.WaitUntil([] { return GameApp::Get()->menu != nullptr; });
+            N5wSystem* const pages = GameApp::Get()->menu->GetSystem();
+            auto& pilots = *FindControl<N5wListBox>(pages, [](N5wListBox&) { return true; });
+            int row = 0;
+            while (pilots.GetItem(row) && pilots.GetItem(row)->text != "Small")
+                ++row;
+            const N5wPoint place = MenuView::GetRowPlace(pilots, row);
+            player.Click(place.x, place.y);
+            Menus menus(player);
+            player.WaitUntil([] { return GetWidth() == 800; });
+            player.Wait(3);
+            EXPECT_EQ(GameApp::Get()->menu->loadPageMode, Menu::PlanetTest);
+
+            N5wButtonWithText& options = *menus.FindButton("Options");
+            player.Click(99, 99);
+            const DWORD dark = options.state;
+            const N5wPoint corner = options.GetScreenPosition();
+            player.PointAt(corner.x + 1, corner.y + 1);
+            player.Wait(2);
+            EXPECT_NE(options.state, dark);
+            player.PointAt(99, 99);
+            player.Wait(2);
+            EXPECT_EQ(options.state, dark) << "it is lit though the mouse has left it";
+        },
+        {.commandLine = "planet", .again = true});
+}
