@@ -44,14 +44,6 @@ constexpr struct {
                {HudCommand::OpenInfo, "hud_service_tasks"}};
 constexpr int FirstService = 10; // from here on they act when they are let go
 
-// As large as the board is on the screen, so that its texts are sharp.
-RenderTargetSet* MakePicture() {
-    constexpr float width = 0.93f, height = 0.21f; // parts of the screen
-    const N5fFont::ScreenSize size = N5fFont::GetScreenSize();
-    return AcquireRenderTargets(static_cast<UINT>(size.width * width),
-                                static_cast<UINT>(size.height * height), TextureA8R8G8B8, 1, 0);
-}
-
 N5mMatrix GetStand(N5tNode* node) { return node ? ComputeNodeWorldTransform(node) : N5mMatrix(); }
 
 float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(axis) / axis.LengthSquared(); }
@@ -61,7 +53,7 @@ float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(ax
 CabinaHud::CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
     : CabinaBase(ship, model)
     , board(GetStand(FindNode("Panel")))
-    , picture(FindNode("Panel") ? MakePicture() : nullptr)
+    , picture(FindNode("Panel") ? MakePicture(0.93f, 0.21f) : nullptr)
     , screen(FindNode("tv"))
     , caller(FindNode("gtv"))
     , systems(FindPlace("sistems"))

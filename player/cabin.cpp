@@ -1,6 +1,7 @@
 #include "player/cabin.h"
 
 #include "engine/core/random.h"
+#include "engine/gui/font.h"
 #include "engine/render/scene.h"
 #include "player/ship_tarn.h"
 
@@ -34,6 +35,12 @@ CabinaBase::CabinaBase(ShipTarn& ship, const std::string& model)
 }
 
 CabinaBase::~CabinaBase() = default;
+
+RenderTargetSet* CabinaBase::MakePicture(float width, float height) {
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    return AcquireRenderTargets(static_cast<UINT>(screen.width * width),
+                                static_cast<UINT>(screen.height * height), TextureA8R8G8B8, 1, 0);
+}
 
 N5tNode* CabinaBase::FindNode(const char* name) const { return scene->FindNode(name); }
 

@@ -2,6 +2,7 @@
 
 #include "engine/gui/strip.h"
 #include "engine/render/node_pose.h"
+#include "engine/render/render_targets.h"
 
 #include <array>
 #include <memory>
@@ -38,6 +39,9 @@ protected:
     CabinaBase(ShipTarn& ship, const std::string& model);
 
     N5tNode* FindNode(const char* name) const;
+    // To draw instruments into: as large as they are on the screen, in parts of it, so that their texts are
+    // sharp.
+    static RenderTargetSet* MakePicture(float width, float height);
     void DrawPicture(const N5mMatrix& place, IDirect3DTexture9& picture) const;
     virtual void DrawModel();
     virtual void DrawInstruments() = 0;

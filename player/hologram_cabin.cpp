@@ -13,14 +13,6 @@
 
 namespace {
 
-// As large as the instruments are on the screen, so that their texts are sharp.
-RenderTargetSet* MakePicture() {
-    constexpr float width = 0.62f, height = 0.19f; // parts of the screen
-    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
-    return AcquireRenderTargets(static_cast<UINT>(screen.width * width),
-                                static_cast<UINT>(screen.height * height), TextureA8R8G8B8, 1, 0);
-}
-
 bool IsEnabled(const GameApp& game) {
     int on = 0;
     IniGetInt(on, game.settingsPath, "Settings", "GoloEnable");
@@ -33,7 +25,7 @@ CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model)
     : CabinaBase(ship, model)
     , panel(ship)
     , place(FindNode("Panel"))
-    , picture(place ? MakePicture() : nullptr)
+    , picture(place ? MakePicture(0.62f, 0.19f) : nullptr)
     , hasLines(IsEnabled(ship.app)) {}
 
 CabinaGolo::~CabinaGolo() {

@@ -29,8 +29,7 @@ bool CounterMissiles::Fire(const ShotTarget& target) {
     if (!Weapon::Fire(target))
         return false;
     if (GetAmmo() <= 0) {
-        GetOwner().OnWeaponEmpty(*this);
-        SetStateFor(Empty, 0.6f);
+        ComplainEmpty(Empty);
         return false;
     }
     trigger = true;
@@ -47,8 +46,7 @@ bool CounterMissiles::StopFiring() {
 void CounterMissiles::Launch() {
     constexpr std::size_t most = 50;
     if (GetAmmo() <= 0 && !IsRemote()) {
-        GetOwner().OnWeaponEmpty(*this);
-        return SetStateFor(Empty, 0.6f);
+        return ComplainEmpty(Empty);
     }
     if (decoys.size() >= most)
         return SetStateFor(Refused, 0.6f);

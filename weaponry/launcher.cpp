@@ -54,8 +54,7 @@ bool Launcher::Fire(const ShotTarget& target) {
     if (!Weapon::Fire(target))
         return false;
     if (GetAmmo() <= 0) {
-        GetOwner().OnWeaponEmpty(*this);
-        SetStateFor(Empty, 0.6f);
+        ComplainEmpty(Empty);
         return false;
     }
     aim = target;
@@ -76,8 +75,7 @@ void Launcher::FireRemote(const ShotTarget& target) {
 
 void Launcher::Launch() {
     if (GetAmmo() <= 0 && !IsRemote()) {
-        GetOwner().OnWeaponEmpty(*this);
-        return SetStateFor(Empty, 0.6f);
+        return ComplainEmpty(Empty);
     }
     if (missiles.size() >= GetMost())
         return SetStateFor(Refused, 0.6f);

@@ -62,8 +62,7 @@ void Maser::Shoot() {
     }
     if (!TakeAmmo()) {
         pack.MissShot();
-        GetOwner().OnWeaponEmpty(*this);
-        return SetStateFor(Empty, 0.6f);
+        return ComplainEmpty(Empty);
     }
     pack.TakeShot();
     SetState(Firing);

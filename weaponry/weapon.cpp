@@ -143,6 +143,11 @@ void Weapon::SetActivated(bool on) {
         record->Masked = on;
 }
 
+void Weapon::ComplainEmpty(int emptyState) {
+    GetOwner().OnWeaponEmpty(*this);
+    SetStateFor(emptyState, 0.6f);
+}
+
 void Weapon::NotifyFired() {
     if (fireListener)
         fireListener->OnWeaponFired(*this);

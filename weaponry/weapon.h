@@ -147,6 +147,9 @@ protected:
     // To all who listen, also for shots that aren't counted.
     void NotifyFired();
 
+    // It clicks, and shows for a moment that there is nothing to fire.
+    void ComplainEmpty(int emptyState);
+
     float GetFrameTime() const;
 
     float damageFactor = 1;
