@@ -33,6 +33,10 @@ TVector<double> GetMiddle(const PhysicalObject& object) {
     return middle;
 }
 
+bool IsFree(const PhysicalObject& object) {
+    return object.IsPhysicsEnabled() && !object.IsLoading() && (!object.HasCollidable() || object.IsMoving());
+}
+
 void PlacePoints(const TArray<N5mVector>& points, const TVector<double>& position,
                  const N5mQuaternion& orientation, TArray<TVector<double>>& places) {
     N5mMatrix rotation;
@@ -73,6 +77,7 @@ TVector<double> GetWayOut(const TVector<double>& start, const TVector<double>& e
 struct ArcadeSolver::Contact {
     std::uint32_t hits = 0;
     double distances = 0;        // of all hits from where their points are
+    double share = 0;            // of the way of the point that hits first
     RayHit hit;                  // the one that comes first on its point's path
     N5mVector path;              // of that point
     N5mVector arm;               // from the object's position to it
@@ -86,25 +91,25 @@ struct ArcadeSolver::Rest {
     Collidable* below = nullptr;
 };
 
+void ArcadeSolver::PlanWay(PhysicalObject& object, float time) {
+    object.travel.way = {};
+    if (!IsFree(object))
+        return;
+    const Pose goal(object, time);
+    const TVector<double> middle = GetMiddle(object);
+    const N5mVector offset = (middle - object.GetPosition()).ToFloat();
+    TVector<double> turned;
+    turned.SetFromFloat(ToWorld(goal.orientation, ToBody(object.GetOrientation(), offset)));
+    object.travel.way = goal.position + turned - middle;
+}
+
 // Where everything gets to in this step unless something stops it, and which collidables are near that.
 void ArcadeSolver::PlanWays(float time) {
-    for (const auto& entry : objects) {
-        if (!entry.object)
-            continue;
-        PhysicalObject& object = *entry.object;
-        const bool goes = object.IsPhysicsEnabled() && !object.IsLoading() &&
-                          (!object.HasCollidable() || object.IsMoving());
-        object.travel.done = false;
-        object.travel.way = {};
-        if (!goes)
-            continue;
-        const Pose goal(object, time);
-        const TVector<double> middle = GetMiddle(object);
-        const N5mVector offset = (middle - object.GetPosition()).ToFloat();
-        TVector<double> turned;
-        turned.SetFromFloat(ToWorld(goal.orientation, ToBody(object.GetOrientation(), offset)));
-        object.travel.way = goal.position + turned - middle;
-    }
+    for (const auto& entry : objects)
+        if (entry.object) {
+            entry.object->travel.done = false;
+            PlanWay(*entry.object, time);
+        }
     nearby.Clear();
     for (std::uint32_t i = 0; i < collidables.Count(); ++i) {
         TVector<double> centre;
@@ -138,13 +143,17 @@ void ArcadeSolver::Move(PhysicalObject& object, float time) {
         ComeToRest(object, rest);
     object.travel.way = GetMiddle(object) - before;
     object.travel.done = true;
+    MoveNearby(object, {});
+}
 
+// Others look for the object where it is, or gets to by this way.
+void ArcadeSolver::MoveNearby(PhysicalObject& object, const TVector<double>& way) {
     TVector<double> centre;
     double radius = 0;
     if (auto* const own = dynamic_cast<Collidable*>(&object); own && own->GetBounds(centre, radius))
         for (std::uint32_t i = 0; i < collidables.Count(); ++i)
             if (collidables[i].object == own)
-                nearby.Move(i, NearbyCollidables::Box::Around(centre, radius));
+                nearby.Move(i, NearbyCollidables::Box::Around(centre + way, radius));
 }
 
 void ArcadeSolver::Go(PhysicalObject& object, float time, Rest& rest) {
@@ -154,26 +163,28 @@ void ArcadeSolver::Go(PhysicalObject& object, float time, Rest& rest) {
     const TArray<N5mVector>& points = object.GetCollisionPoints();
     if (travel.places.Count() == points.Count() && travel.position == object.GetPosition() &&
         travel.orientation == object.GetOrientation())
-        starts = travel.places;
+        paths.starts = travel.places;
     else
-        PlacePoints(points, object.GetPosition(), object.GetOrientation(), starts);
+        PlacePoints(points, object.GetPosition(), object.GetOrientation(), paths.starts);
 
     Contact contact;
     TVector<double> aside;
     for (int contacts = 0; contacts < mostContacts; ++contacts) {
         Pose goal(object, time);
         goal.position += aside;
-        PlacePoints(points, goal.position, goal.orientation, ends);
+        PlacePoints(points, goal.position, goal.orientation, paths.ends);
         if (!FindContact(object, contact, rest)) {
             object.SetPosition(goal.position);
             object.SetOrientation(goal.orientation);
             travel.places.SetCount(points.Count());
             for (std::uint32_t i = 0; i < points.Count(); ++i)
-                travel.places[i] = ends[i];
+                travel.places[i] = paths.ends[i];
             travel.position = object.GetPosition();
             travel.orientation = object.GetOrientation();
             return;
         }
+        if (contacts == 0 && IsStruckFirst(object, contact, time))
+            continue;
         const auto answer = contacts < mostPushes
                                 ? AnswerContact(object, contact.hit, contact.arm, contact.path * (1 / time))
                                 : ContactAnswer::GivesWay;
@@ -183,7 +194,39 @@ void ArcadeSolver::Go(PhysicalObject& object, float time, Rest& rest) {
         }
         if (answer == ContactAnswer::GivesWay)
             aside += contact.out;
+        else if (auto* const other = dynamic_cast<PhysicalObject*>(contact.hit.collidable))
+            ChangeWay(*other, time);
     }
+}
+
+// Two may run into each other in one step. The one whose point touches first strikes the other, whoever's
+// turn it is: else it would depend on the length of the steps.
+bool ArcadeSolver::IsStruckFirst(PhysicalObject& object, const Contact& contact, float time) {
+    auto* const other = dynamic_cast<PhysicalObject*>(contact.hit.collidable);
+    auto* const own = dynamic_cast<Collidable*>(&object);
+    if (!own || !other || other->travel.done || !IsFree(*other) || !CanMeet(*other, *own))
+        return false;
+    const Pose goal(*other, time);
+    PlacePoints(other->GetCollisionPoints(), other->GetPosition(), other->GetOrientation(),
+                otherPaths.starts);
+    PlacePoints(other->GetCollisionPoints(), goal.position, goal.orientation, otherPaths.ends);
+    Contact strike;
+    TestPoints(*other, *own, otherPaths, strike);
+    if (strike.hits == 0 || strike.share >= contact.share)
+        return false;
+    const auto answer = AnswerContact(*other, strike.hit, strike.arm, strike.path * (1 / time));
+    if (answer == ContactAnswer::GivesWay)
+        return false;
+    ChangeWay(*other, answer == ContactAnswer::Pushed ? time : 0);
+    return true;
+}
+
+// One that was pushed and has yet to go will get to another place.
+void ArcadeSolver::ChangeWay(PhysicalObject& object, float time) {
+    if (object.travel.done)
+        return;
+    PlanWay(object, time);
+    MoveNearby(object, object.travel.way);
 }
 
 void ArcadeSolver::ComeToRest(PhysicalObject& object, const Rest& rest) {
@@ -200,9 +243,9 @@ void ArcadeSolver::ComeToRest(PhysicalObject& object, const Rest& rest) {
 // ---- Contacts
 
 void ArcadeSolver::FindNearby(std::uint32_t points) {
-    NearbyCollidables::Box way{starts[0], starts[0]};
+    NearbyCollidables::Box way{paths.starts[0], paths.starts[0]};
     for (std::uint32_t i = 0; i < points; ++i)
-        for (const TVector<double>& place : {starts[i], ends[i]})
+        for (const TVector<double>& place : {paths.starts[i], paths.ends[i]})
             way.Include({place, place});
     candidates = nearby.Find(way);
 }
@@ -219,7 +262,7 @@ bool ArcadeSolver::FindContact(PhysicalObject& object, Contact& contact, Rest& r
         Collidable* const collidable = collidables[i].object;
         if (!collidable || collidable == own || !CanMeet(object, *collidable))
             continue;
-        TestPoints(object, *collidable, own, contact);
+        TestPoints(object, *collidable, paths, contact);
         if (contact.hits >= enough && contact.distances < 2.0 * contact.hits)
             rest = {true, contact.below};
         else if (contact.hits < enough && contact.below == object.GetCollidable())
@@ -231,13 +274,14 @@ bool ArcadeSolver::FindContact(PhysicalObject& object, Contact& contact, Rest& r
 }
 
 // What moves itself is met where it is at the same moment: the points go their ways as it sees them.
-void ArcadeSolver::TestPoints(PhysicalObject& object, Collidable& collidable, Collidable* own,
+void ArcadeSolver::TestPoints(PhysicalObject& object, Collidable& collidable, const Paths& along,
                               Contact& contact) {
+    const auto& [starts, ends] = along;
+    auto* const own = dynamic_cast<Collidable*>(&object);
     const CollisionKinds kinds = object.GetCollisionMask();
     const auto* const other = dynamic_cast<PhysicalObject*>(&collidable);
     const TVector<double> otherWay = other ? other->travel.way : TVector<double>{};
     const bool hasGone = other && other->travel.done;
-    double first = 0;
     contact = {};
     for (std::uint32_t point = 0; point < object.GetCollisionPoints().Count(); ++point) {
         const TVector<double> start = hasGone ? starts[point] + otherWay : starts[point];
@@ -251,12 +295,12 @@ void ArcadeSolver::TestPoints(PhysicalObject& object, Collidable& collidable, Co
         const double share = length > 0 ? distance / length : 0;
         if (contact.hits > 0)
             contact.below = contact.hit.collidable;
-        if (contact.hits == 0 || share < first) {
+        if (contact.hits == 0 || share < contact.share) {
             contact.hit = hit;
             contact.path = (ends[point] - starts[point]).ToFloat();
             contact.arm = (starts[point] - object.GetPosition()).ToFloat();
             contact.out = GetWayOut(start, end, hit);
-            first = share;
+            contact.share = share;
         }
         ++contact.hits;
         contact.distances += distance;

@@ -66,18 +66,25 @@ public:
 private:
     struct Contact;
     struct Rest;
+    struct Paths { // of collision points
+        TArray<TVector<double>> starts, ends;
+    };
 
     void Accelerate(PhysicalObject& object, float time);
 
+    void PlanWay(PhysicalObject& object, float time);
     void PlanWays(float time);
     void Move(PhysicalObject& object, float time);
+    void MoveNearby(PhysicalObject& object, const TVector<double>& way);
     void Go(PhysicalObject& object, float time, Rest& rest);
+    bool IsStruckFirst(PhysicalObject& object, const Contact& contact, float time);
+    void ChangeWay(PhysicalObject& object, float time);
     void ComeToRest(PhysicalObject& object, const Rest& rest);
     void FindNearby(std::uint32_t points);
     bool FindContact(PhysicalObject& object, Contact& contact, Rest& rest);
-    void TestPoints(PhysicalObject& object, Collidable& collidable, Collidable* own, Contact& contact);
+    void TestPoints(PhysicalObject& object, Collidable& collidable, const Paths& along, Contact& contact);
 
-    TArray<TVector<double>> starts, ends; // of the collision points' paths
+    Paths paths, otherPaths; // kept for their memory
     NearbyCollidables nearby;
     std::vector<std::uint32_t> candidates; // that the object on its way may meet
 };

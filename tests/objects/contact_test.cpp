@@ -83,6 +83,22 @@ TEST_P(Contacts, AGentleBumpIsGentle) {
     EXPECT_LE(front.hardestImpact, 10.1f);
 }
 
+TEST_P(Contacts, WhoRamsIsTheOneThatHits) {
+    for (const bool frontIsFirst : {false, true})
+        for (const double gap : {60.0, 62.0, 64.0, 66.0, 68.0}) {
+            SCOPED_TRACE(testing::Message() << gap << (frontIsFirst ? " front first" : ""));
+            FlyingShip& first = AddVisibleShip({0, Ground + 5000, frontIsFirst ? gap : 0}, {});
+            FlyingShip& second = AddVisibleShip({0, Ground + 5000, frontIsFirst ? 0 : gap}, {});
+            FlyingShip& front = frontIsFirst ? first : second;
+            FlyingShip& back = frontIsFirst ? second : first;
+            back.GetEngine(FwdPlanetary).current = 240;
+            Fly(1);
+            EXPECT_GT(back.hardestImpact, 200);
+            EXPECT_LT(front.hardestImpact, 50);
+            game.DeleteAllTasks();
+        }
+}
+
 TEST_P(Contacts, WhoFollowsCloselyLosesNoWay) {
     FlyingShip& front = AddVisibleShip({0, Ground + 5000, 0}, {});
     FlyingShip& back = AddVisibleShip({0, Ground + 5000, 0}, {});
