@@ -56,7 +56,7 @@ bool SetLiveNode(const Record& record, int node, float DamageNode::*layer, float
     if (auto* cruiser = dynamic_cast<Cruiser*>(live))
         return isArmour ? cruiser->SetNodeArmour(node, damage) : cruiser->SetNodeEnergyArmour(node, damage);
     auto* const port = dynamic_cast<Port*>(live);
-    return port && port->damage.SetDamage(node, layer, damage);
+    return port && port->armour.SetDamage(node, layer, damage);
 }
 
 int CountLiveNodes(const Record& record) {
@@ -66,7 +66,7 @@ int CountLiveNodes(const Record& record) {
     if (const auto* cruiser = dynamic_cast<const Cruiser*>(live))
         return cruiser->GetDamageNodeCount();
     const auto* const port = dynamic_cast<const Port*>(live);
-    return port && port->IsLoaded() ? port->damage.GetNodeCount() : 0;
+    return port && port->IsLoaded() ? port->armour.GetNodeCount() : 0;
 }
 
 template <float DamageNode::*Value>

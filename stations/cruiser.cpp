@@ -21,7 +21,7 @@
 Cruiser::Cruiser(GameScene& scene)
     : LocalObjectAnimation(scene)
     , SolidBody(static_cast<ArtificialObject&>(*this))
-    , hull(*this)
+    , armour(*this)
     , lights(static_cast<GameApp&>(scene)) {
     working.fill(true);
 }
@@ -54,7 +54,7 @@ void Cruiser::SaveToDescription() {
         return;
     // A field that is off because its generator is broken comes back with it.
     record->DefenceShield = forceField || (canShield && !working[CruiserSystem::ForceField]);
-    record->Hull = hull.damage;
+    record->Hull = armour.hull;
     record->Thrust = thrust;
 }
 
@@ -70,8 +70,10 @@ void Cruiser::OnLoaded() {
     glows.Load(game.settingsPath);
     fireType = std::make_unique<PhotonFire::Prototype>(std::string(file), "PhotonFire", "");
     weapons.LoadFromIni(file, "Weapons", true);
-    BuildTowers(file);
-    hull.Load(file);
+    towers.Build(file);
+    ReadSpheres(file);
+    armour.Load(file, CruiserDamageKinds());
+    armour.hull = record->Hull;
     FindSystemNodes();
 
     int lines = 0;
@@ -83,53 +85,21 @@ void Cruiser::OnLoaded() {
             static_cast<GameApp&>(game), file.View(), "ApproachLights", "Line" + std::to_string(i), seed));
 }
 
-// Weapons that name a cannon share its tower; every other has one of its own.
-void Cruiser::BuildTowers(const N5String& file) {
-    std::vector<TowerGuns::Cannon> cannons;
-    for (TowerGuns::Cannon cannon;
-         TowerGuns::Cannon::Read(cannon, file, static_cast<int>(cannons.size()) + 1); cannon = {})
-        cannons.push_back(cannon);
-    towers.clear();
-    std::vector<TowerGuns*> ofCannon(cannons.size());
-    for (int i = 0; i < weapons.Count(); ++i) {
-        Weapon& weapon = weapons[i];
-        const auto found = std::ranges::find_if(cannons, [&](const TowerGuns::Cannon& cannon) {
-            return !weapon.nodeName.IsEmpty() &&
-                   (weapon.nodeName == cannon.barrel || weapon.nodeName == cannon.tower);
-        });
-        TowerGuns* known =
-            found != cannons.end() ? ofCannon[static_cast<std::size_t>(found - cannons.begin())] : nullptr;
-        if (!known) {
-            known = towers
-                        .emplace_back(
-                            std::make_unique<TowerGuns>(*this, found != cannons.end() ? &*found : nullptr))
-                        .get();
-            if (found != cannons.end())
-                ofCannon[static_cast<std::size_t>(found - cannons.begin())] = known;
-        }
-        known->weapons.push_back(&weapon);
-    }
-}
-
 void Cruiser::CreateShadow() {
     LocalObjectAnimation::CreateShadow();
     N5tNode* const model = GetModelNode();
     if (!model)
         return;
-    hull.system.BindModel();
+    armour.system.BindModel();
     if (fireType)
         fire.Init(*fireType, false, model);
     fire.SetEnabled(true);
-    weapons.BindToModel(model);
-    for (const auto& tower : towers)
-        tower->BindModel(model);
+    towers.BindModel(model);
 }
 
 void Cruiser::ReleaseShadow() {
-    hull.system.UnbindModel();
-    weapons.BindToModel(nullptr);
-    for (const auto& tower : towers)
-        tower->BindModel(nullptr);
+    armour.system.UnbindModel();
+    towers.BindModel(nullptr);
     lights.Release();
     for (const auto& line : approachLights)
         line->ReleaseLights();
@@ -146,15 +116,17 @@ void Cruiser::Update() {
     const float time = game.clock.frameTime;
     const bool isFar = game.playerShip && (game.playerShip->GetPosition() - GetPosition()).Length() > seen;
     weapons.collisionMode = isFar ? Weapons::MeetTargetOnly : Weapons::MeetAll;
-    hull.system.Update(time);
+    armour.system.Update(time);
     targets.Update();
     fire.SetIntensity(working[CruiserSystem::Engines] ? thrust : 0);
     fire.Update(time);
     glows.Update(time);
     for (const auto& line : approachLights)
         line->Advance(time);
-    if (GetModelNode())
-        UpdateTowers(time);
+    towers.MountWeapons();
+    towers.Update(
+        time, [this](const TowerGuns& tower) { return MayFire(tower); },
+        [this](const StaticObject& object) { return IsEnemy(object); });
     weapons.Update();
 }
 
@@ -171,24 +143,17 @@ bool Cruiser::IsEnemy(const StaticObject& object) const {
                              : targets.Contains(&object);
 }
 
-void Cruiser::UpdateTowers(float time) {
+bool Cruiser::MayFire(const TowerGuns& tower) const {
     const dmStation* const record = GetRecord();
-    const bool armed = record && record->Hostility != Neutral && record->WeaponsActive;
-    for (const auto& tower : towers) {
-        const dmWeaponInfo* const type = tower->weapons.front()->GetInfo();
-        const bool energetic = type && type->ShieldDamageFactor > 0.00001f;
-        if (armed && record->WeaponFilter & (energetic ? dmStation::Energetic : dmStation::Kinetic))
-            tower->Update(time, [this](const StaticObject& object) { return IsEnemy(object); });
-        else
-            tower->StopFiring();
-    }
+    const bool energetic = GetEnergyShare(*tower.weapons.front()) > 0.00001f;
+    return record && record->Hostility != Neutral && record->WeaponsActive &&
+           record->WeaponFilter & (energetic ? dmStation::Energetic : dmStation::Kinetic);
 }
 
 void Cruiser::RetargetTowers() {
     if (const dmStation* record = GetRecord(); record && record->location && record->location->world)
         targets.Build(record->Targets, *record->location->world);
-    for (const auto& tower : towers)
-        tower->ForgetTarget();
+    towers.ForgetTargets();
 }
 
 // ---- Drawing. All cruisers of a type share one model, so its parts are moved for the moment.
@@ -197,20 +162,18 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
     N5tNode* const model = GetModelNode();
     if (!model || IsInstantiating() || destroyed || !IsVisible())
         return;
-    for (const auto& tower : towers)
-        tower->Pose();
-    hull.system.UpdateNodePositions();
-    weapons.BindToModel(model);
-    hull.system.BeginRender();
+    towers.MountWeapons();
+    towers.Pose();
+    armour.system.UpdateNodePositions();
+    armour.system.BeginRender();
     Exterior::Render(flags, extra);
     if (!(flags & DrawWithCallback)) {
         if (working[CruiserSystem::Engines])
             fire.Render();
         weapons.DrawAll(flags, extra);
     }
-    hull.system.EndRender();
-    for (auto tower = towers.rbegin(); tower != towers.rend(); ++tower)
-        (*tower)->Unpose();
+    armour.system.EndRender();
+    towers.Unpose();
     if (flags & DrawWithCallback)
         return;
     const TVector<double> viewer = game.playerShip ? game.playerShip->GetPosition() : GetPosition();

@@ -5,12 +5,12 @@
 #include "objects/multitarget_object.h"
 #include "objects/object_reference.h"
 #include "stations/approach_lights.h"
-#include "stations/cruiser_hull.h"
 #include "stations/cruiser_systems.h"
+#include "stations/gun_towers.h"
 #include "stations/hit_glows.h"
 #include "stations/hull_lights.h"
 #include "stations/solid_body.h"
-#include "stations/tower_guns.h"
+#include "stations/station_armour.h"
 #include "weaponry/weapons.h"
 
 #include <array>
@@ -31,11 +31,13 @@ public:
     bool IsSystemWorking(int system) const;
     void SetSystemWorking(int system, bool works); // told by the damage of its nodes
     int GetNodeSystem(int node) const;             // None when it carries none
+    // As scripts hear it. A weapon has the number of its tower.
+    std::string GetSystemName(int system) const;
 
     // ---- Damage. Places are in its own frame.
 
     void ApplyHit(const N5mVector& point, float damage, float energyShare);
-    int GetDamageNodeCount() const { return IsLoaded() ? hull.GetNodeCount() : 0; }
+    int GetDamageNodeCount() const { return IsLoaded() ? armour.GetNodeCount() : 0; }
     bool SetNodeArmour(int node, float damage); // false for a node that it doesn't have
     bool SetNodeEnergyArmour(int node, float damage);
     void Explode() override;
@@ -47,7 +49,7 @@ public:
     float GetThrust() const { return thrust; } // 0 to 2
     void SetThrust(float newThrust);
     Weapons& GetWeapons() { return weapons; }
-    const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers; }
+    const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
     void RetargetTowers(); // after the targets of its record have changed
 
     // ---- Its life
@@ -78,22 +80,20 @@ protected:
 
 private:
     dmStation* GetRecord() const;
-    void BuildTowers(const N5String& file);
     void FindSystemNodes();
     int FindSystemNear(const TVector<double>& place) const; // among those that it has
     bool IsEnemy(const StaticObject& object) const;
-    void UpdateTowers(float time);
+    bool MayFire(const TowerGuns& tower) const;
     void PostSystemDamage(int system) const;
-    void FinishHit();
 
     bool forceField = true, canShield = true, destroyed = false;
     float thrust = 0;
     std::array<bool, CruiserSystem::NamedCount> working;
     std::vector<std::pair<int, int>> systemNodes; // the systems that it has, each with its node
 
-    CruiserHull hull;
+    StationArmour armour;
     Weapons weapons{*this};
-    std::vector<std::unique_ptr<TowerGuns>> towers;
+    GunTowers towers{*this, weapons, {.ships = 3, .others = 0}};
     ObjectRefExArray targets;
     StaticObjectPointer lastAttacker;
 

@@ -20,23 +20,14 @@
 void Cruiser::OnHit(const WeaponHit& hit) {
     if (destroyed || !IsHitBy(hit) || !GetRecord())
         return;
-    const dmWeaponInfo* const type = hit.weapon->GetInfo();
     const float damage = GetDamage(hit);
     const N5mVector point = ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat());
     lastAttacker = hit.attacker;
-
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ShipHit");
-    event.Member("ship").Set(MakeObjectValue(GetDescription()));
-    event.Member("ship_type").Set("cruiser");
-    AddAttacker(event, hit.attacker);
-    event.Member("weapon").Set(type ? type->Name : N5String());
-    event.Member("damage").Set(damage);
-    if (const int system = GetNodeSystem(hull.FindStruckNode(point)); system != CruiserSystem::None)
-        event.Member("system").Set(CruiserSystem::GetName(system));
+    const N5cHandle event = MakeHitEvent(*this, "cruiser", hit, damage);
+    if (const int system = GetNodeSystem(armour.FindStruckNode(point)); system != CruiserSystem::None)
+        event.Member("system").Set(GetSystemName(system));
     N5cVM::Instance()->PostEvent(event);
-
-    ApplyHit(point, damage, type ? std::clamp(type->ShieldDamageFactor, 0.0f, 1.0f) : 0);
+    ApplyHit(point, damage, GetEnergyShare(*hit.weapon));
     lastAttacker = {};
 }
 
@@ -44,28 +35,16 @@ void Cruiser::ApplyHit(const N5mVector& point, float damage, float energyShare) 
     const dmStation* const record = GetRecord();
     if (!IsLoaded() || destroyed || !record || record->GodsMode)
         return;
-    if (hull.Hit(point, damage, energyShare, forceField))
+    if (armour.Hit(point, damage, energyShare, forceField))
         glows.Add(point);
-    FinishHit();
-}
-
-void Cruiser::FinishHit() {
-    if (hull.IsBroken())
-        Explode();
 }
 
 bool Cruiser::SetNodeArmour(int node, float damage) {
-    const bool known = IsLoaded() && !destroyed && hull.SetDamage(node, &DamageNode::Armour, damage);
-    if (known)
-        FinishHit();
-    return known;
+    return IsLoaded() && !destroyed && armour.SetDamage(node, &DamageNode::Armour, damage);
 }
 
 bool Cruiser::SetNodeEnergyArmour(int node, float damage) {
-    const bool known = IsLoaded() && !destroyed && hull.SetDamage(node, &DamageNode::EnergyArmour, damage);
-    if (known)
-        FinishHit();
-    return known;
+    return IsLoaded() && !destroyed && armour.SetDamage(node, &DamageNode::EnergyArmour, damage);
 }
 
 // The pieces take the model's place.
@@ -73,7 +52,7 @@ void Cruiser::Explode() {
     if (std::exchange(destroyed, true))
         return;
     constexpr unsigned kind = 5; // that of cruisers
-    constexpr float speed = 40;  // metres per second
+    const float large = std::max(GetRadius() / 3000, 1.0f), speed = 40 * large * large; // metres per second
     MegaExplosion::Start(game, GetPosition(), 2 * GetRadius(), {}, kind);
     weapons.StopAll();
     if (N5tNode* model = GetModelNode()) {
@@ -90,7 +69,7 @@ void Cruiser::Explode() {
 void Cruiser::FindSystemNodes() {
     systemNodes.clear();
     for (int system = 0; system < CruiserSystem::NamedCount; ++system)
-        for (int node = hull.GetNodeCount() - 1; node >= 0; --node)
+        for (int node = armour.GetNodeCount() - 1; node >= 0; --node)
             if (GetNodeSystem(node) == system) {
                 systemNodes.emplace_back(system, node);
                 break;
@@ -99,12 +78,24 @@ void Cruiser::FindSystemNodes() {
 
 int Cruiser::GetNodeSystem(int node) const {
     int system = CruiserSystem::None;
-    if (node >= 0 && node < hull.GetNodeCount())
-        for (const auto& effect : hull.system.GetNode(node).destroyedLevel.effects)
+    if (node >= 0 && node < armour.GetNodeCount())
+        for (const auto& effect : armour.system.GetNode(node).destroyedLevel.effects)
             if (const auto* damage = dynamic_cast<const CruiserSystemDamage*>(effect.get());
                 damage && system == CruiserSystem::None)
                 system = damage->GetSystem();
     return system;
+}
+
+std::string Cruiser::GetSystemName(int system) const {
+    const int slot = system - CruiserSystem::FirstWeapon;
+    if (slot < 0 || slot >= weapons.Count())
+        return CruiserSystem::GetName(system);
+    const auto carrier = std::ranges::find_if(GetTowers(), [gun = &weapons[slot]](const auto& tower) {
+        return std::ranges::find(tower->weapons, gun) != tower->weapons.end();
+    });
+    const auto number = static_cast<int>(carrier - GetTowers().begin());
+    return CruiserSystem::GetName(carrier == GetTowers().end() ? system
+                                                               : CruiserSystem::FirstWeapon + number);
 }
 
 bool Cruiser::IsSystemWorking(int system) const {
@@ -125,7 +116,7 @@ void Cruiser::SetSystemWorking(int system, bool works) {
     if (slot < 0 || slot >= weapons.Count() || weapons[slot].IsEnabled() == works)
         return;
     const auto isDefenceless = [this] {
-        return std::ranges::all_of(towers, [](const auto& tower) { return tower->IsDestroyed(); });
+        return std::ranges::all_of(GetTowers(), [](const auto& tower) { return tower->IsDestroyed(); });
     };
     const bool before = isDefenceless();
     weapons[slot].SetEnabled(works);
@@ -142,7 +133,7 @@ void Cruiser::PostSystemDamage(int system) const {
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("CruiserSystemDamaged");
     event.Member("cruiser").Set(MakeObjectValue(GetDescription()));
-    event.Member("system").Set(CruiserSystem::GetName(system));
+    event.Member("system").Set(GetSystemName(system));
     AddAttacker(event, lastAttacker);
     N5cVM::Instance()->PostEvent(event);
 }
@@ -150,7 +141,7 @@ void Cruiser::PostSystemDamage(int system) const {
 // ---- Where others aim
 
 int Cruiser::GetTargetCount() const {
-    return IsLoaded() && !destroyed ? static_cast<int>(systemNodes.size() + towers.size()) : 0;
+    return IsLoaded() && !destroyed ? static_cast<int>(systemNodes.size() + GetTowers().size()) : 0;
 }
 
 int Cruiser::GetTargetGroup(int index) const {
@@ -169,10 +160,10 @@ bool Cruiser::IsTargetInGroup(int index, int group) const {
 MultitargetObject::TargetPoint Cruiser::GetTargetPoint(int index) const {
     const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
     if (place >= systems) {
-        const TowerGuns& tower = *towers[place - systems];
+        const TowerGuns& tower = *GetTowers()[place - systems];
         return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed()};
     }
-    const DamageSystem::Node& node = hull.system.GetNode(systemNodes[place].second);
+    const DamageSystem::Node& node = armour.system.GetNode(systemNodes[place].second);
     return {GetPosition() + Widen(ToWorld(GetOrientation(), node.position)), node.radius, node.IsDestroyed()};
 }
 
@@ -181,7 +172,7 @@ int Cruiser::GetTargetSystem(int index) const {
     const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
     if (place < systems)
         return index;
-    const TowerGuns& tower = *towers[place - systems];
+    const TowerGuns& tower = *GetTowers()[place - systems];
     return tower.IsMainCaliber() ? int{None} : FindSystemNear(tower.GetPosition());
 }
 

@@ -1,6 +1,5 @@
 #include "stations/cruiser_systems.h"
 
-#include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
 #include "stations/cruiser.h"
 #include "stations/damage_effects.h"
@@ -20,12 +19,6 @@ bool IsSame(std::string_view one, const char* other) { return N5String(one).Comp
 bool EndsWith(std::string_view text, const char* ending) {
     const std::size_t length = std::string_view(ending).size();
     return text.size() >= length && IsSame(text.substr(text.size() - length), ending);
-}
-
-// "Node3Effectweaponslot" in the first level of the same node.
-std::string InFirstLevel(std::string_view key) {
-    const std::size_t effect = std::min(key.find("Effect"), key.size());
-    return std::string(key.substr(0, effect)) + "damage1" + std::string(key.substr(effect));
 }
 
 } // namespace
@@ -71,12 +64,7 @@ std::span<const DamageSystem::EffectKind> CruiserDamageKinds() {
 void CruiserSystemDamage::Read(const N5String& file, const N5String& section, const N5String& key) {
     constexpr std::string_view slotName = "weaponslot";
     if (key.View().find(slotName) != std::string_view::npos) {
-        int slot = 0;
-        if (!IniGetInt(slot, file, section, key))
-            IniGetInt(slot, file, section, InFirstLevel(key));
-        system = CruiserSystem::FirstWeapon + std::max(slot, 0);
-        if (node->kind != DamageSystem::Node::CarriesSystem)
-            node->kind = DamageSystem::Node::CarriesWeapon;
+        system = CruiserSystem::FirstWeapon + std::max(ReadBrokenWeapon(*node, file, section, key), 0);
         return;
     }
     node->kind = DamageSystem::Node::CarriesSystem;

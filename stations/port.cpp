@@ -9,6 +9,7 @@
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_explosion.h"
+#include "stations/port_damage.h"
 #include "world/station.h"
 
 #include <algorithm>
@@ -18,8 +19,9 @@ Port::Port(GameScene& game)
     : PortBase(game)
     , SolidBody(static_cast<ArtificialObject&>(*this))
     , weapons(*this)
-    , damage(*this)
+    , armour(*this)
     , app(dynamic_cast<GameApp&>(game))
+    , towers(*this, weapons, {.ships = 0, .others = 3})
     , lights(app) {}
 
 Port::~Port() {
@@ -48,8 +50,10 @@ void Port::OnLoaded() {
     ReadPlaces();
     lights.Load(dataFile);
     weapons.LoadFromIni(dataFile, "Weapons", true);
-    damage.Load(dataFile);
-    BuildTowers();
+    towers.Build(dataFile);
+    armour.Load(dataFile, PortDamageKinds());
+    if (const dmPort* record = GetPortRecord())
+        armour.hull = record->Hull;
     approachLights.clear();
     int lines = 0;
     IniGetInt(lines, dataFile, "ApproachLights", "Count");
@@ -57,31 +61,6 @@ void Port::OnLoaded() {
     for (int i = 0; i < lines; ++i)
         approachLights.push_back(std::make_unique<ApproachLights>(app, dataFile, "ApproachLights",
                                                                   "Line" + std::to_string(i), phase));
-}
-
-// Weapons on the same turret fire together. One that is mounted on no node stands alone.
-void Port::BuildTowers() {
-    std::vector<TowerGuns::Cannon> cannons;
-    for (TowerGuns::Cannon cannon;
-         TowerGuns::Cannon::Read(cannon, dataFile, static_cast<int>(cannons.size()) + 1); cannon = {})
-        cannons.push_back(cannon);
-    towers.clear();
-    for (int i = 0; i < weapons.Count(); ++i) {
-        const N5String& node = weapons[i].nodeName;
-        const TowerGuns::Cannon* carrier = nullptr;
-        for (const TowerGuns::Cannon& cannon : cannons)
-            if (!carrier && !node.IsEmpty() && (cannon.tower == node || cannon.barrel == node))
-                carrier = &cannon;
-        if (!carrier && !node.IsEmpty())
-            continue;
-        TowerGuns* tower = nullptr;
-        for (const auto& other : towers)
-            if (carrier && other->HasCannon() && other->GetCannon().tower == carrier->tower)
-                tower = other.get();
-        if (!tower)
-            tower = towers.emplace_back(std::make_unique<TowerGuns>(*this, carrier)).get();
-        tower->weapons.push_back(&weapons[i]);
-    }
 }
 
 void Port::ReadPlaces() {
@@ -94,20 +73,13 @@ void Port::ReadPlaces() {
         if (!IniGetVector(exitMatrix.Row(row), dataFile, section, key))
             IniGetVector(exitMatrix.Row(row), dataFile, section, key + "0");
     }
-    spheres.clear();
-    Sphere sphere;
-    for (std::string key = "Sphere1"; IniGetVector(sphere.centre, dataFile, "Collision", key);
-         key = "Sphere" + std::to_string(spheres.size() + 1)) {
-        sphere.radius = 0;
-        IniGetFloat(sphere.radius, dataFile, "Collision", key + "Radius");
-        spheres.push_back(sphere);
-    }
+    ReadSpheres(dataFile);
 }
 
 void Port::SaveToDescription() {
     PortBase::SaveToDescription();
     if (dmPort* record = IsLoaded() ? GetPortRecord() : nullptr)
-        record->Hull = damage.hull;
+        record->Hull = armour.hull;
 }
 
 void Port::RemoveFromScene() {
@@ -123,13 +95,11 @@ void Port::BindModel() {
     if (model == boundModel)
         return;
     if (boundModel)
-        damage.system.UnbindModel();
+        armour.system.UnbindModel();
     boundModel = model;
-    for (const auto& tower : towers)
-        tower->BindModel(model);
-    weapons.BindToModel(model);
+    towers.BindModel(model);
     if (model)
-        damage.system.BindModel();
+        armour.system.BindModel();
 }
 
 // ---- A frame. Towers aim from where the last step has turned them.
@@ -141,17 +111,14 @@ void Port::Update() {
     const float time = app.clock.frameTime;
     BindModel();
     ChooseShotTests();
-    AimTowers();
-    damage.system.Update(time);
+    towers.MountWeapons();
+    armour.system.Update(time);
     weapons.Update();
     for (const auto& line : approachLights)
         line->Advance(time);
-    const bool mayFire = MayFire();
-    for (const auto& tower : towers)
-        if (mayFire || tower->IsManned())
-            tower->Update(time, [this](const StaticObject& object) { return IsEnemy(object); });
-        else
-            tower->StopFiring();
+    towers.Update(
+        time, [mayFire = MayFire()](const TowerGuns&) { return mayFire; },
+        [this](const StaticObject& object) { return IsEnemy(object); });
 }
 
 double Port::GetPlayerDistance() const {
@@ -163,14 +130,6 @@ void Port::ChooseShotTests() {
     constexpr double far = 15000; // square metres
     const double distance = GetPlayerDistance();
     weapons.collisionMode = distance * distance > far ? Weapons::MeetTargetOnly : Weapons::MeetAll;
-}
-
-void Port::AimTowers() {
-    if (!boundModel)
-        return;
-    PoseTowers();
-    weapons.BindToModel(boundModel);
-    UnposeTowers();
 }
 
 bool Port::MayFire() const {
@@ -187,33 +146,19 @@ bool Port::IsEnemy(const StaticObject& object) const {
                                      : record->Targets.IndexOf(object.GetDescription()->Name) >= 0;
 }
 
-void Port::RetargetTowers() {
-    for (const auto& tower : towers)
-        tower->ForgetTarget();
-}
-
-void Port::PoseTowers() {
-    for (const auto& tower : towers)
-        tower->Pose();
-}
-void Port::UnposeTowers() {
-    for (std::size_t i = towers.size(); i-- > 0;)
-        towers[i]->Unpose();
-}
-
 void Port::Render(DWORD flags, DrawExtra extra) {
     BindModel();
     if (!IsAlive() || !boundModel)
         return;
-    damage.system.BeginRender();
-    PoseTowers();
-    weapons.BindToModel(boundModel);
+    armour.system.BeginRender();
+    towers.MountWeapons();
+    towers.Pose();
     PortBase::Render(flags, extra);
     if (!(flags & DrawWithCallback))
         weapons.DrawModels();
-    damage.system.UpdateNodePositions();
-    UnposeTowers();
-    damage.system.EndRender();
+    armour.system.UpdateNodePositions();
+    towers.Unpose();
+    armour.system.EndRender();
     if (flags & DrawWithCallback)
         return;
     const TVector<double> viewer = app.playerShip ? app.playerShip->GetPosition() : GetPosition();
@@ -236,7 +181,9 @@ void Port::Explode() {
         BreakObject(*this, debris ? *debris : *model, speed, true);
     }
     SetVisible(false);
-    EndObject(*this, damage.lastAttacker);
+    if (GetDescription())
+        app.ReleaseInnerObjectOf(*GetDescription());
+    EndObject(*this, lastAttacker);
 }
 
 void Port::LaunchPlayer(bool) {

@@ -3,11 +3,11 @@
 #include "interiors/interior.h"
 #include "objects/multitarget_object.h"
 #include "stations/approach_lights.h"
+#include "stations/gun_towers.h"
 #include "stations/hull_lights.h"
-#include "stations/port_damage.h"
 #include "stations/solid_body.h"
+#include "stations/station_armour.h"
 #include "stations/station_kinds.h"
-#include "stations/tower_guns.h"
 #include "weaponry/weapons.h"
 
 #include <memory>
@@ -29,12 +29,14 @@ public:
     void LaunchShip(Ship& ship); // out of its rooms, over the exit
 
     Weapons weapons;
-    PortDamage damage;
+    StationArmour armour;
+    void ApplyHit(const N5mVector& point, float damage, float energyShare); // the place in its own frame
+    StaticObject* GetLastAttacker() const { return lastAttacker; }          // while a hit is dealt with
+
+    const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
+    void RetargetTowers() { towers.ForgetTargets(); } // after the targets of its record have changed
 
     // ---- Its life
-
-    const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers; }
-    void RetargetTowers(); // after the targets of its record have changed
 
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
@@ -50,18 +52,15 @@ public:
     N5mVector GetParkingPlacePosition(int index) const override;
     N5mVector GetExitPosition() const override { return IsLoaded() ? exitPosition : N5mVector(); }
 
-    // ---- What meets it: the model, or without one some spheres
+    // ---- What meets it
 
-    bool GetBounds(TVector<double>& centre, double& radius) const override;
-    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                     CollisionKinds kinds) override;
     bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
     void OnHit(const WeaponHit& hit) override;
 
     // ---- Where others aim at it: its towers
 
     MultitargetObject* GetMultitarget() override { return this; }
-    int GetTargetCount() const override { return IsLoaded() ? static_cast<int>(towers.size()) : 0; }
+    int GetTargetCount() const override { return IsLoaded() ? static_cast<int>(GetTowers().size()) : 0; }
     int GetTargetGroup(int index) const override { return IsLoaded() ? index + 1 : None; }
     bool IsTargetInGroup(int index, int group) const override;
     int GetTargetGroupByName(std::string_view name) const override;
@@ -75,29 +74,21 @@ protected:
     void OnLoaded() override;
 
 private:
-    struct Sphere {
-        N5mVector centre;
-        float radius = 0;
-    };
-
+    bool HoldsWhatIsInside() const override { return false; }
     bool IsAlive() const { return IsLoaded() && !destroyed; }
     void ReadPlaces();
     void BindModel();
     void ChooseShotTests();
-    void BuildTowers();
-    void AimTowers();
     bool MayFire() const;
     bool IsEnemy(const StaticObject& object) const;
-    void PoseTowers();
-    void UnposeTowers();
     double GetPlayerDistance() const; // metres; 0 without a player
 
     GameApp& app;
     N5String dataFile;
     N5mVector exitPosition;
     N5mMatrix exitMatrix;
-    std::vector<Sphere> spheres; // what is met of a port without a model
-    std::vector<std::unique_ptr<TowerGuns>> towers;
+    GunTowers towers;
+    StaticObjectPointer lastAttacker;
     HullLights lights;
     std::vector<std::unique_ptr<ApproachLights>> approachLights;
     N5tNode* boundModel = nullptr;

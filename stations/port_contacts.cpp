@@ -1,11 +1,10 @@
-#include "engine/render/node.h"
+#include "engine/script/vm.h"
+#include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
-#include "objects/physics/sphere_tests.h"
 #include "ships/ship.h"
 #include "stations/port.h"
-#include "weaponry/weapon.h"
+#include "world/station.h"
 
-#include <algorithm>
 #include <charconv>
 #include <iterator>
 #include <numbers>
@@ -46,54 +45,26 @@ void Port::LaunchShip(Ship& ship) {
 
 // ---- Contacts
 
-bool Port::GetBounds(TVector<double>& centre, double& radius) const {
-    SolidBody::GetBounds(centre, radius);
-    for (std::size_t i = 0; !GetModelNode() && IsAlive() && i < spheres.size(); ++i)
-        radius = std::max<double>(radius, spheres[i].centre.Length() + spheres[i].radius);
-    return true;
-}
-
-bool Port::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                       CollisionKinds kinds) {
-    if (!IsAlive() || GetModelNode())
-        return IsAlive() && SolidBody::TestSegment(start, end, hit, kinds);
-    if (!(kinds & GetCollisionKind()))
-        return false;
-    bool met = false;
-    for (const Sphere& sphere : spheres) {
-        TVector<double> point;
-        N5mVector normal;
-        if (!IntersectSegmentSphere(ToLocation(sphere.centre), sphere.radius, start, end, point, normal) ||
-            (met && (point - start).LengthSquared() >= (hit.point - start).LengthSquared()))
-            continue;
-        met = true;
-        hit.point = point;
-        hit.normal = normal;
-    }
-    if (met)
-        hit.collidable = this;
-    return met;
-}
-
 // Pilots fly round the port, but not so widely that they miss what they have to reach there.
 bool Port::TestSphere(const Sweep& sweep, SweepHit& hit) {
-    if (!IsAlive())
-        return false;
-    if (GetModelNode())
-        return SolidBody::TestSphere(sweep, hit) && KeepPointsClear(sweep, hit);
-    for (const Sphere& sphere : spheres) {
-        hit.centre = ToLocation(sphere.centre);
-        hit.radius = sphere.radius;
-        if (IntersectSegmentSphere(hit.centre, sphere.radius + sweep.radius, sweep.start, sweep.end,
-                                   hit.point, hit.normal))
-            return true;
-    }
-    return false;
+    return SolidBody::TestSphere(sweep, hit) && KeepPointsClear(sweep, hit);
 }
 
 void Port::OnHit(const WeaponHit& hit) {
-    if (IsAlive() && IsHitBy(hit) && GetDescription())
-        damage.OnHit(hit);
+    if (!IsAlive() || !IsHitBy(hit) || !GetDescription())
+        return;
+    const float damage = GetDamage(hit);
+    lastAttacker = hit.attacker;
+    N5cVM::Instance()->PostEvent(MakeHitEvent(*this, "port", hit, damage));
+    ApplyHit(ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat()), damage,
+             GetEnergyShare(*hit.weapon));
+    lastAttacker = {};
+}
+
+void Port::ApplyHit(const N5mVector& point, float damage, float energyShare) {
+    const dmPort* const record = GetPortRecord();
+    if (IsAlive() && record && !record->GodsMode)
+        armour.Hit(point, damage, energyShare, record->DefenceShield);
 }
 
 // ---- Towers as targets. Group 0 is all of them.
@@ -117,8 +88,8 @@ int Port::GetTargetGroupByName(std::string_view name) const {
 }
 
 MultitargetObject::TargetPoint Port::GetTargetPoint(int index) const {
-    if (!IsLoaded() || index < 0 || index >= static_cast<int>(towers.size()))
+    if (!IsLoaded() || index < 0 || index >= GetTargetCount())
         return {GetPosition(), GetRadius()};
-    const TowerGuns& tower = *towers[static_cast<std::size_t>(index)];
+    const TowerGuns& tower = *GetTowers()[static_cast<std::size_t>(index)];
     return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed()};
 }

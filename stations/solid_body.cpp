@@ -1,28 +1,52 @@
 #include "stations/solid_body.h"
 
+#include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/artificial_object.h"
 #include "objects/object_value.h"
+#include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
 #include "objects/physics/sphere_tests.h"
 #include "objects/victories.h"
 #include "weaponry/weapon.h"
 
-bool SolidBody::IsThere() const {
-    return object.GetModelNode() && !object.IsInstantiating() && !object.IsBeingRemoved();
+#include <algorithm>
+#include <string>
+
+void SolidBody::ReadSpheres(const N5String& file) {
+    spheres.clear();
+    Sphere sphere;
+    for (std::string key = "Sphere1"; IniGetVector(sphere.centre, file, "Collision", key);
+         key = "Sphere" + std::to_string(spheres.size() + 1)) {
+        sphere.radius = 0;
+        IniGetFloat(sphere.radius, file, "Collision", key + "Radius");
+        spheres.push_back(sphere);
+    }
 }
+
+N5tNode* SolidBody::GetModel() const { return object.IsInstantiating() ? nullptr : object.GetModelNode(); }
+
+bool SolidBody::HasSpheres() const { return object.IsLoaded() && !spheres.empty(); }
+
+bool SolidBody::IsThere() const { return !object.IsBeingRemoved() && (GetModel() || HasSpheres()); }
 
 CollisionKinds SolidBody::GetCollisionKind() const {
     return object.IsOnGround() ? CollidesAsObject : CollidesAsFreeObject;
 }
 
-// Without a model nobody meets it.
+TVector<double> SolidBody::PlaceOf(const Sphere& sphere) const {
+    return object.GetPosition() + Widen(ToWorld(object.GetOrientation(), sphere.centre));
+}
+
 bool SolidBody::GetBounds(TVector<double>& centre, double& radius) const {
-    const N5tNode* const model = IsThere() ? object.GetModelNode() : nullptr;
+    const N5tNode* const model = IsThere() ? GetModel() : nullptr;
     centre = model ? GetModelCentre(object, *model) : object.GetPosition();
     radius = model ? model->radius : 0;
+    if (!model && IsThere())
+        for (const Sphere& sphere : spheres)
+            radius = std::max<double>(radius, sphere.centre.Length() + sphere.radius);
     return true;
 }
 
@@ -30,19 +54,49 @@ bool SolidBody::TestSegment(const TVector<double>& start, const TVector<double>&
                             CollisionKinds kinds) {
     if (!(kinds & GetCollisionKind()) || !IsThere())
         return false;
-    N5tNode& model = *object.GetModelNode();
-    if (!SegmentHitsSphere(GetModelCentre(object, model), model.radius, start, end) ||
-        !IntersectModel(object, model, start, end, hit))
+    N5tNode* const model = GetModel();
+    const bool met = model ? SegmentHitsSphere(GetModelCentre(object, *model), model->radius, start, end) &&
+                                 IntersectModel(object, *model, start, end, hit)
+                           : TestSpheres(start, end, hit);
+    if (!met)
         return false;
-    if ((end - start).DotWith(Widen(hit.normal)) > 0)
+    if ((end - start).DotWith(Widen(hit.normal)) > 0) {
+        if (!HoldsWhatIsInside())
+            return false;
         hit.normal = -hit.normal;
+    }
     hit.collidable = this;
     hit.surfaceVelocity = {};
     return true;
 }
 
+// The nearest of them.
+bool SolidBody::TestSpheres(const TVector<double>& start, const TVector<double>& end, RayHit& hit) const {
+    bool met = false;
+    for (const Sphere& sphere : spheres) {
+        TVector<double> point;
+        N5mVector normal;
+        if (!IntersectSegmentSphere(PlaceOf(sphere), sphere.radius, start, end, point, normal) ||
+            (met && (point - start).LengthSquared() >= (hit.point - start).LengthSquared()))
+            continue;
+        met = true;
+        hit.point = point;
+        hit.normal = normal;
+    }
+    return met;
+}
+
 bool SolidBody::TestSphere(const Sweep& sweep, SweepHit& hit) {
-    return IsThere() && SweepModelSphere(object, *object.GetModelNode(), sweep, hit);
+    if (!IsThere())
+        return false;
+    if (const N5tNode* model = GetModel())
+        return SweepModelSphere(object, *model, sweep, hit);
+    return std::ranges::any_of(spheres, [&](const Sphere& sphere) {
+        hit.centre = PlaceOf(sphere);
+        hit.radius = sphere.radius;
+        return IntersectSegmentSphere(hit.centre, sphere.radius + sweep.radius, sweep.start, sweep.end,
+                                      hit.point, hit.normal);
+    });
 }
 
 float SolidBody::GetDamage(const WeaponHit& hit) { return hit.weapon->GetDamageFactor() * hit.damage; }

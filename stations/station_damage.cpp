@@ -9,6 +9,8 @@
 #include "ships/ship_explosion.h"
 #include "stations/hull_lights.h"
 
+#include <algorithm>
+
 void StationParticles::SwitchOn(const N5mVector&) {
     if (emitter)
         return;
@@ -76,4 +78,20 @@ void StationLight::Read(const N5String& file, const N5String& section, const N5S
 void StationLight::Light(bool works) const {
     if (auto* hull = dynamic_cast<LitHull*>(&GetOwnerObject()))
         hull->GetHullLights().SetWorking(light, works);
+}
+
+// ---- Guns
+
+// Some descriptions give the number only with the first level.
+int ReadBrokenWeapon(DamageSystem::Node& node, const N5String& file, const N5String& section,
+                     const N5String& key) {
+    int weapon = 0;
+    if (!IniGetInt(weapon, file, section, key)) {
+        const std::string name(key);
+        const std::size_t effect = std::min(name.find("Effect"), name.size());
+        IniGetInt(weapon, file, section, name.substr(0, effect) + "damage1" + name.substr(effect));
+    }
+    if (node.kind != DamageSystem::Node::CarriesSystem)
+        node.kind = DamageSystem::Node::CarriesWeapon;
+    return weapon;
 }

@@ -57,3 +57,7 @@ private:
     void Light(bool works) const;
     int light = 0;
 };
+
+// The number of the gun that an effect breaks; its node carries it from now on.
+int ReadBrokenWeapon(DamageSystem::Node& node, const N5String& file, const N5String& section,
+                     const N5String& key);

@@ -28,7 +28,21 @@ bool TowerGuns::Cannon::Read(Cannon& cannon, const N5String& file, int number) {
     IniGetN5String(cannon.barrel, file, "Cannons", key + "Barrel");
     IniGetInt(cannon.targetType, file, "Cannons", key + "TargetType");
     IniGetBool(cannon.mainCaliber, file, "Cannons", key + "MainCaliber");
+    IniGetVector(cannon.position, file, "Cannons", key + "Position");
+    IniGetVector(cannon.direction, file, "Cannons", key + "Direction");
+    IniGetVector(cannon.up, file, "Cannons", key + "Up");
     return true;
+}
+
+TowerGuns::TowerGuns(StaticObject& owner, const Cannon* cannon, Miss miss)
+    : owner(owner)
+    , cannon(cannon ? *cannon : Cannon())
+    , hasCannon(cannon != nullptr)
+    , miss(miss) {
+    rest.x = Normalized(this->cannon.direction);
+    rest.y = Normalized(Cross(this->cannon.up, rest.x));
+    rest.z = Cross(rest.x, rest.y);
+    rest.t = this->cannon.position;
 }
 
 // ---- The model
@@ -39,28 +53,43 @@ void TowerGuns::BindModel(N5tNode* model) {
     };
     tower.node = find(cannon.tower);
     barrels.node = find(cannon.barrel);
-    if (!tower.node)
+    N5tNode* const base = tower.node ? tower.node : barrels.node;
+    if (!base)
         return;
-    rest = ComputeNodeWorldTransform(tower.node);
-    tower.node->enabled = !manned;
+    rest = ComputeNodeWorldTransform(base);
     N5mMatrix intoTower;
-    if (barrels.node)
+    barrelRest = {};
+    if (barrels.node && barrels.node != base)
         barrelRest = ComputeNodeWorldTransform(barrels.node) * N5mMatrix::Inverse(intoTower, rest);
 }
 
+// Who sits in a tower doesn't see it. Others of its type are drawn.
 void TowerGuns::Pose() {
-    N5mMatrix rise;
-    barrels.Apply(rise.RotationY(pitch.angle));
+    barrels.Apply(N5mMatrix().RotationY(pitch.angle));
     tower.Apply(RotationZMatrix(yaw.angle));
+    if (tower.node && manned)
+        tower.node->enabled = 0;
 }
 
 void TowerGuns::Unpose() {
+    if (tower.node)
+        tower.node->enabled = 1;
     tower.Restore();
     barrels.Restore();
 }
 
+void TowerGuns::MountWeapons() {
+    if (!hasCannon || tower.node || barrels.node)
+        return;
+    const N5mMatrix aim = GetAim();
+    N5mQuaternion turn;
+    turn.FromMatrix(aim);
+    for (Weapon* weapon : weapons)
+        weapon->UpdateMount(aim.t, turn);
+}
+
 TVector<double> TowerGuns::GetPosition() const {
-    const N5mVector place = hasCannon && tower.node ? rest.t : weapons.front()->GetMount().origin;
+    const N5mVector place = hasCannon ? rest.t : weapons.front()->GetMount().origin;
     return owner.GetPosition() + Widen(ToWorld(owner.GetOrientation(), place));
 }
 
@@ -74,8 +103,6 @@ float TowerGuns::GetRadius() const {
 void TowerGuns::SetManned(bool on) {
     manned = on;
     target = {};
-    if (tower.node)
-        tower.node->enabled = !on;
     StopFiring();
 }
 
@@ -210,9 +237,7 @@ void TowerGuns::Attack(const StaticObject& object, float time) {
     const float speed = weapons.front()->GetShotSpeed();
     if (const auto* moving = dynamic_cast<const PhysicalObject*>(&object); moving && speed != 0)
         aim += Widen(moving->GetVelocity() * (distance / speed));
-    constexpr float miss = 3; // metres, of ships
-    if (dynamic_cast<const Ship*>(&object))
-        aim += Widen(SignedRandomVector() * miss);
+    aim += Widen(SignedRandomVector() * (dynamic_cast<const Ship*>(&object) ? miss.ships : miss.others));
     for (Weapon* weapon : weapons) {
         weapon->SetTarget(target);
         weapon->Fire(ShotTarget(aim));

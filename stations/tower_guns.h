@@ -23,21 +23,26 @@ class Weapon;
 //   Cannon1BarrelMaxAngle=1.4
 //   Cannon1TargetType=0             1: no stations, 2: no ships, 3: neither
 //   Cannon1MainCaliber=0            1: its loss is told as that of a weapon
+//   Cannon1PositionX=0              where it stands while there is no model, as a vector of three keys
+//   Cannon1DirectionX=0             the X axis of its barrels there
+//   Cannon1UpX=0                    their Z axis
 class TowerGuns : public WeakTarget {
 public:
     struct Cannon {
         N5String tower, barrel;
         float towerMaxAngle = 0, barrelMaxAngle = 0;
+        N5mVector position, direction{0, 0, 1}, up{0, 1, 0};
         int targetType = 0;
         bool mainCaliber = false;
 
         static bool Read(Cannon& cannon, const N5String& file, int number); // false: there is none
     };
 
-    TowerGuns(StaticObject& owner, const Cannon* cannon)
-        : owner(owner)
-        , cannon(cannon ? *cannon : Cannon())
-        , hasCannon(cannon != nullptr) {}
+    struct Miss { // metres by which it misses at most, to each side
+        float ships = 0, others = 0;
+    };
+
+    TowerGuns(StaticObject& owner, const Cannon* cannon, Miss miss);
 
     // Picks a target when it has none, turns, and fires when that makes sense.
     void Update(float time, const std::function<bool(StaticObject&)>& isEnemy);
@@ -48,6 +53,7 @@ public:
     void BindModel(N5tNode* model); // null: there is none any more
     void Pose();
     void Unpose();
+    void MountWeapons(); // when the model has no place for them
 
     TVector<double> GetPosition() const;
     float GetRadius() const;
@@ -76,8 +82,9 @@ private:
     StaticObject& owner;
     const Cannon cannon;
     const bool hasCannon;
+    const Miss miss;
     NodePose tower, barrels;
-    N5mMatrix rest;       // from the tower's node into the model
+    N5mMatrix rest;       // from the tower's node into the model; stays when the model goes
     N5mMatrix barrelRest; // from the barrels' node into the tower's
     bool manned = false;
     TurretAxis yaw, pitch;

@@ -136,18 +136,18 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     ASSERT_EQ(port->GetTowers().size(), 3);
 
     const N5mVector gun{-110, 42, 32};
-    port->damage.Hit(gun, 2000, 1);
+    port->ApplyHit(gun, 2000, 1);
     EXPECT_TRUE(port->weapons[0].IsEnabled()) << "its shield holds off energy";
-    port->damage.Hit(gun, 300, 0);
+    port->ApplyHit(gun, 300, 0);
     EXPECT_TRUE(!port->weapons[0].IsEnabled() && !port->weapons[1].IsEnabled() &&
                 port->weapons[2].IsEnabled());
     EXPECT_EQ(CountEvents("PortWeaponDamaged"), 2);
     EXPECT_TRUE(port->GetTargetPoint(0).destroyed);
-    EXPECT_EQ(port->damage.hull, 0);
-    port->damage.Hit(gun, 500, 0);
+    EXPECT_EQ(port->armour.hull, 0);
+    port->ApplyHit(gun, 500, 0);
     EXPECT_GT(record->DamageNodes[0].Armour + record->DamageNodes[2].Armour, 0) << "what is behind it";
 
-    port->damage.Hit({-10, 0, 95}, 550, 0);
+    port->ApplyHit({-10, 0, 95}, 550, 0);
     Wait(4);
     sheet.Add(Draw(eye, {-10, 0, 30}));
 
@@ -157,15 +157,15 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     Build();
     EXPECT_TRUE(!port->weapons[0].IsEnabled() && port->weapons[2].IsEnabled());
     EXPECT_EQ(CountEvents("PortWeaponDamaged"), 2) << "no news";
-    for (int node = 0; node < port->damage.GetNodeCount(); ++node)
-        EXPECT_TRUE(port->damage.SetDamage(node, &DamageNode::Armour, 0) &&
-                    port->damage.SetDamage(node, &DamageNode::EnergyArmour, 0));
-    EXPECT_FALSE(port->damage.SetDamage(99, &DamageNode::Armour, 0));
+    for (int node = 0; node < port->armour.GetNodeCount(); ++node)
+        EXPECT_TRUE(port->armour.SetDamage(node, &DamageNode::Armour, 0) &&
+                    port->armour.SetDamage(node, &DamageNode::EnergyArmour, 0));
+    EXPECT_FALSE(port->armour.SetDamage(99, &DamageNode::Armour, 0));
     EXPECT_TRUE(port->weapons[0].IsEnabled()) << "repaired";
 
     const WeakReference<StaticObject> alive(port);
     for (int hit = 0; hit < 5; ++hit)
-        port->damage.Hit({0, 0, 10}, 4000, 0);
+        port->ApplyHit({0, 0, 10}, 4000, 0);
     EXPECT_EQ(CountEvents("ObjectDestroyed"), 1);
     Wait(0.1f);
     sheet.Add(Draw(eye, {-10, 0, 30}));

@@ -1,0 +1,90 @@
+#include "stations/gun_towers.h"
+
+#include "weaponry/weapons.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+constexpr int Alone = -1, Nowhere = -2;
+
+int FindCannon(const std::vector<TowerGuns::Cannon>& cannons, const Weapon& weapon) {
+    if (weapon.kind == Weapon::Special && weapon.specialIndex >= 0)
+        return weapon.specialIndex;
+    if (weapon.nodeName.IsEmpty())
+        return Alone;
+    const auto found = std::ranges::find_if(cannons, [&](const TowerGuns::Cannon& cannon) {
+        return weapon.nodeName == cannon.barrel || weapon.nodeName == cannon.tower;
+    });
+    return found != cannons.end() ? static_cast<int>(found - cannons.begin()) : Nowhere;
+}
+
+} // namespace
+
+void GunTowers::Build(const N5String& file) {
+    std::vector<TowerGuns::Cannon> cannons;
+    for (TowerGuns::Cannon cannon;
+         TowerGuns::Cannon::Read(cannon, file, static_cast<int>(cannons.size()) + 1); cannon = {})
+        cannons.push_back(cannon);
+    towers.clear();
+    std::map<int, TowerGuns*> ofCannons;
+    for (int i = 0; i < weapons.Count(); ++i) {
+        const int number = FindCannon(cannons, weapons[i]);
+        if (number == Nowhere)
+            continue;
+        TowerGuns* tower = number == Alone ? nullptr : ofCannons[number];
+        if (!tower) {
+            const auto index = static_cast<std::size_t>(number);
+            const bool hasCannon = number >= 0 && index < cannons.size();
+            tower = towers
+                        .emplace_back(
+                            std::make_unique<TowerGuns>(owner, hasCannon ? &cannons[index] : nullptr, miss))
+                        .get();
+        }
+        tower->weapons.push_back(&weapons[i]);
+        if (number != Alone)
+            ofCannons[number] = tower;
+    }
+}
+
+void GunTowers::BindModel(N5tNode* newModel) {
+    model = newModel;
+    for (const auto& tower : towers)
+        tower->BindModel(model);
+    weapons.BindToModel(model);
+}
+
+void GunTowers::Pose() {
+    for (const auto& tower : towers)
+        tower->Pose();
+}
+
+void GunTowers::Unpose() {
+    for (std::size_t i = towers.size(); i-- > 0;)
+        towers[i]->Unpose();
+}
+
+void GunTowers::MountWeapons() {
+    if (model) {
+        Pose();
+        weapons.BindToModel(model);
+        Unpose();
+    }
+    for (const auto& tower : towers)
+        tower->MountWeapons();
+}
+
+void GunTowers::Update(float time, const MayFire& mayFire,
+                       const std::function<bool(StaticObject&)>& isEnemy) {
+    for (const auto& tower : towers)
+        if (tower->IsManned() || mayFire(*tower))
+            tower->Update(time, isEnemy);
+        else
+            tower->StopFiring();
+}
+
+void GunTowers::ForgetTargets() {
+    for (const auto& tower : towers)
+        tower->ForgetTarget();
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "stations/tower_guns.h"
+
+#include <memory>
+
+class Weapons;
+
+// The gun towers of a port or a cruiser. Weapons that are bound to a node of a cannon share its tower, and so
+// do those that give its number: Weapon3Index=0 belongs to the first cannon. A weapon that is bound to
+// nothing has a tower of its own; one that is bound elsewhere has none, and waits for others to fire it.
+class GunTowers {
+public:
+    GunTowers(StaticObject& owner, Weapons& weapons, TowerGuns::Miss miss)
+        : owner(owner)
+        , weapons(weapons)
+        , miss(miss) {}
+
+    void Build(const N5String& file); // on the loader thread, after the weapons
+    const std::vector<std::unique_ptr<TowerGuns>>& GetAll() const { return towers; }
+
+    // Without a model they go on from where they stood.
+    void BindModel(N5tNode* newModel);
+    // Around the drawing of the model, which all objects of the type share.
+    void Pose();
+    void Unpose();
+    void MountWeapons(); // these look where their towers do
+
+    using MayFire = std::function<bool(const TowerGuns&)>;
+    void Update(float time, const MayFire& mayFire, const std::function<bool(StaticObject&)>& isEnemy);
+    void ForgetTargets();
+
+private:
+    StaticObject& owner;
+    Weapons& weapons;
+    const TowerGuns::Miss miss;
+    std::vector<std::unique_ptr<TowerGuns>> towers;
+    N5tNode* model = nullptr;
+};
