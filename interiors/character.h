@@ -9,8 +9,12 @@
 #include <deque>
 #include <span>
 
+class Character;
 class CharactersEnum;
 class DirectPhone;
+
+// Somebody as scripts hold him: events carry such values. Whoever binds people to scripts sets it.
+inline N5cHandle (*characterValueMaker)(Character& character) = nullptr;
 
 // Somebody whom the story knows. He stands in rooms, has a phone, and talks: by himself, in phrases that
 // scripts ask for, or in a dialog with the player.

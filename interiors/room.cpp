@@ -55,6 +55,8 @@ InteriorRoom::~InteriorRoom() {
     ForgetReferences();
     DevSetGammaTable(gammaBefore);
     DevApplyGamma();
+    if (film.IsPlaying())
+        film.Finish();
     PostRoomEvent("RoomExit");
 }
 

@@ -1,4 +1,5 @@
 #include "engine/script/storage.h"
+#include "interiors/interior.h"
 #include "interiors/room.h"
 #include "world/read_values.h"
 
@@ -104,4 +105,6 @@ void InteriorRoom::WriteRoomData(Storage& storage) const {
         storage.WriteText("}");
     }
     storage.WriteText("}");
+    if (dmInteriorRoom* record = interior.GetCurrentRoomRecord())
+        objects.SaveLights(*record);
 }

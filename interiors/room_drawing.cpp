@@ -207,22 +207,23 @@ void InteriorRoom::Choose(DWORD number) {
     const N5cHandle event = N5cHandle::New<N5cTable>();
     const bool isPerson = number <= people.GetCount();
     event.Member("type").Set(isPerson ? "CharacterClicked" : "ObjectClicked");
-    if (isPerson)
-        event.Member("characterName").Set(people[number - 1].character.persona.name);
-    else
+    if (isPerson) {
+        Character& character = people[number - 1].character;
+        event.Member("characterName").Set(character.persona.name);
+        if (characterValueMaker)
+            event.Member("character").Set(characterValueMaker(character));
+    } else {
         event.Member("objectName").Set(objects[number - people.GetCount() - 1].name);
+    }
     event.Member("cancel").Set(N5cHandle::New<N5cBoundMember<WeakReference<InteriorRoom>>>(this, Cancel));
     game.vm->PostEvent(event);
 }
 
 // In front of a person, or to where a thing is, looking back. Parts of the walls have no place of their own.
 void InteriorRoom::GoTo(DWORD number) {
+    people.TakeLaterPoses();
     if (number <= people.GetCount()) {
-        Character& character = people[number - 1].character;
-        if (character.persona.targetPoint)
-            camera.eye = *character.persona.targetPoint;
-        camera.SetDirection(people[number - 1].GetHead() - camera.eye);
-        talk.TalkTo(character);
+        talk.TalkTo(people[number - 1].character);
     } else if (const std::size_t index = number - people.GetCount() - 1;
                index < objects.GetCount() && objects[index].position.LengthSquared() > 0) {
         const N5mVector before = std::exchange(camera.eye, objects[index].position);

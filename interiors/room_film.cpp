@@ -12,11 +12,6 @@
 
 // ---- Beginning
 
-RoomFilm::~RoomFilm() {
-    if (IsPlaying())
-        Finish();
-}
-
 void RoomFilm::Play(const Reel& newReel) {
     Stop();
     reel = newReel;

@@ -26,7 +26,6 @@ public:
 
     explicit RoomFilm(InteriorRoom& room)
         : room(room) {}
-    ~RoomFilm();
 
     void Play(const Reel& newReel);
     void Stop();                 // nobody hears of it

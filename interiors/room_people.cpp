@@ -130,11 +130,15 @@ RoomPeople::Person* RoomPeople::Find(const Character& character) const {
 
 // ---- Films, which place everybody
 
-void RoomPeople::PrepareForFilm(N5skHash& targets) {
-    for (const auto& person : people) {
+void RoomPeople::TakeLaterPoses() {
+    for (const auto& person : people)
         person->character.animations.ApplyLater(true);
+}
+
+void RoomPeople::PrepareForFilm(N5skHash& targets) {
+    TakeLaterPoses();
+    for (const auto& person : people)
         targets.AddScene(&person->scene);
-    }
 }
 
 void RoomPeople::RestartAnimations() {
@@ -197,10 +201,11 @@ void RoomPeople::DrawAgain(const DrawCallback& callback) const {
         }
 }
 
-void RoomPeople::DrawThoseFarAway() const {
+void RoomPeople::DrawThoseFarAway() {
     constexpr float far = 500; // metres from the middle of the room
     for (const auto& person : people)
         if (N5tNode* const root = person->scene.firstRoot; root && person->GetPlace().t.Length() > far) {
+            person->isSeen = true; // and moves
             room.lights.ApplyToPerson(person->GetHead());
             DevPushWorldMatrix(person->GetPlace(), 0);
             root->Draw(DrawWithCallback | DrawUnculled, &DrawWithHair);

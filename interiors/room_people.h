@@ -41,6 +41,7 @@ public:
     std::size_t GetCount() const { return people.size(); }
     Person& operator[](std::size_t index) const { return *people[index]; }
 
+    void TakeLaterPoses(); // that were to wait until nobody looks
     void PrepareForFilm(N5skHash& targets);
     void RestartAnimations();
     void BindScenesAnew(); // a thing that moves with them has come or is about to go
@@ -48,7 +49,7 @@ public:
     void Update(); // how they move
     void Draw();
     void DrawAgain(const DrawCallback& callback) const; // whoever is seen, in another way
-    void DrawThoseFarAway() const;                      // whom a camera watches
+    void DrawThoseFarAway();                            // whom a camera watches
     void DrawSpots(); // a soft shadow below everybody, where there are no better ones
     std::vector<LightProjector::Caster> GetCasters() const;
     static void DrawForPicking(Person& person);

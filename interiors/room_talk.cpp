@@ -8,6 +8,12 @@
 #include "interiors/room.h"
 #include "player/phone.h"
 
+namespace {
+
+constexpr char SpeakerState[] = "Dialog"; // of somebody's animations, unless his line names another
+
+}
+
 RoomTalk::RoomTalk(InteriorRoom& room)
     : room(room)
     , camera(room.camera)
@@ -22,8 +28,10 @@ RoomTalk::~RoomTalk() {
 // ---- The player's side
 
 void RoomTalk::TalkTo(Character& character) {
-    if (!character.HasDialog() || partner || !room.game.phone)
+    if (!character.HasDialog() || partner || !room.game.phone || !room.people.Find(character))
         return;
+    if (character.persona.targetPoint)
+        room.camera.eye = *character.persona.targetPoint;
     LookAt(character);
     character.OnRing(*room.game.phone);
 }
@@ -35,11 +43,15 @@ void RoomTalk::SelectAnswer(int index) {
         dialog->SelectAnswer(index);
 }
 
+// Whoever has had the time to read the answers takes the first one.
 void RoomTalk::Skip() {
+    constexpr float readingTime = 0.5f; // seconds
     Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
-    if (!dialog || dialog->IsWaitingForAnswer())
+    if (!dialog || (dialog->IsWaitingForAnswer() && dialog->GetWaitingTime() < readingTime))
         return;
-    phrase.reset();
+    dialog->SelectAnswer(0);
+    if (phrase)
+        EndPhrase();
     dialog->Skip();
 }
 
@@ -61,7 +73,11 @@ void RoomTalk::BeginDialog(Character& character) {
 void RoomTalk::EndDialog() {
     if (!std::exchange(partner, nullptr))
         return;
-    phrase.reset();
+    if (phrase)
+        EndPhrase();
+    for (const auto& [who, before] : std::exchange(speakers, {}))
+        if (who && who.Get()->animations.GetRequestedState() == SpeakerState)
+            who.Get()->animations.SetState(before);
     window.Close();
     room.game.HideLetterbox();
     room.interior.ShowMenuPanels();
@@ -89,8 +105,11 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
     window.ShowSpeaker(isPlayer ? N5String() : speaker.persona.firstName + " " + speaker.persona.lastName);
 
     RoomLine spoken = line;
-    if (spoken.stateBefore.IsEmpty() && !isPlayer)
-        spoken.stateBefore = "Dialog";
+    if (spoken.stateBefore.IsEmpty() && !isPlayer) {
+        spoken.stateBefore = SpeakerState;
+        if (speaker.animations.GetRequestedState() != SpeakerState)
+            speakers.push_back({&speaker, speaker.animations.GetRequestedState()});
+    }
     constexpr float patience = 2;
     phrase.emplace(Phrase{&speaker, spoken, Phrase::TakesPose, patience});
     ComplexAnimation& animations = speaker.animations;

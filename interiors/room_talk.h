@@ -58,4 +58,9 @@ private:
     Character* partner = nullptr;  // in the dialog
     WeakReference<Character> seen; // who is looked at
     std::optional<Phrase> phrase;
+    struct Pose {
+        WeakReference<Character> who;
+        N5String before;
+    };
+    std::vector<Pose> speakers; // who stand as such until the dialog ends
 };

@@ -55,7 +55,8 @@ public:
     SplineObject(InteriorRoom& room, const N5String& name, const N5cHandle& description)
         : ModelObject(room, name, FindMember(description, "Model").GetString()) {
         ReadElements(FindMember(description, "Splines"), [&](const N5cHandle& table, const N5cHandle&) {
-            if (TimedCurve read = ReadCurve(table); read.end > 0)
+            constexpr float shortest = 0.01f; // seconds; each frame passes through many of them
+            if (TimedCurve read = ReadCurve(table); read.end >= shortest)
                 curves.push_back(std::move(read));
             else
                 Log("room object '%s': a spline needs a type and points over some time", name.CharPtr());

@@ -109,6 +109,8 @@ void ExternTowerRoom::DrawScene(DWORD flags, DrawExtra extra) {
 // ---- The gunner
 
 void ExternTowerRoom::Skip() {
+    if (talk.IsTalking() || film.IsPlaying())
+        return InteriorRoom::Skip();
     manned = !manned && tower;
     triggerHeld = false;
 }
@@ -125,6 +127,9 @@ void ExternTowerRoom::OnInput(std::uint32_t type, std::int32_t index, float valu
 }
 
 void ExternTowerRoom::Update() {
+    InteriorRoom::Update();
+    if (talk.IsTalking()) // he needs the mouse for the answers
+        manned = triggerHeld = false;
     const float time = game.clock.frameTime;
     const auto tremble = [this] { return (RandomFraction() - 0.5f) * shakeStrength; };
     shakeStrength = std::max(shakeStrength - 0.03f * time, 0.0f);

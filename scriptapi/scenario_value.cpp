@@ -7,6 +7,7 @@
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
+#include "interiors/character.h"
 #include "mission/mission.h"
 #include "mission/object_watch.h"
 #include "mission/races.h"
@@ -296,6 +297,9 @@ void RegisterScenario(N5cVM& vm, Mission& mission) {
     objectValueMaker = [](dmLocationObject& record) {
         auto* const ship = dynamic_cast<dmShip*>(&record);
         return ship ? N5cHandle::New<ShipMetatable>(ship) : N5cHandle::New<ObjectMetatable>(&record);
+    };
+    characterValueMaker = [](Character& character) {
+        return N5cHandle(N5cHandle::New<CharacterMetatable>(&character));
     };
     raceValueMaker = [](Mission& owner, dmRace& record) { return MakeRaceValue(owner, &record); };
     RegisterPlacementNatives();

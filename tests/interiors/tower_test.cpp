@@ -1,4 +1,8 @@
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
 #include "interiors/tower_room.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "stations/port.h"
 #include "tests/interiors/harbour.h"
@@ -12,6 +16,18 @@ Port* FindPort() {
     return nullptr;
 }
 
+// The player lands on the first port that there is, and goes up to its guns.
+Port& EnterTower(Player& player) {
+    GameApp& game = TheGame();
+    player.WaitUntil([] { return FindPort() != nullptr; }, 60);
+    Port& port = *FindPort();
+    game.playerShip->SetCollidable(&port);
+    game.innerObject = &port;
+    port.EnterRoomByName("Tower", true, true);
+    WaitForRoom(player, "Free Port_Tower");
+    return port;
+}
+
 } // namespace
 
 // A gunner turns his tower with the mouse, fires all its barrels, and gives it back.
@@ -19,12 +35,7 @@ TEST(GunTower, IsMannedFromItsCabin) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
                   GameApp& game = TheGame();
-                  player.WaitUntil([] { return FindPort() != nullptr; }, 60);
-                  Port& port = *FindPort();
-                  game.playerShip->SetCollidable(&port);
-                  game.innerObject = &port;
-                  port.EnterRoomByName("Tower", true, true);
-                  WaitForRoom(player, "Free Port_Tower");
+                  Port& port = EnterTower(player);
                   const auto& tower = *port.GetTowers().front();
                   const ExternTowerRoom* const cabin = GetTowerRoom(game.innerObject);
                   ASSERT_TRUE(cabin && tower.IsManned());
@@ -57,6 +68,41 @@ TEST(GunTower, IsMannedFromItsCabin) {
                   player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
                   EXPECT_FALSE(tower.IsManned());
+              }),
+              0);
+}
+
+// Somebody talks to the gunner in the middle of a fight; then the port is lost.
+TEST(GunTower, HoldsNobody) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  Port& port = EnterTower(player);
+                  player.Press(Player::Space);
+                  ASSERT_FALSE(GetTowerRoom(game.innerObject)->IsFree());
+                  game.vm->RunString(
+                      "with (scenario.addCharacter('Loader')) { model = 'Models/People/Tovi.n5t';"
+                      "location = 'Free Port_Tower'; dialog = { '__default' => { 'text' => 'More shells?',"
+                      "'sound' => 'nobody/recorded/this.wav', 'answers' => { { 'name' => 'yes' }, { 'name' => "
+                      "'no' } } }, 'yes' => { 'text' => 'Yes.' }, 'no' => { 'text' => 'No.' } }; }"
+                      "scenario.initiateDialog(scenario.Loader);");
+                  const CharactersEnum& people = *game.scenario->GetMission()->characters;
+                  player.WaitUntil(
+                      [&] { return people.FindDialog() && people.FindDialog()->IsWaitingForAnswer(); });
+                  player.Photograph("gun_tower_talk.png");
+                  player.Press(2);
+                  player.WaitUntil([&] { return !people.FindDialog(); });
+                  EXPECT_FALSE(game.IsCutScene());
+
+                  player.Press(Player::Space);
+                  InjectInput(InputKind::Mouse, 12, InputPressed);
+                  player.Wait(5);
+                  port.Explode();
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+                  InjectInput(InputKind::Mouse, 12, 0);
+                  player.Wait(5);
+                  player.Photograph("gun_tower_lost.png");
+                  EXPECT_TRUE(game.playerShip->takesInput);
               }),
               0);
 }
