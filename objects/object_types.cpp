@@ -3,6 +3,7 @@
 #include "interiors/local_object_animation.h"
 #include "objects/artificial_object.h"
 #include "stations/ball_game.h"
+#include "stations/bars.h"
 #include "stations/cruiser.h"
 #include "stations/deposit.h"
 #include "stations/domna.h"
@@ -31,6 +32,8 @@ const ArtificialObject::Builder builders[] = {
     {"object", Create<ArtificialObject>},
     {"Repulsion", Create<Exterior>}, // no rooms, only its outside
     {"Station", Create<LocalObjectAnimation>},
+    {"BarBH", Create<BarBH>},
+    {"Bottle", Create<BarBottle>},
     {"Cruiser", Create<Cruiser>},
     {"Gates", Create<Gates>},
     {"Deposit", Create<Deposit>},

@@ -85,6 +85,7 @@ void ClearAllRooms(GameApp& game); // of what was put into them
 // ---- Races and the ball game
 N5cHandle MakeRace(Mission& mission, const CallArguments& arguments);
 N5cHandle GetRaceByName(Mission& mission, const CallArguments& arguments);
+N5cHandle PlaceBet(Mission& mission, const CallArguments& arguments);
 N5cHandle CreateFootball(Mission& mission, const CallArguments& arguments);
 N5cHandle CanStartFootball(Mission& mission, const CallArguments& arguments);
 N5cHandle StartFootball(Mission& mission, const CallArguments& arguments);

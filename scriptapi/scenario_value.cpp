@@ -236,6 +236,7 @@ constexpr ScenarioMember ScenarioMembers[] = {
 
     {.name = "race", .call = CallLive<MakeRace>},
     {.name = "getRace", .call = CallLive<GetRaceByName>},
+    {.name = "bet", .call = CallLive<PlaceBet>},
     {.name = "createFootball", .call = CallLive<CreateFootball>},
     {.name = "canStartFootball", .call = CallLive<CanStartFootball>},
     {.name = "startFootball", .call = CallLive<StartFootball>},

@@ -9,9 +9,9 @@
 
 class N5cHandle;
 
-// The armour of a port or a cruiser. Each damage node has energy armour over its armour; what neither can hold
-// is the hull's damage, except at the mounts of weapons: once a gun is broken, the part behind it takes the
-// hits. When the hull can't take any more, the owner explodes. The damage itself stands in his record.
+// The armour of a port or a cruiser. Each damage node has energy armour over its armour; what neither can
+// hold is the hull's damage, except at the mounts of weapons: once a gun is broken, the part behind it takes
+// the hits. When the hull can't take any more, the owner explodes. The damage itself stands in his record.
 //
 //   [Damage]                    besides what stations/damage_system.h explains
 //   Hull=2500

@@ -21,8 +21,8 @@ ModelPart Sheath(const N5mVector& radii) {
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
 void MakeModels(const Path& game) {
     for (const ModelPart& model :
-         {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Port(), Gate(), Asteroid(), Meteor(),
-          Container(), Missile(), Cabin(), Rig(), GunTower(), Cruiser()})
+         {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Saloon(), Bottle(), Port(), Gate(), Asteroid(),
+          Meteor(), Container(), Missile(), Cabin(), Rig(), GunTower(), Cruiser()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));

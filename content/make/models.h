@@ -16,6 +16,8 @@ inline const Surface machinery{"COVERING", {"machinery.tga", "small_plates_bumps
 inline const Surface inhabited{"COVERING", {"hull.tga", "plates_bumps.tga", "windows.tga"}};
 inline const Surface fire{"COVERING", {"black.tga", "", "fire.tga"}};
 inline const Surface lamps{"COVERING", {"black.tga", "", "lamps.tga"}};
+inline const Surface redNeon{"COVERING", {"black.tga", "", "red_lamps.tga"}};
+inline const Surface yellowNeon{"COVERING", {"black.tga", "", "yellow_lamps.tga"}};
 inline const Surface emblem{"COVERING_BUMPTTR", {"no_emblem.tga"}};
 inline const Surface glass{"GLASS", {"glass.tga"}, 60};
 
@@ -27,6 +29,8 @@ ModelPart Pelican();    // a bomber, 35 metres wide, with a turret
 ModelPart Mule();       // a freighter, 67 metres long
 ModelPart Station();    // a wheel with a dock ahead
 ModelPart CheckPoint(); // lights to fly through, 80 metres across
+ModelPart Saloon();     // a bar with a neon sign
+ModelPart Bottle();     // another one
 ModelPart Port();       // a platform for ten ships, with gun towers
 ModelPart Gate();       // a ring of a kilometre to fly through
 ModelPart StartGate();  // of a race track, 600 metres wide, as the next three

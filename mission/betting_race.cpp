@@ -1,0 +1,62 @@
+#include "mission/betting_race.h"
+
+#include "app/game_app.h"
+#include "engine/core/random.h"
+#include "engine/core/string_table.h"
+#include "engine/script/storage.h"
+#include "interiors/characters.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+
+#include <algorithm>
+#include <string>
+
+static bool HasBookmaker(const Mission& mission) {
+    return mission.characters->Find("Totalizator") != nullptr;
+}
+
+bool Racing::Start(Mission& mission, const Bet& bet) {
+    unsigned& cash = mission.characters->GetPlayer().persona.cash;
+    const bool isKnown = std::ranges::any_of(Racers, [&](const char* name) { return bet.racer == name; });
+    const bool isOn = mission.tasks.Find<Racing>([](const Racing&) { return true; }) != nullptr;
+    if (!isKnown || isOn || !HasBookmaker(mission) || bet.stake == 0 || bet.stake > cash)
+        return false;
+    cash -= bet.stake;
+    mission.tasks.Insert(std::make_unique<Racing>(mission, bet, Duration));
+    return true;
+}
+
+Racing::Racing(Mission& mission, Bet bet, float left)
+    : mission(mission)
+    , bet(std::move(bet))
+    , left(left) {}
+
+void Racing::Update(float time) {
+    left -= time;
+    if (left > 0)
+        return;
+    Finish();
+    Settle(Racers[static_cast<std::size_t>(RandomNumber()) * Racers.size() / (Random::Max + 1)]);
+}
+
+void Racing::Settle(std::string_view winner) {
+    unsigned& cash = mission.characters->GetPlayer().persona.cash;
+    if (!HasBookmaker(mission)) { // he has gone meanwhile
+        cash += bet.stake;
+        return;
+    }
+    constexpr float most = 10; // times the stake, which is the least
+    const bool hasWon = bet.racer.View() == winner;
+    const auto payout =
+        static_cast<unsigned>(static_cast<float>(bet.stake) * std::max(most * RandomFraction(), 1.0f));
+    if (hasWon)
+        cash += payout;
+    const std::string news = FillIn(Localise(hasWon ? "pager_bet_won" : "pager_bet_lost"), winner);
+    if (mission.game.scenario)
+        mission.game.scenario->pager.Add(hasWon ? FillIn(news, std::to_string(payout)) : news);
+}
+
+void Racing::Store(Storage& storage) const {
+    storage.WriteText("scenario.bet(").WriteQuoted(bet.racer.View(), '"', true);
+    storage.Printf(", %u, %.9g);\n", bet.stake, static_cast<double>(std::max(left, 0.0f)));
+}
