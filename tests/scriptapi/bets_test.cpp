@@ -1,3 +1,4 @@
+#include "mission/betting_race.h"
 #include "tests/scriptapi/small_world.h"
 
 // Who bets on all three in turn wins a third of his races, also through a saved game.
@@ -10,13 +11,14 @@ TEST_F(SmallWorld, BetsAreSettledAfterTwelveSeconds) {
     EXPECT_EQ(Get("scenario.bet('TASSO', 100)"), "0") << "one race at a time";
     EXPECT_EQ(Get("scenario.Player.cash"), "900");
     Pass(11.5);
-    const std::size_t told = game->scenario->pager.GetHistory().size();
+    const auto isOn = [this] { return mission->tasks.Find<Racing>([](const Racing&) { return true; }); };
     const std::string saved = Save();
     End();
     Begin(saved);
     EXPECT_EQ(Save(), saved);
+    EXPECT_TRUE(isOn());
     Pass(1);
-    EXPECT_EQ(game->scenario->pager.GetHistory().size(), told + 1);
+    EXPECT_FALSE(isOn());
 
     SeedRandom(5);
     int won = 0;
