@@ -320,6 +320,20 @@ Picture Plasma() {
     });
 }
 
+// A shield where it is hit: a net of lightning, and how it fades away from there. It shines blue or green.
+Picture Lightning() {
+    Noise wide(5, 101), fine(12, 102);
+    return Sprite(256, [&](float x, float y) {
+        const float height = 0.75f * wide(x, y) + 0.25f * fine(x, y);
+        return Along({{0, {0.07f, 0.02f, 0}}, {0.5f, {0.4f, 0.16f, 0.04f}}, {1, {0.8f, 0.65f, 0.5f}}},
+                     std::pow(1 - std::abs(2 * height - 1), 14.0f));
+    });
+}
+
+Picture ShieldFading() {
+    return Sprite(64, [](float, float y) { return Grey(Ramp(0.7f, 0, (y + 1) / 2), 1); });
+}
+
 // Lightning that spreads from the middle.
 Picture PowerField() {
     Noise bolts(5, 95);
@@ -429,6 +443,8 @@ void MakeEffectTextures(const Path& game) {
     write(glows / "aurorav.tga", Streaks());
     write(glows / "flashes.tga", Plasma());
     write(glows / "power_field.tga", PowerField());
+    write(glows / "lightning.tga", Lightning());
+    write(glows / "shield.tga", ShieldFading());
     write(resources / "Perimeter_Light.tga", PerimeterBeam());
     write(resources / "aurora_rays.tga", AuroraRays());
     write(resources / "aurora_colours.tga", AuroraColours());
