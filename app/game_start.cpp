@@ -38,6 +38,7 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_value.h"
 #include "ships/ship_docking.h"
+#include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_object.h"
@@ -236,6 +237,10 @@ void MakeDisplay(Start& start) {
     game.hud->menu = MakeHudMenu(game);
 }
 
+void MakeTunnel(Start& start) {
+    start.game.hyperjumpTunnel = MakeTubeEffect(start.game.settingsPath, start.game.screenEffect);
+}
+
 void MakePlace(Start& start) {
     start.game.LoadStarFields();
     start.game.EnterLocation();
@@ -305,6 +310,7 @@ constexpr struct {
     {"controls", PrepareControls, true},
     {"world and mission", ReadWorld, true},
     {"display", MakeDisplay, true},
+    {"tunnel between stars", MakeTunnel},
     {"place and ship", MakePlace, true},
     {"first picture", ShowFirstPlace, true},
     // clang-format on

@@ -19,13 +19,14 @@ LoadingScreen::~LoadingScreen() {
     ending = true;
 }
 
-void LoadingScreen::Resume(Mode newMode) {
+void LoadingScreen::Resume(Mode newMode, double newShortest) {
     if (running)
         return;
     const std::lock_guard lock(game.loadingLock);
     mode = newMode;
     lastStep = 0;
     startTime = TickCount();
+    shortest = newShortest;
     running = true;
     thread.Resume();
 }
@@ -39,13 +40,14 @@ void LoadingScreen::Suspend() {
 }
 
 void LoadingScreen::Run() {
+    constexpr std::uint32_t pause = 50, tunnelPause = 15; // milliseconds; the tunnel must run smoothly
     while (!ending) {
         {
             const std::lock_guard lock(game.loadingLock);
             if (running) // it may have been suspended on its way here
                 DrawPicture();
         }
-        SleepMilliseconds(50);
+        SleepMilliseconds(mode == Hyperjump ? tunnelPause : pause);
         Thread::PassGate();
     }
 }

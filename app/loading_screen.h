@@ -23,9 +23,11 @@ public:
     LoadingScreen& operator=(const LoadingScreen&) = delete;
 
     // For the main thread.
-    void Resume(Mode mode); // nothing changes while it runs already
-    void Suspend();         // once the picture at work is finished
+    // Nothing changes while it runs already. It wants to be seen for so many seconds, see IsTooShort.
+    void Resume(Mode mode, double shortest = 0);
+    void Suspend(); // once the picture at work is finished
     bool IsRunning() const { return running; }
+    bool IsTooShort() const { return running && Elapsed() < shortest * 1000; }
 
 private:
     void Run();
@@ -39,6 +41,7 @@ private:
     GameApp& game;
     Mode mode = Progress;
     std::uint32_t startTime = 0;
+    double shortest = 0;
     int lastStep = 0; // of the fade, tenths of a second
     bool running = false;
     std::atomic<bool> ending = false;

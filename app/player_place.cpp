@@ -10,6 +10,7 @@
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"
 #include "player/ship_tarn.h"
+#include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_system.h"
@@ -95,7 +96,8 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (auto* interior = dynamic_cast<Interior*>(innerObject))
         interior->Leave();
     if (loadingScreen)
-        loadingScreen->Resume(LoadingScreen::Hyperjump);
+        loadingScreen->Resume(LoadingScreen::Hyperjump,
+                              exit && hyperjumpTunnel ? hyperjumpTunnel->GetShortestJump() : 0);
     if (exit) {
         if (scenario)
             scenario->LeaveLocation();

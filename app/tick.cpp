@@ -233,7 +233,7 @@ void FinishTransition(GameApp& game) {
     if (game.loadingScreen)
         game.loadingScreen->Suspend();
     if (game.hyperjumpTunnel)
-        game.hyperjumpTunnel->UpdateScreenEffect();
+        game.hyperjumpTunnel->Reset();
     game.requests.finishInteriorTransition = false;
     WritePendingSave(game);
 }
@@ -330,6 +330,12 @@ void DrawGame(GameApp& game) {
 }
 
 void TickGame(GameApp& game) {
+    // A jump may be over sooner than it can be seen. What stands at its end goes on loading meanwhile.
+    if (game.loadingScreen && game.loadingScreen->IsTooShort()) {
+        const N5cVM::LetOthersIn loaders;
+        SleepMilliseconds(5);
+        return;
+    }
     AdvanceGameClock(game);
     WritePendingSave(game);
     if (game.starSystem) {

@@ -91,6 +91,7 @@ public:
     const DrawCallback* BeginDepthPass(float focus, float range) override;
     void EndDepthPass() override { depthPass.End(); }
     void DrawBlur(int flags) override;
+    IDirect3DTexture9* GetPicture() override { return Prepare() ? &pictures.Own(Result) : nullptr; }
     IDirect3DTexture9* GetSceneTexture() override;
 
 private:

@@ -345,6 +345,15 @@ Picture PowerField() {
     });
 }
 
+// For ships that jump: clouds, and in the alpha a ring.
+Picture JumpPattern() {
+    Noise clouds(5, 98);
+    return Sprite(128, [&](float x, float y) {
+        const float r = std::hypot(x, y), cloud = clouds(x, y);
+        return Grey(cloud * cloud, Bell(r - 0.72f, 0.13f) * Ramp(1, 0.92f, r));
+    });
+}
+
 Picture AuroraRays() {
     Noise rays(16, 97);
     return Sprite(128, [&](float x, float y) { return Grey(0.25f + 0.75f * rays(x, y * 0.1f), 1); });
@@ -446,6 +455,7 @@ void MakeEffectTextures(const Path& game) {
     write(glows / "lightning.tga", Lightning());
     write(glows / "shield.tga", ShieldFading());
     write(resources / "Perimeter_Light.tga", PerimeterBeam());
+    write(resources / "xpass.tga", JumpPattern());
     write(resources / "aurora_rays.tga", AuroraRays());
     write(resources / "aurora_colours.tga", AuroraColours());
 

@@ -45,7 +45,10 @@ int main(int count, char** words) {
             MakeVoices(content, game);
             MakePeople(game);
         },
-        [&] { MakeSky(game); },
+        [&] {
+            MakeSky(game);
+            MakeHyperspace(game);
+        },
         [&] { MakeGateMaps(game); },
         [&] {
             MakeRooms(content, game);

@@ -27,6 +27,7 @@ void MakeRoomPictures(const Path& content, const Path& game);
 void MakeHudPictures(const Path& game);
 void MakeSeatSounds(const Path& game);
 void MakeSky(const Path& game);
+void MakeHyperspace(const Path& game);
 void MakeGateMaps(const Path& game);
 void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);

@@ -18,7 +18,7 @@ struct NotedTunnel : TubeEffect {
         drawnHere = drawnHere || std::this_thread::get_id() == mainThread;
     }
     IDirect3DTexture9* GetDistortion() override { return nullptr; }
-    void UpdateScreenEffect() override {}
+    void Reset() override {}
 
     const std::thread::id mainThread = std::this_thread::get_id();
     std::atomic<int> pictures = 0;
@@ -38,6 +38,7 @@ struct NotedEffect : ScreenEffect {
     const DrawCallback* BeginDepthPass(float, float) override { return nullptr; }
     void EndDepthPass() override {}
     void DrawBlur(int) override {}
+    IDirect3DTexture9* GetPicture() override { return nullptr; }
     IDirect3DTexture9* GetSceneTexture() override { return nullptr; }
 
     std::string calls;

@@ -1,5 +1,7 @@
 #include "effects/aurora.h"
+#include "effects/jump_flash.h"
 #include "effects/sheath.h"
+#include "engine/render/scene.h"
 #include "tests/effects/stage.h"
 
 #include <fstream>
@@ -50,6 +52,26 @@ TEST_F(Glows, SurroundShips) {
         }
     }
     sheet.Save("sheaths.png"); // to be looked at
+}
+
+TEST_F(Glows, AccompanyJumps) {
+    N5tScene scene;
+    N5tNode* model = scene.Open("Models\\Cruiser\\Cruiser.n5t", OpenMipMapped);
+    ASSERT_TRUE(model);
+    view.t.z = 3 * model->radius;
+    Sheet sheet(6);
+    for (const auto kind : {JumpFlash::Departure, JumpFlash::Arrival}) {
+        const JumpFlash flash(kind);
+        for (const double seconds : {0.4, 1.2, 2.2, 2.7, 3.0, 3.15, 3.25, 3.4, 3.6, 3.75, 3.9, 4.0}) {
+            BeginPicture();
+            const WorldPlace place(N5mMatrix().RotationY(1.9));
+            if (!flash.HidesShip(seconds))
+                model->Draw(DrawUnculled);
+            flash.Draw(seconds, *model);
+            sheet.Add(EndPicture());
+        }
+    }
+    sheet.Save("jumps.png"); // to be looked at
 }
 
 TEST_F(Glows, HangOverPlanets) {
