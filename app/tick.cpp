@@ -79,6 +79,17 @@ void RebuildMenu(GameApp& game) {
     game.SelectActiveGuiSystem();
 }
 
+// The others go on while somebody looks at his menu.
+void ServeSessionBelowMenu(GameApp& game) {
+    if (!game.inGame)
+        return;
+    ServeGameSession(game);
+    if (!game.requests.returnToMenu)
+        return;
+    game.menu.reset();
+    game.ReturnToMainMenu();
+}
+
 void TickMenu(GameApp& game) {
     DrawMenu(game);
     if (std::exchange(game.requests.resetDevice, false))
@@ -90,6 +101,7 @@ void TickMenu(GameApp& game) {
         game.inputSystem->ReadEvents();
     if (game.requests.rebuildMenu)
         RebuildMenu(game);
+    ServeSessionBelowMenu(game);
 }
 
 // ---- While a game runs

@@ -179,7 +179,7 @@ void FlightMenu::ShowMissionTasks() {
 }
 
 bool FlightMenu::TellOfMissionTasks() {
-    if (windows->info.news == InfoWindow::OnPager || IsOpen(windows->info))
+    if (windows->info.GetNews() == InfoWindow::OnPager || IsOpen(windows->info))
         return true;
     if (opened || !MayBeShown())
         return false;

@@ -63,6 +63,7 @@ public:
 
     std::unique_ptr<HudMenu> menu;
     float cursorX = 50, cursorY = 50, cursorZ = 0; // how the mouse steers; per cent, 50 and 50 is straight on
+    int taskNews = 0;                              // how the player hears of new tasks: InfoWindow::News
 
     enum Pass { Arrows = 0, Squares = 1, Steering = 2 };
     virtual void Draw(Pass pass) = 0;

@@ -56,14 +56,18 @@ InfoWindow::InfoWindow(FlightMenu& menu)
     TightenList(*list);
     nothing = build.AddText("nothing_", "nothing_text");
     build.AddButton("Button_close_window_", {HudCommand::CloseInfo, &build.kit.sounds.cancel});
-    news = std::clamp(TakeGlobalNumber(*game.vm, NewsVariable, InPause), 0, NewsCount - 1);
+    game.hud->taskNews = std::clamp(TakeGlobalNumber(*game.vm, NewsVariable, GetNews()), 0, NewsCount - 1);
 }
 
-void InfoWindow::WriteSave(Storage& storage) const { storage.Printf("var %s = %i;\n", NewsVariable, news); }
+int InfoWindow::GetNews() const { return game.hud->taskNews; }
+
+void InfoWindow::WriteSave(Storage& storage) const {
+    storage.Printf("var %s = %i;\n", NewsVariable, GetNews());
+}
 
 void InfoWindow::Open(int firstPage) {
     ShowPage(firstPage);
-    menu.Open(*this, news == InPause ? FlightMenu::Stops : FlightMenu::GoesOn);
+    menu.Open(*this, GetNews() == InPause ? FlightMenu::Stops : FlightMenu::GoesOn);
 }
 
 void InfoWindow::ShowPage(int newPage) {
@@ -87,7 +91,7 @@ void InfoWindow::Refresh(float seconds) {
     for (int i = 0; i < PageCount; ++i)
         pages[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == page);
     for (int i = 0; i < NewsCount; ++i)
-        newsChoice[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == news);
+        newsChoice[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == GetNews());
     bool isEmpty = false;
     if (page == Tasks) {
         ShowTasks();
@@ -165,7 +169,7 @@ bool InfoWindow::OnCommand(int command) {
         return true;
     }
     if (const int chosen = command - HudCommand::FirstTaskNews; chosen >= 0 && chosen < NewsCount) {
-        news = chosen;
+        game.hud->taskNews = chosen;
         return true;
     }
     if (command == HudCommand::OpenInfo) {

@@ -17,7 +17,7 @@ public:
 
     // How the player hears of new tasks, which he chooses below them: the first one stops the game.
     enum News { InPause, InFlight, OnPager, NewsCount };
-    int news = InPause;
+    int GetNews() const;
     void WriteSave(Storage& storage) const;
 
     bool OnCommand(int command) override;

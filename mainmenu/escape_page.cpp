@@ -28,7 +28,10 @@ bool EscapePage::OnCommand(int command) {
     }
 }
 
-void EscapePage::OnFrame(float) { buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave()); }
+// What several play together can't be saved.
+void EscapePage::OnFrame(float) {
+    buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave() || game.session);
+}
 
 void EscapePage::OnKeyDown(int scanCode) {
     if (scanCode == MenuKey::Escape && IsShown())

@@ -35,7 +35,7 @@ std::string TarnNetManager::GetName(const StaticObject* object) const {
         return "";
     const auto* mirror = dynamic_cast<const NetShip*>(object);
     const auto shared = std::ranges::find_if(
-        own, [&](const auto& ship) { return !ship->IsOver() && ship->GetShip() == object; });
+        own, [&](const auto& ship) { return ship->GetSession() && ship->GetShip() == object; });
     if (mirror || shared != own.end())
         return NumberMark + std::to_string(mirror ? mirror->GetId() : (*shared)->GetId());
     return object->GetDescription() ? object->GetDescription()->Name.CharPtr() : "";
@@ -155,10 +155,9 @@ void TarnNetManager::ShareShips() {
         if (!isMine || std::ranges::any_of(own, [&](const auto& known) { return known->GetShip() == ship; }))
             continue;
         own.push_back(std::make_unique<SharedShip>(game, *this, *ship));
-        game.session->RegisterNetObject(*own.back());
     }
     for (const auto& ship : own)
-        ship->SendState();
+        ship->Tell();
 }
 
 void TarnNetManager::ShowShips() {

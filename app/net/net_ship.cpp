@@ -115,12 +115,25 @@ SharedShip::~SharedShip() {
 
 Ship* SharedShip::GetShip() const { return static_cast<Ship*>(pointer.Get()); }
 
+void SharedShip::Tell() {
+    if (GetShip()->IsExploded())
+        return TellOfEnd();
+    if (!GetSession())
+        game.session->RegisterNetObject(*this);
+    exploded = false;
+    SendState();
+}
+
+void SharedShip::TellOfEnd() {
+    if (std::exchange(exploded, true) || !GetSession())
+        return;
+    Send(ShipEnd{manager.GetName(GetShip()->GetParts().damage.destroyer)}.Write());
+    GetSession()->UnregisterNetObject(*this);
+}
+
 void SharedShip::SendState() {
     Ship& ship = *GetShip();
     const Ship::Parts& parts = ship.GetParts();
-    exploded = ship.IsExploded();
-    if (exploded)
-        return Send(ShipEnd{manager.GetName(parts.damage.destroyer)}.Write());
     ShipState state;
     state.position = ship.GetPosition();
     state.orientation = ship.GetViewOrientation();
@@ -149,7 +162,7 @@ void SharedShip::OnNotice(DPNID player) {
     news.name = record->Name.CharPtr();
     news.model = record->Model.CharPtr();
     news.asteroid = record->AsteroidIndex;
-    news.connected = true;
+    news.connected = !exploded;
     news.position = ship->GetPosition();
     news.orientation = ship->GetOrientation();
     news.owner = ship->IsPlayer() && !game.playerName.empty() ? game.playerName : record->Owner.CharPtr();

@@ -39,9 +39,9 @@ public:
     SharedShip(GameApp& game, TarnNetManager& manager, Ship& ship);
     ~SharedShip() override; // tells the others
 
-    bool IsOver() const { return exploded || !GetShip(); }
+    bool IsOver() const { return !GetShip(); }
     Ship* GetShip() const;
-    void SendState();
+    void Tell(); // the others where it is, that it has exploded, that it is back
 
     void OnMessage(std::span<const BYTE> message) override;
     void OnNotice(DPNID player) override;
@@ -49,9 +49,11 @@ public:
 
 private:
     void OnWeaponFired(Weapons& set, Weapon& weapon) override;
+    void TellOfEnd();
+    void SendState();
 
     GameApp& game;
     TarnNetManager& manager;
     StaticObjectPointer pointer;
-    bool exploded = false;
+    bool exploded = false; // and not back yet: it has no number then
 };

@@ -1,5 +1,7 @@
 #include "engine/script/compiler.h"
 #include "engine/script/vm.h"
+#include "hudmenus/hud.h"
+#include "hudmenus/menu_commands.h"
 #include "mission/live_objects.h"
 #include "objects/physics_settings.h"
 #include "tests/games/pilot.h"
@@ -41,6 +43,8 @@ TEST(Saves, BringEverythingBack) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   pilot.Game().vm->RunString("storable visits = 3;");
+                  pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews +
+                                               2); // no longer what it is at first
                   player.Wait(5);
                   pilot.Ship().RequestEngine(FwdPlanetary, true);
                   pilot.Ship().RequestEngine(RollLeft, true);
@@ -61,6 +65,7 @@ TEST(Saves, BringEverythingBack) {
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
                       pilot.Game().SaveGame(false, false, "Again", nullptr, GameApp::SaveAsBinary);
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
+                      EXPECT_EQ(pilot.Game().hud->taskNews, 2);
                       EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("visits").GetNumber(), 3);
                       player.Wait(10);
                       player.Photograph("loaded.png");

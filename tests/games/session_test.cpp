@@ -1,34 +1,95 @@
 #include "app/net/net_ship.h"
 #include "app/net/session.h"
+#include "engine/gui/console.h"
+#include "engine/gui/edit_box.h"
+#include "engine/gui/list_box.h"
+#include "mainmenu/commands.h"
+#include "mission/scenario.h"
 #include "tests/games/pilot.h"
+#include "tests/mainmenu/menu_view.h"
 #include "tests/support/other_process.h"
 #include "world/ship.h"
 
 #include <random>
 
-// Two real programs in one session.
+// Two real programs in one session, whose players come by the menu and talk by the console.
 
 namespace {
 
-class Member : public Pilot {
+class Member : public Pilot, public MenuView {
 public:
-    Member(Player& player, const char* name, GameApp::SessionMode mode)
-        : Pilot(player) {
-        Game().playerName = name;
-        Game().sessionMode = mode;
-        Game().serviceProvider = 0; // this computer only
-        Game().requests.leaveMenu = Game().requests.startWorld = true;
-        WaitForGame();
+    Member(Player& player, const char* name, const char* button)
+        : Pilot(player)
+        , player(player)
+        , name(name) {
+        Enter(button);
     }
 
-    static NetShip* FindGuest() {
-        for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
-            if (auto* other = dynamic_cast<NetShip*>(ship);
-                other && other->GetShipRecord() && other->GetShipRecord()->Owner == "guest")
+    void Enter(const char* button) {
+        Game().menu->Send(MenuCommand::OpenMultiplayerPage); // its button on the main page is off
+        player.Wait(2);
+        const N5wPoint thisComputer = GetRowPlace(*Find<N5wListBox>(), 0);
+        player.Click(thisComputer.x, thisComputer.y);
+        player.Click(*Find<N5wEditBox>());
+        player.Type(name);
+        player.Click(*FindButton(button));
+        WaitForGame();
+        player.WaitUntil([] { return Ship().IsInScene(); }, 60);
+    }
+    void GoToMenu() {
+        player.Press(Player::Escape);
+        player.Click(*FindButton("Main menu"));
+        player.WaitUntil([] { return !Game().inGame; });
+    }
+
+    void Say(const std::string& text) {
+        constexpr int console = 41, shift = 42, two = 3;
+        player.Press(console);
+        InjectInput(InputKind::Keyboard, shift, InputPressed);
+        player.Press(two);
+        InjectInput(InputKind::Keyboard, shift, 0);
+        player.Type("send " + text);
+        player.Press(Player::Enter);
+        player.Press(console);
+        player.WaitUntil([] { return !Game().console->IsOpen(); }); // it has slid out
+    }
+    bool Hears(const std::string& text) const {
+        const auto& lines = Game().scenario->pager.GetHistory();
+        return std::ranges::find(lines, text) != lines.end();
+    }
+
+    static NetShip* FindOther() {
+        for (DynamicShip* ship : AllCollection<DynamicShip>::Array) {
+            auto* const other = dynamic_cast<NetShip*>(ship);
+            const dmShip* const record = other && other->IsInScene() ? other->GetShipRecord() : nullptr;
+            if (record && !other->IsExploded() && record->Name.View().starts_with("PlayerShip"))
                 return other;
+        }
         return nullptr;
     }
+
+    void Attack() { // for a frame, from behind
+        NetShip* const other = FindOther();
+        Ship().triggers.Hold(Weapon::Primary, other != nullptr);
+        if (other) {
+            Ship().SetPosition(other->GetPosition() - TVector<double>{0, 0, 150});
+            Ship().SetOrientation({});
+            Ship().SetVelocity({});
+        }
+        player.Wait();
+    }
+
+    Player& player;
+
+private:
+    N5wWindow* GetScreen() override { return Game().menu->GetSystem(); }
+    const std::string name;
 };
+
+bool IsDamaged(const Ship& ship) {
+    return std::ranges::any_of(ship.GetShipRecord()->DamageNodes,
+                               [](const DamageNode& node) { return node.Armour > 0; });
+}
 
 // A name of its own keeps the session apart from others on the machine.
 void NameSession(const std::string& name) {
@@ -43,6 +104,7 @@ std::string NameOf(const GUID& id) { return std::to_string(id[0]) + std::to_stri
 
 } // namespace
 
+// Does what the host says, until he is killed or the host has gone.
 TEST(OtherSide, DISABLED_Guest) {
     std::filesystem::create_directories("guest");
     std::filesystem::current_path("guest");
@@ -50,59 +112,80 @@ TEST(OtherSide, DISABLED_Guest) {
     NameSession(NameOf(OtherProcess::GivenApplication()));
     PlayTarn(
         [](Player& player) {
-            Member guest(player, "guest", GameApp::JoinSession);
-            guest.Ship().RequestEngine(FwdPlanetary, true);
-            for (;;) { // until the process is killed
-                guest.Ship().triggers.Hold(Weapon::Primary, guest.Game().clock.ticks / 30 % 2 == 0);
-                player.Wait();
+            Member guest(player, "guest", "Join");
+            while (!guest.Game().menu) {
+                if (guest.Hears("host: leave")) {
+                    guest.GoToMenu();
+                    guest.Enter("Join");
+                } else if (guest.Hears("host: fire") && !guest.Hears("host: rest")) {
+                    guest.Attack();
+                } else {
+                    guest.Ship().triggers.LetGo();
+                    player.Wait();
+                }
             }
+            EXPECT_TRUE(guest.Game().menu->IsMultiplayerMenuShown());
+            EXPECT_TRUE(guest.Reads("The connection has ended."));
         },
         {.again = true});
 }
 
-TEST(Session, ShowsTheShipsOfAllUntilTheyGo) {
+TEST(Session, IsForFightingAndTalking) {
     const GUID id = NewApplication();
     LayOutGame();
     NameSession(NameOf(id));
-    EXPECT_EQ(
-        PlayTarn(
-            [&](Player& player) {
-                Member host(player, "host", GameApp::HostSession);
-                ASSERT_TRUE(host.Game().session && host.Game().session->GetServer());
-                OtherProcess guest("OtherSide.DISABLED_Guest", id);
-                player.WaitUntil([&] { return host.FindGuest() && host.FindGuest()->IsInScene(); }, 200);
-                ASSERT_TRUE(host.FindGuest());
-                const TVector<double> first = host.FindGuest()->GetPosition();
-                const auto hasMoved = [&] {
-                    return host.FindGuest() && (host.FindGuest()->GetPosition() - first).Length() > 30;
-                };
-                player.WaitUntil(hasMoved, 100);
-                host.Ship().SetPosition(host.FindGuest()->GetPosition() + TVector<double>{0, 10, -60});
-                player.Wait(3);
-                player.Photograph("guest.png");
+    const auto play = [&](Player& player) {
+        Member host(player, "host", "Host");
+        ASSERT_TRUE(host.Game().session && host.Game().session->GetServer());
+        OtherProcess guest("OtherSide.DISABLED_Guest", id);
+        const auto comes = [&] { return host.FindOther() != nullptr; };
+        const auto isGone = [&] { return host.FindOther() == nullptr; };
+        player.WaitUntil(comes, 200);
+        ASSERT_TRUE(comes());
+        EXPECT_TRUE(host.Hears("guest is here."));
 
-                // What nobody should send ends nothing.
-                std::mt19937 random(1);
-                for (BYTE i = 0; i < 200; ++i) {
-                    std::vector<BYTE> garbage(4 + random() % 900);
-                    for (BYTE& byte : garbage)
-                        byte = BYTE(random());
-                    garbage[0] = i % 6;
-                    garbage[1] = garbage[2] = garbage[3] = 0;
-                    host.Game().session->SendUserData(garbage);
-                }
-                const TVector<double> before = host.FindGuest()->GetPosition();
-                player.WaitUntil(
-                    [&] {
-                        return host.FindGuest() && (host.FindGuest()->GetPosition() - before).Length() > 5;
-                    },
-                    100);
+        host.Ship().SetShieldOn(false);
+        host.Say("fire");
+        player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 60);
+        player.Photograph("guest.png");
+        host.Say("rest");
 
-                guest.Kill();
-                player.WaitUntil([&] { return host.FindGuest() == nullptr; }, 60);
-                EXPECT_TRUE(host.Game().inGame);
-                EXPECT_FALSE(host.Game().menu);
+        host.Ship().damageCoef = 100;
+        player.WaitUntil(
+            [&] {
+                host.Attack();
+                return host.FindOther() == nullptr;
             },
-            {.again = true}),
-        0);
+            60);
+        host.Ship().triggers.LetGo();
+        player.WaitUntil([&] { return host.Hears("guest is back."); }, 60);
+        player.WaitUntil(comes);
+
+        host.Say("leave");
+        player.WaitUntil(isGone, 60);
+        player.WaitUntil(comes, 200);
+
+        // What nobody should send ends nothing.
+        std::mt19937 random(1);
+        for (BYTE i = 0; i < 200; ++i) {
+            std::vector<BYTE> garbage(4 + random() % 900);
+            for (BYTE& byte : garbage)
+                byte = BYTE(random());
+            garbage[0] = i % 6;
+            garbage[1] = garbage[2] = garbage[3] = 0;
+            host.Game().session->SendUserData(garbage);
+        }
+        player.Wait(30);
+        EXPECT_TRUE(comes());
+
+        guest.Kill();
+        player.WaitUntil(isGone, 60);
+        EXPECT_TRUE(host.Game().inGame && !host.Game().menu);
+
+        OtherProcess last("OtherSide.DISABLED_Guest", id);
+        player.WaitUntil(comes, 200);
+        host.GoToMenu();
+        EXPECT_EQ(last.Wait(), 0);
+    };
+    EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
 }

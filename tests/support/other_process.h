@@ -7,8 +7,10 @@
 #include <cstdlib>
 #include <random>
 #include <string>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
 
 // For tests that need a second machine: this program again, playing one of its disabled tests, with the
 // application that both sides belong to.
@@ -22,6 +24,7 @@ public:
         const std::string filter = "--gtest_filter=" + test;
         id = fork();
         if (id == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL); // it doesn't outlive this one
             execl("/proc/self/exe", "test", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
             _exit(127);
         }
@@ -30,6 +33,11 @@ public:
     OtherProcess(const OtherProcess&) = delete;
     OtherProcess& operator=(const OtherProcess&) = delete;
 
+    int Wait() { // for its end; 0 when its tests have passed
+        int status = -1;
+        waitpid(std::exchange(id, -1), &status, 0);
+        return status;
+    }
     void Kill() {
         if (id > 0) {
             kill(id, SIGKILL);
