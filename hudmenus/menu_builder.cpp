@@ -1,6 +1,7 @@
 #include "hudmenus/menu_builder.h"
 
 #include "engine/core/string_table.h"
+#include "engine/gui/hint.h"
 #include "hudmenus/moving_texture.h"
 #include "hudmenus/window_helpers.h"
 
@@ -27,6 +28,14 @@ void MenuBuilder::Outline(N5wgWindow& window) {
                                     {0, height, 0, OutlineColour},
                                     {0, 0, 0, OutlineColour}};
     window.SetLines(points);
+}
+
+void MenuBuilder::AddHint(N5wgWindow& control, const char* text) {
+    MenuLayout look("Hint", HudMenuFile);
+    const float border = look.GetNumber("Hint_", "on_screen_size");
+    control.SetTooltip(new N5wgHint(N5wWholeTexture, border, border,
+                                    kit.GetTexture(look.GetText("Hint_on_texture_name")), font,
+                                    Localise(text)));
 }
 
 // ---- Pictures

@@ -97,6 +97,9 @@ public:
     N5wListBoxLook GetListLook(const std::string& prefix);
     void SetScrollBarSounds(N5wScrollTrack& bar);
 
+    // A text where the mouse rests on a control.
+    void AddHint(N5wgWindow& control, const char* text);
+
     // The line round frames and lists.
     static void Outline(N5wgWindow& window);
 

@@ -1,8 +1,6 @@
 #include "hudmenus/menu_window.h"
 
 #include "app/game_app.h"
-#include "engine/core/string_table.h"
-#include "engine/gui/hint.h"
 #include "hudmenus/flight_menu.h"
 
 MenuWindow::MenuWindow(FlightMenu& menu, const char* section)
@@ -18,14 +16,6 @@ void MenuWindow::TightenList(N5wListBox& list) {
     list.textOffset = 0.5f;
     list.topMargin = 0.4f;
     list.SetLining(DevMakeColor(164, 229, 201, 20), DevMakeColor(120, 200, 230, 90), 0.003f);
-}
-
-void MenuWindow::AddHint(N5wgWindow& control, const char* text) {
-    MenuLayout layout("Hint", HudMenuFile);
-    const float border = layout.GetNumber("Hint_", "on_screen_size");
-    control.SetTooltip(new N5wgHint(N5wWholeTexture, border, border,
-                                    build.kit.GetTexture(layout.GetText("Hint_on_texture_name")), build.font,
-                                    Localise(text)));
 }
 
 void MenuWindow::SetShown(bool on) {

@@ -23,8 +23,7 @@ public:
 
 protected:
     MenuWindow(FlightMenu& menu, const char* section);
-    static void TightenList(N5wListBox& list);           // with less air than the main menu's
-    void AddHint(N5wgWindow& control, const char* text); // where the mouse rests on it
+    static void TightenList(N5wListBox& list); // with less air than the main menu's
 
     FlightMenu& menu;
     GameApp& game;

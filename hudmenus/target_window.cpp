@@ -101,7 +101,7 @@ TargetWindow::TargetWindow(FlightMenu& menu)
     TightenList(*list);
     for (int i = 0; i < CategoryCount; ++i) { // last, so that their hints lie over the list
         categories.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstCategory + i));
-        AddHint(*categories.back(), Titles[i]);
+        build.AddHint(*categories.back(), Titles[i]);
     }
     categories[HostileShips]->state = N5wgWindow::Pressed;
     ShowCategory(HostileShips);

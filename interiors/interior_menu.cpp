@@ -42,6 +42,7 @@ InteriorMenu::InteriorMenu(GameApp& game)
     , cursor(kit.GetTexture("Resources/cursor.tga"), 3, 4)
     , system(*this, &cursor)
     , rooms(AddPage(), font)
+    , services(game, kit)
     , shop(game, kit) {
     const DeviceScope scope("Font");
     font.Load({IsLargeScreen() ? "Fonts\\Infrastructure_1080.fnt" : "Fonts\\Infrastructure.fnt", "rb"});
@@ -61,6 +62,7 @@ void InteriorMenu::Attach(Interior& newInterior) {
     interior = &newInterior;
     if (const dmInterior* record = interior->GetInteriorRecord())
         rooms.ShowRooms(*record);
+    services.Show();
     UpdateRoomButtons();
     if (game.playerShip) {
         const N5mVector place = game.playerShip->GetCursorPosition();
@@ -88,6 +90,8 @@ void InteriorMenu::Render(bool roomIsFree) {
         return;
     cursor.shown = roomIsFree;
     rooms.Update(game.clock.frameTime, *interior);
+    services.Update(game.clock.frameTime);
+    shop.Update();
     DevClear(ClearStencil, 0);
     system.Render();
 }
@@ -98,23 +102,28 @@ void InteriorMenu::SetCursorLook(CursorLook look) {
                                                               : "Resources/cursor.tga");
 }
 
-void InteriorMenu::HidePanels() { rooms.Hide(); }
+void InteriorMenu::HidePanels() {
+    rooms.Hide();
+    services.Hide();
+}
 void InteriorMenu::ShowPanels() {
-    if (!shop.IsOpen())
-        rooms.Show();
+    if (shop.IsOpen())
+        return;
+    rooms.Show();
+    services.Show();
 }
 
 void InteriorMenu::Show() {
     shop.Open();
     if (shop.IsOpen())
-        rooms.Hide();
+        HidePanels();
 }
 
 void InteriorMenu::CloseShop() {
     if (!shop.IsOpen())
         return;
     shop.Close();
-    rooms.Show();
+    ShowPanels();
 }
 
 // ---- Commands
@@ -129,7 +138,7 @@ void InteriorMenu::OnCommand(std::intptr_t command) {
         CloseShop();
     else if (command == TalkWindow::ChooseCommand && room)
         room->talk.ChooseAnswer();
-    else
+    else if (!services.OnCommand(command))
         shop.OnCommand(command);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/gui/font.h"
 #include "engine/gui/system.h"
 #include "interiors/room_panel.h"
+#include "interiors/service_strip.h"
 #include "interiors/shop_window.h"
 
 #include <memory>
@@ -62,6 +63,7 @@ private:
     N5wgCursor cursor;
     InteriorSystem system;
     RoomPanel rooms;
+    ServiceStrip services;
     ShopWindow shop;
     bool roomHasMouse = false; // while a button is held that was pressed beside the windows
 };

@@ -18,13 +18,16 @@
 namespace {
 
 constexpr Trade::Category Categories[] = {Trade::Weapons, Trade::ForDeposits, Trade::Upgrades, Trade::Ships};
+constexpr const char* Hints[] = {"hud_hint_weapons", "hud_hint_deposits", "hud_hint_upgrades",
+                                 "hud_hint_ships"};
 
 } // namespace
 
 ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
     : game(game)
     , frame(AddMenuFrame(kit, "Shop_Menu", InteriorMenuFile))
-    , build(kit, MenuLayout("Shop_Menu", InteriorMenuFile), *frame) {
+    , build(kit, MenuLayout("Shop_Menu", InteriorMenuFile), *frame)
+    , picture(*frame, build.layout.GetPlace("model_field_")) {
     build.font = game.font.get();
     build.AddText("text_panel_name_", "text_panel_name_text");
     for (std::size_t i = 0; i < std::size(Categories); ++i)
@@ -41,6 +44,8 @@ ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
     build.AddButton("Button_sell_", {SellSelected});
     repair = build.AddButton("Button_repair_", {RepairShip});
     build.AddButton("Button_close_window_", {Exit});
+    for (std::size_t i = 0; i < categories.size(); ++i) // last, so that they lie over the lists
+        build.AddHint(*categories[i], Hints[i]);
 }
 
 // ---- Who deals with whom
@@ -71,6 +76,7 @@ void ShopWindow::Close() {
     if (!IsOpen())
         return;
     frame->Hide();
+    picture.Show(nullptr);
     if (game.playerShip)
         game.playerShip->ReloadWeapons();
 }
@@ -100,6 +106,11 @@ bool ShopWindow::OnCommand(std::intptr_t command) {
     default:
         return false;
     }
+}
+
+void ShopWindow::Update() {
+    if (IsOpen())
+        picture.Draw();
 }
 
 // ---- The lists
@@ -141,6 +152,7 @@ void ShopWindow::ShowSelection() {
         row >= 0 && static_cast<std::size_t>(row) < rows.size()
             ? game.world->FindEquipment(rows[static_cast<std::size_t>(row)].name)
             : nullptr;
+    picture.Show(type);
     if (!type)
         return description->SetText("");
     const std::uint32_t value = isOwned ? Trade::GetSalePrice(*type) : Trade::GetPrice(*type);

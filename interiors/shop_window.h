@@ -2,6 +2,7 @@
 
 #include "hudmenus/menu_builder.h"
 #include "interiors/trade.h"
+#include "interiors/ware_picture.h"
 
 #include <optional>
 
@@ -26,6 +27,7 @@ public:
     void Open();
     void Close(); // the ship takes its new weapons
     bool IsOpen() const { return frame->IsVisible(); }
+    void Update(); // before it is drawn
     bool OnCommand(std::intptr_t command); // false: not one of its own
 
 private:
@@ -42,6 +44,7 @@ private:
     MenuBuilder build;
     std::vector<N5wRadioButton*> categories;
     N5wListBox *stock, *owned;
+    WarePicture picture;
     N5wText *description, *message, *cash;
     N5wButtonWithText* repair;
     Trade::Category category = Trade::Weapons;

@@ -26,6 +26,8 @@ void MakeModels(const Path& game) {
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
+    for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})
+        WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
     WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));
     const ModelView gunner{"gunner", {0, 0, 0}, {0, 1, 0}, 1.1f};

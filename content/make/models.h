@@ -55,3 +55,6 @@ ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long
+ModelPart BeamGun();                // as shops show it, and the next two
+ModelPart BoltGun();
+ModelPart Device();

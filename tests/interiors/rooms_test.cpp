@@ -1,3 +1,4 @@
+#include "hudmenus/hud.h"
 #include "tests/interiors/harbour.h"
 
 // In by the hangar, a look around, a drink, and out again.
@@ -24,6 +25,16 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                   EXPECT_LT(harbour->GetCurrentRoom()->GetLookDirection().DotWith(before), 0.98f);
 
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
+                  for (const char* service : {"Map", "Tasks"}) { // of the ship's own menu
+                      player.Click(*FindControl<N5wButtonWithText>(menu, [&](N5wButtonWithText& button) {
+                          return button.GetText().starts_with(service);
+                      }));
+                      EXPECT_TRUE(game.hud->menu->IsMenuActive()) << service;
+                      player.Wait(3);
+                      player.Photograph(std::string("hangar_") + service[0] + ".png");
+                      player.Click(*FindButton(game.hud->menu->GetHudSystem(), "Close"));
+                      EXPECT_FALSE(game.hud->menu->IsMenuActive()) << service;
+                  }
                   for (const auto& [caption, room] :
                        {std::pair{"The Last Airlock", "Harbour_Bar"}, {"Second Hand", "Harbour_Shop"}}) {
                       player.Click(*FindButton(menu, caption));

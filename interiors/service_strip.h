@@ -1,0 +1,30 @@
+#pragma once
+
+#include "hudmenus/menu_builder.h"
+#include "interiors/slide.h"
+
+class GameApp;
+
+// What the player can look at from inside, too: the map, and his tasks. Its handle pushes it over the edge of
+// the screen until only that is seen.
+class ServiceStrip {
+public:
+    enum Command : int { Toggle = 0x10000041, OpenMap = 0x10000055, OpenTasks = 0x10000056 };
+
+    ServiceStrip(GameApp& game, MenuKit& kit);
+
+    void Show() { frame->Show(); }
+    void Hide() { frame->Hide(); }
+    void Update(float time);
+    bool OnCommand(std::intptr_t command); // false: not one of its own
+
+private:
+    void Open(int hudCommand) const;
+
+    GameApp& game;
+    N5wExpertWindow* const frame; // belongs to the menu's page
+    MenuBuilder build;
+    N5wButtonWithText *map, *tasks;
+    std::string tasksCaption; // names a key
+    Slide slide;
+};
