@@ -43,7 +43,8 @@ InteriorMenu::InteriorMenu(GameApp& game)
     , system(*this, &cursor)
     , rooms(AddPage(), font)
     , services(game, kit)
-    , shop(game, kit) {
+    , shop(game, kit)
+    , pages(game, system) {
     const DeviceScope scope("Font");
     font.Load({IsLargeScreen() ? "Fonts\\Infrastructure_1080.fnt" : "Fonts\\Infrastructure.fnt", "rb"});
 }
@@ -159,6 +160,8 @@ void InteriorMenu::ChooseRoom(int button) {
 // ---- Input: for the windows, for the room behind them, or for the keys of the game
 
 N5wWindow* InteriorMenu::FindWindowAtCursor() const {
+    if (pages.IsOpen())
+        return kit.root;
     const N5wPoint place = system.GetCursorPosition();
     return static_cast<Page*>(kit.root)->FindChildAt(place.x, place.y);
 }

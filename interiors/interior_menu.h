@@ -2,6 +2,7 @@
 
 #include "engine/gui/font.h"
 #include "engine/gui/system.h"
+#include "interiors/room_menus.h"
 #include "interiors/room_panel.h"
 #include "interiors/service_strip.h"
 #include "interiors/shop_window.h"
@@ -22,6 +23,7 @@ public:
     N5wSystem* GetSystem() { return &system; }
     Interior* GetInterior() const { return interior; }
     MenuKit& GetKit() { return kit; } // for the windows of rooms
+    const RoomMenuSystem& GetPages() const { return pages; }
 
     void Attach(Interior& newInterior);
     void Detach(const Interior& oldInterior); // nothing when it shows another one
@@ -65,5 +67,6 @@ private:
     RoomPanel rooms;
     ServiceStrip services;
     ShopWindow shop;
+    RoomMenuSystem pages;
     bool roomHasMouse = false; // while a button is held that was pressed beside the windows
 };

@@ -84,8 +84,10 @@ void RoomCamera::OnInput(std::uint32_t type, std::int32_t index, float value, fl
             fov = NormalFov;
     } else if (type < MouseX) {
         buttons.set(type - MousePressed);
-        if (type == MousePressed + LeftButton)
+        if (type == MousePressed + LeftButton) {
+            clicked = false;                                 // one that nobody took
             clickTime = std::max(4 * frameTime, shortClick); // also when few pictures come in a second
+        }
     } else if (type == MouseX || type == MouseY) {
         const float turn = -value * TurnByMouse;
         if (buttons[RightButton] && control & Turns)

@@ -139,8 +139,12 @@ void InteriorRoom::RenderAndPick() {
         SetEnvironmentTexture(reflections.get());
     film.Apply();
     DrawRoom();
-    if (IsFree() && !talk.IsTalking() && !game.capturingSavePicture)
+    if (game.capturingSavePicture)
+        ;
+    else if (IsFree() && !talk.IsTalking() && !(game.interiorMenu && game.interiorMenu->IsShown()))
         Pick();
+    else if (game.interiorMenu)
+        game.interiorMenu->SetCursorLook(InteriorMenu::CursorLook::Normal);
     N5mMatrix view, projection;
     DevGetTransform(TransformView, view);
     DevGetTransform(TransformProjection, projection);

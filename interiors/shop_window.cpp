@@ -50,15 +50,20 @@ ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
 
 // ---- Who deals with whom
 
-std::optional<Trade> ShopWindow::FindTrade() const {
+std::optional<Trade::Side> FindTradeSides(const GameApp& game) {
     const Interior* const interior = game.GetCurrentInterior();
     dmInteriorRoom* const room = interior ? interior->GetCurrentRoomRecord() : nullptr;
     dmShip* const ship = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;
     const Ship::Prototype* const type = ship ? game.playerShip->GetType() : nullptr;
     if (!room || !type || !game.scenario || !game.scenario->GetMission() || !game.world)
         return std::nullopt;
-    return Trade({*game.world, *room, *ship, type->ports,
-                  game.scenario->GetMission()->characters->GetPlayer().persona.cash});
+    return Trade::Side{*game.world, *room, *ship, type->ports,
+                       game.scenario->GetMission()->characters->GetPlayer().persona.cash};
+}
+
+std::optional<Trade> ShopWindow::FindTrade() const {
+    const std::optional<Trade::Side> sides = FindTradeSides(game);
+    return sides ? std::optional<Trade>(*sides) : std::nullopt;
 }
 
 // ---- Opening and closing

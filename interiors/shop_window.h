@@ -8,6 +8,9 @@
 
 class GameApp;
 
+// The player, his ship and the room that he is in. Empty when one of them is missing.
+std::optional<Trade::Side> FindTradeSides(const GameApp& game);
+
 // The shop of a room: what it sells at the left, what the player has at the right, and between them what is
 // selected. It also repairs and refuels the ship.
 class ShopWindow {
@@ -27,11 +30,11 @@ public:
     void Open();
     void Close(); // the ship takes its new weapons
     bool IsOpen() const { return frame->IsVisible(); }
-    void Update(); // before it is drawn
+    void Update();                         // before it is drawn
     bool OnCommand(std::intptr_t command); // false: not one of its own
 
 private:
-    std::optional<Trade> FindTrade() const; // empty when there is no room, no ship or no player
+    std::optional<Trade> FindTrade() const;
     std::uint32_t GetRepairPrice() const;
     void ShowCategory(Trade::Category newCategory);
     void ShowSelection();

@@ -26,11 +26,11 @@ std::uint32_t Cut(double price) {
     return price > 0 ? static_cast<std::uint32_t>(std::min(price, static_cast<double>(MostCash))) : 0;
 }
 
-void Earn(std::uint32_t& cash, std::uint32_t price) {
+} // namespace
+
+void Trade::Earn(std::uint32_t& cash, std::uint32_t price) {
     cash = cash < MostCash - price ? cash + price : MostCash;
 }
-
-} // namespace
 
 std::uint32_t Trade::GetPrice(const dmEquipmentInfo& type) { return Cut(type.ProducerPrice); }
 std::uint32_t Trade::GetSalePrice(const dmEquipmentInfo& type) { return Cut(type.ProducerPrice * 0.5); }

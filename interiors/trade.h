@@ -49,6 +49,7 @@ public:
 
     static std::uint32_t GetPrice(const dmEquipmentInfo& type);
     static std::uint32_t GetSalePrice(const dmEquipmentInfo& type);
+    static void Earn(std::uint32_t& cash, std::uint32_t price); // as much as a purse holds
 
 private:
     static bool Belongs(const dmItem& item, Category category);

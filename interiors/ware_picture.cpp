@@ -19,8 +19,7 @@ void WarePicture::Show(const dmEquipmentInfo* type) {
     if (type && !type->MenuModel.IsEmpty())
         model.Open(type->MenuModel.CharPtr(), OpenCompressed);
     // What is put on the ground.
-    isUpright =
-        type && (type->kind == EquipmentKind::Drill || type->kind == EquipmentKind::WeaponTower);
+    isUpright = type && (type->kind == EquipmentKind::Drill || type->kind == EquipmentKind::WeaponTower);
 }
 
 // From a little above. It turns once in 2 pi seconds.

@@ -40,6 +40,17 @@ TEST(RoomMenus, FitOnEveryScreen) {
                           ExpectOnScreen(*FindControl<N5wExpertWindow>(
                               TheGame().interiorMenu->GetSystem(),
                               [](const N5wExpertWindow& window) { return window.GetName() == "Shop_Menu"; }));
+                          TheGame().interiorMenu->CloseShop();
+                          const RoomMenuSystem& pages = TheGame().interiorMenu->GetPages();
+                          for (RoomMenu* page : {pages.shop, pages.hangar, pages.exchange}) {
+                              page->Open();
+                              player.Wait(3);
+                              player.Photograph("page" + std::to_string(page == pages.shop) +
+                                                std::to_string(page == pages.hangar) + size);
+                              player.Click(*FindControl<N5wTextButton>(
+                                  page, [](N5wTextButton& button) { return button.GetName() == "EXIT"; }));
+                              EXPECT_FALSE(pages.IsOpen());
+                          }
                           UINT shown = 0, lines = 0;
                           DevGetBackBufferSize(shown, lines);
                           EXPECT_EQ(shown, static_cast<UINT>(width));
