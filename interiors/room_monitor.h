@@ -9,6 +9,8 @@
 //     monitor = { 'ObjectRender' => 'watcher',      // the object of the kind "cameraRender"
 //                 'ReceiverObjectName' => 'desk',   // a model of the room
 //                 'ReceiverName' => 'screen' };     // and its node that shows the picture
+//
+// The picture's upper edge is where the node's v is 0. In pictures from files it is where v is 1.
 std::unique_ptr<RoomObject> MakeRoomMonitorCamera(InteriorRoom& room, const N5String& name,
                                                   const N5String& variable);
 std::unique_ptr<RoomObject> MakeRoomMonitor(InteriorRoom& room, const N5String& name,

@@ -8,7 +8,7 @@
 #include <numbers>
 
 WarePicture::WarePicture(N5wWindow& parent, const N5wRectangle& place)
-    : window(new N5wTextureText(0, "Render", place, N5wWholeTexture, nullptr)) {
+    : window(new N5wTextureText(0, "Render", place, {0, 1, 0, 1}, nullptr)) { // begins with its first row
     parent.AddChild(window);
     MenuBuilder::Outline(*window);
     window->Hide();

@@ -1,7 +1,11 @@
 #include "app/input/action_bindings.h"
+#include "content/make/model_writer.h"
+#include "platform/files.h"
 #include "tests/interiors/harbour.h"
 #include "universe/location.h"
 #include "world/location.h"
+
+#include <map>
 
 namespace {
 
@@ -93,7 +97,34 @@ TEST(Scripts, LeadThePlayerThroughRooms) {
         0);
 }
 
-// A model that travels, and a screen that shows somebody who is far away.
+// A camera far away, and a screen of two metres before the player's eyes.
+static std::string MakeWatchPost() {
+    ModelWriter file(ModelWriter::Text);
+    const N5mVector middle{-0.4f, 1, 1.5f};
+    constexpr ModelColour white{255, 255, 255, 255};
+    file.Open("MDLS", "post", middle, 2.0f, 0);
+    file.Open("GROP", "screen", middle, 2.0f, N5mMatrix());
+    file.Open("OBJI", "glass", middle, 2.0f, "DEFAULT", 0x1 | 0x4 | 0x80, white, white);
+    file.Add(0, 3);
+    std::int16_t offset = 0;
+    for (const auto& [type, usage, size] :
+         {std::tuple{"FLOAT3", "POSITION", 12}, {"FLOAT3", "NORMAL", 12}, {"FLOAT2", "TEXCOORD", 8}}) {
+        file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
+        offset = static_cast<std::int16_t>(offset + size);
+    }
+    file.Add(4, 6, 4);
+    for (const auto& [u, v] : {std::pair{0.f, 0.f}, {1.f, 0.f}, {1.f, 1.f}, {0.f, 1.f}})
+        file.Add(middle + N5mVector{1 - 2 * u, 0, 0.75f - 1.5f * v}, N5mVector{0, 1, 0}, u, v);
+    for (const int corner : {0, 1, 2, 0, 2, 3})
+        file.Add(static_cast<std::int16_t>(corner));
+    file.Close().Close().Close();
+    N5mMatrix camera;
+    N5mMatrix::LookAt(camera, {0, 1000, 1.5f}, {0, 1003, 1}, {0, 0, 1});
+    file.Open("VIEW", "lookout", camera, 0.8f, 4 / 3.f, 0.1f, 50.f).Close();
+    return file.Finish();
+}
+
+// A model that travels, and a screen that shows somebody who is far away, and how he moves.
 TEST(Scripts, PutThingsIntoRooms) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
@@ -101,24 +132,36 @@ TEST(Scripts, PutThingsIntoRooms) {
                   player.Wait(10);
                   RunScript("scenario.enterInteriorRoom('Shop');");
                   WaitForRoom(player, "Harbour_Shop");
+                  WriteWholeFile("Post.n5t", MakeWatchPost());
                   RunScript(
-                      "with (scenario.addCharacter('Watched')) { model = 'Models/People/mara.n5t';"
-                      "position = vector(0, 1003, -1.6); location = 'Harbour_Shop'; }"
+                      "with (scenario.addCharacter('Watched')) { model = 'Models/People/Mara.n5t';"
+                      "position = vector(0, 1003, 0); rotation = 3.1; location = 'Harbour_Shop';"
+                      "animations = { 'Idle' => { 0 => { 'talk' => { 'Anim/talk.N5A', 'talk' => 1 } } } }; }"
                       "tram = { 'Model' => 'Models/Missile/Missile.n5t', 'Splines' => { { 'Type' => 'linear',"
-                      "'Points' => { { 0, vector(0, -2, 2) }, { 1000, vector(1000, -2, 2) } } } } };"
-                      "lookout = { 'CameraObjectName' => 'Cabin', 'CameraName' => 'gunner' };"
-                      "monitor = { 'ObjectRender' => 'Camera', 'ReceiverObjectName' => 'Cabin',"
-                      "'ReceiverName' => 'stvol_01' };"
+                      "'Points' => { { 0, vector(0, -9, 2) }, { 1000, vector(1000, -9, 2) } } } } };"
+                      "lookout = { 'CameraObjectName' => 'Post', 'CameraName' => 'lookout' };"
+                      "monitor = { 'ObjectRender' => 'Camera', 'ReceiverObjectName' => 'Post',"
+                      "'ReceiverName' => 'screen' };"
                       "r = scenario.room; r.objects.add('Tram', 'spline:tram');"
                       "r.objects.add('Monitor', 'RenderTv:monitor');"
-                      "r.objects.add('Cabin', 'Models/Port/GunCabin.n5t');"
-                      "r.objects.add('Camera', 'cameraRender:lookout');");
+                      "r.objects.add('Post', 'Post.n5t'); r.objects.add('Camera', 'cameraRender:lookout');");
                   const RoomObjects& objects = TheGame().GetCurrentInterior()->GetCurrentRoom()->objects;
                   const RoomObject* const tram = objects.Find("Tram");
                   ASSERT_TRUE(tram && objects.Find("Monitor") && objects.Find("Camera"));
                   player.WaitUntil([&] { return tram->position.x > 1; });
-                  EXPECT_FLOAT_EQ(tram->position.y, -2);
+                  EXPECT_FLOAT_EQ(tram->position.y, -9);
                   player.Photograph("monitor.png");
+                  const auto countColours = [] { // in the middle of the screen
+                      const Picture picture = ReadPicture(DevGetDevice());
+                      std::map<std::uint32_t, int> colours;
+                      for (UINT y = picture.height / 3; y < picture.height * 2 / 3; y += 4)
+                          for (UINT x = picture.width / 3; x < picture.width * 2 / 3; x += 4)
+                              ++colours[picture.At(x, y)];
+                      return colours;
+                  };
+                  const auto before = countColours();
+                  EXPECT_TRUE(before.size() > 5 && before.contains(0)); // somebody before nothing
+                  player.WaitUntil([&] { return countColours() != before; });
                   RunScript("scenario.removeRoomObjects();");
                   player.Wait(2);
               }),
