@@ -24,6 +24,7 @@ struct ScriptMember {
     ScriptResult (*call)(Owner& owner, N5cList& arguments, N5cHandle& result) = nullptr; // no result: nil
     ScriptResult (*index)(Owner& owner, N5cResource& key, N5cHandle& value) = nullptr;   // object.name[key]
     bool hasParts = false; // object.name.x = 5 changes what was read and writes it back
+    bool (*exists)(const Owner& owner) = nullptr; // where only some owners have it
 };
 
 // Pushes the result of a call that went well.
@@ -136,7 +137,7 @@ protected:
         if (key.ToString(name) == ScriptResult::Success)
             for (const Members& table : {members, base})
                 for (const ScriptMember<Owner>& member : table)
-                    if (name == member.name)
+                    if (name == member.name && (!member.exists || member.exists(owner)))
                         return &member;
         return nullptr;
     }

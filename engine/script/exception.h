@@ -34,6 +34,7 @@ public:
     const char* what() const noexcept override { return message.CharPtr(); }
 
     N5String message;
-    N5String file; // empty: unknown
-    int line;      // counts from 0, shown counting from 1; -1: unknown
+    N5String subject; // the member that was refused, when it is known
+    N5String file;    // empty: unknown
+    int line;         // counts from 0, shown counting from 1; -1: unknown
 };

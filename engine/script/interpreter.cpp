@@ -995,7 +995,7 @@ MemberRefOf : {
     NEED(2);
     SAVE();
     N5cHandle place;
-    ThrowError(sp[-1].Handle()->GetMemberRef(*sp[-2].Handle(), place, true));
+    ThrowMemberError(sp[-1].Handle()->GetMemberRef(*sp[-2].Handle(), place, true), *sp[-2].Handle());
     const ScriptValue object = sp[-1], key = sp[-2];
     --sp;
     sp[-1] = ScriptValue(place.Detach());

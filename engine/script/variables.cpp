@@ -76,7 +76,7 @@ ScriptValue N5cVM::LoadMember(ScriptValue object, ScriptValue key) {
     N5cHandle value;
     if (owner->GetMember(*name, value, false) != ScriptResult::Success || !value) {
         WarnUninitialized(*name);
-        ThrowError(owner->GetMember(*name, value, true));
+        ThrowMemberError(owner->GetMember(*name, value, true), *name);
     }
     return ScriptValue::Take(std::move(value));
 }
@@ -164,11 +164,11 @@ void N5cVM::AssignMember(ScriptValue object, ScriptValue key, ScriptValue value)
             object.As<N5cTable>()->Put(name, value);
         return;
     }
-    const N5cHandle assigned = value.Handle();
+    const N5cHandle assigned = value.Handle(), member = key.Handle();
     value.Release();
     N5cHandle place;
-    ThrowError(object.Handle()->GetMemberRef(*key.Handle(), place, true));
-    ThrowError(place ? place->Assign(*assigned) : ScriptResult::InvalidAssignment);
+    ThrowMemberError(object.Handle()->GetMemberRef(*member, place, true), *member);
+    ThrowMemberError(place ? place->Assign(*assigned) : ScriptResult::InvalidAssignment, *member);
 }
 
 // Variables of the global table are left out of saved games unless they were declared storable.

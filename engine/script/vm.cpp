@@ -27,7 +27,8 @@ void ShowError(std::string_view kind, std::string_view message, std::string_view
 }
 
 void ShowScriptError(const N5cException& error) {
-    ShowError("Error in script", error.message, error.file, error.line);
+    const N5String about = error.subject.IsEmpty() ? N5String() : ": " + error.subject;
+    ShowError("Error in script", error.message + about, error.file, error.line);
 }
 
 } // namespace
@@ -153,6 +154,14 @@ std::string N5cVM::CurrentSource() const { return block ? block->SourceName() : 
 void N5cVM::ThrowError(ScriptResult result) const {
     if (result != ScriptResult::Success)
         throw N5cException(result, CurrentSource(), CurrentLine());
+}
+
+void N5cVM::ThrowMemberError(ScriptResult result, N5cResource& name) const {
+    if (result == ScriptResult::Success)
+        return;
+    N5cException error(result, CurrentSource(), CurrentLine());
+    name.ToString(error.subject);
+    throw error;
 }
 
 // Called after every so many jumps backwards and calls. What natives do meanwhile, such as loading a world,

@@ -163,6 +163,7 @@ private:
     std::string CurrentSource() const;
     void Need(std::uint32_t values) const;
     void ThrowCallError(ScriptResult result) const;
+    void ThrowMemberError(ScriptResult result, N5cResource& name) const;
     std::string CalledName() const;
     void CheckEndless();
 
