@@ -3,8 +3,11 @@
 #include "engine/script/live_members.h"
 #include "engine/script/vectors.h"
 #include "interiors/room.h"
+#include "scriptapi/room_objects_value.h"
+#include "world/interior.h"
 
 #include <memory>
+#include <optional>
 
 namespace {
 
@@ -13,14 +16,16 @@ struct LightOwner {
     enum Place { Scene, FirstOfCharacter, SecondOfCharacter, Object, Own } place;
     std::size_t index = 0;
     WeakReference<InteriorRoom> room{};
-    WeakReference<RoomObject> object{};
+    std::optional<RoomObjectOwner> object{};
     std::shared_ptr<D3DLIGHT9> own{};
 
     D3DLIGHT9* Find() const {
         if (place == Own)
             return own.get();
-        if (place == Object)
-            return object ? &object.Get()->light : nullptr;
+        if (place == Object) {
+            RoomObject* const live = object->FindLive();
+            return live ? &live->light : object->FindRecord() ? &object->FindRecord()->light : nullptr;
+        }
         if (!room)
             return nullptr;
         RoomLights& lights = room.Get()->lights;
@@ -30,6 +35,12 @@ struct LightOwner {
             return nullptr;
         RoomLights::CharacterLight& light = lights.characterLights[index];
         return place == FirstOfCharacter ? &light.Light0 : &light.Light1;
+    }
+
+    // An object's record keeps its light, too: the room finds it there when it is entered again.
+    void Keep(const D3DLIGHT9& light) const {
+        if (dmRoomObject* record = place == Object ? object->FindRecord() : nullptr)
+            static_cast<D3DLIGHT9&>(record->light) = light;
     }
 };
 
@@ -46,9 +57,12 @@ ScriptResult ReadNumber(LightOwner& owner, N5cHandle& value) {
 template <auto Field>
 ScriptResult WriteNumber(LightOwner& owner, N5cResource& value) {
     D3DLIGHT9* const light = owner.Find();
-    if (!light)
-        return ScriptResult::InvalidAssignment;
-    light->*Field = static_cast<float>(N5cHandle(&value, true).GetNumber());
+    double number = 0;
+    const ScriptResult code = light ? value.ToNumber(number) : ScriptResult::InvalidAssignment;
+    if (code != ScriptResult::Success)
+        return code;
+    light->*Field = static_cast<float>(number);
+    owner.Keep(*light);
     return ScriptResult::Success;
 }
 
@@ -74,6 +88,7 @@ ScriptResult WriteVector(LightOwner& owner, N5cResource& value) {
     if (!light || !vector)
         return ScriptResult::InvalidAssignment;
     FromVector(light->*Field, vector->vector.ToFloat());
+    owner.Keep(*light);
     return ScriptResult::Success;
 }
 
@@ -93,9 +108,12 @@ void SetType(D3DLIGHT9& light, const N5String& name) {
 }
 ScriptResult WriteType(LightOwner& owner, N5cResource& value) {
     D3DLIGHT9* const light = owner.Find();
-    if (!light)
-        return ScriptResult::InvalidAssignment;
-    SetType(*light, N5cHandle(&value, true).GetString());
+    N5String name;
+    const ScriptResult code = light ? value.ToString(name) : ScriptResult::InvalidAssignment;
+    if (code != ScriptResult::Success)
+        return code;
+    SetType(*light, name);
+    owner.Keep(*light);
     return ScriptResult::Success;
 }
 
@@ -105,7 +123,7 @@ constexpr ScriptMember<LightOwner> NumberMember(const char* name) {
 }
 template <auto Field>
 constexpr ScriptMember<LightOwner> VectorMember(const char* name) {
-    return {.name = name, .read = ReadVector<Field>, .write = WriteVector<Field>};
+    return {.name = name, .read = ReadVector<Field>, .write = WriteVector<Field>, .hasParts = true};
 }
 
 constexpr ScriptMember<LightOwner> LightMembers[] = {
@@ -203,7 +221,8 @@ constexpr ScriptMember<CharacterLightOwner> CharacterLightMembers[] = {
                  return ScriptResult::InvalidAssignment;
              light->position = vector->vector.ToFloat();
              return ScriptResult::Success;
-         }},
+         },
+     .hasParts = true},
 };
 
 constexpr ScriptMember<Room> CharacterLightsMembers[] = {
@@ -280,7 +299,9 @@ N5cHandle MakeCharacterLightsValue(InteriorRoom& room) {
 N5cHandle MakeShadowSourcesValue(InteriorRoom& room) {
     return N5cHandle::New<N5cBoundObject<Room>>(Room(&room), ShadowSourcesMembers);
 }
-N5cHandle MakeObjectLightValue(RoomObject& object) { return MakeValue({LightOwner::Object, 0, {}, &object}); }
+N5cHandle MakeObjectLightValue(const RoomObjectOwner& object) {
+    return MakeValue({LightOwner::Object, 0, {}, object});
+}
 N5cHandle MakeLightValue(const D3DLIGHT9& light) {
     return MakeValue({LightOwner::Own, 0, {}, {}, std::make_shared<D3DLIGHT9>(light)});
 }

@@ -4,13 +4,13 @@
 #include "platform/graphics_types.h"
 
 class InteriorRoom;
-class RoomObject;
+struct RoomObjectOwner;
 
 // The lights of a room, by their places in its lists, and a light that belongs to nobody.
 N5cHandle MakeRoomLightsValue(InteriorRoom& room);
 N5cHandle MakeCharacterLightsValue(InteriorRoom& room);
 N5cHandle MakeShadowSourcesValue(InteriorRoom& room);
-N5cHandle MakeObjectLightValue(RoomObject& object);
+N5cHandle MakeObjectLightValue(const RoomObjectOwner& object);
 N5cHandle MakeLightValue(const D3DLIGHT9& light);
 
 // Reads those of its members that a table has.

@@ -9,26 +9,23 @@
 #include "world/interior.h"
 #include "world/world.h"
 
+dmRoomObject* RoomObjectOwner::FindRecord() const {
+    if (place.record)
+        for (dmRoomObject& object : place.record.Get()->objects)
+            if (object.Name == name)
+                return &object;
+    return nullptr;
+}
+
+RoomObject* RoomObjectOwner::FindLive() const {
+    return place.room ? place.room.Get()->objects.Find(name) : nullptr;
+}
+
 namespace {
 
 using Arguments = CallArguments;
 
-// Objects stand in the record, which is saved, and in the room that is shown. Those that the room has of its
-// own, the parts of its model, come before those of the record.
-struct ObjectOwner {
-    RoomOwner place;
-    N5String name;
-
-    dmRoomObject* FindRecord() const {
-        if (place.record)
-            for (dmRoomObject& object : place.record.Get()->objects)
-                if (object.Name == name)
-                    return &object;
-        return nullptr;
-    }
-    RoomObject* FindLive() const { return place.room ? place.room.Get()->objects.Find(name) : nullptr; }
-    bool IsThere() const { return FindLive() || FindRecord(); }
-};
+using ObjectOwner = RoomObjectOwner;
 
 // ---- One object
 
@@ -45,7 +42,7 @@ N5cHandle GetRotation(const ObjectOwner& owner) {
     N5mVector angles;
     const RoomObject* live = owner.FindLive();
     return N5cHandle::New<N5cVector>(
-        Widen(live ? live->orientation.ToAngles(angles) : owner.FindRecord()->Rotation));
+        Widen(live ? live->orientation.ToEulerXYZ(angles) : owner.FindRecord()->Rotation));
 }
 N5cHandle GetOrientation(const ObjectOwner& owner) {
     N5mMatrix matrix;
@@ -57,10 +54,7 @@ N5cHandle HasLight(const ObjectOwner& owner) {
     const RoomObject* live = owner.FindLive();
     return ScriptNumber(live ? live->lightEnabled : owner.FindRecord()->hasLight);
 }
-N5cHandle GetLight(const ObjectOwner& owner) {
-    RoomObject* live = owner.FindLive();
-    return live ? MakeObjectLightValue(*live) : MakeLightValue(owner.FindRecord()->light);
-}
+N5cHandle GetLight(const ObjectOwner& owner) { return MakeObjectLightValue(owner); }
 
 template <N5cHandle (*Read)(const ObjectOwner&)>
 ScriptResult ReadObject(ObjectOwner& owner, N5cHandle& value) {
@@ -81,31 +75,38 @@ ScriptResult SetPosition(ObjectOwner& owner, N5cResource& value) {
     return ScriptResult::Success;
 }
 
-ScriptResult Turn(ObjectOwner& owner, const N5mMatrix& matrix) {
+ScriptResult Turn(ObjectOwner& owner, const N5mQuaternion& orientation, const N5mVector& angles) {
     if (!owner.IsThere())
         return ScriptResult::InvalidAssignment;
-    N5mQuaternion orientation;
-    orientation.FromMatrix(matrix);
     if (RoomObject* live = owner.FindLive())
         live->orientation = orientation;
     if (dmRoomObject* record = owner.FindRecord())
-        orientation.ToAngles(record->Rotation);
+        record->Rotation = angles;
     return ScriptResult::Success;
 }
 ScriptResult SetRotation(ObjectOwner& owner, N5cResource& value) {
     const N5cVector* const vector = GetScriptVector(N5cHandle(&value, true));
-    return vector ? Turn(owner, MakeTurn(vector->vector.ToFloat())) : ScriptResult::InvalidAssignment;
+    if (!vector)
+        return ScriptResult::InvalidAssignment;
+    const N5mVector angles = vector->vector.ToFloat();
+    return Turn(owner, N5mQuaternion().SetEulerXYZ(angles), angles);
 }
 ScriptResult SetOrientation(ObjectOwner& owner, N5cResource& value) {
     const N5cMatrix* const matrix = AsMatrixValue(&value);
-    return matrix ? Turn(owner, matrix->matrix) : ScriptResult::InvalidAssignment;
+    if (!matrix)
+        return ScriptResult::InvalidAssignment;
+    const N5mQuaternion orientation = N5mQuaternion().FromMatrix(matrix->matrix);
+    N5mVector angles;
+    return Turn(owner, orientation, orientation.ToEulerXYZ(angles));
 }
 ScriptResult EnableLight(ObjectOwner& owner, N5cResource& value) {
-    const bool on = N5cHandle(&value, true).GetNumber() != 0;
+    double number = 0;
+    if (!owner.IsThere() || value.ToNumber(number) != ScriptResult::Success)
+        return ScriptResult::InvalidAssignment;
     if (RoomObject* live = owner.FindLive())
-        live->lightEnabled = on;
+        live->lightEnabled = number != 0;
     if (dmRoomObject* record = owner.FindRecord())
-        record->hasLight = on;
+        record->hasLight = number != 0;
     return ScriptResult::Success;
 }
 
@@ -120,30 +121,50 @@ constexpr ScriptMember<ObjectOwner> ObjectMembers[] = {
 
 // ---- All of them
 
-N5String GetName(const RoomOwner& owner, std::size_t index) {
-    if (owner.room)
-        return index < owner.room.Get()->objects.GetCount() ? owner.room.Get()->objects[index].name
-                                                            : N5String();
-    return index < owner.record.Get()->objects.Count()
-               ? owner.record.Get()->objects[static_cast<std::uint32_t>(index)].Name
-               : N5String();
+std::size_t CountObjects(const RoomOwner& owner) {
+    return owner.room ? owner.room.Get()->objects.GetCount() : owner.record.Get()->objects.Count();
 }
 
-void RemoveByName(const RoomOwner& owner, const N5String& name) {
+const N5String& GetName(const RoomOwner& owner, std::size_t index) {
+    return owner.room ? owner.room.Get()->objects[index].name
+                      : owner.record.Get()->objects[static_cast<std::uint32_t>(index)].Name;
+}
+
+// Of several with one name, the one before which there are so many.
+void RemoveByName(const RoomOwner& owner, const N5String& name, int others = 0) {
     if (owner.room) {
         RoomObjects& live = owner.room.Get()->objects;
+        int before = others;
         for (std::size_t i = 0; i < live.GetCount(); ++i)
-            if (live[i].name == name) {
+            if (live[i].name == name && before-- == 0) {
                 live.Remove(i);
                 break;
             }
     }
     TArray<dmRoomObject>& records = owner.record.Get()->objects;
     for (std::uint32_t i = 0; i < records.Count(); ++i)
-        if (records[i].Name == name) {
+        if (records[i].Name == name && others-- == 0) {
             records.RemoveAt(i);
             return;
         }
+}
+
+using Result = std::optional<N5cHandle>; // without a value the call is refused
+
+Result RemoveObject(RoomOwner& owner, const Arguments& arguments) {
+    if (arguments.At(0).As<N5cString>()) {
+        RemoveByName(owner, arguments.Text(0));
+        return N5cHandle();
+    }
+    const auto index = static_cast<std::uint32_t>(arguments.Integer(0));
+    if (index >= CountObjects(owner))
+        return {};
+    const N5String name = GetName(owner, index);
+    int others = 0;
+    for (std::uint32_t i = 0; i < index; ++i)
+        others += GetName(owner, i) == name;
+    RemoveByName(owner, name, others);
+    return N5cHandle();
 }
 
 void AddRecord(const RoomOwner& owner, const N5String& name, const N5String& model) {
@@ -153,12 +174,11 @@ void AddRecord(const RoomOwner& owner, const N5String& name, const N5String& mod
     owner.record.Get()->objects.Add(object);
 }
 
-template <N5cHandle (*Function)(RoomOwner&, const Arguments&)>
+template <auto Function>
 ScriptResult CallRoom(RoomOwner& owner, N5cList& list, N5cHandle& result) {
-    if (!owner.record)
-        return ScriptResult::InvalidCall;
-    result = Function(owner, Arguments(list));
-    return ScriptResult::Success;
+    return owner.record && TakeScriptResult(result, Function(owner, Arguments(list)))
+               ? ScriptResult::Success
+               : ScriptResult::InvalidCall;
 }
 
 constexpr ScriptMember<RoomOwner> ObjectsMembers[] = {
@@ -167,8 +187,7 @@ constexpr ScriptMember<RoomOwner> ObjectsMembers[] = {
          [](RoomOwner& owner, N5cHandle& value) {
              if (!owner.record)
                  return ScriptResult::InvalidIndex;
-             value = ScriptNumber(owner.room ? static_cast<double>(owner.room.Get()->objects.GetCount())
-                                             : owner.record.Get()->objects.Count());
+             value = ScriptNumber(static_cast<double>(CountObjects(owner)));
              return ScriptResult::Success;
          }},
     {.name = "add", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
@@ -178,24 +197,21 @@ constexpr ScriptMember<RoomOwner> ObjectsMembers[] = {
                         return N5cHandle();
                     }>},
     {.name = "addRef", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
-                           if (owner.room)
-                               owner.room.Get()->objects.CreateReference(arguments.Text(0),
-                                                                         arguments.Text(1));
-                           AddRecord(owner, arguments.Text(0), arguments.Text(1));
+                           // Both lists or none: what isn't there can't be shown again.
+                           const RoomObjectOwner target{owner, arguments.Text(1)};
+                           if (!(owner.room ? owner.room.Get()->objects.CreateReference(
+                                                  arguments.Text(0), target.name) != nullptr
+                                            : target.FindRecord() != nullptr))
+                               return N5cHandle();
+                           AddRecord(owner, arguments.Text(0), target.name);
                            return N5cHandle();
                        }>},
-    {.name = "remove", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
-                           const bool byName = arguments.At(0).As<N5cString>() != nullptr;
-                           const std::int32_t index = arguments.Integer(0);
-                           RemoveByName(owner, byName      ? arguments.Text(0)
-                                               : index < 0 ? N5String()
-                                                           : GetName(owner, static_cast<std::size_t>(index)));
-                           return N5cHandle();
-                       }>},
-    {.name = "name", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
-                         const std::int32_t index = arguments.Integer(0);
-                         return ScriptText(index < 0 ? N5String()
-                                                     : GetName(owner, static_cast<std::size_t>(index)));
+    {.name = "remove", .call = CallRoom<RemoveObject>},
+    {.name = "name", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) -> Result {
+                         const auto index = static_cast<std::uint32_t>(arguments.Integer(0));
+                         if (index >= CountObjects(owner))
+                             return {};
+                         return ScriptText(GetName(owner, index));
                      }>},
     {.name = "clear", .call = CallRoom<[](RoomOwner& owner, const Arguments&) {
                           if (owner.room)

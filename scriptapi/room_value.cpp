@@ -7,6 +7,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "scriptapi/record_members.h"
 #include "scriptapi/room_lights_value.h"
 #include "scriptapi/room_objects_value.h"
 #include "world/interior.h"
@@ -45,7 +46,7 @@ template <auto Get>
 ScriptResult WriteRoomNumber(ValueOwner& owner, N5cResource& value) {
     if (!owner.room)
         return ScriptResult::InvalidAssignment;
-    if (!value.Value() || !dynamic_cast<N5cVector*>(value.Value())) {
+    if (!ScriptValueAsVector(&value)) { // which would be no number
         Get(*owner.room.Get()) = static_cast<float>(N5cHandle(&value, true).GetNumber());
         owner.room.Get()->ApplyGamma();
     }
@@ -62,15 +63,18 @@ ScriptResult WriteRoomVector(ValueOwner& owner, N5cResource& value) {
 }
 N5cHandle ToScript(const N5mVector& vector) { return N5cHandle::New<N5cVector>(Widen(vector)); }
 
+bool IsShown(const ValueOwner& owner) { return static_cast<bool>(owner.room); }
+
 template <auto Get>
 constexpr ScriptMember<ValueOwner> Number(const char* name) {
-    return {.name = name, .read = ReadRoomNumber<Get>, .write = WriteRoomNumber<Get>};
+    return {.name = name, .read = ReadRoomNumber<Get>, .write = WriteRoomNumber<Get>, .exists = IsShown};
 }
 template <auto Get, auto Set>
 constexpr ScriptMember<ValueOwner> Vector(const char* name) {
     return {.name = name,
             .read = ReadRoom<[](InteriorRoom& room) { return ToScript(Get(room)); }>,
-            .write = WriteRoomVector<Set>};
+            .write = WriteRoomVector<Set>,
+            .exists = IsShown};
 }
 
 float& Fov(InteriorRoom& room) { return room.camera.fov; }
@@ -93,8 +97,8 @@ template <auto Field>
 ScriptResult WriteRecord(ValueOwner& owner, N5cResource& value) {
     if (!owner.record)
         return ScriptResult::InvalidAssignment;
-    auto& field = owner.record.Get()->*Field;
-    field = static_cast<std::remove_reference_t<decltype(field)>>(N5cHandle(&value, true).GetNumber());
+    if (!ScriptValueAsVector(&value))
+        FieldFromScript(owner.record.Get()->*Field, N5cHandle(&value, true));
     return ScriptResult::Success;
 }
 template <auto Field>
@@ -117,7 +121,7 @@ ScriptResult WriteFogColour(ValueOwner& owner, N5cResource& value) {
         return ScriptResult::InvalidAssignment;
     const double parts[] = {vector->vector.x, vector->vector.y, vector->vector.z};
     for (int i = 0; i < 3; ++i)
-        owner.record.Get()->FogColor[i] = static_cast<std::uint8_t>(static_cast<int>(parts[i] * 255));
+        owner.record.Get()->FogColor[i] = static_cast<std::uint8_t>(WholeNumber(parts[i] * 255));
     return ScriptResult::Success;
 }
 
@@ -165,6 +169,8 @@ N5cHandle UseMenu(InteriorRoom& room, const Arguments& arguments) {
     return {};
 }
 
+ScriptResult Refuse(ValueOwner&, N5cList&, N5cHandle&) { return ScriptResult::InvalidCall; }
+
 constexpr ScriptMember<ValueOwner> RoomMembers[] = {
     Vector<[](InteriorRoom& room) { return room.GetCurrentEyePosition(); },
            [](InteriorRoom& room, const N5mVector& eye) { room.camera.eye = eye; }>("position"),
@@ -187,15 +193,16 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
          [](ValueOwner& owner, N5cResource& value) {
              if (!owner.record)
                  return ScriptResult::InvalidAssignment;
-             owner.record.Get()->Fog = N5cHandle(&value, true).GetNumber() != 0;
+             if (!ScriptValueAsVector(&value))
+                 owner.record.Get()->Fog = N5cHandle(&value, true).GetNumber() != 0;
              return ScriptResult::Success;
          }},
     Record<&dmInteriorRoom::FogNear>("fogNear"),
     Record<&dmInteriorRoom::FogFar>("fogFar"),
     Record<&dmInteriorRoom::ShowInMenu>("showInMenu"),
-    {.name = "lights", .read = ReadRoom<MakeRoomLightsValue>},
-    {.name = "characterLights", .read = ReadRoom<MakeCharacterLightsValue>},
-    {.name = "shadowSources", .read = ReadRoom<MakeShadowSourcesValue>},
+    {.name = "lights", .read = ReadRoom<MakeRoomLightsValue>, .exists = IsShown},
+    {.name = "characterLights", .read = ReadRoom<MakeCharacterLightsValue>, .exists = IsShown},
+    {.name = "shadowSources", .read = ReadRoom<MakeShadowSourcesValue>, .exists = IsShown},
     {.name = "objects", .read = ReadList<MakeRoomObjectsValue>},
     {.name = "items", .read = ReadList<MakeRoomItemsValue>},
     {.name = "name", .read = ReadName},
@@ -204,23 +211,34 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
     {.name = "count",
      .read =
          [](ValueOwner& owner, N5cHandle& value) {
-             value = ScriptNumber(owner.record ? owner.record.Get()->items.Count() : 0);
+             if (!owner.record)
+                 return ScriptResult::InvalidIndex;
+             value = ScriptNumber(owner.record.Get()->items.Count());
              return ScriptResult::Success;
          }},
-    {.name = "playFilm", .call = CallInRoom<PlayFilm>},
-    {.name = "setFilmTime", .call = CallInRoom<[](InteriorRoom& room, const Arguments& arguments) {
-                                room.film.SetTime(arguments.Float(0));
-                                return N5cHandle();
-                            }>},
-    {.name = "stopPlayingFilm", .call = CallInRoom<[](InteriorRoom& room, const Arguments&) {
-                                    room.film.Stop();
-                                    return N5cHandle();
-                                }>},
-    {.name = "showMenu", .call = CallInRoom<UseMenu<&InteriorMenu::Show>>},
-    {.name = "hideMenu", .call = CallInRoom<UseMenu<&InteriorMenu::CloseShop>>},
-    {.name = "isMoving", .call = CallInRoom<[](InteriorRoom& room, const Arguments&) {
-                             return ScriptNumber(room.talk.IsCameraMoving());
-                         }>},
+    {.name = "playFilm", .call = CallInRoom<PlayFilm>, .exists = IsShown},
+    {.name = "setFilmTime",
+     .call = CallInRoom<[](InteriorRoom& room, const Arguments& arguments) {
+         room.film.SetTime(arguments.Float(0));
+         return N5cHandle();
+     }>,
+     .exists = IsShown},
+    {.name = "stopPlayingFilm",
+     .call = CallInRoom<[](InteriorRoom& room, const Arguments&) {
+         room.film.Stop();
+         return N5cHandle();
+     }>,
+     .exists = IsShown},
+    {.name = "showMenu", .call = CallInRoom<UseMenu<&InteriorMenu::Show>>, .exists = IsShown},
+    {.name = "hideMenu", .call = CallInRoom<UseMenu<&InteriorMenu::CloseShop>>, .exists = IsShown},
+    {.name = "isMoving",
+     .call = CallInRoom<[](InteriorRoom& room, const Arguments&) {
+         return ScriptNumber(room.talk.IsCameraMoving());
+     }>,
+     .exists = IsShown},
+    // What is on sale comes and goes through `items`.
+    {.name = "addItem", .call = Refuse},
+    {.name = "removeItem", .call = Refuse},
     {.name = "Light",
      .call =
          [](ValueOwner&, N5cList& list, N5cHandle& result) {
@@ -229,15 +247,14 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
          }},
 };
 
-// A number is the place of a thing on sale. So is every name that needs the player to be there, when he isn't:
-// it counts as 0.
+// A number is the place of a thing on sale. So is every other name: it counts as 0.
 class RoomValue final : public N5cBoundObject<ValueOwner> {
 public:
     explicit RoomValue(const ValueOwner& owner)
         : N5cBoundObject(owner, RoomMembers) {}
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
-        if (N5cBoundObject::GetMember(key, value, create) == ScriptResult::Success)
-            return ScriptResult::Success;
+        if (Find(key))
+            return N5cBoundObject::GetMember(key, value, create);
         const double index = N5cHandle(&key, true).GetNumber();
         if (!owner.record || !(index > -1 && index < owner.record.Get()->items.Count()))
             return ScriptResult::InvalidIndex;

@@ -246,7 +246,10 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "meteors", .read = ReadLive<MakeMeteorsValue>},
     {.name = "aurora", .read = ReadLive<MakeAuroraValue>},
     {.name = "playerShip", .read = ReadLive<GetPlayerShip>},
-    {.name = "room", .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>},
+    {.name = "room",
+     .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>,
+     .exists =
+         [](const MissionReference& mission) { return mission && MakeCurrentRoomValue(mission->game); }},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
     {.name = "playerArmourCoef",
      .read = ReadLive<ReadFactor<&ShipTarn::armourCoef>>,

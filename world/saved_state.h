@@ -173,7 +173,7 @@ public:
     bool Wants(bool meansSomething) { return meansSomething; }
     void Angle(const char* key, double member);
     void Colour(const char* key, const std::uint8_t (&member)[4]);
-    void Flag(const char* key, int member) { (*this)(key, member); }
+    void Flag(const char* key, int member) { (*this)(key, member != 0); }
     void OffAtZero(const char* key, bool member) { (*this)(key, member); }
     void WeaponFilter(const char* key, int filter);
 

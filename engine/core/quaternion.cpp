@@ -69,6 +69,15 @@ N5mQuaternion& N5mQuaternion::SetEulerXYZ(float aboutX, float aboutY, float abou
     return RotateAroundAxis({0, 0, 1}, aboutZ);
 }
 
+N5mVector& N5mQuaternion::ToEulerXYZ(N5mVector& out) const {
+    N5mMatrix turn;
+    ToMatrix(turn);
+    const float level = std::hypot(turn.x.x, turn.x.y);
+    constexpr float upright = 0.00001f; // there x and z turn about one axis: x does all of it
+    const float aboutX = level > upright ? std::atan2(turn.y.z, turn.z.z) : std::atan2(-turn.z.y, turn.y.y);
+    return out = {aboutX, std::atan2(-turn.x.z, level), level > upright ? std::atan2(turn.x.y, turn.x.x) : 0};
+}
+
 N5mMatrix& N5mQuaternion::ToMatrix(N5mMatrix& out) const {
     const double X = x, Y = y, Z = z, W = w;
     TVector<double>{W * W + X * X - Y * Y - Z * Z, 2 * W * Z + 2 * X * Y, 2 * X * Z - 2 * W * Y}.ToFloat(

@@ -36,6 +36,7 @@ struct N5mQuaternion {
     // About X first, then Y, then Z.
     N5mQuaternion& SetEulerXYZ(const N5mVector& angles) { return SetEulerXYZ(angles.x, angles.y, angles.z); }
     N5mQuaternion& SetEulerXYZ(float aboutX, float aboutY, float aboutZ);
+    N5mVector& ToEulerXYZ(N5mVector& out) const; // the angles that SetEulerXYZ takes
     static N5mQuaternion FromAngles(float aboutX, float aboutY, float aboutZ) {
         return N5mQuaternion().SetEulerXYZ(aboutX, aboutY, aboutZ);
     }

@@ -48,6 +48,17 @@ TEST(Mathematics, PositiveAnglesTurnTheSameWayInEveryForm) {
     }
 }
 
+TEST(Mathematics, AnglesComeBack) {
+    for (const N5mVector& angles : {N5mVector{0.3f, 0.5f, 0.4f},
+                                    {-2, 1.5f, 3},
+                                    {1, -1.5f, -0.1f},
+                                    {0.7f, 1.5707963f, 0},
+                                    {2, -1.5707963f, 0}}) {
+        N5mVector out;
+        ExpectNear(N5mQuaternion().SetEulerXYZ(angles).ToEulerXYZ(out), angles);
+    }
+}
+
 TEST(Mathematics, ProductsApplyTheLeftFactorFirst) {
     const N5mQuaternion first = N5mQuaternion::FromAngles(0.3f, -1.1f, 2.0f);
     const N5mQuaternion second = About({1, 2, -1}, 0.8);

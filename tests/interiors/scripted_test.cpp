@@ -80,8 +80,40 @@ TEST(Scripts, LeadThePlayerThroughRooms) {
             EXPECT_EQ(Number("asked"), 1);
             EXPECT_THROW(RunScript("scenario.enterInteriorRoom('Cellar');"), N5cException);
 
-            RunScript("r = scenario.room; r.objects.add('Lamp', 'Models/Container/Container.n5t');"
-                      "r.shadowSources.add(vector(1, 2, 3), 5); s = r.shadowSources;"
+            RunScript("r = scenario.room; p = r.characterLights;");
+            for (const char* fact :
+                 {"r.position = vector(1, 2, 1.5); good = r.position.y == 2;",
+                  "r.direction = vector(1, 0, 0); good = r.direction.x > 0.999;",
+                  "r.rotation = vector(0 - 1, 0.5, 0); good = r.rotation.y == 0.5;",
+                  "r.fov = 1; r.fov = vector(1, 2, 3); good = r.fov == 1;",
+                  "r.ambient = vector(0.5, 0, 0); good = r.ambient.x == 0.5;",
+                  "r.lights[0].direction.x = 0.25; good = r.lights['0'].direction.x == 0.25;",
+                  "r.lights[0].type = 'Spot'; good = r.lights.foo.type == 'spot';",
+                  "n = p.count; i = p.add(); p[i].position.y = 3; good = p[i].position.y == 3;",
+                  "p[i].light1.range = 4; p.remove(i); good = p.count == n;",
+                  "r.shadowSources.add(vector(0, 2, 0)); r.shadowSources.clear(); good = not r.isMoving();",
+                  "r.objects.add('Lamp', 'Models/Container/Container.n5t'); l = r.objects.Lamp;"
+                  "l.rotation = vector(0.3, 0.5, 0.4); l.light.range = 7; l.lightEnabled = 1;"
+                  "good = (l.rotation - vector(0.3, 0.5, 0.4)).length < 0.001;"}) {
+                RunScript(fact);
+                EXPECT_EQ(Number("good"), 1) << fact;
+            }
+            for (const char* fault :
+                 {"r.position = 5;", "x = r.lights[3];", "x = r.lights[0 - 1];", "x = p[n];",
+                  "r.addItem('Ore');", "r.lights[0].range = vector(1, 2, 3);", "r.showMenu('Ship');",
+                  "r.name = 'Pub';"})
+                EXPECT_THROW(RunScript(fault), N5cException) << fault;
+
+            RunScript("scenario.enableRoom('ALL', 1); scenario.enterInteriorRoom('Hangar');");
+            WaitForRoom(player, "Harbour_Hangar");
+            RunScript("scenario.enterInteriorRoom('Bar');");
+            WaitForRoom(player, "Harbour_Bar");
+            RunScript("r = scenario.room; l = r.objects.Lamp; range = l.light.range;"
+                      "good = (l.rotation - vector(0.3, 0.5, 0.4)).length < 0.001;");
+            EXPECT_EQ(Number("good"), 1); // it stands as it was left
+            EXPECT_EQ(Number("range"), 7);
+
+            RunScript("r.shadowSources.add(vector(1, 2, 3), 5); s = r.shadowSources;"
                       "before = r.objects.count; shadows = s.count;"
                       "scenario.removeRoomObjects(); after = r.objects.count;");
             EXPECT_GT(Number("before"), 0);

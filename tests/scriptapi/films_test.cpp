@@ -45,6 +45,11 @@ TEST_F(Films, RoomsFarAwayAreChanged) {
         {"r.objects.Lamp.position", "1 2 3"},
         {"r[0].quantity", "5"},
         {"r.fov.name", "Ore"}, // without the player in it
+        {"1; r.objects.Lamp.light.diffuse.y = 0.5; result = r.objects.Lamp.light.diffuse.y", "0.5"},
+        {"1; r.objects.Lamp.rotation = vector(1, 3, 0); result = r.objects.Lamp.rotation", "1 3 0"},
+        {"r.objects.addRef('Copy', 'Nobody'); result = r.objects.count", "1"},
+        {"r.objects.remove(1)", "invalid function call"},
+        {"scenario.room", "invalid index operation"},
         {"h.room['bar']", "invalid index operation"},
         {"scenario.removeRoomObjects(); result = r.objects.count", "0"},
     });
@@ -56,7 +61,8 @@ TEST_F(Films, MoveObjects) {
     WriteFilm();
     Run("stops = 0; on event('type' => 'ObjectFilmStoped') { stops = stops + 1; }"
         "s = scenario.findObject('Scout'); h = scenario.findObject('Harbour');"
-        "scenario.objectFilm('film.N5A', 'film.n5t', {'Ship' => s, 'Nobody' => 5}, vector(9000, 0, 0), matrix(), 'front');");
+        "scenario.objectFilm('film.N5A', 'film.n5t', {'Ship' => s, 'Nobody' => 5}, vector(9000, 0, 0), "
+        "matrix(), 'front');");
     EXPECT_EQ(Get("s.position"), "9000 0 0");
     EXPECT_TRUE(FindObjectAnimationWithCamera());
     Pass(10);
