@@ -145,7 +145,7 @@ void N5cMoveObjectTo::Update(float time) {
 // The rest of the way, from where the object stands then. What the saved game leaves out has none.
 void N5cMoveObjectTo::Store(Storage& storage) const {
     const dmLocationObject* const record = GetRecord();
-    if (!record || (!record->NeedSave && record->kind != ObjectKind::Gate))
+    if (!record || !record->NeedSave)
         return;
     storage.WriteText("scenario.findObject(").WriteQuoted(record->Name.View(), '"', true);
     storage.Printf(").moveto(vector(%.16g,%.16g,%.16g), %g);\n", target.x, target.y, target.z,

@@ -92,14 +92,12 @@ void QualificationRace::Post(const char* event, Details details) const {
     mission.game.vm->PostEvent(message);
 }
 
-void QualificationRace::SelectFlag(std::size_t index) const {
+void QualificationRace::SelectFlag(std::size_t index, const N5String& label) const {
     const Track& course = *GetTrack();
-    SelectWorldPoint(course.GetFlagPosition(index), course.GetCourse().flags[index].radius,
-                     state != InProgress || time == 0    ? "Старт"_game
-                     : index + 1 < course.GetFlagCount() ? "Флаг"_game
-                                                         : "Финиш"_game,
-                     Friend);
+    SelectWorldPoint(course.GetFlagPosition(index), course.GetCourse().flags[index].radius, label, Friend);
 }
+
+void QualificationRace::SelectStart() const { SelectFlag(0, "Старт"_game); }
 
 void QualificationRace::Start(Ship& ship, int laps) {
     if (!record || !GetTrack())
@@ -111,7 +109,7 @@ void QualificationRace::Start(Ship& ship, int laps) {
     lapsLeft = laps - 1;
     flag = 0;
     time = 0;
-    SelectFlag(flag);
+    SelectStart();
     Post("Started");
 }
 
@@ -142,7 +140,7 @@ void QualificationRace::PassFlag() {
     }
     if (flag == 0)
         --lapsLeft;
-    SelectFlag(flag);
+    SelectFlag(flag, flag + 1 < count ? "Флаг"_game : "Финиш"_game);
     Post("FlagPassed", {{"flag", ScriptNumber(static_cast<double>(passed))}});
 }
 

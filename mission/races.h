@@ -28,7 +28,7 @@ public:
     bool IsOf(const dmRace& other) const { return record == &other; }
     Track* GetTrack() const; // null when it has gone: the race ends
     State GetState() const { return state; }
-    void SelectFlag(std::size_t index) const; // shows the player where to fly
+    void SelectStart() const; // shows the player where to fly
     double GetLapTime() const { return state == Finished ? time : -1; }
 
     bool IsRunning() const override { return state == InProgress; }
@@ -43,6 +43,7 @@ protected:
 
 private:
     void PassFlag();
+    void SelectFlag(std::size_t index, const N5String& label) const;
     void Guide(Ship& ship, const Track& track) const;
 
     const WeakReference<dmRace> record;

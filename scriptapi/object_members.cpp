@@ -11,6 +11,7 @@
 #include "scriptapi/room_value.h"
 #include "scriptapi/world_object.h"
 #include "stations/cruiser.h"
+#include "stations/ground_materiel.h"
 #include "stations/port.h"
 #include "stations/weapon_tower.h"
 #include "world/deposit.h"
@@ -314,6 +315,12 @@ N5cHandle Unselect(Record& record, const CallArguments&) {
     return {};
 }
 
+// Its object is alive and of this class.
+template <class Kind>
+bool IsLive(const ObjectReference& owner) {
+    return owner && dynamic_cast<const Kind*>(FindObjectByDescription(*owner));
+}
+
 constexpr ObjectMember Members[] = {
     {.name = "position", .read = ReadLive<GetPosition>, .write = WriteLive<SetPosition>},
     {.name = "orientation", .read = ReadLive<GetOrientation>, .write = WriteLive<SetOrientation>},
@@ -369,16 +376,16 @@ constexpr ObjectMember Members[] = {
     {.name = "jump", .call = CallLive<JumpObject>},
     {.name = "setDamageLevel", .call = CallLive<RepairObject>},
     {.name = "enableRoom", .call = CallLive<EnableRoom>},
-    {.name = "setSelectedSystems", .call = CallLive<SelectSystems>},
+    {.name = "setSelectedSystems", .call = CallLive<SelectSystems>, .exists = IsLive<Cruiser>},
     {.name = "openDomna", .call = CallLive<OpenDome>},
     {.name = "closeDomna", .call = CallLive<CloseDome>},
     {.name = "track_setPoint", .call = CallLive<SetTrackPoint>},
     {.name = "move", .call = CallLive<MoveAlong>},
     {.name = "moveto", .call = CallLive<MoveTo>},
     {.name = "stop", .call = CallLive<StopMoves>},
-    {.name = "tank_move", .call = CallLive<SendVehicle>},
-    {.name = "tank_attack", .call = CallLive<AttackWithVehicle>},
-    {.name = "launchPhotoRocket", .call = CallLive<LaunchPhotoRocket>},
+    {.name = "tank_move", .call = CallLive<SendVehicle>, .exists = IsLive<GroundMateriel>},
+    {.name = "tank_attack", .call = CallLive<AttackWithVehicle>, .exists = IsLive<GroundMateriel>},
+    {.name = "launchPhotoRocket", .call = CallLive<LaunchPhotoRocket>, .exists = IsLive<GroundMateriel>},
 };
 
 } // namespace

@@ -15,6 +15,7 @@ N5cHandle MoveAlong(dmLocationObject& record, const Arguments& arguments) {
     std::shared_ptr<const Path> path = AsPath(arguments.At(1));
     if (!path)
         arguments.Refuse(1, "object.move", "a spline of vectors");
+    KeepChange(record);
     if (Mission* mission = GetRunningMission())
         mission->tasks.Insert(std::make_unique<N5cMoveObject>(record, origin, std::move(path)));
     return {};
@@ -22,6 +23,7 @@ N5cHandle MoveAlong(dmLocationObject& record, const Arguments& arguments) {
 
 N5cHandle MoveTo(dmLocationObject& record, const Arguments& arguments) {
     const TVector<double>& target = arguments.NeedVector(0, "object.moveto");
+    KeepChange(record);
     if (Mission* mission = GetRunningMission())
         mission->tasks.Insert(std::make_unique<N5cMoveObjectTo>(record, target, arguments.Float(1)));
     return {};

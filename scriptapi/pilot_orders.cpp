@@ -1,7 +1,9 @@
 #include "scriptapi/pilot_orders.h"
 
 #include "engine/script/table.h"
+#include "scriptapi/race_value.h"
 #include "scriptapi/world_object.h"
+#include "world/race.h"
 
 #include <cmath>
 
@@ -36,14 +38,14 @@ public:
     void Text(const char* key, std::uint32_t index) { Set(key, arguments.Text(index)); }
     void Itself(const char* key, std::uint32_t index) { Set(key, arguments.At(index)); }
 
-    // The names of those that still exist.
+    // The names of those of a table that still exist, or of the only one.
     void Objects(const char* key, std::uint32_t index) {
         N5cHandle names = N5cHandle::New<N5cTable>();
         const N5cHandle objects = arguments.At(index);
         for (std::uint32_t i = 0; i < objects.Count(); ++i)
             if (const dmLocationObject* object = AsWorldObject(objects.ValueAt(i)))
                 names.As<N5cTable>()->Append(*N5cHandle::New<N5cString>(object->Name));
-        if (objects.Count() == 0)
+        if (names.Count() == 0 && !objects.As<N5cTable>())
             names.As<N5cTable>()->Append(*N5cHandle::New<N5cString>(NeedObject(arguments, index, task).Name));
         Set(key, names);
     }
@@ -149,7 +151,8 @@ constexpr Order Orders[] = {
      }},
     {"Racing", "Racing",
      [](Parameters& to) {
-         to.Text("Track", 1);
+         const dmRace* const race = AsRace(to.At(1));
+         to.Set("Track", race ? race->TrackName : to.arguments.NeedText(1, to.task));
          to.Number("Offset", 2);
          to.Number("Position", 3);
          to.Number("Speed", 4);

@@ -136,7 +136,9 @@ N5cHandle Start(RaceOwner& owner, const CallArguments& arguments) {
     dmShip& record = NeedShip(arguments, 0, "race.start");
     QualificationRace* const race = owner.GetRace();
     Ship* const ship = dynamic_cast<Ship*>(FindObjectByDescription(record));
-    if (race && ship)
+    if (race && !ship)
+        arguments.Refuse(0, "race.start", "a ship that is where the track is");
+    if (race)
         race->Start(*ship, std::max(arguments.Integer(1), 1));
     else
         owner.record->State = "InProgress";
@@ -156,7 +158,7 @@ N5cHandle SelectStart(RaceOwner& owner, const CallArguments&) {
     const QualificationRace* const race = owner.GetRace();
     if (!race)
         return {};
-    race->SelectFlag(0);
+    race->SelectStart();
     if (ShipTarn* player = owner.mission->game.playerShip)
         player->GetWeapons().StopLockSecondary(true);
     return {};
@@ -202,6 +204,11 @@ public:
 };
 
 } // namespace
+
+const dmRace* AsRace(const N5cHandle& value) {
+    const auto* const race = value.As<N5cRace>();
+    return race && race->owner.IsThere() ? race->owner.record.Get() : nullptr;
+}
 
 N5cHandle MakeRaceValue(Mission& mission, dmRace* record) {
     return N5cHandle::New<N5cRace>(RaceOwner{&mission, record});

@@ -73,7 +73,8 @@ TEST_F(Paths, ComeBackFromASavedGame) {
         "'number', "
         "1);"
         "var h = scenario.findObject('Hermit'); h.moveto(vector(100, 0, -50), 2.5);"
-        "scenario.findObject('Scout').moveto(vector(0, 9000, 0), 9); scenario.findObject('Scout').kill();");
+        "scenario.findObject('Scout').moveto(vector(0, 9000, 0), 9); scenario.findObject('Scout').kill();"
+        "scenario.findObject('Far Gate').moveto(vector(0, 0, 50000), 0.5);");
     Pass(1);
     const std::string first = Save();
     EXPECT_NE(first.find("n = spline('linear','number',0,{0,1},{2,5});\n"), first.npos);
@@ -81,7 +82,9 @@ TEST_F(Paths, ComeBackFromASavedGame) {
     End();
     Begin(first);
     EXPECT_EQ(first, Save());
-    Check({{"s(0).z", "1"}, {"e.isPeriodic", "1"}});
+    Check({{"s(0).z", "1"},
+           {"e.isPeriodic", "1"},
+           {"scenario.findObject('Far Gate').position.z > 40000", "1"}});
     Pass(1.6);
     EXPECT_EQ(mission->tasks.GetCount(), 0u);
 }

@@ -48,6 +48,9 @@ TEST_F(Orders, BecomeTasksWithWhatTheyNeed) {
     Check({
         {"s.ai.count", "2"},
         {"s.ai.setTask('crash')", "constructing Task: undefined task type 'crash'"},
+        {"s.ai.setTask('Attack', scenario.findObject('Nobody'))",
+         "invalid parameter #2 type for Attack (an object that exists expected)"},
+        {"s.ai.setTask('Attack', {}); result = s.ai.count", "2"}, // whoever the script has found
         {"s.ai.setTask('Follow', g)", "invalid parameter #2 type for Follow (a ship that exists expected)"},
         {"s.ai.clear(); result = s.ai.count", "0"},
     });

@@ -48,6 +48,10 @@ TEST_F(Races, CountFlagsAndLaps) {
            {"race.state", "Finished"},
            {"1; r.state = 'NotStarted'", "invalid assignment"}});
     EXPECT_EQ(GetSelectedWorldPoint(), nullptr);
+    Run("scenario.findObject('Scout').ai.setTask('Racing', r, 0, 0, 300, 1);");
+    EXPECT_EQ(
+        dynamic_cast<dmShip&>(*game->world->FindObject("Scout")).AI[1].Parameters.Member("Track").GetString(),
+        "Course");
     Run("r.resetFlags('blue');");
     Check({{"r.getFlag(0)", "other"},
            {"r.getFlag(7)", "invalid function call: r.getFlag"},
