@@ -1,6 +1,7 @@
 #include "engine/gui/list_box.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
+#include "interiors/character.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
 #include "player/phone.h"
@@ -137,12 +138,14 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         player.Wait(3);
         player.Photograph("call_between_drawers.png");
         player.Type("9");
+        std::string taken;
         const auto take = [&](const char* button) { // the first row
             player.Wait(3);
             auto* const list = FindControl<N5wListBox>(&Windows(), [](N5wListBox&) { return true; });
             ASSERT_TRUE(list);
             const N5wPoint corner = list->GetScreenPosition();
             player.Click(corner.x + 5, corner.y + 2);
+            taken = list->GetSelectedText();
             ASSERT_TRUE(FindButton(&Windows(), button));
             player.Click(*FindButton(&Windows(), button));
         };
@@ -150,7 +153,7 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         player.Click(*FindButton(&Windows(), "Call"));
         take("Call");
         player.WaitUntil([&] { return phone.GetLine() == Client::Line::Connected; });
-        EXPECT_EQ(phone.GetPartnerName(), "Tovi Brandt");
+        EXPECT_EQ(std::string(phone.GetPartner()->persona.phone), taken);
         player.WaitUntil([&] { return !phone.answers.empty(); });
         const N5String answer = phone.answers.empty() ? N5String() : phone.answers[0];
         player.Wait(3);
