@@ -32,6 +32,14 @@ void FlyThrough(Player& player, const char* name) {
     }
 }
 
+// The game stands still while the player sees the tunnel.
+void ArriveAt(Player& player, const std::string& place) {
+    player.WaitUntil([&] { return GetPlace() == place; }, 60);
+    const double arrived = N5aGameTime();
+    player.WaitUntil([&] { return N5aGameTime() > arrived + 1; }, 60);
+    EXPECT_EQ(GetPlace(), place) << "and stays there";
+}
+
 } // namespace
 
 TEST(Gates, LeadToAnotherSunAndBack) {
@@ -41,14 +49,10 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                   player.Wait(40);
                   player.Photograph("start.png");
                   FlyThrough(player, "Ember Gate");
-                  player.WaitUntil([] { return std::string(GetPlace()) == "Cinder"; }, 60);
-                  player.Wait(60);
+                  ArriveAt(player, "Cinder");
                   player.Photograph("other side.png");
-                  EXPECT_STREQ(GetPlace(), "Cinder") << "and stays there";
                   FlyThrough(player, "Alba Gate");
-                  player.WaitUntil([] { return std::string(GetPlace()) == "Terna"; }, 60);
-                  player.Wait(60);
-                  EXPECT_STREQ(GetPlace(), "Terna");
+                  ArriveAt(player, "Terna");
               }),
               0);
 }
