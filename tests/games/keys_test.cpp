@@ -3,6 +3,7 @@
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "interiors/subtitles.h"
+#include "mission/live_objects.h"
 #include "mission/scenario.h"
 #include "player/phone.h"
 #include "ships/ship_docking.h"
@@ -20,18 +21,45 @@ GameApp& Game() { return Pilot::Game(); }
 ShipTarn& MyShip() { return Pilot::Ship(); }
 
 enum Situation : unsigned { Flight = 1, Autopilot = 2, Docking = 4, Film = 8, Always = 15 };
+enum Modifier : unsigned { Ctrl = 1, Alt = 2 };
 
-// What a key of its own changes, and in which situations.
+// What an input changes as it is bound when nobody has changed it, and in which situations.
 struct Row {
     Action::Id action;
     unsigned works;
     int (*look)();
-    bool withModifier = false;
+    unsigned modifiers = 0;
 };
+
+// What the display is asked to show; how it looks is tried elsewhere.
+class NotedDisplay : public HUD {
+public:
+    explicit NotedDisplay(std::unique_ptr<HudMenu> windows) { menu = std::move(windows); }
+    bool Accepts(StaticObject&, int&) override { return false; }
+    void Draw(Pass) override {}
+    void BeginStencilMark() override {}
+    void EndStencilMark() override {}
+    void NextHudMode() override { asked = 'n'; }
+    void PrevHudMode() override { asked = 'p'; }
+    void ToggleSilhouettes() override { asked = 's'; }
+    void ToggleHeightRenderType() override { asked = 'h'; }
+    void ChoosePart(PartStep step) override { asked = '0' + int(step); }
+    int asked = 0;
+};
+
+template <int Letter>
+int IsDisplayAsked() {
+    return static_cast<NotedDisplay&>(*Game().hud).asked == Letter;
+}
 
 template <EngineChannel Channel>
 int Pushes() {
     return MyShip().GetEngine(Channel).request;
+}
+
+template <int Pitch, int Yaw>
+int LooksTowards() {
+    return MyShip().views.observePitch == Pitch && MyShip().views.observeYaw == Yaw;
 }
 
 // The first letter of what the autopilot does.
@@ -40,7 +68,29 @@ int GetOrder() {
     return task ? task->GetTypeName()[0] : 0;
 }
 
-constexpr const char* Picture = "screenshots/photo0000.bmp";
+template <int Letter>
+int IsSelected() {
+    const dmLocationObject* const record = GetSelectedWorldObject();
+    return record && record->Name.CharPtr()[0] == Letter;
+}
+
+int GetChosenWeapons() { // a bit for each
+    int chosen = 0;
+    for (int i = 0; i < MyShip().GetWeapons().Count(); ++i)
+        chosen |= MyShip().GetWeapons()[i].IsActivated() << i;
+    return chosen;
+}
+
+int GetDecoys() {
+    const Weapons& weapons = MyShip().GetWeapons();
+    return weapons[weapons.Count() - 1].GetAmmo();
+}
+
+constexpr const char *Picture = "screenshots/photo0000.bmp", *OldSave = "old";
+
+int HasNewSave() { return ReadWholeFile(Pilot::SaveNamed("QuickSave")) != OldSave; }
+
+constexpr unsigned ByPlayer = Flight | Autopilot | Docking;
 
 const Row Rows[] = {
     {Action::PitchUp, Flight, Pushes<PitchUp>},
@@ -54,45 +104,113 @@ const Row Rows[] = {
     {Action::Left, Flight, Pushes<EngineLeft>},
     {Action::Right, Flight, Pushes<EngineRight>},
     {Action::Engine_Fwd, Flight | Autopilot, Pushes<FwdPlanetary>},
-    {Action::Engine_Fwd, Flight | Autopilot, Pushes<FwdOrbital>, true},
+    {Action::Engine_Fwd, Flight | Autopilot, Pushes<FwdOrbital>, Ctrl},
     {Action::Engine_Rev, Flight, Pushes<RevPlanetary>},
-    {Action::Engine_Rev, Flight, Pushes<RevOrbital>, true},
+    {Action::Engine_Rev, Flight, Pushes<RevOrbital>, Ctrl},
     {Action::Booster, Flight, [] { return int(MyShip().IsAfterburnerOn()); }},
     {Action::ModifyKey, Flight, [] { return int(MyShip().GetWeapons().fireAllPrimary); }},
-    {Action::Physics_Special_Key, Flight, [] { return int(MyShip().GetPhysicsFlags()); }, true},
+    {Action::Physics_Special_Key, Flight, [] { return int(MyShip().GetPhysicsFlags()); }, Ctrl},
     {Action::Shassi, Flight | Docking,
      [] { return int(MyShip().GetGearPosition() * 1000000); }}, // docks need it
+    {Action::CounterMissile, Flight, GetDecoys},
 
     {Action::AutopilotFree, Autopilot, GetOrder},
     {Action::AutopilotFlyToObject, Flight | Autopilot, GetOrder},
     {Action::AutopilotFlyInto, Flight | Autopilot, GetOrder},
 
-    {Action::PrimaryFire, Flight | Autopilot | Docking, [] { return int(MyShip().triggers.IsHeld()); }},
-    {Action::SecondaryFire, Flight | Autopilot | Docking, [] { return int(MyShip().triggers.IsHeld()); }},
-    {Action::FireAllLasers, Flight | Autopilot | Docking, [] { return int(MyShip().triggers.allLasers); }},
-    {Action::FireAllKinetics, Flight | Autopilot | Docking,
-     [] { return int(MyShip().triggers.allKinetics); }},
-    {Action::FireAllEnergy, Flight | Autopilot | Docking, [] { return int(MyShip().triggers.allEnergy); }},
-    {Action::UseShield, Flight | Autopilot | Docking, [] { return int(MyShip().IsShieldOn()); }},
+    {Action::PrimaryFire, ByPlayer, [] { return int(MyShip().triggers.IsHeld()); }},
+    {Action::SecondaryFire, ByPlayer, [] { return int(MyShip().triggers.IsHeld()); }},
+    {Action::FireAllLasers, ByPlayer, [] { return int(MyShip().triggers.allLasers); }},
+    {Action::FireAllKinetics, ByPlayer, [] { return int(MyShip().triggers.allKinetics); }},
+    {Action::FireAllEnergy, ByPlayer, [] { return int(MyShip().triggers.allEnergy); }},
+    {Action::NextWeapon, Always, GetChosenWeapons},
+    {Action::PrevWeapon, Always, GetChosenWeapons},
+    {Action::NextWeapon, Always, GetChosenWeapons, Ctrl},
+    {Action::PrevWeapon, Always, GetChosenWeapons, Ctrl},
+    {Action::UseShield, ByPlayer, [] { return int(MyShip().IsShieldOn()); }},
+    {Action::Stealth, Always, [] { return int(MyShip().IsStealthed()); }},
     {Action::ExtinguishFire, Always, [] { return int(MyShip().GetParts().hullFire.IsBurning()); }},
-    {Action::SelectEnemy, Always, [] { return int(GetSelectedWorldObject()->Hostility); }},
+    {Action::RadarMode, Always, [] { return MyShip().radarRange; }},
+    {Action::RadarMode, Always, [] { return int(MyShip().showsRadar); }, Ctrl},
+    {Action::Geo_Mode, Always, [] { return int(MyShip().GetDescription()->HasGeoScanner()); }},
+    {Action::Geo_Up, Always, [] { return int(Game().geoViewChanged); }},
+    {Action::Geo_Down, Always, [] { return int(Game().geoViewChanged); }},
 
-    {Action::ShowPager, Always, [] { return int(Game().scenario->pager.visible); }, true},
+    {Action::SelectEnemy, Always, IsSelected<'I'>},               // the intruder
+    {Action::SelectEnemy, Always, IsSelected<'R'>, Ctrl},         // a part of the cruiser, which is nearer
+    {Action::SelectEnemy, Always, IsSelected<'T'>, Alt},          // the trader, who attacks
+    {Action::SelectEnemy, Always, IsSelected<'R'>, Ctrl | Alt},   // the cruiser
+    {Action::SelectByMouse, Always, IsSelected<'H'>, Alt},        // the harbour
+    {Action::SelectByMouse, Always, IsSelected<'G'>, Ctrl | Alt}, // the guard, who leads a wing
+    {Action::SelectByMouse, Always, [] { return int(MyShip().selectsByCursor); }},
+    {Action::SelectByMouse, Always, [] { return int(MyShip().selectsByCursor == ShipTarn::Parts); }, Ctrl},
+    {Action::NextCruiserSystem, Always, IsDisplayAsked<'0'>},
+    {Action::PrevCruiserSystem, Always, IsDisplayAsked<'1'>},
+    {Action::NextLevelCruiserSystem, Always, IsDisplayAsked<'2'>},
+    {Action::PrevLevelCruiserSystem, Always, IsDisplayAsked<'3'>},
+
+    {Action::ShowPager, Always, [] { return int(Game().scenario->pager.visible); }, Ctrl},
     {Action::ShowSubtitles, Always, [] { return int(Game().subtitles->visible); }},
     {Action::HUDHelp, Always, [] { return int(Game().showsHudHelp); }},
-    {Action::AutoMouseMode, Flight | Autopilot | Docking, [] { return int(MyShip().UsesMouseSteering()); }},
+    {Action::NextHudMode, Always, IsDisplayAsked<'n'>},
+    {Action::PrevHudMode, Always, IsDisplayAsked<'p'>},
+    {Action::RenderSiluettes, Always, IsDisplayAsked<'s'>},
+    {Action::HudHeightRenderType, Always, IsDisplayAsked<'h'>},
+    {Action::ShowMissionTasks, ByPlayer, [] { return int(Game().hud->menu->IsMenuActive()); }},
+
+    {Action::AutoMouseMode, ByPlayer, [] { return int(MyShip().UsesMouseSteering()); }},
     {Action::NextViewMode, Always, [] { return MyShip().viewMode * 10 + MyShip().behaviour; }},
-    {Action::ShowMissionTasks, Flight | Autopilot | Docking,
-     [] { return int(Game().hud->menu->IsMenuActive()); }},
+    {Action::NextViewTowerMode, Always, [] { return MyShip().observerType; }},
+    {Action::CameraObserve_Up, Always, LooksTowards<1, 0>},
+    {Action::CameraObserve_Up_Right, Always, LooksTowards<1, 1>},
+    {Action::CameraObserve_Right, Always, LooksTowards<0, 1>},
+    {Action::CameraObserve_Down_Right, Always, LooksTowards<-1, 1>},
+    {Action::CameraObserve_Down, Always, LooksTowards<-1, 0>},
+    {Action::CameraObserve_Down_Left, Always, LooksTowards<-1, -1>},
+    {Action::CameraObserve_Left, Always, LooksTowards<0, -1>},
+    {Action::CameraObserve_Up_Left, Always, LooksTowards<1, -1>},
+    {Action::CameraObserve_Center, Always, [] { return int(MyShip().views.observeCentre); }},
 
     {Action::Pause, Always, [] { return int(Game().IsPaused()); }},
     {Action::OpenConsole, Always, [] { return int(Game().console->IsOpen()); }},
     {Action::MainMenu, Always, [] { return int(Game().menu != nullptr); }},
     {Action::ScreenShot, Always, [] { return int(FileExists(Picture)); }},
-    {Action::QuickSave, Flight | Autopilot, [] { return int(FileExists(Pilot::SaveNamed("QuickSave"))); }},
+    {Action::QuickSave, Flight | Autopilot, HasNewSave},
+    {Action::QuickLoad, Always, [] { return int(Game().requests.startWorld); }},
 };
 
 // ---- Situations
+
+// A ship that has all there is a key for, and somebody for each key that selects.
+void BeginGame(Player& player) {
+    Pilot pilot(player);
+    WriteWholeFile("Keys.n5c",
+                   "include('Missions/First.n5c');"
+                   "var ship = LocationSystems['Alba']['Locations']['Terna']['Location']['Objects']"
+                   "['PlayerShip'];"
+                   "ship['Model'] = 'Ship Pelican';"
+                   "foreach (Equipments as type) if (type['Name'] == 'Ship Pelican')"
+                   "    type['Parameters']['DefenceShield'] = true;"
+                   "ship['Parameters']['Weapons'] = {"
+                   "{ 'PortNumber' => 0, 'WeaponName' => 'Stilet' },"
+                   "{ 'PortNumber' => 1, 'WeaponName' => 'Talon' },"
+                   "{ 'PortNumber' => 2, 'WeaponName' => 'Hornet', 'MissilesLeft' => 8 },"
+                   "{ 'PortNumber' => 4, 'WeaponName' => 'Stilet' },"
+                   "{ 'PortNumber' => 3, 'WeaponName' => 'Glitter', 'MissilesLeft' => 16 } };");
+    pilot.Load("Keys.n5c");
+    pilot.WaitForGame();
+    player.WaitUntil([] {
+        const Weapons& weapons = MyShip().GetWeapons();
+        return weapons.Count() > 0 && weapons[weapons.Count() - 1].GetReadiness() >= 1;
+    });
+    Game().hud = std::make_unique<NotedDisplay>(std::move(Game().hud->menu));
+    Game().vm->RunString("scenario.playerShip.upgrades.add('Stealth');"
+                         "scenario.playerShip.upgrades.add('Long Ears');"
+                         "scenario.playerShip.upgrades.add('Deep Eyes');"
+                         "scenario.findObject('Resolute').hostility = 'enemy';"
+                         "scenario.findObject('Intruder').ai.clear();"
+                         "scenario.wing({scenario.findObject('Guard')});");
+}
 
 Exterior& FindHarbour() {
     for (Exterior* exterior : AllCollection<Exterior>::Array)
@@ -114,12 +232,14 @@ void FlyIntoDock(Player& player) {
     }
 }
 
-// Time hardly passes, so nothing but the keys changes anything.
-void Prepare(Player& player, unsigned situation) {
+// Time hardly passes, so nothing but the keys changes anything. Nothing is drawn where nobody looks at it.
+void Prepare(Player& player, unsigned situation, const Row& row) {
     Game().clock.fixedStepMode = true;
     Game().clock.fixedStep = 0.001f;
-    Game().phone->HangUp();                                     // its answers have keys, too
-    player.WaitUntil([] { return !Game().console->IsOpen(); }); // it takes the keys until it has slid out
+    Game().framesToSkip = row.action == Action::ScreenShot ? 0 : 10000;
+    Game().phone->HangUp(); // its answers have keys, too
+    Game().console->Deactivate();
+    Game().requests.startWorld = Game().requests.returnToMenu = Game().geoViewChanged = false;
     if (situation == Docking && !MyShip().GetDocking().IsOnItsWay())
         FlyIntoDock(player);
     if (situation != Docking)
@@ -127,25 +247,56 @@ void Prepare(Player& player, unsigned situation) {
     if (situation == Autopilot)
         Game().vm->RunString("scenario.playerShip.ai.setTask('TempShip');"); // which leaves the engines alone
     situation == Film ? Game().ShowLetterbox() : Game().HideLetterbox();
+    MyShip().LeaveTower();
+    MyShip().GetWeapons()[1].SetActivated(false);
     MyShip().SetBehaviour(Views::Chase);
     MyShip().GetParts().hullFire.Ignite();
-    SelectWorldObject(Game().world->FindObject("Terna Gate"));
-    for (const std::string& file : {std::string(Picture), Pilot::SaveNamed("QuickSave")})
-        DeleteFile(file);
+    MyShip().warnings.AddAttacker(*FindObjectByDescription(*Game().world->FindObject("Trader")));
+    static_cast<NotedDisplay&>(*Game().hud).asked = 0;
+    SelectWorldObject(Game().world->FindObject("Landing Beacon"));
+    DeleteFile(Picture);
+    WriteWholeFile(Pilot::SaveNamed("QuickSave"), OldSave);
+}
+
+// ---- Inputs
+
+void HoldController(int event, bool down) {
+    constexpr int firstHatEvent = 12, firstButtonEvent = 49;
+    if (event >= firstButtonEvent)
+        InjectInput(InputKind::Controller, std::uint32_t(48 + event - firstButtonEvent),
+                    down ? InputPressed : 0);
+    else
+        InjectInput(InputKind::Controller, 32,
+                    down ? std::uint32_t(event - firstHatEvent) * 4500 : HatCentred);
 }
 
 void Hold(Player& player, int action, bool down) {
+    constexpr int wheel = 10;
     const ActionBindings& bindings = *Game().actionBindings;
-    const int key = bindings.FindKeyForAction(action), button = bindings.FindMouseEventForAction(action);
-    InjectInput(key >= 0 ? InputKind::Keyboard : InputKind::Mouse,
-                std::uint32_t(key >= 0 ? key : 12 + button), down ? InputPressed : 0);
-    player.Wait(2);
+    int turnsBack = 0;
+    const int key = bindings.FindKeyForAction(action),
+              button = bindings.FindMouseEventForAction(action, &turnsBack);
+    if (key >= 0)
+        InjectInput(InputKind::Keyboard, std::uint32_t(key), down ? InputPressed : 0);
+    else if (button == wheel && down)
+        InjectInput(InputKind::Mouse, 8, turnsBack ? std::uint32_t(-120) : 120u);
+    else if (button >= 0 && button != wheel)
+        InjectInput(InputKind::Mouse, std::uint32_t(12 + button), down ? InputPressed : 0);
+    else if (button < 0)
+        HoldController(bindings.FindJoystickEventForAction(action), down);
+    player.Wait();
+}
+
+void HoldModifiers(Player& player, unsigned modifiers, bool down) {
+    if (modifiers & Ctrl)
+        Hold(player, Action::ModifyKey, down);
+    if (modifiers & Alt)
+        Hold(player, Action::ModifyKey_LAlt, down);
 }
 
 bool Changes(Player& player, const Row& row) {
     const int before = row.look();
-    if (row.withModifier)
-        Hold(player, Action::ModifyKey, true);
+    HoldModifiers(player, row.modifiers, true);
     Hold(player, row.action, true);
     const bool changes = row.look() != before;
     Hold(player, row.action, false);
@@ -153,30 +304,27 @@ bool Changes(Player& player, const Row& row) {
         Hold(player, row.action, true);
         Hold(player, row.action, false);
     }
-    if (row.withModifier)
-        Hold(player, Action::ModifyKey, false);
+    HoldModifiers(player, row.modifiers, false);
     return changes;
 }
 
-void MoveStick(float way) {
-    constexpr std::uint32_t x = AxisEvent;
-    ActionBindings& bindings = *Game().actionBindings;
-    bindings.GetDispatchFunction()(x, 0, way, &bindings);
+void MoveStick(Player& player, float way) {
+    InjectInput(InputKind::Controller, 0, std::uint32_t((way + 1) * 32767.5f));
+    player.Wait();
 }
 
 } // namespace
 
-// Each as it is bound when nobody has changed it.
 TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
+    const TestController controller;
     EXPECT_EQ(PlayTarn([&](Player& player) {
-                  Pilot pilot(player);
-                  pilot.StartNewGame();
-                  player.WaitUntil([] { return MyShip().IsLoaded(); });
+                  BeginGame(player);
                   for (const unsigned situation : {Flight, Autopilot, Film, Docking})
                       for (const Row& row : Rows) {
-                          Prepare(player, situation);
+                          Prepare(player, situation, row);
                           EXPECT_EQ(Changes(player, row), (row.works & situation) != 0)
-                              << "action " << row.action << " in situation " << situation;
+                              << "action " << row.action << " with modifiers " << row.modifiers
+                              << " in situation " << situation;
                       }
 
                   // What was pressed before a film can be let go in it.
@@ -190,21 +338,22 @@ TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
 }
 
 TEST(Sticks, SteerTheShipAndItsTowers) {
+    const TestController controller;
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
-                  MoveStick(0.5f);
+                  MoveStick(player, 0.5f);
                   EXPECT_EQ(MyShip().joystickYaw, 0) << "the mouse steers";
                   Game().primaryInput = 1;
-                  MoveStick(0.5f);
-                  EXPECT_EQ(MyShip().joystickYaw, 0.5f);
+                  MoveStick(player, 0.4f);
+                  EXPECT_NEAR(MyShip().joystickYaw, 0.4f, 0.01f);
                   Game().ShowLetterbox();
-                  MoveStick(0.4f);
+                  MoveStick(player, 0.5f);
                   EXPECT_EQ(MyShip().joystickYaw, 0) << "in a film";
                   Game().HideLetterbox();
                   MyShip().observerType = ShipTarn::FromTower;
-                  MoveStick(-0.5f);
-                  EXPECT_EQ(MyShip().joystickYaw, -0.5f);
+                  MoveStick(player, -0.5f);
+                  EXPECT_NEAR(MyShip().joystickYaw, -0.5f, 0.01f);
                   MyShip().observerType = ShipTarn::FromShip;
               }),
               0);
