@@ -44,23 +44,14 @@ void LookFromTower(GameApp& game, const ExternTowerRoom& tower) {
     game.projectionSourceMatrix = outside.projection;
 }
 
-// Up is along Y, but for a look straight up or down.
-N5mMatrix LookAtCentre(const TVector<double>& from) {
-    N5mVector towards;
-    N5mVector::Normalize(towards, (-from).ToFloat());
-    const bool vertical = std::abs(towards.y) > 0.9999f;
-    N5mMatrix view;
-    return N5mMatrix::LookAt(view, {}, towards, vertical ? N5mVector{0, 0, 1} : N5mVector{0, 1, 0});
-}
-
 // A further monitor of the host's ship, turned against the first one.
 void LookFromHost(GameApp& game, const StaticObject& host) {
     game.playerShip->SetPosition(host.GetPosition());
     game.playerShip->SetOrientation(host.GetOrientation());
-    game.cameraMatrix = Turn(host.GetOrientation()) * game.hostCameraMatrix * game.monitorMatrix;
+    game.frameMatrix = Turn(host.GetOrientation());
+    game.cameraMatrix = game.frameMatrix * game.hostCameraMatrix * game.monitorMatrix;
     game.projectionSourceMatrix = game.hostProjectionSourceMatrix;
     StandAt(game, host.GetPosition());
-    game.frameMatrix = game.innerObject ? LookAtCentre(game.starSystemOrigin) : N5mMatrix();
 }
 
 N5mVector EyeBesideShip(const GameApp& game) {

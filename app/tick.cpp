@@ -203,6 +203,8 @@ bool RunWorld(GameApp& game) {
     EnterPortAtDock(game);
     if (game.scenario && game.scenario->LeadPlayerOn())
         return false;
+    if (FollowHost(game))
+        return false;
     if (!game.pendingGate.empty()) {
         game.ChangeLocation();
         return false;

@@ -8,6 +8,8 @@
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
 #include "engine/script/vm.h"
+#include "mission/live_objects.h"
+#include "mission/scenario.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/threads.h"
@@ -87,7 +89,7 @@ bool JoinSession(GameApp& game) {
 }
 
 // A further monitor begins where the host's ship is.
-bool FollowHost(GameApp& game) {
+bool BeginAtHost(GameApp& game) {
     const auto knowsPlace = [&] {
         game.netManager->Poll();
         return game.systemIndex >= 0;
@@ -96,14 +98,12 @@ bool FollowHost(GameApp& game) {
         return false;
     dmWorld world(*game.vm);
     world.Load("World.n5c");
-    const auto system = std::uint32_t(game.systemIndex), location = std::uint32_t(game.locationIndex);
-    if (system >= world.systems.Count() || location >= world.systems[system].locations.Count())
+    const dmLocation* const place = FindPlace(world, game.systemIndex, game.locationIndex);
+    if (!place)
         return false;
     CreateFolder(".\\SavedGames");
     game.startScript = ".\\SavedGames\\Multimonotor.n5c";
-    return WriteWholeFile(
-        game.startScript,
-        MakePlayerShipScript(world.systems[system].Name, world.systems[system].locations[location].Name));
+    return WriteWholeFile(game.startScript, MakePlayerShipScript(place->system->Name, place->Name));
 }
 
 // How the monitor stands beside the host's, in degrees about three axes.
@@ -149,7 +149,7 @@ std::string OpenGameSession(GameApp& game) {
         return CannotConnect;
     if (game.multiplayerType != GameApp::MultiMonitor)
         game.startScript = "Missions\\Saves\\Deathmatch.n5c";
-    else if (game.IsFurtherMonitor() && !FollowHost(game))
+    else if (game.IsFurtherMonitor() && !BeginAtHost(game))
         return CannotConnect;
     game.monitorMatrix = ReadMonitorTurn(game.settingsPath);
     game.playerNumber = game.session->GetPeerIndex();
@@ -168,6 +168,25 @@ bool WaitForFollowedShip(GameApp& game) {
             return game.followedObject != nullptr;
         },
         AnswerTime);
+}
+
+dmLocation* FindPlace(const dmWorld& world, int system, int location) {
+    const auto outer = static_cast<std::uint32_t>(system), inner = static_cast<std::uint32_t>(location);
+    const bool isThere = outer < world.systems.Count() && inner < world.systems[outer].locations.Count();
+    return isThere ? &world.systems[outer].locations[inner] : nullptr;
+}
+
+bool FollowHost(GameApp& game) {
+    if (!game.IsFurtherMonitor())
+        return false;
+    dmLocationObject* const ship = game.world->FindObject(game.playerObjectName);
+    dmLocation* const there = FindPlace(*game.world, game.systemIndex, game.locationIndex);
+    if (!ship || !there || ship->location == there)
+        return false;
+    game.scenario->LeaveLocation();
+    PutAtPlace(*ship, {*there, {}, false});
+    game.ChangeLocation();
+    return true;
 }
 
 void ServeGameSession(GameApp& game) {

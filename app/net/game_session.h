@@ -3,6 +3,8 @@
 #include <string>
 
 class GameApp;
+class dmLocation;
+class dmWorld;
 
 // Gives the game a session, closed at first, with the manager that acts on what it brings. Either call ends
 // the ones before: none of them may come from a task of that manager.
@@ -15,6 +17,12 @@ std::string OpenGameSession(GameApp& game);
 
 // A further monitor waits for the ship that it shows. False when none comes.
 bool WaitForFollowedShip(GameApp& game);
+
+// It goes where the host has gone. True when that ended the frame.
+bool FollowHost(GameApp& game);
+
+// Machines call places by their numbers. Null when there is no such place.
+dmLocation* FindPlace(const dmWorld& world, int system, int location);
 
 // Once a frame.
 void ServeGameSession(GameApp& game);

@@ -1,6 +1,7 @@
 #include "app/net/net_manager.h"
 
 #include "app/game_app.h"
+#include "app/net/game_session.h"
 #include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "engine/gui/script_console.h"
@@ -139,7 +140,7 @@ void TarnNetManager::LeaveAll(std::int32_t block) {
 // ---- Every frame
 
 void TarnNetManager::Update() {
-    if (!game.inGame || !game.world || !game.scenario || !game.starSystem || game.session->GetPeerIndex() < 0)
+    if (!game.world || !game.scenario || !game.starSystem || game.session->GetPeerIndex() < 0)
         return;
     if (!game.IsFurtherMonitor())
         ShareShips();
@@ -162,8 +163,8 @@ void TarnNetManager::ShareShips() {
 
 void TarnNetManager::ShowShips() {
     for (auto& [id, ship] : foreign)
-        if (ship.ship.IsNull() && ship.news.system == game.systemIndex &&
-            ship.news.location == game.locationIndex)
+        if (ship.ship.IsNull() &&
+            FindPlace(*game.world, ship.news.system, ship.news.location) == game.starSystem->GetDescription())
             ship.ship = MakeShip(ship.news);
 }
 

@@ -20,6 +20,8 @@ NetShip::NetShip(GameApp& game, TarnNetManager& manager)
 
 NetShip::~NetShip() {
     Unload();
+    if (app.followedObject == this)
+        app.followedObject = nullptr;
     if (dmLocationObject* record = GetDescription(); record && record->location)
         record->location->RemoveObject(record);
 }
@@ -118,10 +120,18 @@ Ship* SharedShip::GetShip() const { return static_cast<Ship*>(pointer.Get()); }
 void SharedShip::Tell() {
     if (GetShip()->IsExploded())
         return TellOfEnd();
-    if (!GetSession())
-        game.session->RegisterNetObject(*this);
+    Register();
     exploded = false;
     SendState();
+}
+
+void SharedShip::Register() {
+    const dmLocation* const here = GetShip()->GetShipRecord()->location;
+    if (GetSession() && std::exchange(location, here) != here)
+        GetSession()->UnregisterNetObject(*this);
+    if (!GetSession())
+        game.session->RegisterNetObject(*this);
+    location = here;
 }
 
 void SharedShip::TellOfEnd() {

@@ -50,10 +50,12 @@ public:
 private:
     void OnWeaponFired(Weapons& set, Weapon& weapon) override;
     void TellOfEnd();
+    void Register(); // anew in each location
     void SendState();
 
     GameApp& game;
     TarnNetManager& manager;
     StaticObjectPointer pointer;
-    bool exploded = false; // and not back yet: it has no number then
+    const dmLocation* location = nullptr; // in which the others know it
+    bool exploded = false;                // and not back yet: it has no number then
 };

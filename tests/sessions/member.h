@@ -1,0 +1,100 @@
+#pragma once
+
+#include "app/net/net_ship.h"
+#include "engine/gui/console.h"
+#include "engine/gui/edit_box.h"
+#include "engine/gui/list_box.h"
+#include "mainmenu/commands.h"
+#include "mission/scenario.h"
+#include "tests/games/pilot.h"
+#include "tests/mainmenu/menu_view.h"
+#include "tests/support/other_process.h"
+#include "world/ship.h"
+
+#include <utility>
+#include <vector>
+
+// Somebody who comes into a session by the menu and talks by the console.
+class Member : public Pilot, public MenuView {
+public:
+    Member(Player& player, const char* name, const char* button)
+        : Pilot(player)
+        , player(player)
+        , name(name) {
+        Enter(button);
+    }
+
+    void Enter(const char* button) {
+        Game().menu->Send(MenuCommand::OpenMultiplayerPage); // its button on the main page is off
+        player.Wait(2);
+        const N5wPoint thisComputer = GetRowPlace(*Find<N5wListBox>(), 0);
+        player.Click(thisComputer.x, thisComputer.y);
+        player.Click(*Find<N5wEditBox>());
+        player.Type(name);
+        player.Click(*FindButton(button));
+        WaitForGame();
+        player.WaitUntil([] { return Game().IsFurtherMonitor() || Ship().IsInScene(); }, 60);
+    }
+    void GoToMenu() {
+        player.Press(Player::Escape);
+        player.Click(*FindButton("Main menu"));
+        player.WaitUntil([] { return !Game().inGame; });
+    }
+
+    void Say(const std::string& text) {
+        constexpr int console = 41, shift = 42, two = 3;
+        player.Press(console);
+        InjectInput(InputKind::Keyboard, shift, InputPressed);
+        player.Press(two);
+        InjectInput(InputKind::Keyboard, shift, 0);
+        player.Type("send " + text);
+        player.Press(Player::Enter);
+        player.Press(console);
+        player.WaitUntil([] { return !Game().console->IsOpen(); }); // it has slid out
+    }
+    bool Hears(const std::string& text) const { return CountLines(text) > 0; }
+    std::ptrdiff_t CountLines(const std::string& text) const {
+        return std::ranges::count(Game().scenario->pager.GetHistory(), text);
+    }
+
+    static NetShip* FindOther() {
+        for (DynamicShip* ship : AllCollection<DynamicShip>::Array) {
+            auto* const other = dynamic_cast<NetShip*>(ship);
+            const dmShip* const record = other && other->IsInScene() ? other->GetShipRecord() : nullptr;
+            if (record && !other->IsExploded() && record->Name.View().starts_with("PlayerShip"))
+                return other;
+        }
+        return nullptr;
+    }
+
+    void Attack() { // for a frame, from behind
+        NetShip* const other = FindOther();
+        Ship().triggers.Hold(Weapon::Primary, other != nullptr);
+        if (other) {
+            Ship().SetPosition(other->GetPosition() - TVector<double>{0, 0, 150});
+            Ship().SetOrientation({});
+            Ship().SetVelocity({});
+        }
+        player.Wait();
+    }
+
+    Player& player;
+
+private:
+    N5wWindow* GetScreen() override { return Game().menu->GetSystem(); }
+    const std::string name;
+};
+
+// The folder of a program that finds only those whose session has the same name.
+inline void LayOutMember(const GUID& session,
+                         const std::vector<std::pair<std::string, std::string>>& settings = {}) {
+    LayOutGame();
+    std::filesystem::remove("game/tarn.ini");
+    std::filesystem::copy_file(CONTENT_FOLDER "/files/tarn.ini", "game/tarn.ini");
+    std::filesystem::current_path("game"); // settings are remembered by their names from there
+    WriteProfileString("./tarn.ini", "Multiplayer", "Session",
+                       std::to_string(session[0]) + std::to_string(session[1]));
+    for (const auto& [key, value] : settings)
+        WriteProfileString("./tarn.ini", "Multiplayer", key, value);
+    std::filesystem::current_path("..");
+}

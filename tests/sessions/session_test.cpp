@@ -1,0 +1,148 @@
+#include "app/net/session.h"
+#include "tests/sessions/member.h"
+#include "universe/location.h"
+#include "world/location.h"
+
+#include <random>
+
+// Real programs in one session.
+
+namespace {
+
+bool IsDamaged(const Ship& ship) {
+    return std::ranges::any_of(ship.GetShipRecord()->DamageNodes,
+                               [](const DamageNode& node) { return node.Armour > 0; });
+}
+
+} // namespace
+
+// Does what the host says, until he is killed or the host has gone.
+TEST(OtherSide, DISABLED_Guest) {
+    std::filesystem::create_directories("guest");
+    std::filesystem::current_path("guest");
+    LayOutMember(OtherProcess::GivenApplication());
+    PlayTarn(
+        [](Player& player) {
+            Member guest(player, "guest", "Join");
+            while (!guest.Game().menu) {
+                if (guest.Hears("host: leave")) {
+                    guest.GoToMenu();
+                    guest.Enter("Join");
+                } else if (guest.Hears("host: fire") && !guest.Hears("host: rest")) {
+                    guest.Attack();
+                } else {
+                    guest.Ship().triggers.LetGo();
+                    player.Wait();
+                }
+            }
+            EXPECT_TRUE(guest.Game().menu->IsMultiplayerMenuShown());
+            EXPECT_TRUE(guest.Reads("The connection has ended."));
+        },
+        {.again = true});
+}
+
+TEST(Session, IsForFightingAndTalking) {
+    const GUID id = NewApplication();
+    LayOutMember(id);
+    const auto play = [&](Player& player) {
+        Member host(player, "host", "Host");
+        ASSERT_TRUE(host.Game().session && host.Game().session->GetServer());
+        OtherProcess guest("OtherSide.DISABLED_Guest", id);
+        const auto comes = [&] { return host.FindOther() != nullptr; };
+        const auto isGone = [&] { return host.FindOther() == nullptr; };
+        player.WaitUntil(comes, 200);
+        ASSERT_TRUE(comes());
+        EXPECT_TRUE(host.Hears("guest is here."));
+
+        host.Ship().SetShieldOn(false);
+        host.Say("fire");
+        player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 60);
+        player.Photograph("guest.png");
+        host.Say("rest");
+
+        host.Ship().damageCoef = 100;
+        player.WaitUntil(
+            [&] {
+                host.Attack();
+                return host.FindOther() == nullptr;
+            },
+            60);
+        host.Ship().triggers.LetGo();
+        player.WaitUntil([&] { return host.Hears("guest is back."); }, 60);
+        player.WaitUntil(comes);
+
+        host.Say("leave");
+        player.WaitUntil(isGone, 60);
+        player.WaitUntil(comes, 200);
+
+        // What nobody should send ends nothing.
+        std::mt19937 random(1);
+        for (BYTE i = 0; i < 200; ++i) {
+            std::vector<BYTE> garbage(4 + random() % 900);
+            for (BYTE& byte : garbage)
+                byte = BYTE(random());
+            garbage[0] = i % 6;
+            garbage[1] = garbage[2] = garbage[3] = 0;
+            host.Game().session->SendUserData(garbage);
+        }
+        player.Wait(30);
+        EXPECT_TRUE(comes());
+
+        guest.Kill();
+        player.WaitUntil(isGone, 60);
+        EXPECT_TRUE(host.Game().inGame && !host.Game().menu);
+
+        OtherProcess last("OtherSide.DISABLED_Guest", id);
+        player.WaitUntil(comes, 200);
+        host.GoToMenu();
+        EXPECT_EQ(last.Wait(), 0);
+    };
+    EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
+}
+
+// Looks out of the host's ship, a quarter turn beside him, wherever he goes.
+TEST(OtherSide, DISABLED_Monitor) {
+    std::filesystem::create_directories("monitor");
+    std::filesystem::current_path("monitor");
+    LayOutMember(OtherProcess::GivenApplication(), {{"MultimonitorRotationY", "90"}});
+    const auto play = [](Player& player) {
+        Member monitor(player, "monitor", "Join");
+        GameApp& game = monitor.Game();
+        for (const std::string place : {"Terna", "Shards"}) {
+            const auto seesHost = [&] {
+                return game.starSystem->GetDescription()->Name == place.c_str() && game.followedObject;
+            };
+            player.WaitUntil(seesHost, 200);
+            ASSERT_TRUE(seesHost());
+            player.Wait(30);
+            player.Photograph(place + ".png");
+            N5mMatrix eye;
+            N5mMatrix::Inverse(eye, game.eyeTransform);
+            N5mVector ahead;
+            game.followedObject->GetOrientation().RotateVector(ahead, {0, 0, 1});
+            EXPECT_NEAR(eye.z.DotWith(ahead), 0, 0.1f) << place;
+            monitor.Say("seen");
+        }
+        player.WaitUntil([&] { return game.menu != nullptr; }, 200);
+    };
+    PlayTarn(play, {.again = true});
+}
+
+TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
+    const GUID id = NewApplication();
+    LayOutMember(id, {{"MultiplayerType", "1"}});
+    const auto play = [&](Player& player) {
+        Member host(player, "host", "Host");
+        N5mQuaternion turn;
+        host.Ship().SetOrientation(turn.SetAxisAngle({0, 1, 0}, 1));
+        OtherProcess monitor("OtherSide.DISABLED_Monitor", id);
+        player.WaitUntil([&] { return host.Hears("monitor: seen"); }, 200);
+        player.Photograph("host.png");
+        host.Game().pendingGate = "Terna Gate";
+        player.WaitUntil([&] { return host.CountLines("monitor: seen") == 2; }, 200);
+        player.Photograph("host in the shards.png");
+        host.GoToMenu();
+        EXPECT_EQ(monitor.Wait(), 0);
+    };
+    EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
+}
