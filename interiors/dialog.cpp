@@ -124,8 +124,9 @@ void Dialog::Speak() {
                           GetFile("video", "LipSync\\", ".tlm")};
     if (!line.text.IsEmpty())
         said = line.text;
-    state = line.sound.IsEmpty() ? Deciding : Listening;
-    silence = 0;
+    const bool isPlayer = &speaker == &people.GetPlayer(); // who knows what he says
+    silence = line.sound.IsEmpty() && !isPlayer && !LetsChoose() ? line.GetReadingTime() : 0;
+    state = line.sound.IsEmpty() && silence <= 0 ? Deciding : Listening;
     if (room)
         room->Speak(speaker, {line, ReadText(node, "preState"), ReadText(node, "postState"),
                               ReadSwitch(node, "preStateSwitch"), ReadSwitch(node, "postStateSwitch")});
@@ -141,10 +142,6 @@ void Dialog::SpeakOnPhone(Character& speaker, const SpokenLine& line) {
     if (&speaker != character.Get() && !line.text.IsEmpty())
         heard.text = speaker.persona.firstName + ": " + line.text;
     character->Speak(heard);
-    if (line.sound.IsEmpty() && !LetsChoose()) {
-        silence = line.GetReadingTime();
-        state = silence > 0 ? Listening : Deciding;
-    }
 }
 
 void Dialog::OnSoundEnd() {

@@ -20,6 +20,7 @@ InteriorRoom::InteriorRoom(const Plan& plan)
     , objects(*this)
     , people(*this)
     , film(*this)
+    , animations(*this)
     , talk(*this) {
     DevGetGammaTable(gammaBefore);
     {
@@ -75,6 +76,7 @@ void InteriorRoom::Update() {
         fan.Advance(time); // a radian a second
     objects.Update();
     film.Update();
+    animations.Update();
     camera.Update(time, N5wGetCursorPos());
     talk.Update(time);
     people.Update();

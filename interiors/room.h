@@ -5,6 +5,7 @@
 #include "engine/render/scene.h"
 #include "engine/render/texture_holder.h"
 #include "interiors/light_projector.h"
+#include "interiors/room_animations.h"
 #include "interiors/room_camera.h"
 #include "interiors/room_film.h"
 #include "interiors/room_lights.h"
@@ -77,6 +78,7 @@ public:
     RoomObjects objects;
     RoomPeople people;
     RoomFilm film;
+    RoomAnimations animations;
     RoomTalk talk;
 
     void ForgetChoice() { choice.reset(); } // the player has clicked something and stays where he is

@@ -95,6 +95,7 @@ void InteriorRoom::DrawRoom() {
         people.Draw();
     lights.Apply(view);
     objects.Draw(0, {});
+    animations.Draw(0, {});
     lights.Apply(view);
     DrawScene(DrawWithCallback, &TransparentMaterialCallback);
     if (IsHidden())

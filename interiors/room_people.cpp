@@ -180,14 +180,26 @@ void RoomPeople::DrawSpots() {
     }
 }
 
+// Only near by: each of them is drawn three times, and blurred.
+bool RoomPeople::HasFineFace(Person& person) {
+    constexpr float near = 4; // metres
+    return person.character.persona.advancedFace && room.game.IsDetailEnabled(GameApp::FaceDetail) &&
+           (person.GetHead() - room.GetCurrentEyePosition()).Length() < near && faces.Prepare(person.scene);
+}
+
 void RoomPeople::Draw() {
+    const DrawCallback withFineFace = [this](N5tNode& node, int code, int pass) {
+        int result = 0;
+        return faces.Draw(node, code, pass, result) ? result : DrawWithHair(node, code, pass);
+    };
     for (const auto& person : people) {
         person->isSeen = IsInView(*person);
         if (!person->isSeen)
             continue;
         room.lights.ApplyToPerson(person->GetHead());
         DevPushWorldMatrix(person->GetPlace(), 1);
-        person->scene.firstRoot->Draw(DrawWithCallback | DrawUnculled, &DrawWithHair);
+        person->scene.firstRoot->Draw(DrawWithCallback | DrawUnculled,
+                                      HasFineFace(*person) ? &withFineFace : &DrawWithHair);
         DevPopWorldMatrix();
     }
 }

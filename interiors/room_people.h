@@ -3,6 +3,7 @@
 #include "engine/render/animation_binding.h"
 #include "engine/render/mesh.h"
 #include "engine/render/texture_holder.h"
+#include "interiors/face_shadows.h"
 #include "interiors/light_projector.h"
 #include "interiors/lip_sync.h"
 
@@ -56,8 +57,10 @@ public:
 
 private:
     void BindScenes(Person& person);
+    bool HasFineFace(Person& person);
 
     InteriorRoom& room;
+    FaceShadows faces;
     std::vector<std::unique_ptr<Person>> people;
     VertexBufferHolder shadow; // a square of one metre
     TextureHolder shadowTexture;

@@ -217,6 +217,13 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
              return ScriptResult::Success;
          }},
     {.name = "playFilm", .call = CallInRoom<PlayFilm>, .exists = IsShown},
+    {.name = "play",
+     .call = CallInRoom<[](InteriorRoom& room, const Arguments& arguments) {
+         if (!room.animations.Play(arguments.Text(0), arguments.Text(1)))
+             throw N5cException("room.play: there is no such animation");
+         return N5cHandle();
+     }>,
+     .exists = IsShown},
     {.name = "setFilmTime",
      .call = CallInRoom<[](InteriorRoom& room, const Arguments& arguments) {
          room.film.SetTime(arguments.Float(0));

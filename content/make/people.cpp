@@ -13,18 +13,24 @@
 
 namespace {
 
-enum Bone : int { Hips, Chest, Head, Mouth, ArmL, ForearmL, ArmR, ForearmR, BoneCount };
+enum Bone : int { Hips, Chest, Head, Mouth, ArmL, ForearmL, ArmR, ForearmR, Jaw, BoneCount };
 constexpr struct {
     const char* name;
     int parent;
     N5mVector place; // in the whole body
 } Bones[] = {
-    {"Hips", -1, {0, 0, 0.95f}},          {"Chest", Hips, {0, 0, 1.12f}},
-    {"Head", Chest, {0, 0.005f, 1.5f}},   {"Mouth", Head, {0, 0.094f, 1.558f}},
-    {"ArmL", Chest, {-0.178f, 0, 1.39f}}, {"ForearmL", ArmL, {-0.235f, 0, 1.13f}},
-    {"ArmR", Chest, {0.178f, 0, 1.39f}},  {"ForearmR", ArmR, {0.235f, 0, 1.13f}},
+    {"Hips", -1, {0, 0, 0.95f}},
+    {"Chest", Hips, {0, 0, 1.12f}},
+    {"Head", Chest, {0, 0.005f, 1.5f}},
+    {"Mouth", Head, {0, 0.094f, 1.558f}},
+    {"ArmL", Chest, {-0.178f, 0, 1.39f}},
+    {"ForearmL", ArmL, {-0.235f, 0, 1.13f}},
+    {"ArmR", Chest, {0.178f, 0, 1.39f}},
+    {"ForearmR", ArmR, {0.235f, 0, 1.13f}},
+    {"BoneMasseter", Head, {0, 0.03f, 1.61f}},
 };
 static_assert(std::size(Bones) == BoneCount);
+constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != Jaw; }
 
 N5mVector PlaceInParent(int bone) {
     return Bones[bone].parent < 0 ? Bones[bone].place : Bones[bone].place - Bones[Bones[bone].parent].place;
@@ -152,19 +158,7 @@ std::vector<Surface> MakeBody(const Look& look) {
         white.pieces.push_back({Head, Ball({eye, 0.079f, 1.635f}, {0.0155f, 0.012f, 0.0095f}, 10)});
         iris.pieces.push_back({Head, Ball({eye, 0.0885f, 1.635f}, {0.0068f, 0.004f, 0.0075f}, 8)});
         hair.pieces.push_back({Head, Ball({eye * 1.05f, 0.083f, 1.662f}, {0.018f, 0.008f, 0.003f}, 8)});
-        skin.pieces.push_back({Head, Ball({side * 0.076f, -0.005f, 1.625f}, {0.01f, 0.018f, 0.028f}, 10)});
     }
-
-    skin.pieces.push_back({Head, Limb({0, -0.012f, 1.44f}, {0, -0.005f, 1.56f}, 0.05f, 0.048f)});
-    skin.pieces.push_back({Head, Body({{1.508f, 0.026f, 0.082f, -0.02f},
-                                       {1.525f, 0.045f, 0.092f, 0.02f},
-                                       {1.57f, 0.062f, 0.093f, 0.07f},
-                                       {1.63f, 0.073f, 0.087f, 0.092f},
-                                       {1.69f, 0.074f, 0.082f, 0.094f},
-                                       {1.73f, 0.058f, 0.06f, 0.072f},
-                                       {1.748f, 0.03f, 0.03f, 0.04f}},
-                                      1)});
-    skin.pieces.push_back({Head, Ball({0, 0.1f, 1.605f}, {0.0115f, 0.016f, 0.022f}, 10)}); // the nose
     lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.0045f}, 12)});
 
     if (look.cut != Look::Bald)
@@ -179,6 +173,56 @@ std::vector<Surface> MakeBody(const Look& look) {
         hair.pieces.push_back({Head, Ball({0, 0.094f, 1.578f}, {0.028f, 0.01f, 0.006f}, 10)});
     }
     return {hair, skin, jacket, trousers, boots, white, iris, lips}; // the hair comes first
+}
+
+// Where a piece lies in the picture of the face: no two places of it may lie on each other.
+struct Patch {
+    Shape shape;
+    float left, bottom, width, height;
+};
+
+std::vector<Patch> MakeFace() {
+    const Shape head = Body({{1.508f, 0.026f, 0.082f, -0.02f},
+                             {1.525f, 0.045f, 0.092f, 0.02f},
+                             {1.57f, 0.062f, 0.093f, 0.07f},
+                             {1.63f, 0.073f, 0.087f, 0.092f},
+                             {1.69f, 0.074f, 0.082f, 0.094f},
+                             {1.73f, 0.058f, 0.06f, 0.072f},
+                             {1.748f, 0.03f, 0.03f, 0.04f}},
+                            1);
+    const Shape neck = Limb({0, -0.012f, 1.44f}, {0, -0.005f, 1.56f}, 0.05f, 0.048f);
+    const auto ear = [](float x) { return Ball({x, -0.005f, 1.625f}, {0.01f, 0.018f, 0.028f}, 10); };
+    return {{head, 0.01f, 0.26f, 0.72f, 0.73f},
+            {neck, 0.01f, 0.01f, 0.72f, 0.23f},
+            {Ball({0, 0.1f, 1.605f}, {0.0115f, 0.016f, 0.022f}, 10), 0.75f, 0.01f, 0.24f, 0.31f}, // the nose
+            {ear(-0.076f), 0.75f, 0.34f, 0.24f, 0.31f},
+            {ear(0.076f), 0.75f, 0.67f, 0.24f, 0.31f}};
+}
+
+// Rolled off round the upright through its middle, and cut at the back. What reaches over the cut goes on
+// behind it.
+Shape Unroll(const Patch& patch) {
+    N5mVector low{9, 9, 9}, high{-9, -9, -9};
+    for (const Triangle& triangle : patch.shape.triangles)
+        for (const Corner& corner : triangle) {
+            const N5mVector& p = corner.position;
+            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+        }
+    constexpr float turn = 2 * 3.14159265f, room = 1.15f; // for what goes on
+    Shape unrolled = patch.shape;
+    for (Triangle& triangle : unrolled.triangles) {
+        for (Corner& corner : triangle) {
+            const N5mVector p = corner.position - (low + high) * 0.5f;
+            corner.u = 0.5f + std::atan2(p.x, p.y) / turn;
+            corner.v = patch.bottom + patch.height * (corner.position.z - low.z) / (high.z - low.z);
+        }
+        const auto [first, last] = std::ranges::minmax(triangle, {}, &Corner::u);
+        const bool isCut = last.u - first.u > 0.5f;
+        for (Corner& corner : triangle)
+            corner.u = patch.left + patch.width * (isCut && corner.u < 0.5f ? corner.u + 1 : corner.u) / room;
+    }
+    return unrolled;
 }
 
 // ---- The model file
@@ -196,45 +240,87 @@ std::string PaintTints(const std::vector<Surface>& body) {
     return TgaFile(TintWidth * TintCount, TintWidth, pixels);
 }
 
-// Surfaces from one to another as one mesh.
+// The skin, a little warmer where the cheeks are.
+std::string PaintFace(const ModelColour& skin) {
+    constexpr int size = 128;
+    std::vector<Colour> pixels;
+    for (int i = 0; i < size * size; ++i) {
+        const float u = (static_cast<float>(i % size) + 0.5f) / size,
+                    v = (static_cast<float>(i / size) + 0.5f) / size;
+        float blush = 0;
+        for (const float cheek : {0.25f, 0.4f})
+            blush += std::exp(-(std::pow((u - cheek) / 0.04f, 2.0f) + std::pow((v - 0.55f) / 0.07f, 2.0f)));
+        const auto part = [](std::uint8_t value) { return static_cast<float>(value) / 255; };
+        pixels.push_back({part(skin.r), part(skin.g) * (1 - 0.14f * blush),
+                          part(skin.b) * (1 - 0.16f * blush), part(skin.a)});
+    }
+    return TgaFile(size, size, pixels);
+}
+
+struct PersonVertex {
+    MeshVertex mesh;
+    Bone bone;
+};
+
+// With tangents, which the shadows of faces need.
 void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
-               const std::vector<Surface>& body, std::size_t first, std::size_t end) {
+               const std::vector<PersonVertex>& vertices, const std::vector<std::int16_t>& indices) {
     constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
     constexpr int triangleList = 4;
     constexpr ModelColour plain{255, 255, 255, 255};
-    struct Vertex {
-        MeshVertex mesh;
-        float tint;
-        Bone bone;
-    };
-    std::vector<Vertex> vertices;
-    std::vector<std::int16_t> indices;
-    for (std::size_t tint = first; tint < end; ++tint)
-        for (const Piece& piece : body[tint].pieces) {
-            const MeshShape mesh = MakeMesh(piece.shape, 80);
-            for (const auto& triangle : mesh.triangles)
-                for (const std::uint16_t index : triangle)
-                    indices.push_back(static_cast<std::int16_t>(vertices.size() + index));
-            for (const MeshVertex& vertex : mesh.vertices)
-                vertices.push_back({vertex, (static_cast<float>(tint) + 0.5f) / TintCount, piece.bone});
-        }
+    constexpr std::tuple<const char*, const char*, int> elements[] = {
+        {"FLOAT3", "POSITION", 12},   {"FLOAT3", "NORMAL", 12},   {"FLOAT2", "TEXCOORD", 8},
+        {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
+        {"UBYTE4", "BLENDINDICES", 4}};
     file.Open("OBJI", name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF", flags, plain, plain);
-    file.Add(1, texture, 5); // five elements
+    file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;
-    for (const auto& [type, usage, size] : {std::tuple{"FLOAT3", "POSITION", 12},
-                                            {"FLOAT3", "NORMAL", 12},
-                                            {"FLOAT2", "TEXCOORD", 8},
-                                            {"FLOAT3", "BLENDWEIGHT", 12},
-                                            {"UBYTE4", "BLENDINDICES", 4}}) {
+    for (const auto& [type, usage, size] : elements) {
         file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
         offset = static_cast<std::int16_t>(offset + size);
     }
     file.Add(static_cast<int>(vertices.size()), static_cast<int>(indices.size()), triangleList);
-    for (const auto& [vertex, tint, bone] : vertices)
-        file.Add(vertex.position, vertex.normal, tint, 0.5f, N5mVector{1, 0, 0}, static_cast<int>(bone));
+    for (const auto& [v, bone] : vertices)
+        file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal, N5mVector{1, 0, 0},
+                 static_cast<int>(bone));
     for (const std::int16_t index : indices)
         file.Add(index);
     file.Close();
+}
+
+void AddMesh(const Shape& shape, Bone bone, std::vector<PersonVertex>& vertices,
+             std::vector<std::int16_t>& indices) {
+    const MeshShape mesh = MakeMesh(shape, 80);
+    for (const auto& triangle : mesh.triangles)
+        for (const std::uint16_t index : triangle)
+            indices.push_back(static_cast<std::int16_t>(vertices.size() + index));
+    for (const MeshVertex& vertex : mesh.vertices)
+        vertices.push_back({vertex, bone});
+}
+
+void WriteFace(ModelWriter& file, const std::string& texture) {
+    std::vector<PersonVertex> vertices;
+    std::vector<std::int16_t> indices;
+    for (const Patch& patch : MakeFace())
+        AddMesh(Unroll(patch), Head, vertices, indices);
+    WriteMesh(file, "face", texture, vertices, indices);
+}
+
+// Surfaces from one to another as one mesh.
+void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
+               const std::vector<Surface>& body, std::size_t first, std::size_t end) {
+    std::vector<PersonVertex> vertices;
+    std::vector<std::int16_t> indices;
+    for (std::size_t tint = first; tint < end; ++tint) {
+        const std::size_t before = vertices.size();
+        for (const Piece& piece : body[tint].pieces)
+            AddMesh(piece.shape, piece.bone, vertices, indices);
+        for (std::size_t i = before; i < vertices.size(); ++i) {
+            vertices[i].mesh.u = (static_cast<float>(tint) + 0.5f) / TintCount;
+            vertices[i].mesh.v = 0.5f;
+        }
+    }
+    WriteMesh(file, name, texture, vertices, indices);
 }
 
 void WriteBone(ModelWriter& file, int bone) {
@@ -257,6 +343,7 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
     const std::string texture = std::string(look.name) + ".tga";
     WriteMesh(file, "hair", texture, body, 0, 1);
     WriteMesh(file, "skin", texture, body, 1, TintCount);
+    WriteFace(file, std::string(look.name) + "Face.tga");
     file.Close().Close();
     WriteBone(file, Hips);
     // From where a talking head is seen.
@@ -307,9 +394,9 @@ std::string Number(float number) {
 std::string WriteMovement(const std::vector<Pose>& poses) {
     std::string text = "{ ANIM flags\n 0\n}\n";
     for (const Pose& pose : poses) {
-        text += "{ FRAM at\n" + Number(pose.time) + "\n " + std::to_string(BoneCount - 1) + "\n";
+        text += "{ FRAM at\n" + Number(pose.time) + "\n " + std::to_string(BoneCount - 2) + "\n";
         for (int bone = 0; bone < BoneCount; ++bone) {
-            if (bone == Mouth) // belongs to the voice
+            if (!IsMovedByAnimations(bone))
                 continue;
             const auto turn = std::ranges::find(pose.turns, bone, [](const auto& t) { return int(t.first); });
             const N5mVector angles =
@@ -354,6 +441,7 @@ void MakePeople(const Path& game) {
         const std::string name = look.name;
         WriteBytes(game / "Models" / "People" / (name + ".n5t"), WritePerson(look, body));
         WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
+        WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintFace(look.skin));
     }
     for (const auto& [name, poses] : Movements)
         WriteBytes(game / "Anim" / (std::string(name) + ".N5A"), WriteMovement(poses));

@@ -194,8 +194,12 @@ TEST(Scripts, PutThingsIntoRooms) {
                   const auto before = countColours();
                   EXPECT_TRUE(before.size() > 5 && before.contains(0)); // somebody before nothing
                   player.WaitUntil([&] { return countColours() != before; });
-                  RunScript("scenario.removeRoomObjects();");
-                  player.Wait(2);
+                  RunScript("scenario.removeRoomObjects(); over = '';"
+                            "on event(e: 'type' => 'RoomAnimationFinished') { over = e.model; }"
+                            "scenario.room.play('Anim/look.N5A', 'Models/People/Ilan.n5t');");
+                  player.WaitUntil(
+                      [] { return TheGame().vm->Variable("over").GetString() == "Models/People/Ilan.n5t"; });
+                  EXPECT_THROW(RunScript("scenario.room.play('Anim/none.N5A');"), N5cException);
               }),
               0);
 }
