@@ -1,5 +1,4 @@
 #include "engine/script/storage.h"
-#include "interiors/interior.h"
 #include "interiors/room.h"
 #include "world/read_values.h"
 
@@ -105,6 +104,4 @@ void InteriorRoom::WriteRoomData(Storage& storage) const {
         storage.WriteText("}");
     }
     storage.WriteText("}");
-    if (dmInteriorRoom* record = interior.GetCurrentRoomRecord())
-        objects.SaveLights(*record);
 }

@@ -137,12 +137,6 @@ void RoomObjects::AddDescribed(const dmInteriorRoom& record) {
     }
 }
 
-void RoomObjects::SaveLights(dmInteriorRoom& record) const {
-    for (dmRoomObject& described : record.objects)
-        if (const RoomObject* object = Find(described.Name); object && object->lightEnabled)
-            static_cast<D3DLIGHT9&>(described.light) = object->light;
-}
-
 RoomObject* RoomObjects::Create(const N5String& name, const N5String& type) {
     const RoomTextures textures;
     std::unique_ptr<RoomObject> object = IsModelPath(type) ? std::make_unique<ModelObject>(room, name, type)

@@ -73,7 +73,6 @@ public:
 
     void AddSelectableNodes(N5tNode& node); // of the room's own model
     void AddDescribed(const dmInteriorRoom& record);
-    void SaveLights(dmInteriorRoom& record) const; // which scripts may have changed
 
     // A model's path, or "kind:parameters" for the kinds in room_object_kinds.cpp. Null for an unknown kind.
     RoomObject* Create(const N5String& name, const N5String& type);

@@ -43,13 +43,17 @@ void RoomTalk::SelectAnswer(int index) {
         dialog->SelectAnswer(index);
 }
 
-// Whoever has had the time to read the answers takes the first one.
+// A choice is the first answer, unless there was no time to read it.
 void RoomTalk::Skip() {
     constexpr float readingTime = 0.5f; // seconds
     Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
-    if (!dialog || (dialog->IsWaitingForAnswer() && dialog->GetWaitingTime() < readingTime))
+    if (!dialog)
         return;
-    dialog->SelectAnswer(0);
+    if (dialog->IsWaitingForAnswer()) {
+        if (dialog->GetWaitingTime() >= readingTime)
+            dialog->SelectAnswer(0);
+        return;
+    }
     if (phrase)
         EndPhrase();
     dialog->Skip();
