@@ -8,6 +8,7 @@
 #include "mission/mission.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/sphere_tests.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "world/location.h"
@@ -121,8 +122,9 @@ void QualificationRace::Update(float passed) {
     if (state != InProgress || !ship)
         return;
     time += static_cast<double>(passed);
-    const double distance = (ship->GetPosition() - course->GetFlagPosition(flag)).Length();
-    if (distance < static_cast<double>(course->GetCourse().flags[flag].radius))
+    const TVector<double> way = Widen(ship->GetVelocity()) * static_cast<double>(passed);
+    if (SegmentHitsSphere(course->GetFlagPosition(flag), course->GetCourse().flags[flag].radius,
+                          ship->GetPosition() - way, ship->GetPosition()))
         PassFlag();
     if (guides)
         Guide(*ship, *course);

@@ -38,7 +38,7 @@ STimeout::STimeout(N5String text, float interval, bool recursive, float rest, st
     , recursive(recursive)
     , id(id) {
     if (rest >= 0)
-        SetAge(static_cast<double>(interval - rest));
+        SetAge(static_cast<double>(interval) - static_cast<double>(rest));
 }
 
 void STimeout::Update(float time) {

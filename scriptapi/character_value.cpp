@@ -251,7 +251,7 @@ void CharacterMetatable::Store(Storage& storage, std::string_view name, bool sta
     if (owner)
         storage.WriteText("scenario[").WriteQuoted(owner->persona.name, '\'', true).WriteText("]");
     else
-        storage.WriteText("false");
+        storage.WriteText("0");
     if (statement)
         storage.WriteText(";\n");
 }

@@ -5,6 +5,7 @@
 #include "engine/script/vectors.h"
 #include "hudmenus/hud.h"
 #include "mission/live_objects.h"
+#include "objects/artificial_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/damage_values.h"
@@ -36,15 +37,17 @@ void RefreshMenus() {
 // ---- Place
 
 N5cHandle GetPosition(Record& record) {
-    const StaticObject* object = FindObjectByDescription(record);
+    StaticObject* const object = FindObjectByDescription(record);
+    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
+        placed->UpdatePlacement(); // it may have come to life in this frame
     return N5cHandle::New<N5cVector>(object ? object->GetPosition() : record.CentrePosition());
 }
 
 void SetPosition(Record& record, const N5cHandle& value) {
-    const N5cVector* const vector = GetScriptVector(value);
-    if (!vector)
+    const TVector<double>* const place = CallArguments::AsPlace(value.Get());
+    if (!place)
         throw N5cException("object.position requires vector");
-    MoveObject(record, vector->vector);
+    MoveObject(record, *place);
 }
 
 N5cHandle GetOrientation(Record& record) {

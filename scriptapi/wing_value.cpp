@@ -82,7 +82,7 @@ public:
         if (owner)
             storage.Printf("scenario.findwing(%u)", owner->id);
         else
-            storage.WriteText("false");
+            storage.WriteText("0");
         if (statement)
             storage.WriteText(";\n");
     }

@@ -1,6 +1,8 @@
 #include "stations/ball_game.h"
 
 #include "effects/drawing.h"
+#include "engine/render/node.h"
+#include "engine/render/resource_cache.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/flight/dynamic_ship.h"
@@ -44,8 +46,22 @@ void GameField::InitFromDescription(dmLocationObject* record) {
     const auto* field = dynamic_cast<const dmFootballField*>(record);
     if (field && field->Dimensions.x > 0 && field->Dimensions.y > 0 && field->Dimensions.z > 0)
         size = field->Dimensions;
-    if (field)
-        gateWidth = field->GateWidth;
+    if (!field)
+        return;
+    gateWidth = field->GateWidth;
+    postFile = field->GateModel;
+}
+
+void GameField::CreateShadow() {
+    ArtificialObject::CreateShadow();
+    if (ResourceCache* store = GetModelStore(); store && !postFile.IsEmpty())
+        store->ReleaseModel(std::exchange(post, store->AcquireModel(postFile.CharPtr())));
+}
+
+void GameField::ReleaseShadow() {
+    ArtificialObject::ReleaseShadow();
+    if (ResourceCache* store = GetModelStore())
+        store->ReleaseModel(std::exchange(post, nullptr));
 }
 
 N5mVector GameField::ToField(const TVector<double>& point) const {
@@ -112,13 +128,21 @@ void GameField::Update() {
         flash = std::max(flash - game.clock.frameTime, 0.0f);
 }
 
-// Its posts stand in the corners; edges and goals are light.
+// Masts stand in the corners and beside the goals; edges and goals are light.
 void GameField::Render(DWORD flags, DrawExtra extra) {
     const N5mVector corners[] = {{-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}, {-0.5f, 0.5f, 0}};
+    constexpr float modelled = 1000; // metres, their height
+    const N5mMatrix asHigh = ScalingMatrix(1, 1, size.z / modelled);
     for (const N5mVector& corner : corners) {
-        const WorldPlace placed(TranslationMatrix(Times(corner, size)));
+        const WorldPlace placed(asHigh * TranslationMatrix(Times(corner, size)));
         ArtificialObject::Render(flags, extra);
     }
+    for (const N5mVector& corner : corners)
+        if (post && GetModelNode()) {
+            const WorldPlace placed(asHigh *
+                                    TranslationMatrix(Times(corner, {gateWidth * size.x, size.y, 0})));
+            post->Draw(flags, extra);
+        }
     if (flags & DrawWithCallback)
         return;
     constexpr float width = 12, dim = 0.5f; // metres

@@ -10,7 +10,10 @@ class Ball;
 class GameField : public ArtificialObject {
 public:
     using ArtificialObject::ArtificialObject;
-    ~GameField() override { LeaveList(); }
+    ~GameField() override {
+        LeaveList();
+        Unload();
+    }
 
     const N5mVector& GetSize() const { return size; } // metres
     TVector<double> GetCentre() const;
@@ -34,12 +37,16 @@ public:
     float GetRadius() const override { return size.Length() / 2; }
     void InitFromDescription(dmLocationObject* record) override;
     void Update() override;
+    void CreateShadow() override;
+    void ReleaseShadow() override;
     void Render(DWORD flags, DrawExtra extra) override;
 
 private:
     N5mVector size{3000, 4000, 1000};
-    float gateWidth = 0;   // a part of the width
-    float flashes[2] = {}; // seconds that are left of them, for the goals at -Y and at Y
+    float gateWidth = 0; // a part of the width
+    N5String postFile;
+    N5tNode* post = nullptr; // of the model store
+    float flashes[2] = {};   // seconds that are left of them, for the goals at -Y and at Y
 };
 
 // Flies when ships touch it or shoot it, bounces off the walls and slows down.

@@ -36,6 +36,9 @@ void MakeModels(const Path& game) {
     for (const ModelPart& model : {StartGate(), TrackGate(), FinishGate()})
         WriteBytes(game / "Models" / "Track" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Track" / "Track.n5t", WriteParts({TrackRing()}));
+    for (const ModelPart& model : {FieldCorner(), GoalPost()})
+        WriteBytes(game / "Models" / "FoolballField" / (model.name + ".n5t"), WriteModel(model));
+    WriteBytes(game / "Models" / "FootballBall" / "Ball_01.n5t", WriteModel(GameBall()));
     WriteBytes(game / "Models" / "Station" / "CheckPoint.n5t", WriteModel(CheckPoint()));
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
     // The burning air of an entry, and the field of races.

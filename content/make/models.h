@@ -55,6 +55,10 @@ ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long
+// Of the ball game: masts for the corners of its field and beside the goals, and a ball 100 metres across.
+ModelPart FieldCorner();
+ModelPart GoalPost();
+ModelPart GameBall();
 ModelPart BeamGun();                // as shops show it, and the next two
 ModelPart BoltGun();
 ModelPart Device();

@@ -3,6 +3,8 @@
 #include "engine/script/arguments.h"
 #include "engine/script/vectors.h"
 
+#include <cmath>
+
 // The arguments of a call whose trailing ones may be left out. What is missing, or converts to nothing, is 0,
 // false or an empty text; whoever insists on a kind asks with Need.
 class CallArguments {
@@ -25,9 +27,12 @@ public:
     }
     N5String Text(std::uint32_t index) const { return At(index).GetString(); }
 
-    const TVector<double>* Vector(std::uint32_t index) const { // null for another kind
-        const N5cVector* const vector = ScriptValueAsVector(list.At(index));
-        return vector ? &vector->vector : nullptr;
+    const TVector<double>* Vector(std::uint32_t index) const { return AsPlace(list.At(index)); }
+
+    // Null for another kind of value, and for a vector that is nowhere: a script has calculated wrongly.
+    static const TVector<double>* AsPlace(N5cResource* value) {
+        const N5cVector* const vector = ScriptValueAsVector(value);
+        return vector && std::isfinite(vector->vector.LengthSquared()) ? &vector->vector : nullptr;
     }
 
     const TVector<double>& NeedVector(std::uint32_t index, const char* function) const {

@@ -3,6 +3,7 @@
 #include "engine/script/values.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 ScriptResult N5cHandle::Set(const N5cHandle& other) const { return SetResource(other.value); }
@@ -19,7 +20,7 @@ ScriptResult N5cHandle::SetNumber(double number) const { return Set(New<N5cNumbe
 
 double N5cHandle::GetNumber() const {
     double number = 0;
-    return value && value->ToNumber(number) == ScriptResult::Success ? number : 0;
+    return value && value->ToNumber(number) == ScriptResult::Success && !std::isnan(number) ? number : 0;
 }
 
 N5String N5cHandle::GetString() const {

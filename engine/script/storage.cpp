@@ -3,6 +3,7 @@
 #include "engine/core/vector.h"
 #include "engine/script/native.h"
 
+#include <cmath>
 #include <cstdarg>
 #include <cstdio>
 
@@ -22,6 +23,8 @@ Storage& Storage::Printf(const char* format, ...) {
     std::free(formatted);
     return *this;
 }
+
+Storage& Storage::WriteDouble(double number) { return Printf("%.16g", std::isfinite(number) ? number : 0); }
 
 Storage& Storage::WriteVector(const N5mVector& vector) {
     return Printf("vector(%g,%g,%g)", vector.x, vector.y, vector.z);

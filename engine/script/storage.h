@@ -25,7 +25,7 @@ public:
     Storage& WriteChar(char c) { return WriteText({&c, 1}); }
     Storage& Printf(const char* format, ...) __attribute__((format(printf, 2, 3)));
 
-    Storage& WriteDouble(double number) { return Printf("%.16g", number); }
+    Storage& WriteDouble(double number); // 0 for one that a script can't write
     Storage& WriteFloat(float number) { return Printf("%g", static_cast<double>(number)); }
     Storage& WriteInt(int number) { return Printf("%i", number); }
     Storage& WriteUnsigned(unsigned number) { return Printf("%u", number); }

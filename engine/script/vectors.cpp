@@ -69,8 +69,10 @@ ScriptResult GetComponentAt(const Record& record, Number Record::*const (&fields
 
 // All digits of a number, without zeros at the end.
 N5String LongNumber(double number) {
+    if (!std::isfinite(number)) // what a script can't write
+        return "0";
     const double size = std::fabs(number);
-    if (number == 0 || !std::isfinite(number) || (size >= 0.1 && size < 1e50))
+    if (number == 0 || (size >= 0.1 && size < 1e50))
         return N5String::Format("%.50g", number);
     const N5String text = N5String::Format("%.49e", number);
     const std::string_view view = text;
@@ -144,7 +146,9 @@ ScriptResult N5cVector::GetAt(std::uint32_t index, N5cHandle& key, N5cHandle& va
 }
 
 N5String N5cVector::Expression() const {
-    return N5String::Format("vector(%.16g,%.16g,%.16g)", vector.x, vector.y, vector.z);
+    const auto written = [](double number) { return std::isfinite(number) ? number : 0; };
+    return N5String::Format("vector(%.16g,%.16g,%.16g)", written(vector.x), written(vector.y),
+                            written(vector.z));
 }
 
 // ---- Rotations

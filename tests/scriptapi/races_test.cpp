@@ -1,22 +1,15 @@
 #include "tests/scriptapi/small_world.h"
 #include "world/selection.h"
-#include "world/track.h"
 
 namespace {
 
 constexpr char NoMember[] = "invalid index operation";
 
-// A track of three flags, each 1000 metres before the other.
 class Races : public SmallWorld {
 protected:
     void SetUp() override {
         SmallWorld::SetUp();
-        auto track = std::make_unique<dmTrack>();
-        track->Name = "Course";
-        track->Altitude = 20000;
-        for (const float x : {0.0f, 1000.0f, 2000.0f})
-            track->Flags.Add({{x, x == 1000 ? 800.0f : 0, 0}, 300, 2, 0.1f, "red", 0.1f});
-        mission->objects.Create(*game->world->FindLocation("Terna")->AddObject(std::move(track)));
+        AddTrack();
         Run("log = ''; race = 0; on event(e: 'type' => 'Race') { log = log + e['event']; if (isset e.flag) "
             "log = log + e.flag;"
             "if (isset e.place) log = log + '#' + e.place; if (isset e.ship) log = log + e.ship.name;"

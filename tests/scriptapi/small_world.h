@@ -8,6 +8,7 @@
 #include "scriptapi/scenario_value.h"
 #include "tests/player/seat.h"
 #include "world/location_system.h"
+#include "world/track.h"
 
 #include <filesystem>
 
@@ -82,6 +83,16 @@ protected:
             ship->InitFromDescription(record);
         }
         game->scenario->OnWorldChange();
+    }
+
+    // Three flags, each 1000 metres before the other.
+    void AddTrack() {
+        auto track = std::make_unique<dmTrack>();
+        track->Name = "Course";
+        track->Altitude = 20000;
+        for (const float x : {0.0f, 1000.0f, 2000.0f})
+            track->Flags.Add({{x, x == 1000 ? 800.0f : 0, 0}, 300, 2, 0.1f, "red", 0.1f});
+        mission->objects.Create(*game->world->FindLocation("Terna")->AddObject(std::move(track)));
     }
 
     void Pass(double time, float frame = 0.05f) {

@@ -11,9 +11,9 @@ protected:
     void SetUp() override {
         Site::SetUp();
         const dmLocationObject& neighbour = *game->world->FindObject("Ember Gate");
-        const auto add = [&](std::unique_ptr<dmLocationObject> record, const char* name) {
+        const auto add = [&](std::unique_ptr<dmLocationObject> record, const char* name, const char* model) {
             record->Name = name;
-            record->Model = "Models/Container/Container.n5t";
+            record->Model = model;
             record->Latitude = neighbour.Latitude;
             record->Longitude = neighbour.Longitude;
             record->Altitude = neighbour.Altitude;
@@ -22,12 +22,13 @@ protected:
         auto stadium = std::make_unique<dmFootballField>();
         stadium->Dimensions = {600, 900, 300};
         stadium->GateWidth = 0.4f;
-        add(std::move(stadium), "Stadium");
+        stadium->GateModel = "models\\FoolballField\\vorotina_01.N5T";
+        add(std::move(stadium), "Stadium", "models\\FoolballField\\ygol_01.N5T");
         auto record = std::make_unique<dmBall>();
         record->Field = "Stadium";
         record->Inertia = 0.1f;
         record->Interval = 2;
-        add(std::move(record), "Ball");
+        add(std::move(record), "Ball", "models\\FootballBall\\Ball_01.N5T");
         field = &Bring<GameField>("Stadium");
         ball = &Bring<Ball>("Ball");
         ball->Restart(field->GetCentre());
