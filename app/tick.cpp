@@ -112,10 +112,10 @@ void AdvanceGameClock(GameApp& game) {
         game.gameClock += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
 }
 
-// What a mission saves in a film, on the way into a dock or before a new place is complete waits for the end
-// of that.
+// What a mission saves in a film, on the way into a dock or into a new place waits for the end of that.
 void WritePendingSave(GameApp& game) {
     const bool mustWait = game.IsCutScene() || game.requests.finishInteriorTransition ||
+                          (game.scenario && game.scenario->IsPlayerSentOn()) ||
                           (game.playerShip && game.playerShip->GetDocking().IsOnItsWay());
     if (game.pendingSave.name.empty() || mustWait)
         return;

@@ -23,3 +23,13 @@ public:
 protected:
     ~SilhouettePoints() = default;
 };
+
+// While it lives only what lies beside the marked objects is drawn: where the stencil buffer holds a 1 the
+// object itself is seen.
+class OutlineScope {
+public:
+    OutlineScope();
+    ~OutlineScope();
+    OutlineScope(const OutlineScope&) = delete;
+    OutlineScope& operator=(const OutlineScope&) = delete;
+};

@@ -17,7 +17,9 @@ Character::Character(CharactersEnum& people, const N5String& name)
 Character::~Character() { ForgetReferences(); }
 
 bool Character::SetProperty(const N5String& property, const N5cHandle& value) {
+    const N5String before = persona.name;
     const bool found = persona.Set(property, value);
+    people.KeepAway(before);
     if (property == "location" && GetRoom())
         GetRoom()->PlacePerson(*this);
     return found;

@@ -74,9 +74,14 @@ void CharactersEnum::Remove(Character& character) {
         room->RemovePerson(character);
     if (game.phone)
         game.phone->RemoveFromPhoneBook(character.persona.phone);
-    removed.push_back(character.persona.name);
     const std::unique_ptr<Character> last = std::move(*found); // who hears of his end finds him no more
     people.erase(found);
+    KeepAway(last->persona.name);
+}
+
+void CharactersEnum::KeepAway(const N5String& name) {
+    if (!Find(name) && std::ranges::find(removed, name) == removed.end())
+        removed.push_back(name);
 }
 
 // ---- Talks
@@ -107,9 +112,13 @@ void CharactersEnum::StartConference(std::unique_ptr<Conference> conference) {
         conferences.push_back(std::move(conference));
 }
 
-void CharactersEnum::SetRoom(DirectPhone* newRoom) {
+void CharactersEnum::EndConferences() {
     for (; !conferences.empty(); conferences.pop_front())
         conferences.front()->End();
+}
+
+void CharactersEnum::SetRoom(DirectPhone* newRoom) {
+    EndConferences();
     if (dialog)
         dialog->End();
     if (game.phone)

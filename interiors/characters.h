@@ -28,6 +28,7 @@ public:
 
     Character& Add(const N5String& name); // or the one who is there already
     void Remove(Character& character);    // everybody but the player
+    void KeepAway(const N5String& name);  // a saved game forgets whom its scripts make by this name
 
     void Update(float time); // seconds since the last frame
 
@@ -40,6 +41,7 @@ public:
     // have ended.
     void StartConference(std::unique_ptr<Conference> conference);
     bool IsConferencePlaying() const { return !conferences.empty(); }
+    void EndConferences();
 
     // The room in which all of them talk from now on; null when the player leaves it.
     void SetRoom(DirectPhone* newRoom);
@@ -52,7 +54,7 @@ public:
 
 private:
     std::vector<std::unique_ptr<Character>> people;
-    std::vector<N5String> removed; // scripts make them again when a saved game is loaded
+    std::vector<N5String> removed; // who is kept away
     std::unique_ptr<Dialog> dialog;
     std::deque<std::unique_ptr<Conference>> conferences;
     DirectPhone* room = nullptr;

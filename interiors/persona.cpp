@@ -59,13 +59,12 @@ struct Writer {
     void operator()(const char* name, const T& property) {
         StoreScriptValue(*N5cVM::Instance(), ToScript(property).Get(), storage, name, true);
     }
-    void operator()(const char* name, const N5String& text) {
-        if (!text.IsEmpty())
-            storage.WriteText(name).WriteText(" = ").WriteQuoted(text, '\'', true).WriteText(";\n");
-    }
     void operator()(const char* name, const std::optional<N5mVector>& point) {
         if (point)
             (*this)(name, *point);
+        else
+            storage.WriteText(name == std::string_view("targetPoint") ? "clearTargetPoint();\n"
+                                                                      : "clearFocusPoint();\n");
     }
 };
 

@@ -55,7 +55,7 @@ struct Persona {
     N5cHandle Get(const N5String& property) const; // empty when there is none of this name
     bool Set(const N5String& property, const N5cHandle& value);
 
-    // A statement for each property that isn't empty.
+    // A statement for each property: what scripts have emptied stays so.
     void Store(Storage& storage) const;
 
     // Points that nobody has set are where he stands.

@@ -148,8 +148,7 @@ void LiveObjects::OnShipDestroyed(Ship& ship) {
     dmLocationObject* const record = ship.GetDescription();
     if (!record)
         return;
-    record->ClearSelected();
-    record->NeedSave = 0;
+    record->SetEnding();
     PostShipDestroyed(ship);
     CountVictory(*record, ship.GetParts().damage.lastAttacker);
 }
@@ -174,8 +173,7 @@ void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {
         if (const int index = objects ? objects->IndexOf(placed) : -1; index >= 0)
             objects->RemoveAt(index);
     }
-    record.ClearSelected();
-    record.NeedSave = 0;
+    record.SetEnding();
     object->ScheduleRemoval(); // with its record
 }
 

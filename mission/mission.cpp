@@ -1,5 +1,6 @@
 #include "mission/mission.h"
 
+#include "ai/wing.h"
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/exception.h"
@@ -37,16 +38,25 @@ void Mission::Start() {
     if (const N5cHandle money =
             TakeGlobal(*game.vm, "PlayerMoney")) // of a new game: a saved one says what is left
         characters->GetPlayer().SetProperty("cash", money);
+    if (const N5cHandle saved = TakeGlobal(*game.vm, SavedFiles))
+        for (std::uint32_t i = 0; i < saved.Count(); ++i)
+            savedFiles.emplace_back(saved.ValueAt(i).GetString());
+    filesBefore = game.vm->StoryFiles().size();
     if (globals.HasMember("StartupMission"))
         RunFile(globals.Member("StartupMission").GetString());
-    if (globals.HasMember(SavedFiles))
-        for (std::uint32_t i = 0; i < globals.Member(SavedFiles).Count(); ++i)
-            files.push_back(globals.Member(SavedFiles).ValueAt(i).GetString());
+}
+
+std::vector<std::string> Mission::GetFiles() const {
+    std::vector<std::string> files = savedFiles;
+    const std::vector<std::string>& all = game.vm->StoryFiles();
+    if (all.size() > filesBefore)
+        files.insert(files.end(), all.begin() + static_cast<std::ptrdiff_t>(filesBefore), all.end());
+    std::erase_if(files, [&](const std::string& file) { return !game.vm->HoldsFile(file); });
+    return files;
 }
 
 void Mission::RunFile(const N5String& file) {
-    if (std::ranges::find(files, file) == files.end())
-        files.push_back(file);
+    game.vm->AddStoryFile(file.View());
     try {
         game.vm->RunFile(file.View());
     } catch (const N5cException&) { // shown already
@@ -97,7 +107,22 @@ void Mission::Tell(News news) {
     game.playerShip->ShowOnPager(texts[static_cast<int>(news)]);
 }
 
-// Timeouts come before the globals, which may hold some of them.
+namespace {
+
+// The globals may hold some of them.
+bool ComesBeforeGlobals(const ScenarioTask& task) {
+    return dynamic_cast<const ScriptTimeout*>(&task) || dynamic_cast<const Wing*>(&task);
+}
+
+} // namespace
+
+void Mission::Jump::Write(Storage& storage) const {
+    storage.WriteText("scenario.jump(").WriteQuoted(location, '\'', true);
+    storage.Printf(", vector(%.16g,%.16g,%.16g), %i, 0, ", position.x, position.y, position.z, onGround);
+    storage.WriteQuoted(arriveIn, '\'', true).WriteText(", 0, ").WriteQuoted(shipType, '\'', true);
+    storage.WriteText(");\n");
+}
+
 void Mission::WriteSave(Storage& storage) const {
     const auto quoted = [&](const char* before, const N5String& text, const char* after) {
         storage.WriteText(before).WriteQuoted(text.View(), '"', true).WriteText(after);
@@ -105,11 +130,11 @@ void Mission::WriteSave(Storage& storage) const {
     // The list's first task stays first, and each later one goes before those that were there: written in
     // this order they come back in the same.
     bool isFirst = true;
-    const auto store = [&](bool timeouts) {
+    const auto store = [&](bool beforeGlobals) {
         std::vector<const ScenarioTask*> chosen;
         for (std::size_t i = 0; i < tasks.GetCount(); ++i)
             if (const ScenarioTask& task = tasks.At(i);
-                !task.IsFinished() && (dynamic_cast<const ScriptTimeout*>(&task) != nullptr) == timeouts)
+                !task.IsFinished() && ComesBeforeGlobals(task) == beforeGlobals)
                 chosen.push_back(&task);
         std::reverse(chosen.begin() + (isFirst && !chosen.empty()), chosen.end());
         isFirst = isFirst && chosen.empty();
@@ -121,12 +146,14 @@ void Mission::WriteSave(Storage& storage) const {
 
     storage.WriteText("__decls_only('decls_only');\n");
     StoreDeniedIncludes(storage);
-    for (const N5String& file : files)
+    const std::vector<std::string> files = GetFiles();
+    for (const std::string& file : files)
         quoted("include_once(", file, ");\n");
     storage.WriteText("__decls_only('full');\n").WriteText(SavedFiles).WriteText(" = {");
-    for (const N5String& file : files)
+    for (const std::string& file : files)
         quoted(&file == files.data() ? "" : ", ", file, "");
     storage.WriteText("};\n");
+    game.vm->StoreUnsetHandlers(storage);
 
     characters->Store(storage);
     quoted("scenario.mission.title = ", title, ";\n");
@@ -151,6 +178,8 @@ void Mission::WriteSave(Storage& storage) const {
     if (game.scenario)
         game.scenario->pager.Save(storage);
     meteors.Write(storage);
+    if (pendingJump)
+        pendingJump->Write(storage);
     game.vm->StoreVariables(storage);
     store(false);
     characters->StoreTalks(storage);

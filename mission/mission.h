@@ -66,6 +66,7 @@ public:
         bool onGround = false;
         std::string arriveIn{}; // an object that can be entered
         std::string shipType{}; // another ship waits there
+        void Write(Storage& storage) const;
     };
     std::optional<Jump> pendingJump;
 
@@ -80,7 +81,11 @@ public:
 
 private:
     std::vector<std::unique_ptr<Voice>> sounds;
-    std::vector<N5String> files; // that have run: a saved game declares their functions and handlers again
+
+    // Those whose functions and handlers are in use: a saved game declares them again.
+    std::vector<std::string> GetFiles() const;
+    std::vector<std::string> savedFiles; // of the saved game
+    std::size_t filesBefore = 0;         // how many had run before the mission began
     double clock = 0;
     bool told[3] = {};
 };

@@ -12,12 +12,12 @@
 #include "world/location.h"
 #include "world/location_object.h"
 
-WatchedBase::WatchedBase(GameApp& game, N5String name, float radius, N5String event)
+WatchedBase::WatchedBase(GameApp& game, N5String name, float radius, N5String event, bool wasNear)
     : name(std::move(name))
     , game(game)
     , radius(radius)
     , event(std::move(event)) {
-    near = IsNear(false);
+    near = IsNear(wasNear);
 }
 
 bool WatchedBase::IsNear(bool otherwise) {
@@ -43,5 +43,5 @@ void WatchedBase::Update(float) {
 void WatchedBase::Store(Storage& storage) const {
     storage.WriteText("scenario.watchObject(").WriteQuoted(name.View(), '"', true);
     storage.Printf(", %g, ", static_cast<double>(radius));
-    storage.WriteQuoted(event.View(), '"', true).WriteText(");\n");
+    storage.WriteQuoted(event.View(), '"', true).WriteText(near ? ", true);\n" : ");\n");
 }

@@ -9,7 +9,8 @@ class GameApp;
 // Posts an event each time the player comes near an object.
 class WatchedBase : public ScenarioTask {
 public:
-    WatchedBase(GameApp& game, N5String name, float radius, N5String event);
+    // In a saved game the player may have been near already.
+    WatchedBase(GameApp& game, N5String name, float radius, N5String event, bool wasNear = false);
     void Update(float time) override;
     void Store(Storage& storage) const override;
 

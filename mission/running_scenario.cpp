@@ -1,6 +1,8 @@
 #include "mission/running_scenario.h"
 
 #include "app/game_app.h"
+#include "effects/silhouettes.h"
+#include "interiors/characters.h"
 #include "mission/mission_events.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
@@ -19,6 +21,11 @@ void RunningScenario::OnWorldChange() {
         PostWorldChange(*mission.game.vm, location ? location->Name.CharPtr() : "");
     else
         mission.Start();
+}
+
+void RunningScenario::LeaveLocation() {
+    mission.characters->EndConferences();
+    mission.objects.Save();
 }
 
 bool RunningScenario::LeadPlayerOn() {
@@ -70,4 +77,24 @@ void RunningScenario::RenderShips(const ShipView& view, const ShipFilter& filter
     N5mMatrix::Inverse(fromLocation, view.matrix);
     for (Ship* ship : seen)
         ship->RenderAtWithMatrix(view.camera, fromLocation, flags, extra);
+}
+
+void RunningScenario::RenderPointSiluettes(const ShipView& view, const ShipFilter& filter,
+                                           SilhouetteMarker& marker, SilhouettePoints& points) {
+    constexpr double nearEnough = 6000; // metres
+    N5mMatrix fromLocation;
+    N5mMatrix::Inverse(fromLocation, view.matrix);
+    const OutlineScope outlines;
+    for (Ship* ship : mission.objects.GetShips()) {
+        int kind = 0;
+        if (!Passes(*ship, view, filter) || !ship->IsLoaded() || !ship->GetModelNode() ||
+            !marker.Accepts(*ship, kind))
+            continue;
+        if (GetDistance(*ship, view) < nearEnough) {
+            ship->RenderTransparentAtWithMatrix(view.camera, fromLocation, kind);
+        } else {
+            N5mVector point = (ship->GetPosition() - view.camera).ToFloat();
+            points.AddPoint(point.TransformPointSelf(fromLocation));
+        }
+    }
 }

@@ -11,8 +11,9 @@ public:
 
     void Update() override;
     void OnWorldChange() override;
-    void LeaveLocation() override { mission.objects.Save(); }
+    void LeaveLocation() override;
     bool LeadPlayerOn() override;
+    bool IsPlayerSentOn() const override { return mission.pendingJump.has_value(); }
     void RegisterObject(Ship& ship) override { mission.objects.Register(ship); }
     void RemoveObject(dmLocationObject& record, bool destroyed) override {
         mission.objects.Remove(record, destroyed);
@@ -25,8 +26,8 @@ public:
 
     void RenderShips(const ShipView& view, const ShipFilter& filter, bool farthestFirst, DWORD flags,
                      DrawExtra extra) override;
-    void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
-                              SilhouettePoints&) override {}
+    void RenderPointSiluettes(const ShipView& view, const ShipFilter& filter, SilhouetteMarker& marker,
+                              SilhouettePoints& points) override;
     void RenderObjectsByDistance(const ShipView&) override {}
 
     Mission mission;

@@ -27,8 +27,9 @@ public:
 
     virtual void OnWorldChange() {} // the player has come into another location, or into the first one
     virtual void LeaveLocation() {} // the player is about to: what lives there goes back into its records
-    virtual bool LeadPlayerOn() { return false; }  // true: a script has sent him elsewhere, and he is there
-    virtual void RegisterObject(Ship& /*ship*/) {} // a new one, which the game's tasks take over
+    virtual bool LeadPlayerOn() { return false; } // true: a script has sent him elsewhere, and he is there
+    virtual bool IsPlayerSentOn() const { return false; } // he is about to be led there
+    virtual void RegisterObject(Ship& /*ship*/) {}        // a new one, which the game's tasks take over
     virtual void WriteSave(Storage& /*storage*/) {}
     virtual const Mission* GetMission() const { return nullptr; } // its tasks and texts
     virtual N5String GetMissionTitle() const { return {}; }       // "Mission 3 (The Storm)"

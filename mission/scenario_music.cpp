@@ -102,7 +102,10 @@ void ScenarioMusic::FadeOutFaster(float fadeSpeed) {
         sound.fadeSpeed = std::min(sound.fadeSpeed, -fadeSpeed);
 }
 
-void ScenarioMusic::FadeOutAll(float time) { FadeOutFaster(1 / time); }
+void ScenarioMusic::FadeOutAll(float time) {
+    constexpr float atOnce = 0.000001f;
+    FadeOutFaster(1 / (time == 0 ? atOnce : time));
+}
 
 void ScenarioMusic::StopAll() {
     sounds.clear();

@@ -28,9 +28,14 @@ void ScriptTimeout::Update(float time) {
     }
 }
 
+// Its interval may have been changed meanwhile.
+double ScriptTimeout::GetRest() const {
+    return std::max(0.0, std::max(countdown, static_cast<double>(interval)) - GetTimeSinceRun());
+}
+
 void ScriptTimeout::Store(Storage& storage) const {
     storage.WriteText("scenario.setTimeout(").WriteQuoted(text.View(), '"', true);
-    storage.Printf(", %g);\n", std::max(0.0, GetRest()));
+    storage.Printf(", %g);\n", GetRest());
 }
 
 STimeout::STimeout(N5String text, float interval, bool recursive, float rest, std::uint32_t id)
@@ -50,10 +55,9 @@ void STimeout::Update(float time) {
 void STimeout::Store(Storage& storage) const {
     storage.WriteText("scenario.createTimeout(").WriteQuoted(text.View(), '"', true);
     if (recursive)
-        storage.Printf(", %g, true, %g,%u);\n", static_cast<double>(interval),
-                       std::max(0.0, static_cast<double>(interval) - GetTimeSinceRun()), id);
+        storage.Printf(", %g, true, %g,%u);\n", static_cast<double>(interval), GetRest(), id);
     else
-        storage.Printf(", %g, false,-1,%u);\n", std::max(0.0, GetRest()), id);
+        storage.Printf(", %g, false,-1,%u);\n", GetRest(), id);
 }
 
 void StartMission::Update(float) {

@@ -18,7 +18,7 @@ public:
     void Store(Storage& storage) const override;
 
 protected:
-    double GetRest() const { return countdown - GetTimeSinceRun(); }
+    double GetRest() const; // seconds until it fires
 
     const N5String text;
     double countdown;

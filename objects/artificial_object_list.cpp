@@ -183,13 +183,8 @@ void ArtificialObjectList::DrawEffects(const View& view, const Sphere* sphere) {
 
 void ArtificialObjectList::RenderTransparent(const View& view, SilhouetteMarker& marker,
                                              SilhouettePoints& points) {
-    IDirect3DDevice9& device = *DevGetDevice();
     const N5mMatrix ground = GroundMatrix(view);
-    // Where the stencil buffer holds a 1 the object itself is seen.
-    device.SetRenderState(D3DRS_STENCILENABLE, 1);
-    device.SetRenderState(D3DRS_STENCILFUNC, D3DCMP_NOTEQUAL);
-    device.SetRenderState(D3DRS_STENCILREF, 1);
-    device.SetRenderState(D3DRS_STENCILPASS, D3DSTENCILOP_KEEP);
+    const OutlineScope outlines;
     for (std::uint32_t i = 0; i < sorted.Count(); ++i) {
         ArtificialObject& object = *sorted[i];
         const bool isNear = (object.GetPosition() - view.camera).Length() < object.GetViewDistance();
@@ -210,6 +205,4 @@ void ArtificialObjectList::RenderTransparent(const View& view, SilhouetteMarker&
             object.RenderTransparentAt(view.camera, kind);
         }
     }
-    device.SetRenderState(D3DRS_STENCILENABLE, 0);
-    device.SetRenderState(D3DRS_STENCILFUNC, D3DCMP_ALWAYS);
 }

@@ -3,6 +3,7 @@
 #include "engine/script/vectors.h"
 #include "mission/mission.h"
 #include "scriptapi/scenario_functions.h"
+#include "stations/ground_blast.h"
 #include "universe/location.h"
 #include "world/location_system.h"
 #include "world/world.h"
@@ -20,8 +21,6 @@ N5cHandle ShowExplosion(Mission& mission, const Arguments& arguments) {
 
 // On the ground below the place, or above it.
 N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
-    constexpr unsigned kind = 2;
-    constexpr float size = 25;
     constexpr double above = 10000; // metres: higher than any mountain
     TVector<double> place = arguments.NeedVector(0, "scenario.landExplosion"), up;
     if (TarnLocation* location = mission.game.starSystem.get()) {
@@ -29,7 +28,7 @@ N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
         const double height = static_cast<double>(location->Radius()) * 1000 + above;
         place = up * (height - static_cast<double>(location->SurfaceDistance(up * height, nullptr)));
     }
-    MegaExplosion::Start(mission.game, place, size, {}, kind);
+    BlastGround(mission.game, place);
     return {};
 }
 

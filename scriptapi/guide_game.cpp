@@ -42,7 +42,7 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
     const N5String name = arguments.Text(0);
     if (name.View().find_first_of("/\\:") != std::string_view::npos || name.View().starts_with('.'))
         throw N5cException("scenario.save: a name without a path is expected");
-    GameApp::PendingSave& save = mission.game.pendingSave;
+    GameApp::PendingSave& save = mission.game.pendingSave = {};
     save.name = name.View();
     save.format = mission.game.saveFormat;
     if (arguments.Has(1))

@@ -1,53 +1,31 @@
 #include "scriptapi/meteors_value.h"
 
-#include "engine/script/live_members.h"
-#include "engine/script/vectors.h"
+#include "engine/script/auto_binding.h"
 #include "mission/mission.h"
 
 namespace {
 
-using Owner = WeakReference<Mission>;
-
-template <float MeteorShower::*Value>
-constexpr ScriptMember<Owner> Number(const char* name) {
-    return {.name = name,
-            .read = ReadLive<[](Mission& mission) { return ScriptNumber(mission.meteors.*Value); }>,
-            .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
-                mission.meteors.*Value = static_cast<float>(value.GetNumber());
-            }>};
+template <auto Value>
+auto& Read(Mission& mission) {
+    return mission.meteors.*Value;
 }
-
-ScriptResult WriteDirection(Owner& owner, N5cResource& value) {
-    Mission* const mission = owner.Get();
-    const N5cVector* const vector = GetScriptVector(N5cHandle(&value, true));
-    if (!mission || !vector)
-        return ScriptResult::InvalidAssignment;
-    mission->meteors.direction = vector->vector.ToFloat();
-    return ScriptResult::Success;
+template <auto Value, class Type>
+void Write(Mission& mission, const Type& value) {
+    mission.meteors.*Value = value;
 }
-
-constexpr ScriptMember<Owner> Members[] = {
-    {.name = "density",
-     .read = ReadLive<[](Mission& mission) { return ScriptNumber(mission.meteors.density); }>,
-     .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
-         mission.meteors.SetDensity(static_cast<float>(value.GetNumber()));
-     }>},
-    Number<&MeteorShower::speed>("speed"),
-    Number<&MeteorShower::damage>("damage"),
-    {.name = "direction",
-     .read = ReadLive<[](Mission& mission) {
-         return N5cHandle::New<N5cVector>(Widen(mission.meteors.direction));
-     }>,
-     .write = WriteDirection},
-    {.name = "maserDamage",
-     .read = ReadLive<[](Mission& mission) { return ScriptNumber(mission.meteors.maserDamage); }>,
-     .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
-         mission.meteors.maserDamage = value.GetNumber() != 0;
-     }>},
-};
 
 } // namespace
 
 N5cHandle MakeMeteorsValue(Mission& mission) {
-    return N5cHandle::New<N5cBoundObject<Owner>>(Owner(&mission), Members);
+    using Shower = MeteorShower;
+    static const auto members =
+        N5cAutoMemberTable<Mission>()
+            .AddProperty<float>("density", Read<&Shower::density>,
+                                [](Mission& owner, float value) { owner.meteors.SetDensity(value); })
+            .AddProperty<float>("speed", Read<&Shower::speed>, Write<&Shower::speed, float>)
+            .AddProperty<N5mVector>("direction", Read<&Shower::direction>,
+                                    Write<&Shower::direction, N5mVector>)
+            .AddProperty<float>("damage", Read<&Shower::damage>, Write<&Shower::damage, float>)
+            .AddProperty<bool>("maserDamage", Read<&Shower::maserDamage>, Write<&Shower::maserDamage, bool>);
+    return members.Wrap(mission);
 }

@@ -23,8 +23,11 @@ N5cHandle AddCharacter(CharactersEnum& people, const CallArguments& arguments) {
 }
 
 N5cHandle DeleteCharacter(CharactersEnum& people, const CallArguments& arguments) {
-    if (Character* character = people.Find(arguments.Text(0)))
+    const N5String name = arguments.Text(0);
+    if (Character* character = people.Find(name))
         people.Remove(*character);
+    else
+        people.KeepAway(name);
     return {};
 }
 

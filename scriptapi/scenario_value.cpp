@@ -66,8 +66,8 @@ N5cHandle WatchObject(Mission& mission, const Arguments& arguments) {
     constexpr char function[] = "scenario.watchObject";
     const N5String name = arguments.NeedText(0, function);
     const float radius = arguments.NeedFloat(1, function);
-    mission.tasks.Insert(
-        std::make_unique<WatchedBase>(mission.game, name, radius, arguments.NeedText(2, function)));
+    mission.tasks.Insert(std::make_unique<WatchedBase>(mission.game, name, radius,
+                                                       arguments.NeedText(2, function), arguments.Flag(3)));
     return {};
 }
 

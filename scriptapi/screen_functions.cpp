@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "engine/render/device.h"
+#include "engine/script/auto_binding.h"
 #include "hudmenus/hud.h"
 #include "mission/mission.h"
 #include "mission/scenario_music.h"
@@ -111,63 +112,63 @@ N5cHandle ClickMouse(Mission& mission, const Arguments& arguments) {
 
 // ---- scenario.music
 
-template <auto Use>
-static N5cHandle UseMusic(Mission& mission, const Arguments& arguments) {
+static void PlayMusic(Mission& mission, N5String category, float time) {
     if (mission.game.music)
-        Use(*mission.game.music, arguments);
-    return {};
+        mission.game.music->StartTrack(category.View(), time);
+}
+static void PlayMusicAtOnce(Mission& mission, N5String category) { PlayMusic(mission, category, 0); }
+
+static void StopMusic(Mission& mission) {
+    if (mission.game.music)
+        mission.game.music->StopAll();
+}
+static void FadeMusicOut(Mission& mission, float time) {
+    if (mission.game.music)
+        mission.game.music->FadeOutAll(time);
+}
+static void FadeMusic(Mission& mission, float time, float target) {
+    if (mission.game.music)
+        mission.game.music->Fade(time, target);
 }
 
-static void StopMusic(ScenarioMusic& music, const Arguments& arguments) {
-    if (arguments.Float(0) > 0)
-        music.FadeOutAll(arguments.Float(0));
-    else
-        music.StopAll();
+static float GetMusicVolume(Mission& mission) {
+    return mission.game.music ? mission.game.music->GetVolume() : 0;
 }
-
-static constexpr ScenarioMember MusicMembers[] = {
-    {.name = "play", .call = CallLive<UseMusic<[](ScenarioMusic& music, const Arguments& arguments) {
-                         music.StartTrack(arguments.NeedText(0, "music.play").View(), arguments.Float(1));
-                     }>>},
-    {.name = "stop", .call = CallLive<UseMusic<StopMusic>>},
-    {.name = "fade", .call = CallLive<UseMusic<[](ScenarioMusic& music, const Arguments& arguments) {
-                         music.Fade(arguments.NeedFloat(0, "music.fade"),
-                                    arguments.NeedFloat(1, "music.fade"));
-                     }>>},
-    {.name = "volume",
-     .read = ReadLive<[](Mission& mission) {
-         return ScriptNumber(mission.game.music ? static_cast<double>(mission.game.music->GetVolume()) : 0);
-     }>,
-     .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
-         if (mission.game.music)
-             mission.game.music->SetVolume(static_cast<float>(value.GetNumber()));
-     }>},
-};
+static void SetMusicVolume(Mission& mission, float volume) {
+    if (mission.game.music)
+        mission.game.music->SetVolume(volume);
+}
 
 N5cHandle MakeMusicValue(Mission& mission) {
-    return N5cHandle::New<N5cBoundObject<MissionReference>>(MissionReference(&mission), MusicMembers);
+    static const auto members = N5cAutoMemberTable<Mission>()
+                                    .AddFunction("play", PlayMusic)
+                                    .AddFunction("play", PlayMusicAtOnce)
+                                    .AddFunction("stop", StopMusic)
+                                    .AddFunction("stop", FadeMusicOut)
+                                    .AddFunction("fade", FadeMusic)
+                                    .AddProperty<float>("volume", GetMusicVolume, SetMusicVolume);
+    return members.Wrap(mission);
 }
 
 // ---- scenario.onBoardComputer
 
 template <OnBoardComputer::Message Message>
-static N5cHandle Say(Mission& mission, const Arguments&) {
+static void Say(Mission& mission) {
     if (mission.game.onBoardComputer)
         mission.game.onBoardComputer->Say(Message);
-    return {};
 }
 
-static constexpr ScenarioMember ComputerMembers[] = {
-    {.name = "meteorDanger", .call = CallLive<Say<OnBoardComputer::MeteorDanger>>},
-    {.name = "planetaryOff", .call = CallLive<Say<OnBoardComputer::RecomendTurnOnPlanetaryEngines>>},
-    {.name = "autopilotOff", .call = CallLive<Say<OnBoardComputer::RecomendTurnOnAutopilot>>},
-    {.name = "orbitalOff", .call = CallLive<Say<OnBoardComputer::RecomendTurnOnOrbitalEngines>>},
-    {.name = "speedUp", .call = CallLive<Say<OnBoardComputer::RecomendSpeedUp>>},
-    {.name = "speedDown", .call = CallLive<Say<OnBoardComputer::RecomendSpeedDown>>},
-    {.name = "flyToObject", .call = CallLive<Say<OnBoardComputer::RecomendFlyObjectAutopilot>>},
-    {.name = "checkPoint", .call = CallLive<Say<OnBoardComputer::CheckPoint>>},
-};
-
 N5cHandle MakeComputerValue(Mission& mission) {
-    return N5cHandle::New<N5cBoundObject<MissionReference>>(MissionReference(&mission), ComputerMembers);
+    using Computer = OnBoardComputer;
+    static const auto members =
+        N5cAutoMemberTable<Mission>()
+            .AddFunction("meteorDanger", Say<Computer::MeteorDanger>)
+            .AddFunction("planetaryOff", Say<Computer::RecomendTurnOnPlanetaryEngines>)
+            .AddFunction("autopilotOff", Say<Computer::RecomendTurnOnAutopilot>)
+            .AddFunction("orbitalOff", Say<Computer::RecomendTurnOnOrbitalEngines>)
+            .AddFunction("speedUp", Say<Computer::RecomendSpeedUp>)
+            .AddFunction("speedDown", Say<Computer::RecomendSpeedDown>)
+            .AddFunction("flyToObject", Say<Computer::RecomendFlyObjectAutopilot>)
+            .AddFunction("checkPoint", Say<Computer::CheckPoint>);
+    return members.Wrap(mission);
 }

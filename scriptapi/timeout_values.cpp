@@ -54,7 +54,8 @@ public:
     N5cHandle Clone() override { return N5cHandle::New<N5cTimeout>(owner); }
     void Store(Storage& storage, std::string_view name, bool statement) override {
         ::Store(storage, name, statement,
-                owner ? "scenario.findTimeout(" + std::to_string(owner->id) + ")" : "0");
+                owner && !owner->IsFinished() ? "scenario.findTimeout(" + std::to_string(owner->id) + ")"
+                                              : "0");
     }
 };
 
@@ -62,11 +63,14 @@ public:
 
 using TimerOwner = WeakReference<ScriptTimer>;
 
+ScriptResult ClearTimer(TimerOwner& owner, N5cList&, N5cHandle&) {
+    if (owner)
+        owner->time = 0;
+    return ScriptResult::Success;
+}
+
 constexpr ScriptMember<TimerOwner> TimerMembers[] = {
-    {.name = "clear", .call = CallLive<[](ScriptTimer& timer, const CallArguments&) {
-                          timer.time = 0;
-                          return N5cHandle();
-                      }>},
+    {.name = "clear", .call = ClearTimer},
     {.name = "time", .read = ReadLive<[](ScriptTimer& timer) { return ScriptNumber(timer.time); }>},
 };
 
@@ -87,15 +91,7 @@ public:
         return ScriptResult::Success;
     }
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override {
-        double time = 0, other = 0, number = 0;
-        ScriptResult code = ToNumber(time);
-        if (code == ScriptResult::Success && right)
-            code = right->ToNumber(other);
-        if (code == ScriptResult::Success)
-            code = CalculateNumbers(word, time, other, number);
-        if (code == ScriptResult::Success)
-            result = ScriptNumber(number);
-        return code;
+        return owner ? ScriptNumber(owner->time)->BinaryOp(word, right, result) : ScriptResult::NotSupported;
     }
     N5cHandle Clone() override { return N5cHandle::New<N5cTimer>(mission.Get(), owner ? owner->time : 0); }
     void Store(Storage& storage, std::string_view name, bool statement) override {

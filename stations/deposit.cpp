@@ -164,7 +164,7 @@ void Deposit::OnHit(const WeaponHit& hit) {
     shieldActive = false;
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("ShipDestroyed");
-    event.Member("ship").Set(MakeObjectValue(record));
+    event.Member("deposit").Set(MakeObjectValue(record));
     N5cVM::Instance()->PostEvent(event);
 }
 

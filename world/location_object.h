@@ -47,7 +47,7 @@ public:
         ~Events() = default;
     };
 
-    enum Flag : std::uint32_t { Selected = 1, WorldSelection = 2, SelectedBold = 4 };
+    enum Flag : std::uint32_t { Selected = 1, WorldSelection = 2, SelectedBold = 4, Ending = 8 };
     static constexpr float UsualLoadDistance = 50;
 
     explicit dmLocationObject(ObjectKind kind = ObjectKind::Unknown)
@@ -91,6 +91,11 @@ public:
     // The player's marks.
     void SetSelected() { flags |= Selected; }
     void SetSelectedBold() { flags |= SelectedBold; }
+    void SetEnding() { // it leaves the world in a moment, and saved games at once
+        ClearSelected();
+        NeedSave = 0;
+        flags |= Ending;
+    }
     void ClearSelected() { flags &= ~(Selected | SelectedBold); }
 
     // The place of the system in the world, of the location in its system and of the object among those of

@@ -101,7 +101,8 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
         object = std::make_unique<dmLocationObject>();
 
     object->Name = name;
-    object->Brand = name;
+    ReadOptional(table, "Name", object->Name); // the table's key has to be another one when it is there twice
+    object->Brand = object->Name;
     StateReader reader(&world, table);
     VisitObject(*object, reader, object->Model, object->Altitude);
     Place(table, location, *object);

@@ -9,7 +9,8 @@
 #include "world/visit_records.h"
 #include "world/writers.h"
 
-#include <unordered_set>
+#include <set>
+#include <string>
 
 namespace {
 
@@ -54,11 +55,8 @@ public:
         for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
             WriteObject(*location.GetObject(i));
 
-        std::unordered_set<std::string_view> present;
-        for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i)
-            present.insert(location.GetObject(i)->Name);
         for (const auto& [name, entry] : inFile.objects)
-            if (!present.contains(name) && (entry.isSaved || !IsUnsavedElsewhere(name)))
+            if (!written.contains(name) && (entry.isSaved || !IsUnsavedElsewhere(name)))
                 Remove("Objects", name);
     }
 
@@ -86,7 +84,7 @@ private:
             .WriteString(EscapeScriptText(name))
             .WriteText("']");
     }
-    Storage& Object(const dmLocationObject& object) { return Member("Objects", object.Name); }
+    Storage& Object(std::string_view key) { return Member("Objects", key); }
 
     void Remove(const char* table, std::string_view name) {
         storage.WriteText("unset ");
@@ -96,7 +94,7 @@ private:
     // A gate that has moved and isn't saved there is better off at its old place than nowhere.
     bool IsUnsavedElsewhere(std::string_view name) const {
         const dmLocationObject* object = location.world->FindObject(name);
-        return object && !object->NeedSave;
+        return object && !object->NeedSave && !(object->flags & dmLocationObject::Ending);
     }
 
     // Nothing can be put into a table that isn't there.
@@ -105,31 +103,42 @@ private:
             Statement("['").WriteText(table).WriteText("'] = {};\n");
     }
 
+    // Missions may give a name twice; a table can't.
+    std::string FindFreeKey(const dmLocationObject& object) const {
+        std::string key(object.Name);
+        for (int number = 2; written.contains(key); ++number)
+            key = std::string(object.Name) + " #" + std::to_string(number);
+        return key;
+    }
+
     void WriteObject(dmLocationObject& object) {
-        const auto entry = inFile.objects.find(object.Name.View());
+        const std::string key = FindFreeKey(object);
+        const auto entry = inFile.objects.find(key);
         const bool isInFile = entry != inFile.objects.end();
-        // What is being destroyed stays for a while and isn't saved any more.
-        if (!object.NeedSave && isInFile && entry->second.isSaved && object.kind != ObjectKind::Gate)
-            return Remove("Objects", object.Name);
+        const bool staysAsInFile = isInFile && !(object.flags & dmLocationObject::Ending) &&
+                                   (!entry->second.isSaved || object.kind == ObjectKind::Gate);
+        if (!object.NeedSave && !staysAsInFile)
+            return; // it is being destroyed
+        written.insert(key);
         if (object.NeedSave) {
             if (object.events)
                 object.events->SaveState(object);
-            Object(object).WriteText(" = ");
+            Object(key).WriteText(" = ");
             WriteObjectTable(storage, object);
+            if (object.Name != key)
+                Object(key).WriteText("['Name'] = ").WriteQuoted(object.Name, '\'', true).WriteText(";\n");
         }
-        const bool wasSelected = !object.NeedSave && isInFile && entry->second.isSelected;
-        if (object.NeedSave || isInFile)
-            WriteMarks(object, wasSelected);
+        WriteMarks(object, key, !object.NeedSave && entry->second.isSelected);
         if (object.NeedSave && object.events)
             object.events->AfterSave(object);
     }
 
-    void WriteMarks(const dmLocationObject& object, bool wasSelected) {
+    void WriteMarks(const dmLocationObject& object, std::string_view key, bool wasSelected) {
         const bool isSelected = object.flags & dmLocationObject::Selected;
         if (isSelected || wasSelected)
-            Object(object).Printf("['Selected'] = %d;\n", isSelected);
+            Object(key).Printf("['Selected'] = %d;\n", isSelected);
         if (object.flags & dmLocationObject::SelectedBold)
-            Object(object).WriteText("['SelectedBold'] = 1;\n");
+            Object(key).WriteText("['SelectedBold'] = 1;\n");
     }
 
     void WriteRace(const dmRace& race) {
@@ -145,6 +154,7 @@ private:
     dmLocation& location;
     const WorldFile::Location& inFile;
     const N5String path;
+    std::set<std::string, std::less<>> written; // the objects' keys
 };
 
 void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const WorldFile& worldFile) {

@@ -160,26 +160,15 @@ public:
         return std::move(*this);
     }
 
+    // One of the class, or one that takes the object first.
     template <class... Arguments>
     N5cAutoMemberTable&& AddFunction(const char* name, void (T::*function)(Arguments...)) && {
-        N5cAutoMember<T>* member = Find(name);
-        if (!member || member->functions.empty())
-            member = &Add(name);
-        member->functions.push_back([function](T& object, N5cList& list) {
-            std::tuple<std::remove_cvref_t<Arguments>...> natives;
-            const N5cList* cell = &list;
-            ScriptResult result = list.Length() == sizeof...(Arguments) ? ScriptResult::Success
-                                                                        : ScriptResult::UnificationFailed;
-            const auto convert = [&](auto& native) {
-                if (result == ScriptResult::Success)
-                    result = FromScript(*cell->Head(), native);
-                cell = cell ? cell->Tail() : nullptr;
-            };
-            std::apply([&](auto&... each) { (convert(each), ...); }, natives);
-            if (result == ScriptResult::Success)
-                std::apply([&](auto&... each) { (object.*function)(each...); }, natives);
-            return result;
-        });
+        AddForm<Arguments...>(name, function);
+        return std::move(*this);
+    }
+    template <class... Arguments>
+    N5cAutoMemberTable&& AddFunction(const char* name, void (*function)(T&, Arguments...)) && {
+        AddForm<Arguments...>(name, function);
         return std::move(*this);
     }
 
@@ -197,6 +186,28 @@ public:
     }
 
 private:
+    template <class... Arguments, class Function>
+    void AddForm(const char* name, Function function) {
+        N5cAutoMember<T>* member = Find(name);
+        if (!member || member->functions.empty())
+            member = &Add(name);
+        member->functions.push_back([function](T& object, N5cList& list) {
+            std::tuple<std::remove_cvref_t<Arguments>...> natives;
+            const N5cList* cell = &list;
+            ScriptResult result = list.Length() == sizeof...(Arguments) ? ScriptResult::Success
+                                                                        : ScriptResult::UnificationFailed;
+            const auto convert = [&](auto& native) {
+                if (result == ScriptResult::Success)
+                    result = FromScript(*cell->Head(), native);
+                cell = cell ? cell->Tail() : nullptr;
+            };
+            std::apply([&](auto&... each) { (convert(each), ...); }, natives);
+            if (result == ScriptResult::Success)
+                std::apply([&](auto&... each) { std::invoke(function, object, each...); }, natives);
+            return result;
+        });
+    }
+
     N5cAutoMember<T>* Find(std::string_view name) {
         return const_cast<N5cAutoMember<T>*>(std::as_const(*this).Find(name));
     }

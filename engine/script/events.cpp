@@ -1,4 +1,6 @@
+#include "engine/script/code_words.h"
 #include "engine/script/run_guard.h"
+#include "engine/script/storage.h"
 #include "engine/script/vm.h"
 
 #include <unordered_set>
@@ -116,7 +118,10 @@ void N5cVM::AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t en
     std::uint32_t scope = scopes.Count() - 1;
     while (scope > 0 && scopes.At(scope).GetKind() != Kind::Table)
         --scope;
-    (static_cast<N5cTable&>(scopes.At(scope)).*list).Add({CodeBlockUse(block), entry, name.GetString()});
+    auto& handlers = static_cast<N5cTable&>(scopes.At(scope)).*list;
+    handlers.Add({CodeBlockUse(block), entry, name.GetString()});
+    if (scope == 0 && !unsetHandlers.empty())
+        std::erase(unsetHandlers, Identify(list, handlers[handlers.Count() - 1]));
 }
 
 void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
@@ -137,6 +142,8 @@ void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
 
 void N5cVM::RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t position) {
     const N5cTable::EventHandler removed = (table.*list).RemoveAt(position);
+    if (&table == &scopes.Globals() && !removed.block->Name().empty())
+        unsetHandlers.push_back(Identify(list, removed));
     for (HandlerWalk* each = walk; each; each = each->outer) {
         if (each->table != &table || each->list != list)
             continue;
@@ -145,6 +152,30 @@ void N5cVM::RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t pos
         else if (position == each->position)
             each->removed = true;
     }
+}
+
+// ---- Saved games
+
+N5cVM::UnsetHandlerOf N5cVM::Identify(HandlerList list, const N5cTable::EventHandler& handler) {
+    const ScriptWord word = list == &N5cTable::triggers ? ScriptWord::AddTrigger : ScriptWord::NextEvent;
+    return {list, handler.block->Name(), CountCodeWords(handler.block->Words(), 0, word, handler.entry)};
+}
+
+void N5cVM::StoreUnsetHandlers(Storage& storage) const {
+    for (const UnsetHandlerOf& handler : unsetHandlers)
+        storage.WriteText(handler.list == &N5cTable::triggers ? "__unset_trigger(" : "__unset_event(")
+            .WriteQuoted(handler.file, '\'', true)
+            .Printf(", %u);\n", handler.ordinal);
+}
+
+void N5cVM::UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal) {
+    const HandlerList list = kind == Handlers::Triggers ? &N5cTable::triggers : &N5cTable::eventHandlers;
+    const UnsetHandlerOf wanted{list, std::string(file), ordinal};
+    N5cTable& globals = scopes.Globals();
+    for (std::uint32_t i = 0; i < (globals.*list).Count(); ++i)
+        if (Identify(list, (globals.*list)[i]) == wanted)
+            return RemoveHandlerAt(globals, list, i);
+    unsetHandlers.push_back(wanted); // its file may still come
 }
 
 // The event behind the previous one; the first when that is none of them, as the nil that a clause begins

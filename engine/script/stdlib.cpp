@@ -230,6 +230,7 @@ N5cHandle DenyInclude(N5cList& list) {
 void IncludeFile(const N5String& name) {
     if (std::ranges::count(deniedIncludes, name) > 0)
         return;
+    Machine().AddStoryFile(name.View());
     try {
         Machine().RunFile(name);
     } catch (...) {
@@ -281,6 +282,16 @@ N5cHandle DeclarationsOnly(N5cList& list) {
     const ScriptArguments arguments(list, "stdlib::__decls_only");
     arguments.Expect(1);
     Machine().SetDeclsOnly(arguments.Text(0) == "decls_only");
+    return {};
+}
+
+// A file's name and the number of one of its handlers.
+template <N5cVM::Handlers Kind>
+N5cHandle UnsetHandler(N5cList& list) {
+    const ScriptArguments arguments(list, "stdlib::__unset_event");
+    arguments.Expect(2);
+    Machine().UnsetHandler(Kind, arguments.Text(0).View(),
+                           static_cast<std::uint32_t>(WholeNumber(arguments.Number(1))));
     return {};
 }
 
@@ -348,6 +359,8 @@ constexpr struct {
     {"schedule_exec", ScheduleExec},
     {"stop_all", StopAll},
     {"__decls_only", DeclarationsOnly},
+    {"__unset_event", UnsetHandler<N5cVM::Handlers::Events>},
+    {"__unset_trigger", UnsetHandler<N5cVM::Handlers::Triggers>},
     {"__restore_events", RestoreEvents},
     {"__event", RestoreEvents},
 };

@@ -82,6 +82,8 @@ void N5cVM::Forget() {
     }
     dispatched.clear();
     includes.Clear();
+    storyFiles.clear();
+    unsetHandlers.clear();
     declsOnly = false;                        // an error in a saved game may have left it on
     if (visibility == Visibility::Everywhere) // the program's own; a short task leaves them alone
         ClearDeniedIncludes();
@@ -234,11 +236,19 @@ void N5cVM::Execute() {
                                  CurrentLine() + 1));
         throw;
     }
-    while (!includes.IsEmpty())
-        RunFile(includes.RemoveAt(0));
+    while (!includes.IsEmpty()) {
+        const N5String name = includes.RemoveAt(0);
+        AddStoryFile(name.View());
+        RunFile(name);
+    }
 }
 
 bool N5cVM::HoldsFile(std::string_view name) const { return files->contains(name); }
+
+void N5cVM::AddStoryFile(std::string_view name) {
+    if (std::ranges::find(storyFiles, name) == storyFiles.end())
+        storyFiles.emplace_back(name);
+}
 
 // Whatever the script declares is global, wherever it is run from.
 void N5cVM::Run(CompiledScript script, std::string_view name) {

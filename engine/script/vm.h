@@ -55,6 +55,10 @@ public:
     // True while anything that came from a file of this name can still run.
     bool HoldsFile(std::string_view name) const;
 
+    // The files of the story, each where it ran first: a mission's, and what scripts include.
+    const std::vector<std::string>& StoryFiles() const { return storyFiles; }
+    void AddStoryFile(std::string_view name);
+
     // Forgets everything: variables, natives, coroutines, events.
     void Clear();
 
@@ -70,6 +74,12 @@ public:
 
     // Writes the storable globals, the events that are waiting and the live coroutines as a script.
     void StoreVariables(Storage& storage);
+
+    // Global handlers and triggers that a file has declared and that were unset since. A saved game, which
+    // runs the file again, unsets them anew.
+    void StoreUnsetHandlers(Storage& storage) const;
+    enum class Handlers { Events, Triggers };
+    void UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal);
 
     // ---- Variables
 
@@ -219,6 +229,14 @@ private:
     void AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t entry);
     void RemoveHandler(HandlerList list, const N5String& name);
     void RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t position);
+    // A handler by its file and its number among those of the file.
+    struct UnsetHandlerOf {
+        HandlerList list;
+        std::string file;
+        std::uint32_t ordinal;
+        bool operator==(const UnsetHandlerOf&) const = default;
+    };
+    static UnsetHandlerOf Identify(HandlerList list, const N5cTable::EventHandler& handler);
     void RunEventHandlers(std::uint32_t lowest);
     void RunHandlers(HandlerList list, std::uint32_t lowest);
     void RunHandlersOf(N5cTable& table, HandlerList list);
@@ -264,5 +282,7 @@ private:
     HandlerWalk* walk = nullptr;
     TArray<N5String> includes;
     std::shared_ptr<std::multiset<std::string, std::less<>>> files; // that code blocks came from
+    std::vector<std::string> storyFiles;
+    std::vector<UnsetHandlerOf> unsetHandlers;
     bool declsOnly = false;
 };

@@ -103,7 +103,10 @@ TEST_F(Life, ComesBackFromASavedGame) {
         "var storable guns = s.weapons.primary[0]; var storable dead = scenario.createShip('Barge', "
         "'Shards');"
         "var storable point = scenario.checkpoints.add(vector(1, 2, 3));"
-        "scenario.createObject('thing.n5t', 'Thing', vector(0, 7000, 0)); dead.delete();");
+        "scenario.createObject('thing.n5t', 'Thing', vector(0, 7000, 0)); dead.delete();"
+        "scenario.createObject('thing.n5t', 'Thing', vector(0, 0, 7000));"
+        "scenario.findObject('Gate').kill();"
+        "var storable wing = scenario.wing({s, far}, 7);");
     Pass(0.5);
     const std::string first = Save();
     End();
@@ -121,7 +124,40 @@ TEST_F(Life, ComesBackFromASavedGame) {
         {"point.position", "1 2 3"},
         {"far.ai.count", "2"},
         {"scenario.findObject('Thing').position", "0 7000 0"},
+        {"scenario.findObject('Gate')", "nil"},
+        {"wing.leader.name", "New"},
     });
+    Run("scenario.findObject('Thing').delete();"); // two had this name
+    Pass(0.5);
+    EXPECT_EQ(Get("scenario.findObject('Thing').position"), "0 0 7000");
+}
+
+// A saved game runs the mission's files again, but what has happened doesn't happen anew.
+TEST_F(Life, ForgetsNothingThatHasHappened) {
+    std::ofstream("story.n5c")
+        << "storable log = '';"
+           "on event('type' => 'Near') { log = log + 'near '; }"
+           "on event('type' => 'Once') { log = log + 'once '; unset event; }"
+           "on event('type' => 'Again') { log = log + 'again '; }"
+           "trigger log == 'near again ' do : first { include_once('late.n5c'); unset trigger first; }";
+    std::ofstream("late.n5c") << "on event('type' => 'Late') { log = log + 'late '; }";
+    const auto happen = [&] {
+        Run("trigger event {'type' => 'Again'};");
+        Pass(0.1);
+        Run("trigger event {'type' => 'Once'}; trigger event {'type' => 'Late'};");
+        Pass(0.1);
+    };
+    End();
+    Begin("StartupMission = 'story.n5c';");
+    Run("scenario.watchObject('Scout', 950, 'Near');"
+        "scenario.playerShip.position = scenario.findObject('Scout').position + vector(0, 0, 900);");
+    happen();
+    EXPECT_EQ(Get("log"), "near again once late ");
+    const std::string saved = Save();
+    End();
+    Begin(saved);
+    happen();
+    EXPECT_EQ(Get("log"), "near again once late again late ");
 }
 
 TEST_F(Life, EndsForWhatScriptsStillHold) {
