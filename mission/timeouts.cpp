@@ -25,6 +25,7 @@ void ScriptTimeout::Update(float time) {
         vm.RunString(text.View());
     } catch (const N5cParser::Exception& error) {
         vm.ReportError(N5String(error.message));
+        throw N5cException(N5String(error.message)); // ends it: one that repeats would fail again and again
     }
 }
 

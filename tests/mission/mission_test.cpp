@@ -63,8 +63,10 @@ TEST_F(Missions, TimeoutsFireOnceOrInEachInterval) {
 
 TEST_F(Missions, AMistakeInATimeoutEndsOnlyThatTimeout) {
     Run("log = ''; scenario.setTimeout('log = log + \"fine\";', 1);"
-        "scenario.setTimeout('this is no script', 1); scenario.setTimeout('x = 1 / 0;', 1);");
+        "scenario.setTimeout('this is no script', 1); scenario.setTimeout('x = 1 / 0;', 1);"
+        "scenario.createTimeout('nor is this', 1, true);");
     Pass(3);
+    EXPECT_EQ(mission->tasks.GetCount(), 0u);
     EXPECT_EQ(Get("log"), "fine");
 }
 
