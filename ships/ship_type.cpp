@@ -148,12 +148,12 @@ void Ship::Prototype::ReadLegs() {
 }
 
 void Ship::Prototype::ReadCannons() {
-    CannonPlace place;
-    for (int number = 1; HasText(place.barrel, file, "Cannons", "CannonName" + std::to_string(number));
-         ++number) {
+    N5String barrel;
+    for (int number = 1; HasText(barrel, file, "Cannons", "CannonName" + std::to_string(number)); ++number) {
         const std::string suffix = std::to_string(number);
+        CannonPlace place;
+        place.barrel = barrel;
         float towerRange = 0, barrelRange = 0;
-        place.towerSpeed = place.barrelSpeed = 1;
         IniGetN5String(place.root, file, "Cannons", "RootName" + suffix);
         IniGetN5String(place.tower, file, "Cannons", "TowerName" + suffix);
         IniGetFloat(towerRange, file, "Cannons", "MaxX" + suffix);

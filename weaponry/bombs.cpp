@@ -67,6 +67,7 @@ bool Bombs::MayLaunch(const ShotTarget&) {
 void Bombs::LoadSounds(const dmWeaponInfo& type) { flightSounds.Load(GetOwner(), type.Sound, false); }
 
 void Bombs::Begin(Missile& missile) {
+    missile.target = {}; // they fall on whatever is there
     missile.speed = 0;
     missile.trail.reset();
 }

@@ -13,9 +13,12 @@ struct ShotTarget {
         : point(point) {}
     explicit ShotTarget(StaticObject* object, int part = WholeObject)
         : object(object)
-        , part(part) {}
+        , part(part) {
+        KeepPlace();
+    }
 
     TVector<double> ResolvePoint() const; // where to aim, in the location
+    void KeepPlace() { point = ResolvePoint(); } // for what flies on when the object has gone
 
     TVector<double> point;
     StaticObjectPointer object;

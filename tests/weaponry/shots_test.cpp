@@ -125,6 +125,33 @@ TEST_F(Gunnery, ShootsDownTheRocketsOfOthers) {
     EXPECT_LT(countHits(true), 0.7 * hits);
 }
 
+// It goes on to where the target was.
+TEST_F(Gunnery, FliesOnWhenItsTargetIsGone) {
+    Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2200));
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Wasp"});
+    ship.SetPhysicsEnabled(false);
+    Weapon& launcher = ship.GetWeapons()[2];
+    launcher.SetAmmo(1);
+    TVector<double> before, now;
+    float size = 0;
+    field->Fight(10, [&] {
+        launcher.Fire(ShotTarget(&target));
+        return launcher.GetRocketPose(0, before, size) && before.z > 500;
+    });
+    launcher.StopFiring();
+    field->Remove(target);
+    double longest = 0;
+    field->Fight(10, [&] {
+        const bool flies = launcher.GetRocketPose(0, now, size);
+        longest = std::max(longest, flies ? (now - std::exchange(before, now)).Length() : 0);
+        return !flies;
+    });
+    EXPECT_GT(longest, 1);
+    EXPECT_LT(longest, 50) << "metres in a frame";
+    EXPECT_GT(before.z, 1000);
+}
+
 TEST_F(Gunnery, MissesWhoeverThrowsDecoys) {
     const auto countHits = [this](const char* decoys) {
         int hits = 0;
