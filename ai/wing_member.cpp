@@ -15,6 +15,12 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+bool BurnsPhotons(const Ship& ship) { return ship.GetEngine(FwdOrbital).GetThrustFraction() > 0.01f; }
+
+} // namespace
+
 WingMember::WingMember(const Wing& wing, Ship& leader, const N5mVector& place)
     : TaskFlyTo(1, nullptr)
     , leader(leader.GetDescription())
@@ -100,10 +106,12 @@ bool WingMember::Step() {
 
 void WingMember::Approach(const Ship& to, const TVector<double>& point) {
     constexpr float reach = 5, onHisWay = 10; // metres, metres per second
+    // Whoever follows a photon drive with the same drive never comes nearer.
+    const float takenAlong = 1000 + to.GetSpeed() * (BurnsPhotons(to) ? 10 : 1);
     Ship& ship = GetShip();
     const N5mVector ahead = ToWorld(to.GetOrientation(), {0, 0, 1});
     const N5mVector way = (point - ship.GetPosition()).ToFloat();
-    if (to.GetSpeed() > onHisWay && way.Length() < 1000 + to.GetSpeed())
+    if (to.GetSpeed() > onHisWay && way.Length() < takenAlong)
         return ComeAlong(to);
     if (way.Length() >= reach) {
         const float hisSpeed = std::max(to.GetVelocity().DotWith(WithLength(way, 1)), 0.0f);
@@ -176,7 +184,7 @@ void WingMember::TurnWith(const Ship& to, float distance) {
     const N5mVector nose = ToWorld(ship.GetOrientation(), {0, 0, 1});
     N5mVector course = ToWorld(to.GetOrientation(), {0, 0, 1});
     const N5mVector axis = Cross(nose, course);
-    const bool burns = to.GetEngine(FwdOrbital).GetThrustFraction() > 0.01f;
+    const bool burns = BurnsPhotons(to);
     if (nose.DotWith(course) < -0.6f && to.GetSpeed() > distance) // it would turn in front of him
         course = -course;
 

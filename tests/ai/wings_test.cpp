@@ -62,6 +62,15 @@ TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
     EXPECT_EQ(Wing::FindOf(*ships[1]), nullptr);
 }
 
+TEST_F(Wings, CatchUpWithALeaderAtPhotonDrive) {
+    Ship& leader = field->Add("Ship Kestrel", "Leader", Friend, field->At(0, 0, 0),
+                              "'FlyPath', {'Points' => {vector(0, 10000000, 9000000)}}");
+    Ship& member = field->Add("Ship Kestrel", "Member", Friend, field->At(300, 0, -5000));
+    Wing& wing = Form({&leader, &member}, Wing::Vee);
+    EXPECT_LT(field->Fight(200, [&] { return wing.IsGrouped(); }), 200);
+    EXPECT_GT(leader.GetSpeed(), 1000);
+}
+
 // A leader who waits for somebody far away flies again when he leads no more.
 TEST_F(Wings, LetTheirLeaderGo) {
     std::vector<Ship*> ships;
