@@ -56,12 +56,6 @@ StaticObject* DefenceAttack::SelectTarget(bool& decided) {
     return found ? found : choice.FindAttackerOf(GetShip(), reach);
 }
 
-bool DefenceAttack::IsThreat(const StaticObject& object) const {
-    return std::ranges::any_of(AllCollection<DiscreteAttack>::Array, [&](const DiscreteAttack* attack) {
-        return attack->owner && &attack->GetShip() == &object && attack->GetTarget() == escorted.GetObject();
-    });
-}
-
 bool DefenceAttack::Step() {
     constexpr float farthest = 20000, checkTime = 5; // metres, seconds
     Ship& ship = GetShip();
@@ -83,7 +77,8 @@ bool DefenceAttack::Step() {
     sinceCheck += ship.game.clock.frameTime;
     if (sinceCheck > checkTime) {
         sinceCheck = 0;
-        if (!IsThreat(*GetTarget()))
+        auto* const attacker = dynamic_cast<Ship*>(GetTarget());
+        if (!attacker || !TargetChoice::IsAttacking(*attacker, *friendly))
             UpdateTarget();
     }
     return DiscreteAttack::Step();

@@ -22,7 +22,6 @@ private:
     void PostCompletionEvent() override {} // there may be more attackers
 
     void FindPlace();
-    bool IsThreat(const StaticObject& object) const;
     TVector<double> GetPlace() const;
     void Escort();
 

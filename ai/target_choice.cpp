@@ -1,5 +1,6 @@
 #include "ai/target_choice.h"
 
+#include "ai/ai_ship.h"
 #include "ai/discrete_attack.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
@@ -102,15 +103,26 @@ StaticObject* TargetChoice::FindAmong(const std::vector<ObjectRefEx>& listed) co
     return best.found;
 }
 
+// Nobody knows what a player is up to before he hits.
+bool TargetChoice::IsAttacking(Ship& attacker, const StaticObject& victim) {
+    const dmLocationObject *his = attacker.GetDescription(), *its = victim.GetDescription();
+    if (his && its && his->Hostility != its->Hostility && attacker.GetWeapons().HasJustHit(victim))
+        return true;
+    const AIShip& pilot = attacker.GetAI();
+    for (int i = 0; i < pilot.GetTaskCount(); ++i)
+        if (const auto* attack = dynamic_cast<const DiscreteAttack*>(pilot.GetTask(i));
+            attack && attack->GetTarget() == &victim)
+            return true;
+    return false;
+}
+
 StaticObject* TargetChoice::FindAttackerOf(const StaticObject& victim, float reach) const {
     Best best(*this);
-    for (const DiscreteAttack* attack : AllCollection<DiscreteAttack>::Array) {
-        if (!attack->owner || attack->GetTarget() != &victim)
-            continue;
-        Ship& attacker = attack->GetShip();
-        if (attacker.GetDescription() && !attacker.IsExploded() &&
-            (attacker.GetPosition() - ship.GetPosition()).Length() < reach)
-            best.Look(attacker);
+    for (DynamicShip* any : AllCollection<DynamicShip>::Array) {
+        auto* const other = dynamic_cast<Ship*>(any);
+        if (other && other->GetDescription() && !other->IsExploded() &&
+            (other->GetPosition() - ship.GetPosition()).Length() < reach && IsAttacking(*other, victim))
+            best.Look(*other);
     }
     return best.found;
 }

@@ -30,9 +30,16 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         self->OnHit(told);
     if (!hit.collidable)
         return;
-    const auto* struck = dynamic_cast<const StaticObject*>(hit.collidable);
+    auto* const struck = dynamic_cast<StaticObject*>(hit.collidable);
+    lastHit = StaticObjectPointer(struck);
+    lastHitTime = owner.game.clock.gameTime;
     if (owner.GetDescription() && !(struck && struck->IsShieldOn()))
         owner.game.AddTask(new Sparks(hit.point, hit.normal, Normalized((shotOrigin - hit.point).ToFloat()),
                                       hit.surfaceVelocity));
     hit.collidable->OnHit(told);
+}
+
+bool Weapons::HasJustHit(const StaticObject& object) const {
+    constexpr double just = 20; // seconds
+    return lastHit.Get() == &object && owner.game.clock.gameTime - lastHitTime < just;
 }

@@ -1,4 +1,6 @@
+#include "ai/discrete_attack.h"
 #include "tests/ai/fights.h"
+#include "weaponry/weapons.h"
 
 // Luck may help him once.
 TEST_F(Fights, TheBestPilotBeatsABeginner) {
@@ -55,6 +57,26 @@ TEST_F(Fights, GuardsFaceTheirTargetsAndStayWithTheirFriends) {
     }
     EXPECT_GT(ToWorld(tower.GetOrientation(), {0, 0, -1}).z, 0.9f);
     EXPECT_GT(intruder.GetDamageRatio() + CountEvents("ShipHit"), 5);
+}
+
+// Also one without orders, as a player's ship is: who it is shows when he hits.
+TEST_F(Fights, EscortsNoticeWhoShootsAtTheirFriend) {
+    Ship& mule = field->Add("Ship Mule", "Mule", Enemy, field->At(0, 0, 0));
+    Ship& escort =
+        field->Add("Ship Kestrel", "Escort", Enemy, field->At(200, 0, 0), "'Defend', {'Protected' => 'Mule'}");
+    Ship& player = field->Add("Ship Kestrel", "Player", Friend, field->At(0, 0, -900));
+    const auto& defence = static_cast<const DiscreteAttack&>(*escort.GetAI().GetTask(0));
+    field->Fight(3);
+    EXPECT_EQ(defence.GetTarget(), nullptr);
+    const auto shoot = [&] {
+        player.GetWeapons().Fire(ShotTarget(&mule), Weapon::Primary);
+        return defence.GetTarget() != nullptr;
+    };
+    EXPECT_LT(field->Fight(10, shoot), 10);
+    EXPECT_EQ(defence.GetTarget(), &player);
+    player.GetWeapons().StopAll();
+    field->Fight(30);
+    EXPECT_EQ(defence.GetTarget(), nullptr) << "he has gone on in peace";
 }
 
 // He who must turn after his target goes on flying.
