@@ -144,12 +144,16 @@ void Launcher::MoveMissiles(float time) {
     for (std::size_t i = 0; i < missiles.size();) {
         Missile& missile = missiles[i];
         RayHit hit;
-        if (missile.isOver || (missile.proxy && missile.proxy->IsHit())) {
+        const bool wasShot = missile.proxy && missile.proxy->IsHit();
+        if (wasShot && IsRemote() && GetWeapons().events)
+            GetWeapons().events->OnRocketShot(GetWeapons(), *this, missile.place);
+        if (missile.isOver || wasShot) {
             Explode(i, hit);
             continue;
         }
         missile.age += time;
         missile.unseen += time;
+        missile.target.KeepPlace();
         const TVector<double> before = missile.place;
         const bool flies = Fly(missile, time);
         const N5mVector way = (missile.place - before).ToFloat();

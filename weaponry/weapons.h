@@ -40,7 +40,9 @@ class Weapons {
 public:
     class Events {
     public:
-        virtual void OnWeaponFired(Weapons& set, Weapon& weapon) = 0;
+        virtual void OnWeaponFired(Weapons& /*set*/, Weapon& /*weapon*/) {}
+        // Only of a remote set: somebody here has shot one of its rockets, which still flies over there.
+        virtual void OnRocketShot(Weapons& /*set*/, Weapon& /*weapon*/, const TVector<double>& /*place*/) {}
 
     protected:
         ~Events() = default;
@@ -114,6 +116,7 @@ public:
     bool TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                            Collidable* skipped, StaticObject* target, CollisionKinds kinds) const;
     void ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& shotOrigin, float damage);
+    bool HasJustHit(const StaticObject& object) const; // what it last hit, some seconds ago
 
     // ---- Settings of the owner
 
@@ -151,4 +154,6 @@ private:
     int current = 0;
     float powerFactor = 0;
     float sinceFired = 0; // seconds
+    StaticObjectPointer lastHit;
+    double lastHitTime = 0; // of the game
 };

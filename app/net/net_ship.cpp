@@ -16,6 +16,7 @@ NetShip::NetShip(GameApp& game, TarnNetManager& manager)
     , manager(manager) {
     SetPhysicsEnabled(false);
     GetWeapons().remote = true;
+    GetWeapons().events = this;
 }
 
 NetShip::~NetShip() {
@@ -49,9 +50,15 @@ void NetShip::OnHit(const WeaponHit& hit) {
 
 void NetShip::OnRammed() { Send(ShipKill().Write()); }
 
+void NetShip::OnRocketShot(Weapons& set, Weapon& weapon, const TVector<double>& where) {
+    Send(ShipRocketShot{set.IndexOf(weapon), where}.Write());
+}
+
 void NetShip::OnMessage(std::span<const BYTE> message) {
     if (const auto state = ShipState::Read(message))
         Follow(*state);
+    else if (const auto damage = ShipDamage::Read(message))
+        Show(*damage);
     else if (const auto end = ShipEnd::Read(message))
         End(*end);
     else if (const auto shot = ShipShot::Read(message))
@@ -77,6 +84,13 @@ void NetShip::Follow(const ShipState& state) {
         parts.hullFire.Ignite();
     else
         parts.hullFire.PutOut();
+}
+
+void NetShip::Show(const ShipDamage& damage) {
+    DamageSystem& system = GetParts().damage.system;
+    const int count = std::min(system.GetNodeCount(), static_cast<int>(damage.nodes.size()));
+    for (int i = 0; IsLoaded() && i < count; ++i)
+        system.GetNode(i).SetCondition(damage.nodes[static_cast<std::size_t>(i)]);
 }
 
 void NetShip::End(const ShipEnd& end) {
@@ -194,17 +208,38 @@ void SharedShip::OnWeaponFired(Weapons& set, Weapon& weapon) {
     Send(ShipShot{set.IndexOf(weapon), aim.ResolvePoint(), aim.part, manager.GetName(aim.object)}.Write());
 }
 
+// It has flown on since it was seen there.
+static void EndRocket(const Weapons& weapons, const ShipRocketShot& shot) {
+    if (shot.weapon < 0 || shot.weapon >= weapons.Count())
+        return;
+    Weapon& launcher = weapons[shot.weapon];
+    double nearest = 1000; // metres
+    int found = -1;
+    for (int i = 0; i < launcher.GetLiveRocketCount(); ++i) {
+        TVector<double> place;
+        float size = 0;
+        launcher.GetRocketPose(i, place, size);
+        if (const double away = (place - shot.place).Length(); away < nearest) {
+            nearest = away;
+            found = i;
+        }
+    }
+    launcher.DetonateRocket(found);
+}
+
 void SharedShip::OnMessage(std::span<const BYTE> message) {
     Ship* const ship = GetShip();
     if (!ship || !ship->IsLoaded() || ship->IsExploded())
         return;
     if (ShipKill::Read(message))
         return ship->Explode();
+    if (const auto rocket = ShipRocketShot::Read(message))
+        return EndRocket(ship->GetWeapons(), *rocket);
     const auto hit = ShipHit::Read(message);
     if (!hit)
         return;
     HullDamage& damage = ship->GetParts().damage;
     damage.lastAttacker = manager.FindByName(hit->attacker);
-    ship->DamageAtPoint(hit->point, hit->damage / ship->GetArmourCoef(), hit->energyShare);
+    ship->DamageAtPoint(hit->point, hit->damage, hit->energyShare);
     damage.lastAttacker = {};
 }

@@ -8,7 +8,7 @@
 class TarnNetManager;
 
 // A ship that another machine flies. It is where its owner says; hits are told to him.
-class NetShip final : public Ship, public N5nNetObject {
+class NetShip final : public Ship, public N5nNetObject, Weapons::Events {
 public:
     NetShip(GameApp& game, TarnNetManager& manager);
     ~NetShip() override; // with its record
@@ -23,8 +23,10 @@ protected:
     void OnRammed() override;      // tells him
 
 private:
+    void OnRocketShot(Weapons& set, Weapon& weapon, const TVector<double>& place) override;
     void Follow(const ShipState& state);
     void End(const ShipEnd& end);
+    void Show(const ShipDamage& damage);
     void Show(const ShipShot& shot);
 
     TarnNetManager& manager;

@@ -198,6 +198,14 @@ std::optional<ShipState> ShipState::Read(std::span<const BYTE> message) {
 
 // ---- Ends
 
+std::optional<ShipDamage> ShipDamage::Read(std::span<const BYTE> message) {
+    Reader reader(message, Kind);
+    ShipDamage damage;
+    while (reader.sound && reader.Left() >= sizeof(float))
+        damage.nodes.push_back(std::clamp(reader.Number(), 0.0f, 1.0f));
+    return reader.Finish(std::move(damage));
+}
+
 std::vector<BYTE> ShipEnd::Write() const { return Writer(Kind).Text(destroyer).Skip(MostOfName).bytes; }
 
 std::optional<ShipEnd> ShipEnd::Read(std::span<const BYTE> message) {
@@ -227,6 +235,16 @@ std::optional<ShipShot> ShipShot::Read(std::span<const BYTE> message) {
     shot.part = reader.Int32();
     shot.target = reader.Rest();
     return reader.Finish(std::move(shot));
+}
+
+std::vector<BYTE> ShipRocketShot::Write() const { return (Writer(Kind) << weapon << place).bytes; }
+
+std::optional<ShipRocketShot> ShipRocketShot::Read(std::span<const BYTE> message) {
+    Reader reader(message, Kind);
+    ShipRocketShot shot;
+    shot.weapon = reader.Int32();
+    shot.place = reader.Place();
+    return reader.Finish(shot);
 }
 
 std::vector<BYTE> ShipHit::Write() const {

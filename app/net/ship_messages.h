@@ -73,6 +73,15 @@ struct ShipState {
     static std::optional<ShipState> Read(std::span<const BYTE> message);
 };
 
+// How damaged its nodes are, 0 to 1, in their order.
+struct ShipDamage {
+    static constexpr DWORD Kind = 6;
+
+    std::vector<float> nodes;
+
+    static std::optional<ShipDamage> Read(std::span<const BYTE> message);
+};
+
 // It has exploded.
 struct ShipEnd {
     static constexpr DWORD Kind = 8;
@@ -103,6 +112,17 @@ struct ShipKill {
 
     std::vector<BYTE> Write() const;
     static std::optional<ShipKill> Read(std::span<const BYTE> message);
+};
+
+// Somebody has shot one of its rockets.
+struct ShipRocketShot {
+    static constexpr DWORD Kind = 11;
+
+    std::int32_t weapon = 0; // its place in the ship's set
+    TVector<double> place;   // of the rocket, as it was seen
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipRocketShot> Read(std::span<const BYTE> message);
 };
 
 struct ShipHit {
