@@ -9,7 +9,8 @@
 namespace {
 
 constexpr float Reach = 300;          // metres
-constexpr float Slowest = 10;         // metres per second
+constexpr float Slowest = 10;         // metres per second, as the next two
+constexpr float Fading = 500, Gone = 800;
 constexpr float Exposure = 0.03f;     // seconds of its way that a grain shows
 constexpr float Shortest = 0.6f;      // metres
 constexpr float BreadthAfar = 0.008f; // for each metre away, so that they are still seen
@@ -31,8 +32,9 @@ void SpaceDust::Update() {
     if (!viewer || !viewer->looksOut || EffectScene::Get()->IsInAir(viewer->position))
         return;
     const float speed = viewer->velocity.Length();
-    if (speed < Slowest)
+    if (speed < Slowest || speed >= Gone)
         return;
+    const float strength = std::min({speed / 100, (Gone - speed) / (Gone - Fading), 1.0f});
     const N5mVector ahead = viewer->velocity * (1 / speed);
     N5mVector way = ahead * std::max(speed * Exposure, Shortest);
     way.TransformDirection(way, viewer->turn);
@@ -44,7 +46,7 @@ void SpaceDust::Update() {
         }
         const float distance = away.Length(), near = std::clamp(1 - distance / Reach, 0.0f, 1.0f);
         streaks.push_back({viewer->ToScene(grain), way, 0.1f + BreadthAfar * distance,
-                           std::sqrt(near) * std::min(speed / 100, 1.0f)});
+                           std::sqrt(near) * strength});
     }
 }
 

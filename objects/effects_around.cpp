@@ -20,7 +20,7 @@ public:
         Viewer viewer{game.playerShip->GetPosition(), {}, game.playerShip->GetVelocity()};
         N5mQuaternion back;
         game.playerShip->GetOrientation().Inverse(back).ToMatrix(viewer.turn);
-        viewer.looksOut = game.playerShip->IsCockpitView();
+        viewer.looksOut = game.playerShip->IsCockpitView() && !game.playerShip->IsExploded();
         return viewer;
     }
     void ShakeView(const TVector<double>& position, float radius) override {

@@ -4,6 +4,7 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
+#include "effects/speed_tunnel.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/core/string_table.h"
@@ -110,17 +111,22 @@ void ShipTarn::MakeCabin(const std::string& shipFile) {
 void ShipTarn::TakeSeat() {
     if (std::exchange(seated, true))
         return;
-    std::string cabinSounds;
+    std::string cabinSounds, tunnel;
     if (const Prototype* type = GetType()) {
         views.Load(type->file);
         warnings.Load(type->file);
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
         IniGetString(cabinSounds, type->file, "CABIN", "CabinaSounds");
+        IniGetString(tunnel, type->file, "CABIN", "ParticlesModel");
         MakeCabin(std::string(type->file));
     }
     sight.Load();
     caller.Load();
     sounds.Load(cabinSounds);
+    if (auto* const ofLastShip = app.FindTask<SpeedTunnel>())
+        app.RemoveTask(ofLastShip);
+    if (!tunnel.empty())
+        app.AddTask(new SpeedTunnel(tunnel.c_str()));
     if (!app.FindTask<Meteors>())
         app.AddTask(new Meteors(app));
     if (!app.onBoardComputer)

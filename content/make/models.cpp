@@ -16,6 +16,13 @@ ModelPart Sheath(const N5mVector& radii) {
     return {"Sheath", {{{"DEFAULT", {}, 180}, ball}}, {}, {}, {}};
 }
 
+// What a fast pilot sees around him. It narrows to a point far ahead, and behind.
+ModelPart SpeedTunnel() {
+    constexpr float radius = 25, tile = 70;
+    const Shape tunnel = Lathe({{-600, 0}, {-200, radius}, {200, radius}, {600, 0}}, 24, tile);
+    return {"Cylinder02_OBJT", {{{"DEFAULT", {"streaks.tga"}}, tunnel}}, {}, {}, {}};
+}
+
 } // namespace
 
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
@@ -30,6 +37,7 @@ void MakeModels(const Path& game) {
         WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
     WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));
+    WriteBytes(game / "Models" / "Cabin" / "Tunnel.n5t", WriteParts({SpeedTunnel()}));
     const ModelView gunner{"gunner", {0, 0, 0}, {0, 1, 0}, 1.1f};
     WriteBytes(game / "Models" / "Port" / "GunCabin.n5t", WriteModel(GunCabin(), &gunner));
     WriteBytes(game / "Models" / "Deposit" / "Deposit.n5t", WriteParts({Shield()}));

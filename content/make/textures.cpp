@@ -85,6 +85,25 @@ Picture Ripples() {
     return picture;
 }
 
+// Light that runs along x.
+Picture Streaks() {
+    constexpr int edge = 128;
+    Picture picture(edge);
+    for (Colour& colour : picture.values)
+        colour = {0.75f, 0.88f, 1, 0};
+    std::mt19937 random(77);
+    const auto below = [&random](int limit) { return static_cast<int>(random() % unsigned(limit)); };
+    for (int streak = 0; streak < 26; ++streak) {
+        const int from = below(edge), y = below(edge), length = 12 + below(40);
+        const float brightness = 1 + 0.1f * static_cast<float>(below(25));
+        for (int i = 0; i < length; ++i) {
+            const float along = static_cast<float>(i) / static_cast<float>(length - 1);
+            picture.At((from + i) % edge, y).a = brightness * along * (1 - along);
+        }
+    }
+    return picture;
+}
+
 // The colours of smoke from its birth to its end. Their alpha hides what is behind.
 Picture SmokeAges() {
     Picture picture(32);
@@ -126,6 +145,7 @@ void MakeTextures(const Path& game) {
     write("portal.tga", Portal());
     write("shield_net.tga", ShieldNet());
     WriteBytes(game / "Models" / "Deposit" / "ripples.tga", TgaFile(Ripples()));
+    write("streaks.tga", Streaks());
     write("lamps.tga", Plain({0.55f, 0.85f, 1}));
     write("red_lamps.tga", Plain({1, 0.12f, 0.08f}));
     write("green_lamps.tga", Plain({0.15f, 1, 0.25f}));

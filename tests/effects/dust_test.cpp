@@ -1,4 +1,5 @@
 #include "effects/space_dust.h"
+#include "effects/speed_tunnel.h"
 #include "tests/effects/stage.h"
 
 namespace {
@@ -18,7 +19,8 @@ TEST_F(Dust, ShowsHowFastAPilotFlies) {
     const Picture empty = EmptyPicture();
     game->AddTask(new SpaceDust);
     ship->viewMode = ShipTarn::CockpitView;
-    Sheet sheet(4);
+    game->AddTask(new SpeedTunnel("Models\\Cabin\\Tunnel.n5t"));
+    Sheet sheet(5);
     const auto look = [&](float speed) {
         ship->SetVelocity({0, 0, speed});
         for (int i = 0; i < 30; ++i) {
@@ -30,7 +32,7 @@ TEST_F(Dust, ShowsHowFastAPilotFlies) {
         return picture;
     };
     EXPECT_EQ(look(0), empty);
-    for (const float speed : {60.0f, 240.0f, 8000.0f})
+    for (const float speed : {60.0f, 240.0f, 650.0f, 8000.0f})
         EXPECT_NE(look(speed), empty) << speed;
     sheet.Save("dust.png");
     ship->viewMode = ShipTarn::OutsideView;
