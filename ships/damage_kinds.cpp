@@ -2,7 +2,7 @@
 
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
-#include "engine/render/node.h"
+#include "engine/render/nodes.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
@@ -72,14 +72,28 @@ void DamageShipSystem::SwitchOff() { GetShip(*this).GetParts().systems.SetDamage
 
 // ---- Parts
 
+// The model can say what breaks. Else it is the node, as it looks while it is intact.
+static N5tNode* FindBreakingPart(N5tNode& model, N5tNode* node) {
+    constexpr const char* name = "oblomki_part";
+    N5tNode* part = node ? node->FindByName(name) : nullptr;
+    if (!part)
+        part = model.FindByName(name);
+    if (part || !node)
+        return part;
+    const auto* shapes = dynamic_cast<const N5tSwitch*>(node->firstChild);
+    N5tNode* const intact = shapes ? shapes->firstChild : nullptr;
+    return intact && intact->firstChild ? intact->firstChild : node;
+}
+
 void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     Ship& ship = GetShip(*this);
-    N5tNode* const part = GetModelNode();
+    N5tNode* const model = ship.GetModelNode();
+    N5tNode* const part = model ? FindBreakingPart(*model, GetModelNode()) : nullptr;
     if (!ship.IsLoaded() || !part)
         return;
-    constexpr float speed = 30; // metres per second
+    constexpr float speed = 30, size = 6; // metres per second, metres
     const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), hitPoint));
-    MegaExplosion::Start(ship.game, place, 2 * node->radius, ship.GetVelocity());
+    MegaExplosion::Start(ship.game, place, size, ship.GetVelocity());
     ship.ThrowPieces(part, speed);
 }
 

@@ -138,8 +138,7 @@ void Ship::BreakUp() {
 }
 
 void Ship::ThrowPieces(N5tNode* root, float speed) {
-    constexpr unsigned debrisDetail = 13; // its position among the details
-    if (GetModelNode() && app.GetDetailLevel(debrisDetail, 2) > 0)
+    if (GetModelNode() && ShipExplosion::IsWanted(app))
         game.AddTask(new ShipExplosion(*this, root, speed));
 }
 

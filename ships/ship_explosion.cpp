@@ -115,9 +115,34 @@ static std::shared_ptr<void> WhenReleased(std::function<void()> release) {
     return {nullptr, [release = std::move(release)](void*) { release(); }};
 }
 
+// The lowest groups.
+static void CollectParts(N5tNode& node, std::vector<N5tNode*>& found) {
+    if (!node.enabled) // it has been lost already
+        return;
+    const std::size_t before = found.size();
+    for (N5tNode* child = node.firstChild; child; child = child->next)
+        CollectParts(*child, found);
+    if (found.size() == before && node.kind == NodeKind("GROP") && node.firstChild)
+        found.push_back(&node);
+}
+
+// Those that the model's maker has meant for it.
+static void CollectDebris(N5tNode& node, std::vector<N5tNode*>& found) {
+    if (node.name.View().find("Obl") != std::string_view::npos)
+        return CollectParts(node, found);
+    for (N5tNode* child = node.firstChild; child; child = child->next)
+        CollectDebris(*child, found);
+}
+
+bool ShipExplosion::IsWanted(const GameApp& game) {
+    constexpr unsigned debrisDetail = 13; // its position among the details
+    return game.GetDetailLevel(debrisDetail, 2) > 0;
+}
+
 ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
     : N5aTask("shipExplosion", 1, 1)
-    , lifetime(30) {
+    , settings(&ship.app)
+    , isWhole(false) {
     auto* const type = dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype());
     if (!root)
         root = ship.GetModelNode();
@@ -133,11 +158,12 @@ ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
 }
 
 ShipExplosion::ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
-                             std::shared_ptr<void> model, float lifetime)
+                             std::shared_ptr<void> model, bool isWhole)
     : N5aTask("shipExplosion", 1, 1)
-    , lifetime(lifetime)
+    , settings(nullptr)
+    , isWhole(isWhole)
     , model(std::move(model)) {
-    Break(object, root, speed, solver, false);
+    Break(object, root, speed, solver, isWhole);
 }
 
 ShipExplosion::~ShipExplosion() {
@@ -155,28 +181,20 @@ void BreakObject(ArtificialObject& object, N5tNode& root, float speed, bool isWh
     auto* const app = dynamic_cast<GameApp*>(&object.game);
     object.game.AddTask(new ShipExplosion(object, root, speed, app ? app->physicsSolver.get() : nullptr,
                                           WhenReleased([store, model] { store->ReleaseModel(model); }),
-                                          isWhole ? 150.0f : 30.0f));
+                                          isWhole));
 }
 
 void ShipExplosion::Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
                           bool throwsAtPlayer) {
     std::vector<N5tNode*> groups;
-    CollectParts(root, groups);
+    if (isWhole)
+        CollectDebris(root, groups);
+    if (groups.empty())
+        CollectParts(root, groups);
     const std::size_t thrown = groups.empty() ? 0 : static_cast<std::size_t>(RandomNumber()) % groups.size();
     for (std::size_t i = 0; i < groups.size(); ++i)
         Throw(object, *groups[i], std::min(groups[i]->radius / root.radius, 1.0f), speed, solver,
               i == thrown && throwsAtPlayer);
-}
-
-// The lowest groups.
-void ShipExplosion::CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const {
-    if (!node.enabled) // it has been lost already
-        return;
-    const std::size_t before = found.size();
-    for (N5tNode* child = node.firstChild; child; child = child->next)
-        CollectParts(*child, found);
-    if (found.size() == before && node.kind == NodeKind("GROP") && node.firstChild)
-        found.push_back(&node);
 }
 
 void ShipExplosion::Throw(StaticObject& object, N5tNode& node, float share, float speed,
@@ -199,11 +217,11 @@ void ShipExplosion::Throw(StaticObject& object, N5tNode& node, float share, floa
             Normalized((player->GetPosition() - object.GetPosition()).ToFloat() + SignedRandomVector() * 10);
     const float lightness = 1 - share;
     part->SetVelocity(velocity + direction * ((lightness * 0.7f + 0.3f) * speed));
-    part->SetAngularVelocity(SignedRandomVector() * (4 * lightness + 0.5f));
+    const float liveliness = isWhole ? std::max(1 - 10 * share, 0.0f) : lightness;
+    part->SetAngularVelocity(SignedRandomVector() * (4 * liveliness + 0.5f));
 
     constexpr float large = 0.4f;
-    const bool isShip = dynamic_cast<const Ship*>(&object);
-    if (isShip && (share > large || atPlayer || RandomNumber() % 3 == 0))
+    if (settings && (share > large || atPlayer || RandomNumber() % 3 == 0))
         part->SetOnFire();
 
     parts.push_back(part);
@@ -220,7 +238,7 @@ void ShipExplosion::Update() {
     for (const auto& reference : parts)
         if (ShipPart* part = reference.Get())
             part->Burn(elapsed / lifetime, time);
-    if (elapsed > lifetime || parts.empty())
+    if (elapsed > lifetime || parts.empty() || (settings && !IsWanted(*settings)))
         flags = Deleting;
 }
 

@@ -9,6 +9,7 @@
 #include <vector>
 
 class ArtificialObject;
+class GameApp;
 class PhysicsSolver;
 class Ship;
 
@@ -41,32 +42,36 @@ private:
 };
 
 // Breaks a ship, or a part of it, into the groups of its model. Small pieces fly faster, large ones turn
-// slowly and burn.
+// slowly and burn. The detail settings can do without pieces of ships.
 class ShipExplosion : public N5aTask {
 public:
     // All below the root; the whole model when it is null. The pieces take over the velocity.
     ShipExplosion(Ship& ship, N5tNode* root, float speed);
     // Of any other object. Something must hold its model as long as there are pieces of it.
     ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
-                  std::shared_ptr<void> model, float lifetime);
+                  std::shared_ptr<void> model, bool isWhole);
     ~ShipExplosion() override;
 
     void Update() override;
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
+    static bool IsWanted(const GameApp& game); // of ships
+
     int GetPartCount() const { return static_cast<int>(parts.size()); }
 
 private:
-    void CollectParts(N5tNode& node, std::vector<N5tNode*>& found) const;
     void Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver, bool throwsAtPlayer);
     void Throw(StaticObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
                bool atPlayer);
 
-    const float lifetime;                       // seconds
+    const GameApp* const settings;              // null: it is no ship
+    const bool isWhole;                         // one that is no ship
+    const float lifetime = isWhole ? 150 : 30;  // seconds
     std::shared_ptr<void> model;                // holds it
     std::vector<WeakReference<ShipPart>> parts; // tasks, too
     float elapsed = 0;                          // seconds
 };
 
-// Breaks a part off a placed object, or the whole object: then the pieces are there for long.
+// Breaks a part off a placed object, or the whole object: then the pieces are there for long. When nodes of
+// its model have "Obl" in their names only what hangs below those becomes pieces of the whole.
 void BreakObject(ArtificialObject& object, N5tNode& root, float speed, bool isWhole);

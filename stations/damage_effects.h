@@ -21,8 +21,8 @@ public:
     void SwitchOff() override { Release(); }
     void BeginRender() override;
     void EndRender() override;
+    void BindModel() override { Load(); } // not in the middle of a fight
     void UnbindModel() override { Release(); }
-    void SetHighDetail(bool) override { Release(); } // comes back as it is needed
 
 protected:
     explicit SwitchTexture(unsigned slot)

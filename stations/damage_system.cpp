@@ -172,10 +172,6 @@ void DamageSystem::UnbindModel() {
         node->modelNode = nullptr;
 }
 
-void DamageSystem::SetHighDetail(bool on) {
-    ForEachEffect([on](Effect& effect) { effect.SetHighDetail(on); });
-}
-
 unsigned DamageSystem::GetMaxActiveLevel() const {
     unsigned most = 0;
     for (const auto& node : nodes)

@@ -52,7 +52,6 @@ public:
 
         virtual void BindModel() {}   // the owner's model is there
         virtual void UnbindModel() {} // and goes
-        virtual void SetHighDetail(bool /*on*/) {}
 
         StaticObject& GetOwnerObject() const;
         N5tNode* GetModelNode() const; // of its node; null without a model
@@ -151,7 +150,6 @@ public:
 
     void BindModel();
     void UnbindModel();
-    void SetHighDetail(bool on);
 
     unsigned GetMaxActiveLevel() const; // how many levels are on where it is worst
     float GetScaledConditionSum() const;
