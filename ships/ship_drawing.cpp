@@ -1,11 +1,18 @@
 #include "app/game_app.h"
 #include "engine/render/node.h"
+#include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "universe/sky.h"
 
+// A further monitor shows what is seen out of that ship.
+static bool LooksOutOf(const Ship& ship, const GameApp& app) {
+    return app.IsFurtherMonitor() && app.followedObject == &ship && app.playerShip &&
+           app.playerShip->IsCockpitView();
+}
+
 // Far ships are drawn as they stand in the model, without moving its parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
-    if (!IsLoaded() || !IsVisible())
+    if (!IsLoaded() || !IsVisible() || LooksOutOf(*this, app))
         return;
     BindModel();
     constexpr double far = 900; // metres from the player
@@ -45,11 +52,11 @@ void Ship::AddFlash(const TVector<double>& place, float strength, int effect) {
     if (!app.flares || !player)
         return;
     constexpr float lossPerMetre = 0.0005f;
-    constexpr int flame = 2, flameOfOthers = 5;
+    constexpr int flame = 2, flash = 3, ofOthers = 5;
     const N5mVector fromPlayer = (place - player->GetPosition()).ToFloat();
     strength -= lossPerMetre * fromPlayer.Length();
-    if (!IsPlayer() && effect == flame)
-        effect = flameOfOthers;
+    if (!IsPlayer() && (effect == flame || effect == flash))
+        effect = ofOthers;
     if (strength > 0)
         app.flares->AddFlare({fromPlayer, strength, effect});
 }

@@ -100,6 +100,11 @@ bool DynamicShip::TestSegment(const TVector<double>& start, const TVector<double
 }
 
 bool DynamicShip::TestSphere(const Sweep& sweep, SweepHit& hit) {
+    // Everybody asks everybody, and most are elsewhere.
+    const N5tNode* const node = GetModelNode();
+    if (!node || IsBesideSphere(GetPosition(), node->centre.Length() + node->radius + sweep.radius,
+                                sweep.start, sweep.end))
+        return false;
     double radius;
     const float berth = GetBerth(sweep.steered);
     if (berth <= 0 || !GetBoundingSphere(hit.centre, radius))

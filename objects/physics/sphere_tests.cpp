@@ -23,14 +23,18 @@ bool FindEntry(const Point& centre, double radius, const Point& a, const Point& 
 
 } // namespace
 
+bool IsBesideSphere(const Point& centre, double radius, const Point& a, const Point& b) {
+    const auto isBeside = [radius](double middle, double p, double q) {
+        return std::min(p, q) > middle + radius || std::max(p, q) < middle - radius;
+    };
+    return isBeside(centre.x, a.x, b.x) || isBeside(centre.y, a.y, b.y) || isBeside(centre.z, a.z, b.z);
+}
+
 bool IntersectSphereBox(const Point& centre, double radius, const Point& a, const Point& b) {
+    if (IsBesideSphere(centre, radius, a, b))
+        return false;
     const Point fromA = a - centre;
     const Point fromB = b - centre;
-    const auto isBeside = [&](double p, double q) {
-        return (p > radius && q > radius) || (p < -radius && q < -radius);
-    };
-    if (isBeside(fromA.x, fromB.x) || isBeside(fromA.y, fromB.y) || isBeside(fromA.z, fromB.z))
-        return false;
     return fromA.DotWith(fromB) <= 0 || fromA.LengthSquared() <= radius * radius ||
            fromB.LengthSquared() <= radius * radius;
 }

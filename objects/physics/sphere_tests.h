@@ -5,6 +5,10 @@
 
 // The tests that collidables are built of. A segment runs from a to b.
 
+// Quicker still: true when the segment is beside the box around the sphere.
+bool IsBesideSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
+                    const TVector<double>& b);
+
 // Quick: false when the segment can't touch the sphere. Passes by some that only cross it with both ends
 // outside.
 bool IntersectSphereBox(const TVector<double>& centre, double radius, const TVector<double>& a,
