@@ -3,6 +3,8 @@
 #include "engine/script/vm.h"
 
 #include <algorithm>
+#include <map>
+#include <string>
 #include <vector>
 
 namespace {
@@ -201,14 +203,15 @@ void N5cVM::StoreVariables(Storage& storage) {
 
     const N5cHandle global = GetGlobalTable();
     N5cTable& variables = *global.As<N5cTable>();
-    for (std::uint32_t i = 0; i < variables.Count(); ++i) {
-        const N5cHandle key = variables.KeyAt(i);
-        if (!variables.GetPairFlag(i) || key->GetKind() != N5cResource::Kind::String)
-            continue;
-        const N5String& name = static_cast<N5cString*>(key.Get())->Text();
+    std::map<std::string, std::uint32_t> places; // by name: a loaded game has declared them in another order
+    for (std::uint32_t i = 0; i < variables.Count(); ++i)
+        if (const N5cHandle key = variables.KeyAt(i);
+            variables.GetPairFlag(i) && key->GetKind() == N5cResource::Kind::String)
+            places.emplace(static_cast<N5cString*>(key.Get())->Text().View(), i);
+    for (const auto& [name, place] : places) {
         storage.WriteText("var storable ");
-        if (!writer.Write(variables.ValueAt(i).Get(), name, true))
-            storage.WriteString(name).WriteText(" = nil;\n");
+        if (!writer.Write(variables.ValueAt(place).Get(), name, true))
+            storage.WriteText(name).WriteText(" = nil;\n");
     }
 
     storage.WriteText("\n\n");

@@ -42,7 +42,7 @@ TEST(Saves, BringEverythingBack) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
-                  pilot.Game().vm->RunString("storable visits = 3;");
+                  pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');");
                   pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews +
                                                2); // no longer what it is at first
                   player.Wait(5);
