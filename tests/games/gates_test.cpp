@@ -1,3 +1,4 @@
+#include "app/loading_screen.h"
 #include "objects/artificial_object.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
@@ -19,6 +20,7 @@ void FlyThrough(Player& player, const char* name) {
                 return object;
         return nullptr;
     };
+    player.WaitUntil([] { return !Pilot::Game().loadingScreen->IsRunning(); }); // the last jump is over
     StaticObject* const gate = find();
     ASSERT_TRUE(gate) << name;
     N5mVector axis;
