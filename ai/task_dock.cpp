@@ -3,7 +3,9 @@
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
 #include "app/game_app.h"
+#include "engine/core/string_table.h"
 #include "engine/script/vm.h"
+#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
@@ -35,6 +37,12 @@ public:
             return End();
         if (!station->IsLoaded())
             return false;
+        if (GetShip().IsPlayer() && !station->CheckPointsEnabled()) {
+            if (Scenario* const scenario = GetShip().app.scenario.get())
+                scenario->pager.Add(
+                    FillIn(Localise("pager_docking_closed"), target.GetRecord()->Name.CharPtr()));
+            return End();
+        }
         if (!station->IsFreeFor(GetShip())) {
             Wait(*station);
             return false;

@@ -14,15 +14,27 @@
 
 namespace {
 
-constexpr float Width = 0.3f, HeadSize = 0.11f; // parts of the screen
+constexpr float Width = 0.28f; // parts of the screen
 
 constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevMakeColor(240, 245, 245, 255),
                 OwnColour = DevMakeColor(130, 220, 230, 255), KeyColour = DevMakeColor(90, 215, 225, 215);
 
 } // namespace
 
-const CallPanel::Place CallPanel::AtEdge = {0.03f, 0.2f - HeadSize*ScreenQuads::Aspect, 0.03f, 0.2f},
-                       CallPanel::BetweenDrawers = {0.29f, 0.11f, 0.41f, 0.11f};
+CallPanel::Place CallPanel::FindPlace() const {
+    const ShipTarn* const ship = game.playerShip;
+    const HudMenu* const menu = game.hud ? game.hud->menu.get() : nullptr;
+    if (const N5wWindow* const frame = menu ? menu->GetCallFrame() : nullptr) {
+        const N5wPoint corner = frame->GetScreenPosition();
+        const float x = corner.x * 0.01f, y = corner.y * 0.01f, width = frame->GetRectangle().Width() * 0.01f;
+        return {x, y, width, frame->GetRectangle().Height() * 0.01f, x + width + 0.01f, y};
+    }
+    const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
+    constexpr float left = 0.03f, beside = 0.29f, top = 0.2f, head = 0.11f;
+    if (IsPointing(game) && !hasButtons && !(menu && menu->IsMenuActive()))
+        return {0, 0, 0, 0, beside, 0.11f};
+    return {left, top - head * ScreenQuads::Aspect, head, head * ScreenQuads::Aspect, left, top};
+}
 
 void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
     for (const std::string& line : WrapWords(*game.font, text, Width - indent)) {
@@ -65,10 +77,10 @@ void CallPanel::DrawHead() {
     const ShipTarn* const ship = game.playerShip;
     const bool isInCabin = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsCaller();
     IDirect3DTexture9* const picture = ship && !isInCabin ? ship->caller.GetPicture() : nullptr;
-    if (!picture)
+    if (!picture || place.headWidth <= 0)
         return;
-    quads.Add(
-        {place.headX + HeadSize / 2, place.headY + HeadSize * ScreenQuads::Aspect / 2, HeadSize, HeadSize});
+    quads.Add({place.headX + place.headWidth / 2, place.headY + place.headHeight / 2, place.headWidth,
+               place.headHeight / ScreenQuads::Aspect});
     quads.Draw(picture);
 }
 
@@ -78,10 +90,7 @@ void CallPanel::Draw() {
     const auto write = [&](const char* text) {
         Write(FillIn(Localise(text), game.phone->GetPartnerName()), NameColour);
     };
-    const ShipTarn* const ship = game.playerShip;
-    const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
-    const bool drawers = IsPointing(game) && !hasButtons && !game.hud->menu->IsMenuActive();
-    place = drawers ? BetweenDrawers : AtEdge;
+    place = FindPlace();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (game.phone->GetLine() == Client::Line::Connected)

@@ -24,9 +24,10 @@ private:
 
     GameApp& game;
     ScreenQuads quads;
-    struct Place { // corners; parts of the screen
-        float headX, headY, x, y;
+    struct Place { // parts of the screen
+        float headX, headY, headWidth, headHeight;
+        float x, y; // of the next line
     };
-    static const Place AtEdge, BetweenDrawers;
-    Place place{}; // y is that of the next line
+    Place FindPlace() const;
+    Place place{};
 };

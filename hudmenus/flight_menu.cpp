@@ -5,6 +5,7 @@
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
 #include "hudmenus/computer_window.h"
+#include "hudmenus/flight_windows.h"
 #include "hudmenus/info_window.h"
 #include "hudmenus/map_window.h"
 #include "hudmenus/menu_commands.h"
@@ -16,6 +17,7 @@
 #include "hudmenus/target_window.h"
 #include "objects/physics/collidable.h"
 #include "platform/clock.h"
+#include "player/phone.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -53,6 +55,9 @@ struct FlightMenu::Windows {
         , orders(menu)
         , services(menu)
         , weapons(menu)
+        , compass(menu)
+        , speed(menu)
+        , communicator(menu)
         , info(menu)
         , map(menu)
         , computer(menu)
@@ -65,6 +70,9 @@ struct FlightMenu::Windows {
     OrderWindow orders;
     ServiceWindow services;
     WeaponWindow weapons;
+    CompassWindow compass;
+    SpeedWindow speed;
+    CommunicatorWindow communicator;
     InfoWindow info;
     MapWindow map;
     ComputerWindow computer;
@@ -72,9 +80,9 @@ struct FlightMenu::Windows {
     MessageWindow message;
     ResultsWindow results;
 
-    MenuWindow* const drawers[5] = {&targets, &shipState, &orders, &services, &weapons};
-    MenuWindow* const all[11] = {&targets, &shipState, &orders, &services, &weapons, &info,
-                                 &map,     &computer,  &phone,  &message,  &results};
+    MenuWindow* const drawers[7] = {&targets, &shipState, &orders, &services, &weapons, &compass, &speed};
+    MenuWindow* const all[14] = {&targets,      &shipState, &orders, &services, &weapons, &compass, &speed,
+                                 &communicator, &info,      &map,    &computer, &phone,   &message, &results};
 };
 
 FlightMenu::FlightMenu(GameApp& game)
@@ -118,6 +126,15 @@ bool FlightMenu::StandsInCabin() const {
     return ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
 }
 
+bool FlightMenu::IsCallerSeen() const {
+    return game.playerShip->caller.GetPicture() && game.phone &&
+           game.phone->GetLine() == Client::Line::Connected;
+}
+
+const N5wWindow* FlightMenu::GetCallFrame() const {
+    return windows->communicator.IsShown() ? &windows->communicator.GetFrame() : nullptr;
+}
+
 void FlightMenu::Refresh() {
     const double now = ClockSeconds();
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
@@ -126,6 +143,7 @@ void FlightMenu::Refresh() {
     const bool isPointedAt = IsPointedAt(), standsInCabin = StandsInCabin();
     for (MenuWindow* drawer : windows->drawers)
         drawer->SetShown(isPointedAt && !standsInCabin);
+    windows->communicator.SetShown(isPointedAt && !standsInCabin && IsCallerSeen());
     if (game.showsHudHelp) { // the keys stand in their place
         windows->targets.SetShown(false);
         windows->shipState.SetShown(false);

@@ -26,6 +26,7 @@ public:
     void SetSelectedObject(dmLocationObject* object) override;
     bool IsOn(int command) const override;
     std::vector<Row> GetTargets() const override;
+    const N5wWindow* GetCallFrame() const override;
     void OpenMessageBox(std::string_view title, std::string_view text) override;
     void AddMessageBoxItem(const MessageItem& item) override;
     void ShowStatistics() override;
@@ -52,6 +53,7 @@ private:
     bool MayBeShown() const;
     bool IsPointedAt() const; // the drawers, or what the cockpit has instead
     bool StandsInCabin() const;
+    bool IsCallerSeen() const;
     int OnInput(std::uint32_t type, std::int32_t index, float value);
     int OnKey(std::uint32_t type, int scanCode);
     int OnPointer(std::uint32_t type, std::int32_t index, float value);

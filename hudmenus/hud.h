@@ -11,6 +11,7 @@
 class dmLocationObject;
 class GameApp;
 class N5wSystem;
+class N5wWindow;
 class ShipTarn;
 class Storage;
 
@@ -28,6 +29,8 @@ public:
     virtual bool TellOfMissionTasks() { return true; }
     virtual void WriteSave(Storage& /*storage*/) const {} // what the player has chosen
     virtual void SetSelectedObject(dmLocationObject* object) = 0;
+    // Where the head of whoever is on the phone belongs; null while no drawers are seen.
+    virtual const N5wWindow* GetCallFrame() const { return nullptr; }
 
     // ---- For cockpits with buttons and screens of their own, see menu_commands.h
 

@@ -100,6 +100,12 @@ N5String FormatDistance(float metres, const UnitTexts& units) {
     return N5String::Format("%d %s", shown / 1000, units.kilometres.CharPtr());
 }
 
+N5String FormatSpeed(float metresPerSecond, const UnitTexts& units) {
+    const auto shown = static_cast<int>(metresPerSecond);
+    return shown < 10000 ? N5String::Format("%d %s", shown, units.metresPerSecond.CharPtr())
+                         : N5String::Format("%d %s", shown / 1000, units.kilometresPerSecond.CharPtr());
+}
+
 std::uint8_t HudAlphaForDistance(float metres) {
     constexpr float near = 3000, far = 50000;
     if (metres < near)

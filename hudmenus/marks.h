@@ -55,6 +55,7 @@ struct UnitTexts {
     N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces, destroyed;
 };
 N5String FormatDistance(float metres, const UnitTexts& units);
+N5String FormatSpeed(float metresPerSecond, const UnitTexts& units);
 float HudDisplayScale(float value); // what a far distance or a high speed is shown as
 
 std::uint8_t HudAlphaForDistance(float metres);

@@ -6,6 +6,7 @@ namespace HudCommand {
 enum : int {
     // Drawers: in and out
     ToggleTargets = 3,
+    ToggleCompass = 4,
     ToggleServices = 6,
     ToggleOrders = 13,
     ToggleShipState = 14,

@@ -20,7 +20,8 @@ namespace {
 
 constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors\\Cur_Sight",
                                         "Hud\\Cursors\\Cur_Fired",  "Hud\\Cursors\\mouseSight",
-                                        "HudElements\\bar",         "HudElements\\bar_frame"};
+                                        "HudElements\\bar",         "HudElements\\bar_frame",
+                                        "HudElements\\tower_corner"};
 
 constexpr DWORD TextColour = DevMakeColor(0, 255, 255, 220), DimColour = DevMakeColor(90, 215, 225, 215),
                 AlarmColour = DevMakeColor(255, 70, 40, 255);
@@ -79,8 +80,10 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawCursors(ship);
-    if (GetTowerRoom(game.innerObject))
-        return DevSetDepthTest(1); // the rest is about the ship
+    if (GetTowerRoom(game.innerObject)) { // the rest is about the ship
+        DrawTowerFrame();
+        return DevSetDepthTest(1);
+    }
 
     const ShipPower& power = ship.GetParts().power;
     const float hull = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f), fuel = ship.GetFuel(),
@@ -100,7 +103,8 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     }
     DrawBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
     DrawBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
-    DrawFlight(ship, units);
+    if (!IsPointing(game) || ship.ShowsCabin()) // else the drawers say it
+        DrawFlight(ship, units);
     if (!ship.ShowsCabin())
         DrawLamps(ship);
     if (game.font) {
@@ -123,6 +127,15 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
     }
 }
 
+void SightPanel::DrawTowerFrame() {
+    TextureLevelDesc size{};
+    if (pictures[TowerCorner])
+        DevGetTextureLevelDesc(size, pictures[TowerCorner], 0);
+    quads.AddCorners({0.5f, 0.5f, 0.36f, 0.36f, 0, DevMakeColor(255, 255, 255, 200)},
+                     static_cast<float>(size.width), 0);
+    quads.Draw(pictures[TowerCorner]);
+}
+
 void SightPanel::DrawBar(const Side& side, float top, float value, const char* name, int shown) {
     constexpr float width = 0.008f, height = 0.08f; // parts of the screen
     const float length = height * value;
@@ -140,7 +153,7 @@ void SightPanel::DrawBar(const Side& side, float top, float value, const char* n
           !side.rightward);
 }
 
-// Above the speed, in the middle.
+// In the middle, above the speed or the drawers.
 void SightPanel::DrawLamps(const ShipTarn& ship) {
     constexpr float space = 0.015f;
     if (!game.font)
@@ -150,30 +163,26 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     for (const ShipLamp& lamp : lamps)
         width += game.font->GetTextWidth(Localise(lamp.text)) + space;
     float x = 0.5f - width / 2;
+    const float y = IsPointing(game) ? 0.77f : 0.98f - 3.3f * game.font->GetHeight();
     for (const ShipLamp& lamp : lamps) {
-        Write(x, 0.98f - 3.3f * game.font->GetHeight(), Localise(lamp.text), lamp.colour);
+        Write(x, y, Localise(lamp.text), lamp.colour);
         x += game.font->GetTextWidth(Localise(lamp.text)) + space;
     }
 }
 
 void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     const float line = game.font ? game.font->GetHeight() : 0;
-    const auto speed = static_cast<int>(ship.GetSpeed());
-    const std::string speedText =
-        speed < 10000 ? std::to_string(speed) + " " + std::string(units.metresPerSecond)
-                      : std::to_string(speed / 1000) + " " + std::string(units.kilometresPerSecond);
     const float top = 0.98f - 2 * line;
-    const bool hasOwnInstruments = ship.ShowsCabin();
-    if (!hasOwnInstruments) {
+    if (!ship.ShowsCabin()) {
         Write(0.49f, top, Localise("hud_speed"), DimColour, true);
-        Write(0.50f, top, speedText, TextColour);
-    }
-    if (ship.nearSurface && !hasOwnInstruments) {
-        Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
-        Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
-    }
-    if (IsPointing(game) || (hasOwnInstruments && ship.GetCabin()->ShowsMenu())) // they list the weapons
+        Write(0.50f, top, FormatSpeed(ship.GetSpeed(), units), TextColour);
+        if (ship.nearSurface) {
+            Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
+            Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
+        }
+    } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too
         return;
+    }
     const Weapons& weapons = ship.GetParts().weapons;
     float y = top;
     for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})

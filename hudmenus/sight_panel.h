@@ -20,13 +20,14 @@ public:
     void Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames);
 
 private:
-    enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Bar, BarFrame, PictureCount };
+    enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Bar, BarFrame, TowerCorner, PictureCount };
     struct Side {
         float x;        // of the bar's middle, parts of the screen
         bool rightward; // its texts stand on the right
     };
 
     void DrawCursors(const ShipTarn& ship);
+    void DrawTowerFrame();
     void DrawBar(const Side& side, float top, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);

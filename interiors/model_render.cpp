@@ -5,10 +5,32 @@
 #include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
 
+#include <string>
+#include <string_view>
+
 ModelRender::~ModelRender() {
     if (target)
         ReleaseRenderTargets(target);
 }
+
+namespace {
+
+// The last digit in the name of a material says by which of the effects "GoloTV0" to "GoloTV8" it is seen.
+void UseHologramEffects(N5tNode* node) {
+    for (; node; node = node->next) {
+        UseHologramEffects(node->firstChild);
+        N5tMaterial* const material = node->GetMaterial();
+        const std::string_view name = material ? material->name.View() : std::string_view();
+        if (name.find("SKINDF") == name.npos && name.find("COVERING_BUMP") == name.npos)
+            continue;
+        const std::size_t digit = name.find_last_of("0123456789");
+        const char number[] = {digit == name.npos ? '0' : name[digit], 0};
+        if (N5xEffect* const effect = LoadEffect((std::string("GoloTV") + number).c_str()))
+            material->effect.reset(effect);
+    }
+}
+
+} // namespace
 
 void ModelRender::SetModel(const N5String& file) {
     animators.clear();
@@ -19,6 +41,7 @@ void ModelRender::SetModel(const N5String& file) {
         return;
     scene = std::make_unique<N5tScene>();
     scene->Open(file.CharPtr(), OpenCompressed);
+    UseHologramEffects(scene->firstRoot);
     if (scene->firstBone)
         mouth.emplace(*scene->firstBone);
 }

@@ -9,7 +9,8 @@
 #include <vector>
 
 // Draws a model with its animations into a picture that others show, such as the head of whoever is on the
-// phone. All of these pictures are the same one: use it before the next is drawn.
+// phone, whose skin and clothes are holograms. All of these pictures are the same one: use it before the next
+// is drawn.
 class ModelRender {
 public:
     explicit ModelRender(UINT size = 512) // pixels

@@ -4,8 +4,9 @@
 #include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
-#include "engine/render/node.h"
+#include "engine/render/nodes.h"
 #include "engine/render/render_target_scope.h"
+#include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/marks.h"
@@ -56,6 +57,7 @@ CabinaHud::CabinaHud(ShipTarn& ship, const std::string& model, const std::string
     , picture(FindNode("Panel") ? MakePicture(0.93f, 0.21f) : nullptr)
     , screen(FindNode("tv"))
     , caller(FindNode("gtv"))
+    , lamp(FindNode("Omni01"))
     , systems(FindPlace("sistems"))
     , targets(FindPlace("main_menu"))
     , flight(FindPlace("skorost"))
@@ -149,6 +151,10 @@ bool CabinaHud::Scroll(int rows) {
 // ---- Drawing
 
 void CabinaHud::DrawModel() {
+    const auto* const light = dynamic_cast<const N5tLight*>(lamp);
+    const D3DCOLORVALUE before = CurrentSceneLights().ambient,
+                        inside = light ? light->light.Diffuse : D3DCOLORVALUE{0.3f, 0.3f, 0.3f, 1};
+    SetAmbientColor(inside.r, inside.g, inside.b, before.a);
     constexpr float widest = 1.3089969f; // 75 degrees
     N5mMatrix turn;
     NodePose pose;
@@ -161,6 +167,7 @@ void CabinaHud::DrawModel() {
         DrawPicture(stand, *head);
     }
     pose.Restore();
+    SetAmbientColor(before.r, before.g, before.b, before.a);
 }
 
 void CabinaHud::DrawInstruments() {
@@ -251,9 +258,8 @@ void CabinaHud::DrawTargets() const {
 
 void CabinaHud::DrawFlight() const {
     const UnitTexts units;
-    const auto speed = static_cast<int>(HudDisplayScale(ship.GetSpeed()));
     Write(flight, 0, Localise("hud_speed"), Label);
-    Write(flight, 0, std::to_string(speed) + " " + std::string(units.metresPerSecond), Text, true);
+    Write(flight, 0, FormatSpeed(ship.GetSpeed(), units).View(), Text, true);
     if (!ship.nearSurface)
         return;
     Write(flight, 1, Localise("hud_altitude"), Label);

@@ -48,8 +48,9 @@ private:
 
     const N5mMatrix board;
     RenderTargetSet* picture = nullptr;
-    N5tNode* const screen; // that unfolds
-    N5tNode* const caller; // whose head is seen on it
+    N5tNode* const screen;     // that unfolds
+    N5tNode* const caller;     // whose head is seen on it
+    const N5tNode* const lamp; // lights all that the sun doesn't reach
     std::array<Place, ButtonCount> buttons;
     const Place systems, targets, flight, weapons, dial;
 

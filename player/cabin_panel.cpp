@@ -68,10 +68,7 @@ void CabinPanel::DrawValue(float y, const char* name, const std::string& value) 
 
 void CabinPanel::DrawFlight() {
     const float line = ship.app.font->GetHeight();
-    const auto speed = static_cast<int>(HudDisplayScale(ship.GetSpeed()));
-    DrawValue(0.08f, "hud_speed",
-              speed < 10000 ? std::to_string(speed) + " " + std::string(units.metresPerSecond)
-                            : std::to_string(speed / 1000) + " " + std::string(units.kilometresPerSecond));
+    DrawValue(0.08f, "hud_speed", std::string(FormatSpeed(ship.GetSpeed(), units)));
     const dmLocation* const location = ship.app.starSystem ? ship.app.starSystem->GetDescription() : nullptr;
     if (!location || location->kind != LocationKind::Planet)
         return;

@@ -23,14 +23,21 @@ void CallerFace::MoveMouth() {
         mouth->Load(GetTimeLineOf(heard), std::string(partner->persona.lipSync));
 }
 
-// Whoever has a model for it is seen while he talks.
-void CallerFace::Render(float time) {
+// Somebody without a picture of his own is a stranger.
+CallerFace::Look CallerFace::FindLook() const {
     const bool talks = game.phone && game.phone->GetLine() == Client::Line::Connected;
     const Character* const partner = talks ? game.phone->GetPartner() : nullptr;
-    const N5String model = partner ? partner->GetHoloModel() : N5String(testModel);
+    if (!partner)
+        return {N5String(testModel), N5String(testAnimation)};
+    const Look own{partner->GetHoloModel(), partner->GetHoloAnimation()};
+    return own.model.IsEmpty() ? Look{"Models\\People\\Unknown.n5t", "Anim\\idle.N5A"} : own;
+}
+
+void CallerFace::Render(float time) {
+    const auto [model, animation] = FindLook();
     if (model != head.GetModel()) {
         head.SetModel(model);
-        head.AddAnimation(partner ? partner->GetHoloAnimation() : N5String(testAnimation));
+        head.AddAnimation(animation);
     }
     if (model.IsEmpty()) {
         hologram.reset();

@@ -18,6 +18,10 @@ public:
     IDirect3DTexture9* GetPicture() const { return hologram ? hologram->GetPicture() : nullptr; }
 
 private:
+    struct Look {
+        N5String model, animation;
+    };
+    Look FindLook() const;
     void MoveMouth();
 
     GameApp& game;

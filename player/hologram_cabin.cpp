@@ -4,8 +4,9 @@
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/gui/font.h"
-#include "engine/render/node.h"
+#include "engine/render/nodes.h"
 #include "engine/render/render_target_scope.h"
+#include "objects/physics/body_frame.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 
@@ -25,6 +26,10 @@ CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model)
     : CabinaBase(ship, model)
     , panel(ship)
     , place(FindNode("Panel"))
+    , roll(FindNode("Roll"))
+    , pitch(FindNode("Tang"))
+    , gear(dynamic_cast<N5tSwitch*>(FindNode("sh")))
+    , engines(dynamic_cast<N5tSwitch*>(FindNode("P01")))
     , picture(place ? MakePicture(0.62f, 0.19f) : nullptr)
     , hasLines(IsEnabled(ship.app)) {}
 
@@ -48,6 +53,24 @@ void CabinaGolo::Update(float time, float strain) {
     CabinaBase::Update(time, strain);
     if (hasLines)
         flicker.Update(time);
+}
+
+void CabinaGolo::DrawModel() {
+    const N5mVector up = ToBody(ship.GetOrientation(), ship.GetLocalUp());
+    NodePose poses[2];
+    poses[0].node = roll;
+    poses[0].Apply(N5mMatrix().RotationZ(std::atan2(up.x, up.y)));
+    poses[1].node = pitch;
+    poses[1].Apply(N5mMatrix().RotationZ(std::atan2(up.z, up.y)));
+    if (gear)
+        gear->selection = ship.GetGearPosition() < 0.99f ? 2 : 1;
+    if (engines) {
+        const auto works = [&](int channel) { return ship.GetEngine(channel).GetThrustFraction() >= 0.03f; };
+        engines->selection = works(FwdPlanetary) || works(FwdOrbital) ? 3 : 2;
+    }
+    CabinaBase::DrawModel();
+    for (NodePose& pose : poses)
+        pose.Restore();
 }
 
 void CabinaGolo::DrawInstruments() {

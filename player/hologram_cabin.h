@@ -5,7 +5,12 @@
 #include "player/cabin_panel.h"
 #include "player/hologram.h"
 
+class N5tSwitch;
+
 // A cockpit whose instruments are a hologram, which flickers now and then. They stand at the node "Panel".
+//
+// The model may have instruments of its own: the nodes "Roll" and "Tang" turn with the ship, about their Z,
+// and the switches "sh" and "P01" show other children while the gear is out and while the engines work.
 class CabinaGolo final : public CabinaBase {
 public:
     CabinaGolo(ShipTarn& ship, const std::string& model);
@@ -14,11 +19,13 @@ public:
     void Update(float time, float strain) override;
 
 private:
+    void DrawModel() override;
     void DrawInstruments() override;
 
     CabinPanel panel;
-    N5tNode* const place;
-    RenderTargetSet* picture = nullptr; // of the instruments
+    N5tNode *const place, *const roll, *const pitch;
+    N5tSwitch *const gear, *const engines; // null without
+    RenderTargetSet* picture = nullptr;    // of the instruments
     const bool hasLines;
     Hologram hologram;
 

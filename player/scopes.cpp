@@ -5,19 +5,19 @@
 #include "player/ship_tarn.h"
 #include "world/selection.h"
 
-// Cockpits have a radar of their own, below the picture. The menu's drawers need the corner themselves.
+// Cockpits and the drawers have a radar of their own.
 void Scopes::Draw() {
     constexpr float width = 0.13f, space = 0.14f;
     const bool inCockpit = ship.ShowsCabin(), drawers = IsPointing(ship.app) && !inCockpit;
-    const float y = inCockpit ? 0.62f : 0.87f;
-    float x = drawers ? 0.3f : 0.08f;
+    const float y = inCockpit ? 0.62f : drawers ? 0.54f : 0.87f;
+    float x = drawers ? 0.11f : 0.08f;
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (ship.showsRadar && !inCockpit && !drawers) {
         dials.DrawRadar(x, y, width * ScreenQuads::Aspect);
         x += space;
     }
-    if (GetSelectedWorldObject()) {
+    if (GetSelectedWorldObject() && !(drawers && ship.app.showsHudHelp)) { // the keys stand there
         dials.DrawRing(x, y, width * ScreenQuads::Aspect);
         target.Draw(*GetSelectedWorldObject(), x, y, width);
     }

@@ -87,8 +87,8 @@ void ShipTarn::Update() {
 }
 
 void ShipTarn::UpdateSprings(float step) {
+    views.FollowSpeed(step); // before its velocity becomes a force
     Ship::UpdateSprings(step);
-    views.FollowSpeed(step);
 }
 
 void ShipTarn::MakeCabin(const std::string& shipFile) {

@@ -1,6 +1,8 @@
 #include "player/strain.h"
 
+#include "app/game_app.h"
 #include "player/ship_tarn.h"
+#include "stations/meteors.h"
 
 #include <algorithm>
 
@@ -22,6 +24,7 @@ void Strain::Update(float time) {
 }
 
 float Strain::GetStrength() const {
-    return 0.002f * ship.GetAtmosphereHeat() + 0.001f * ship.GetAtmoFire() + 0.01f * ship.views.shake +
-           weapons + engines;
+    const Meteors* const meteors = ship.app.FindTask<Meteors>();
+    return 0.02f * (meteors ? meteors->GetShake() : 0) + 0.002f * ship.GetAtmosphereHeat() +
+           0.001f * ship.GetAtmoFire() + 0.01f * ship.views.shake + weapons + engines;
 }

@@ -2,7 +2,8 @@
 
 class ShipTarn;
 
-// What makes the cockpit tremble: heat, explosions near by, its own guns, and engines that get louder.
+// What makes the cockpit tremble: heat, explosions near by, meteors, its own guns, and engines that get
+// louder.
 class Strain {
 public:
     explicit Strain(const ShipTarn& ship)

@@ -321,6 +321,9 @@ void Views::Next() {
     } else if (ship.behaviour == ShipOrbit) {
         ship.RestoreCursor();
         Enter(ShipTarn::CockpitView);
+    } else { // a mission chose it
+        ship.behaviour = Chase;
+        Enter(ShipTarn::OutsideView);
     }
 }
 

@@ -61,6 +61,7 @@ void Meteors::Update() {
     if (!ship || !shower)
         return rocks.clear();
     const float time = game.clock.frameTime;
+    shake = std::max(shake - time, 0.0f);
     std::erase_if(rocks, [&](Rock& rock) { return !Move(rock, *ship, *shower, time); });
 
     const auto wanted = static_cast<std::size_t>(shower->density * MeteorShower::Most);
@@ -95,6 +96,7 @@ bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float tim
         return (rock.place - ship.GetPosition()).Length() < 1.1 * Far;
     ship.DamageAtPoint(ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
                        shower.damage, shower.maserDamage ? 1 : 0);
+    shake = 1;
     Burst(rock);
     return false;
 }

@@ -25,6 +25,8 @@ public:
         return rocks[static_cast<std::size_t>(index)].place;
     }
 
+    float GetShake() const { return shake; } // 1 when one hits the ship, nothing a second later
+
     void Update() override;
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
@@ -61,5 +63,6 @@ private:
     GameApp& game;
     std::vector<std::unique_ptr<Kind>> kinds; // read when the first one comes
     std::vector<Rock> rocks;
+    float shake = 0;
     bool fillsSpace = true; // the first ones are everywhere, later ones come from afar
 };

@@ -138,6 +138,7 @@ void MakeHudMenuPictures(const Path& game) {
     painter.Write("level", level);
     painter.Write("groove", groove);
     painter.Plates("handle", 212, 20, buttonStates);
+    painter.Plates("handle_small", 170, 20, buttonStates);
     painter.Plates("order", 202, 22, switchStates);
     painter.Plates("service", 100, 22, buttonStates);
     painter.Plates("tab", 140, 26, switchStates);

@@ -58,6 +58,8 @@ void MakeHudPictures(const Path& game) {
         write(elements / (std::string("gab_") + name + ".tga"),
               Shape(16, Union(LineRegion(3, 3, 14, 3, 2), LineRegion(3, 3, 3, 14, 2)), colour));
     }
+    write(elements / "tower_corner.tga",
+          Shape(48, Union(LineRegion(4, 4, 44, 4, 3), LineRegion(4, 4, 4, 44, 3)), Cyan));
     write(elements / "arrow.tga", Shape(32, ArrowHead(32), Cyan));
     write(elements / "arrow_red.tga", Shape(32, ArrowHead(32), Red));
     write(elements / "krest.tga",

@@ -80,6 +80,15 @@ constexpr Look Looks[] = {
      1.2f,
      Look::Short,
      true},
+    {"Unknown", // whoever calls without a picture
+     {96, 104, 112, 40},
+     {60, 66, 74, 40},
+     {48, 54, 62, 40},
+     {44, 46, 56, 40},
+     {88, 96, 104, 40},
+     1,
+     Look::Short,
+     false},
 };
 
 // ---- Shapes

@@ -55,6 +55,12 @@ struct ShipEngine {
     bool working = true; // while it isn't, the flight model leaves the current value to others
 
     float GetThrustFraction() const { return maximum > 0.01f ? current / maximum : 0; }
+    // Of a channel that must be held before it starts: how much of that is over, and 1 while it works.
+    float GetReadiness() const {
+        return GetThrustFraction() > 0.00001f ? 1
+               : delay > 0                    ? std::clamp(delayTimer / delay, 0.0f, 1.0f)
+                                              : 0;
+    }
 
     // How far the current value gets in a time, when the acceleration holds for this range.
     float Change(float time, float range) const {

@@ -1,0 +1,107 @@
+#include "hudmenus/flight_windows.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics_settings.h"
+#include "player/dials.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+// ---- The compass
+
+class CompassWindow::Radar final : public N5wgWindow {
+public:
+    Radar(const GameApp& game, const N5wRectangle& place)
+        : N5wgWindow(0, "Radar", place)
+        , game(game) {}
+
+    void OnDraw() override {
+        if (std::exchange(ship, game.playerShip) != game.playerShip)
+            dials = std::make_unique<Dials>(*game.playerShip);
+        const N5wPoint corner = GetScreenPosition();
+        const N5wRectangle& place = GetRectangle();
+        DevApplyStagePreset(0);
+        dials->DrawRadar((corner.x + place.Width() / 2) * 0.01f, (corner.y + place.Height() / 2) * 0.01f,
+                         place.Height() * 0.01f);
+    }
+
+private:
+    const GameApp& game;
+    const ShipTarn* ship = nullptr; // whose dials they are
+    std::unique_ptr<Dials> dials;
+};
+
+CompassWindow::CompassWindow(FlightMenu& menu)
+    : MenuDrawer(menu, "compas_radar_menu", HudCommand::ToggleCompass)
+    , radar(new Radar(game, build.layout.GetPlace("radar_"))) {
+    frame->AddChild(radar);
+    for (int i = 0; i < AxisCount; ++i) {
+        names.push_back(build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i)));
+        speeds.push_back(build.AddText(Numbered("speed%d_", i), "", MenuWhite));
+        speeds.back()->horizontal = N5wAlign::End;
+    }
+}
+
+// In air a ship flies where its nose points.
+void CompassWindow::Refresh(float seconds) {
+    MenuDrawer::Refresh(seconds);
+    const ShipTarn& ship = *game.playerShip;
+    const auto show = [](N5wWindow& window, bool on) { on ? window.Show() : window.Hide(); };
+    show(*radar, ship.showsRadar);
+    constexpr float thin = 0.1f;
+    const bool drifts = GetGlobalPhysicsMode() == PhysicsMode::Simulator ||
+                        game.playerShip->GetExtraEngine().airDensity < thin;
+    const N5mVector velocity = ToBody(ship.GetOrientation(), ship.GetVelocity());
+    const float values[AxisCount] = {velocity.y, velocity.z, velocity.x};
+    for (std::size_t i = 0; i < AxisCount; ++i) {
+        show(*names[i], drifts);
+        show(*speeds[i], drifts);
+        speeds[i]->SetText(std::to_string(static_cast<int>(values[i])));
+    }
+}
+
+// ---- Speed, height and engines
+
+SpeedWindow::SpeedWindow(FlightMenu& menu)
+    : MenuWindow(menu, "bottom_panel") {
+    const auto addRow = [this](const std::string& prefix) {
+        build.AddText(prefix + "_", prefix + "_text");
+        N5wText* const value = build.AddText(prefix + "1_", "", MenuWhite);
+        value->horizontal = N5wAlign::End;
+        return value;
+    };
+    speed = addRow("text_spd");
+    altitude = addRow("text_alt");
+    orbital = addRow("text_Orbital");
+    planetary = addRow("text_Planetary");
+    build.AddPanel("Window", "panel0_progress_bar_");
+    orbitalStart = build.AddProgressBar("progress_bar_");
+}
+
+void SpeedWindow::Refresh(float) {
+    const ShipTarn& ship = *game.playerShip;
+    speed->SetText(FormatSpeed(ship.GetSpeed(), units));
+    altitude->SetText(ship.GetCollidable() ? FormatDistance(0, units).View()
+                      : ship.nearSurface   ? FormatDistance(ship.altitude, units).View()
+                                           : "-");
+    const auto percent = [&](int channel) {
+        return std::to_string(static_cast<int>(100 * ship.GetEngine(channel).GetThrustFraction())) + " %";
+    };
+    orbital->SetText(percent(FwdOrbital));
+    planetary->SetText(percent(FwdPlanetary));
+    orbitalStart->value =
+        std::max(ship.GetEngine(FwdOrbital).GetReadiness(), ship.GetEngine(RevOrbital).GetReadiness());
+}
+
+// ---- Calls
+
+CommunicatorWindow::CommunicatorWindow(FlightMenu& menu)
+    : MenuWindow(menu, "communicator_menu") {
+    MenuBuilder::Outline(*frame);
+}

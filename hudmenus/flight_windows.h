@@ -1,0 +1,39 @@
+#pragma once
+
+#include "hudmenus/marks.h"
+#include "hudmenus/menu_window.h"
+
+// The radar, and in space which way the ship drifts: up, ahead and to the right of itself.
+class CompassWindow final : public MenuDrawer {
+public:
+    explicit CompassWindow(FlightMenu& menu);
+    void Refresh(float seconds) override;
+
+private:
+    class Radar;
+    static constexpr int AxisCount = 3;
+
+    Radar* radar;
+    std::vector<N5wText*> names, speeds; // by axis
+};
+
+// How fast and how high the ship is, and what its engines give.
+class SpeedWindow final : public MenuWindow {
+public:
+    explicit SpeedWindow(FlightMenu& menu);
+    bool OnCommand(int) override { return false; }
+    void Refresh(float seconds) override;
+
+private:
+    const UnitTexts units;
+    N5wText *speed, *altitude, *orbital, *planetary;
+    N5wProgressBar* orbitalStart;
+};
+
+// Round the head of whoever is on the phone.
+class CommunicatorWindow final : public MenuWindow {
+public:
+    explicit CommunicatorWindow(FlightMenu& menu);
+    bool OnCommand(int) override { return false; }
+    const N5wWindow& GetFrame() const { return *frame; }
+};
