@@ -2,6 +2,7 @@
 #include "ai/task_makers.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/collidable.h"
 #include "ships/ship.h"
 #include "world/ship.h"
 
@@ -147,7 +148,9 @@ private:
         constexpr int crowd = -1;
         const int group = ship.GetPhysicalGroup(), otherGroup = other.GetPhysicalGroup();
         constexpr float small = 10; // metres
-        return other.SkipInAvoidance() || other.GetRadius() <= small ||
+        // Those that stand on a port, or come down there, are side by side.
+        return other.SkipInAvoidance() || other.HasCollidable() || ship.HasCollidable() ||
+               ship.holdLevelRequest || other.GetRadius() <= small ||
                (group == otherGroup && group != PhysicalObject::NoGroup &&
                 (group != crowd || (ship.IsPlayer() && ship.GetSpeed() < 120)));
     }
@@ -165,7 +168,17 @@ private:
         if (distance < level.avoidMaxDistance && approach > 1)
             TurnAway(other, towards, approach);
         if (distance < level.avoidMinDistance && approach > 0.001f)
-            ship.SetPosition(ship.GetPosition() - Widen(towards * (level.avoidMinDistance - distance)));
+            GoBack(towards * (distance - level.avoidMinDistance));
+    }
+
+    // Not through walls.
+    void GoBack(const N5mVector& way) const {
+        Ship& ship = GetShip();
+        const TVector<double> place = ship.GetPosition() + Widen(way);
+        RayHit hit;
+        constexpr CollisionKinds solid = ~(CollidesAsShip | CollidesAsMeteor);
+        if (!Collidable::RayCastAll(ship.GetPosition(), place, hit, nullptr, solid))
+            ship.SetPosition(place);
     }
 
     void TurnAway(const DynamicShip& other, const N5mVector& towards, float approach) {

@@ -32,11 +32,17 @@ public:
             return false;
         Ship& ship = GetShip();
         if (!arrived) {
-            arrived = Approach(*port);
+            arrived = !LeavesHull(*port) && Approach(*port);
             return false;
         }
         const N5mVector place =
             ToBody(port->GetOrientation(), (ship.GetPosition() - port->GetPosition()).ToFloat());
+        constexpr float missed = 30; // metres below the place: once more
+        if (place.z < spot.z - missed) {
+            arrived = ship.holdLevelRequest = false;
+            ship.SetLandingMode(false);
+            return false;
+        }
         const N5mVector aside{spot.x - place.x, spot.y - place.y, 0};
         constexpr float speed = 5; // metres per second
         ship.SetPosition(port->ToLocation(
@@ -59,6 +65,25 @@ public:
     }
 
 private:
+    // Between the decks and masts he rises, below the port he first goes aside.
+    bool LeavesHull(const PortBase& port) {
+        Ship& ship = GetShip();
+        const N5mVector place =
+            ToBody(port.GetOrientation(), (ship.GetPosition() - port.GetPosition()).ToFloat());
+        const float reach = port.GetRadius();
+        const N5mVector aside{place.x, place.y, 0};
+        if (aside.Length() > reach || place.z > reach)
+            return false;
+        if (place.z < 0) {
+            SteerToPoint(port.ToLocation(WithLength(aside, 2 * reach) + N5mVector{0, 0, place.z}), {});
+            return true;
+        }
+        HoldStill();
+        ship.holdLevelRequest = true;
+        owner->SetEngineOn(EngineUp, true);
+        return true;
+    }
+
     // To above the place. Whoever finds none that is free waits for one.
     bool Approach(PortBase& port) {
         Ship& ship = GetShip();

@@ -194,43 +194,64 @@ TEST_F(Ports, KeepAPlaceForEachShip) {
     EXPECT_NE(port->AssignParkingPlace(*ships[10]), PortBase::NoPlace);
 }
 
-// They come from all sides, stand on their places, and rise again.
+// Ten minutes of traffic: they come from all sides, stand on their places for a while, leave and come again.
 TEST_F(Ports, HaveRoomForTenShips) {
     const TVector<double> place{0, 0, 6'600'000};
     port->SetPosition(place);
-    const auto order = [](Ship& ship, const char* type) {
-        dmShip& orders = *ship.GetShipRecord();
+    struct Guest {
+        Ship* ship;
+        const char* order = "";
+        int since = 0; // seconds, with this order or on its place
+        int landings = 0;
+    };
+    std::vector<Guest> guests;
+    const auto command = [](Guest& guest, const char* type) {
+        dmShip& orders = *guest.ship->GetShipRecord();
         orders.AI.Clear();
         auto& task = orders.AI[orders.AI.Add({})];
         task.Type = type;
         task.Parameters = N5cHandle::New<N5cTable>();
         task.Parameters.Member("Target").Set("Free Port");
-        ship.GetAI().LoadTasks();
+        orders.AI.Add({"AvoidCollision", N5cHandle::New<N5cTable>()});
+        guest.ship->GetAI().LoadTasks();
+        guest.order = type;
+        guest.since = 0;
     };
-    std::vector<Ship*> ships;
+    const auto stands = [&](const Guest& guest) { return guest.ship->GetCollidable() == port; };
     for (int i = 0; i < 10; ++i) {
         const double angle = i * 0.6283;
         const TVector<double> beside{2500 * std::cos(angle), 2500 * std::sin(angle), 900.0 + 60 * i};
-        Ship& guest = AddShip(("Guest" + std::to_string(i)).c_str(), Friend, place + beside);
-        order(guest, "LandOnPort");
-        ships.push_back(&guest);
+        guests.push_back({&AddShip(("Guest" + std::to_string(i)).c_str(), Friend, place + beside)});
+        command(guests.back(), "LandOnPort");
     }
-    const auto countStanding = [&] {
-        return std::ranges::count_if(ships, [&](const Ship* ship) { return ship->GetCollidable() == port; });
-    };
     double closest = 1e9;
-    for (int time = 0; time < 600 && countStanding() < 10; ++time) {
+    std::ptrdiff_t most = 0;
+    for (int time = 0; time < 600; ++time) {
         Wait(1, 0.1f);
-        for (std::size_t i = 0; i < ships.size(); ++i)
-            for (std::size_t j = 0; j < i; ++j)
-                closest = std::min(closest, (ships[i]->GetPosition() - ships[j]->GetPosition()).Length());
+        most = std::max(most, std::ranges::count_if(guests, stands));
+        for (Guest& guest : guests) {
+            ++guest.since;
+            const bool lands = guest.order == std::string_view("LandOnPort");
+            if (lands && stands(guest) && guest.ship->GetAI().GetTaskCount() <= 1) {
+                ++guest.landings;
+                guest.order = "Stand";
+                guest.since = 0;
+            } else if (guest.order == std::string_view("Stand") && guest.since > 60) {
+                command(guest, "TakeOff");
+            } else if (guest.order == std::string_view("TakeOff") && !stands(guest) && guest.since > 15) {
+                command(guest, "LandOnPort");
+            }
+            EXPECT_LT(guest.since, 300) << guest.order << " " << guest.ship->GetDescription()->Name.CharPtr();
+            for (const Guest& other : guests)
+                if (&other != &guest)
+                    closest =
+                        std::min(closest, (guest.ship->GetPosition() - other.ship->GetPosition()).Length());
+        }
     }
-    EXPECT_EQ(countStanding(), 10);
+    EXPECT_GE(most, 5) << "together";
     EXPECT_GT(closest, 15);
-    for (Ship* ship : ships) {
-        EXPECT_EQ(ship->GetDamageRatio(), 0);
-        order(*ship, "TakeOff");
+    for (const Guest& guest : guests) {
+        EXPECT_EQ(guest.ship->GetDamageRatio(), 0);
+        EXPECT_GE(guest.landings, 2);
     }
-    Wait(10);
-    EXPECT_EQ(countStanding(), 0);
 }
