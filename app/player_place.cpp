@@ -1,11 +1,14 @@
 #include "app/game_app.h"
+#include "app/gate_reflections.h"
 #include "app/loading_screen.h"
+#include "app/player_sky.h"
 #include "effects/prepare_effects.h"
 #include "effects/space_dust.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
+#include "mission/followers.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"
@@ -57,7 +60,7 @@ void MakeEffectsReady(GameApp& game) {
 
 } // namespace
 
-static void ShowSky(GameApp& game, const dmLocationSystem& system) {
+void ShowSky(GameApp& game, const dmLocationSystem& system) {
     const auto choose = [](const N5String& file, const char* usual) {
         return file.IsEmpty() ? std::string(usual) : std::string(file);
     };
@@ -75,6 +78,7 @@ static void ShowSky(GameApp& game, const dmLocationSystem& system) {
 void GameApp::EnterLocation() {
     UpdatePlayerLocationIndex();
     dmLocationSystem& system = world->systems[static_cast<std::uint32_t>(systemIndex)];
+    RenderGateReflections(*this, system.locations[static_cast<std::uint32_t>(locationIndex)]);
     ShowSky(*this, system);
     newStarSystem = true;
     starSystem = MakeStarSystem(*this, system);
@@ -103,6 +107,8 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
             scenario->LeaveLocation();
         constexpr double before = 500; // metres
         PutAtGate(*player, *exit, before);
+        if (playerShip)
+            LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};
     }
     innerObject = nullptr;

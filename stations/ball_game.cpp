@@ -3,13 +3,13 @@
 #include "effects/drawing.h"
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
+#include "engine/render/state_scope.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
-#include "weaponry/light_quads.h"
 #include "world/ball.h"
 
 #include <algorithm>
@@ -128,7 +128,62 @@ void GameField::Update() {
         flash = std::max(flash - game.clock.frameTime, 0.0f);
 }
 
-// Masts stand in the corners and beside the goals; edges and goals are light.
+namespace {
+
+// From -0.5 to 0.5 in X and Y, with so many pictures each way.
+template <int Tiles>
+std::vector<float> MakePlane() {
+    return {-0.5f, -0.5f, 0, 0, Tiles, 0.5f, -0.5f, 0, Tiles, Tiles,
+            -0.5f, 0.5f,  0, 0, 0,     0.5f, 0.5f,  0, Tiles, 0};
+}
+const MeshData& Plane(bool isTiled) {
+    constexpr DWORD format = VertexPosition | VertexTexture1;
+    return isTiled ? GetSharedMesh({"Football_walls", format, 20, D3DPT_TRIANGLESTRIP, 2, 1, MakePlane<2>})
+                   : GetSharedMesh({"Football_plane", format, 20, D3DPT_TRIANGLESTRIP, 2, 1, MakePlane<1>});
+}
+
+void DrawPanel(const N5mMatrix& place, const char* picture, float light, bool isTiled = false) {
+    const DWORD part = DWORD(std::clamp(light, 0.0f, 1.0f) * 255);
+    DevGetDevice()->SetRenderState(D3DRS_TEXTUREFACTOR, 0xFF000000 | part << 16 | part << 8 | part);
+    DevSetTexture(LoadEffectTexture(picture), 0);
+    const MeshData& mesh = Plane(isTiled);
+    const WorldPlace placed(place);
+    DevDrawVertexBuffer(mesh.vertices.get(), mesh.stride, mesh.vertexFormat, D3DPT_TRIANGLESTRIP, 0, 2);
+}
+
+} // namespace
+
+// Its walls and goals are pictures of light, which can be seen through. A goal flashes when somebody scores.
+void GameField::DrawLight() const {
+    IDirect3DDevice9& device = *DevGetDevice();
+    DevApplyStagePreset(0);
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    DevSetRenderState(StateLighting, 0);
+    device.SetTextureStageState(0, D3DTSS_COLORARG1, D3DTA_TEXTURE);
+    device.SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_MODULATE);
+    device.SetTextureStageState(0, D3DTSS_COLORARG2, D3DTA_TFACTOR);
+    const float x = size.x, y = size.y, z = size.z;
+    DrawPanel({{x, 0, 0}, {0, y, 0}, {0, 0, 1}, {}}, "Models\\FoolballField\\field.tga", 1);
+    DrawPanel({{x, 0, 0}, {0, y, 0}, {0, 0, 1}, {0, 0, z}}, "Models\\FoolballField\\pole01.tga", 1, true);
+    for (const float side : {-0.5f, 0.5f}) {
+        DrawPanel({{0, y, 0}, {0, 0, z}, {1, 0, 0}, {side * x, 0, z / 2}},
+                  "Models\\FoolballField\\pole01.tga", 1, true);
+        DrawPanel({{x, 0, 0}, {0, 0, z}, {0, 1, 0}, {0, side * y, z / 2}},
+                  "Models\\FoolballField\\pole01.tga", 1, true);
+        constexpr float dim = 0.4f;
+        const float flash = flashes[side < 0 ? 0 : 1];
+        DrawPanel({{gateWidth * x, 0, 0}, {0, 0, z / 2}, {0, 1, 0}, {0, side * y, 0.75f * z}},
+                  side < 0 ? "Models\\FoolballField\\gate1.tga" : "Models\\FoolballField\\gate2.tga",
+                  dim + (1 - dim) * std::abs(std::sin(9 * flash)));
+    }
+    DevSetRenderState(StateLighting, 1);
+    DevApplyStagePreset(0);
+}
+
+// Masts stand in the corners and beside the goals; walls and goals are light.
 void GameField::Render(DWORD flags, DrawExtra extra) {
     const N5mVector corners[] = {{-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}, {-0.5f, 0.5f, 0}};
     constexpr float modelled = 1000; // metres, their height
@@ -143,26 +198,8 @@ void GameField::Render(DWORD flags, DrawExtra extra) {
                                     TranslationMatrix(Times(corner, {gateWidth * size.x, size.y, 0})));
             post->Draw(flags, extra);
         }
-    if (flags & DrawWithCallback)
-        return;
-    constexpr float width = 12, dim = 0.5f; // metres
-    LightQuads light;
-    const N5mVector up{0, 0, size.z};
-    const auto frame = [&](const N5mVector& a, const N5mVector& b, const N5mVector& rise, float strength) {
-        light.AddLine(a, b, width, strength);
-        light.AddLine(a + rise, b + rise, width, strength);
-        light.AddLine(a, a + rise, width, strength);
-    };
-    for (std::size_t i = 0; i < 4; ++i)
-        frame(Times(corners[i], size), Times(corners[(i + 1) % 4], size), up, dim);
-    for (const int end : {0, 1}) {
-        const N5mVector middle{0, (end == 0 ? -0.5f : 0.5f) * size.y, size.z / 2},
-            post{gateWidth * size.x / 2, 0, 0};
-        const float strength = dim + (1 - dim) * std::abs(std::sin(9 * flashes[end]));
-        frame(middle - post, middle + post, up * 0.5f, strength);
-        frame(middle + post, middle - post, up * 0.5f, strength);
-    }
-    light.Draw(LoadEffectTexture("Resources\\Weapons\\bolt.tga"));
+    if (!(flags & DrawWithCallback) && IsVisible())
+        DrawLight();
 }
 
 // ---- The ball

@@ -42,6 +42,8 @@ public:
     void Render(DWORD flags, DrawExtra extra) override;
 
 private:
+    void DrawLight() const;
+
     N5mVector size{3000, 4000, 1000};
     float gateWidth = 0; // a part of the width
     N5String postFile;

@@ -8,6 +8,7 @@
 #include "objects/game_scene.h"
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
+#include "platform/files.h"
 #include "platform/graphics.h"
 #include "world/gate.h"
 #include "world/location.h"
@@ -20,6 +21,10 @@
 Gates::Gates(GameScene& game)
     : ArtificialObject(game)
     , SolidBody(static_cast<ArtificialObject&>(*this)) {}
+
+std::string Gates::GetMapFile(std::string_view gate) {
+    return StaysInFolder(gate) ? "Resources\\GateMaps\\" + std::string(gate) + ".dds" : "";
+}
 
 void Gates::InitFromDescription(dmLocationObject* record) {
     ArtificialObject::InitFromDescription(record);
@@ -63,8 +68,7 @@ void Gates::CreateShadow() {
     if (!link)
         return;
     IDirect3DCubeTexture9* loaded = nullptr;
-    D3DXCreateCubeTextureFromFile(
-        DevGetDevice(), N5String::Format("Resources\\GateMaps\\%s.dds", link->CharPtr()).CharPtr(), &loaded);
+    D3DXCreateCubeTextureFromFile(DevGetDevice(), GetMapFile(link->View()).c_str(), &loaded);
     otherSide = graphics::Held<IDirect3DCubeTexture9>::Adopt(loaded);
 }
 

@@ -13,6 +13,10 @@
 // twice: one half of the ring is enough for both.
 class Gates : public ArtificialObject, public SolidBody, public MultitargetObject {
 public:
+    // Where the picture of a gate's surroundings lies, which the gate that it is linked with shows. Empty for
+    // a name that can't be a file's.
+    static std::string GetMapFile(std::string_view gate);
+
     explicit Gates(GameScene& game);
     ~Gates() override { LeaveList(); }
 

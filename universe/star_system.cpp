@@ -1,3 +1,5 @@
+#include "universe/star_system.h"
+
 #include "app/game_app.h"
 #include "app/scene_light.h"
 #include "engine/render/device.h"
@@ -54,12 +56,12 @@ class Nowhere : public TarnLocation {
 
 class TarnSystem : public TarnLocation {
 public:
-    TarnSystem(GameApp& game, dmLocationSystem& system)
+    TarnSystem(GameApp& game, dmLocationSystem& system, const dmLocation* seenFrom)
         : game(game)
         , system(system) {
         for (dmLocation& location : system.locations) {
             places.push_back(MakePlace(game, location));
-            if (location.FindObject(game.playerObjectName))
+            if (seenFrom ? &location == seenFrom : location.FindObject(game.playerObjectName) != nullptr)
                 current = places.size() - 1;
             hasStar |= dynamic_cast<TarnStar*>(places.back().get()) != nullptr;
         }
@@ -326,5 +328,10 @@ private:
 } // namespace
 
 std::unique_ptr<TarnLocation> MakeStarSystem(GameApp& game, dmLocationSystem& system) {
-    return std::make_unique<TarnSystem>(game, system);
+    return std::make_unique<TarnSystem>(game, system, nullptr);
+}
+
+std::unique_ptr<TarnLocation> MakeDistantStarSystem(GameApp& game, dmLocationSystem& system,
+                                                    const dmLocation& seenFrom) {
+    return std::make_unique<TarnSystem>(game, system, &seenFrom);
 }

@@ -22,6 +22,7 @@ int main(int count, char** words) {
             MakeTextures(game);
             MakeAsteroidTextures(game);
             MakeModels(game);
+            MakeBallField(game);
         },
         [&] {
             MakeMenuPictures(content, game);
@@ -49,7 +50,6 @@ int main(int count, char** words) {
             MakeSky(game);
             MakeHyperspace(game);
         },
-        [&] { MakeGateMaps(game); },
         [&] {
             MakeRooms(content, game);
             MakeRoomPictures(content, game);

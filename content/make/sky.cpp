@@ -1,4 +1,3 @@
-#include "content/make/gate_maps.h"
 #include "content/make/noise.h"
 #include "content/make/painter.h"
 #include "content/make/steps.h"
@@ -41,12 +40,6 @@ Colour Gas(const N5mVector& way) {
     gas = gas * (1 - 0.88f * dust * Ramp(0.05f, 0.6f, band));
     return {gas.r + 0.006f, gas.g + 0.009f, gas.b + 0.018f, 1};
 }
-
-} // namespace
-
-Colour PaintGas(const N5mVector& way) { return Gas(way); }
-
-namespace {
 
 Picture PaintSide(int side) {
     Picture picture(sideSize);
