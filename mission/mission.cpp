@@ -10,6 +10,7 @@
 #include "engine/script/table.h"
 #include "engine/script/values.h"
 #include "interiors/characters.h"
+#include "mission/cruiser_jumps.h"
 #include "mission/races.h"
 #include "mission/scenario.h"
 #include "mission/scenario_music.h"
@@ -70,6 +71,8 @@ void Mission::Update(float time) {
     clock += static_cast<double>(time);
     tasks.Update(clock);
     objects.Update();
+    if (game.world)
+        LeadCruisersOn(objects, *game.world);
     HoldRaces(*this);
     KeepFilming();
 }

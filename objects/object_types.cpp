@@ -4,12 +4,12 @@
 #include "objects/artificial_object.h"
 #include "stations/ball_game.h"
 #include "stations/bars.h"
-#include "stations/cruiser.h"
 #include "stations/deposit.h"
 #include "stations/domna.h"
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
 #include "stations/ground_materiel.h"
+#include "stations/hyper_cruiser.h"
 #include "stations/landscape_object.h"
 #include "stations/perimeter.h"
 #include "stations/port.h"
@@ -34,7 +34,7 @@ const ArtificialObject::Builder builders[] = {
     {"Station", Create<LocalObjectAnimation>},
     {"BarBH", Create<BarBH>},
     {"Bottle", Create<BarBottle>},
-    {"Cruiser", Create<Cruiser>},
+    {"Cruiser", Create<HyperCruiser>},
     {"Gates", Create<Gates>},
     {"Deposit", Create<Deposit>},
     {"DepositShield", Create<DepositShield>},

@@ -9,8 +9,8 @@
 #include "scriptapi/object_members.h"
 #include "scriptapi/world_object.h"
 #include "ships/ship.h"
-#include "stations/cruiser.h"
 #include "stations/domna.h"
+#include "stations/hyper_cruiser.h"
 #include "world/domna.h"
 #include "world/station.h"
 #include "world/station_info.h"
@@ -74,7 +74,8 @@ N5cHandle SetOrbitPosition(dmLocationObject& record, const Arguments& arguments)
     return {};
 }
 
-// A location, a place there, whether it stands on the ground, nothing, the height above it.
+// A location, a place there, whether it stands on the ground, whether a cruiser jumps in a flash, the height
+// above the ground.
 N5cHandle JumpObject(dmLocationObject& record, const Arguments& arguments) {
     constexpr char function[] = "object.jump";
     Mission* const mission = GetRunningMission();
@@ -82,11 +83,20 @@ N5cHandle JumpObject(dmLocationObject& record, const Arguments& arguments) {
     const TVector<double>& position = arguments.NeedVector(1, function);
     if (!location)
         arguments.Refuse(0, function, "the name of a location");
+    auto* const cruiser = dynamic_cast<HyperCruiser*>(FindObjectByDescription(record));
     const StaticObject* const player = mission ? mission->game.playerShip : nullptr;
-    if (player && player->GetDescription() == &record)
+    if (cruiser && arguments.Flag(3))
+        cruiser->Jump({location->Name, position, arguments.Flag(2), arguments.Number(4)});
+    else if (player && player->GetDescription() == &record)
         mission->pendingJump = {location->Name.CharPtr(), position, arguments.Flag(2)};
     else if (mission)
         mission->objects.Relocate(record, {*location, position, arguments.Flag(2), arguments.Number(4)});
+    return {};
+}
+
+N5cHandle AbortJumpEffect(dmLocationObject& record, const Arguments&) {
+    if (auto* cruiser = dynamic_cast<HyperCruiser*>(FindObjectByDescription(record)))
+        cruiser->AbortFlash();
     return {};
 }
 
@@ -142,7 +152,7 @@ N5cHandle OpenDome(dmLocationObject& record, const Arguments&) {
 N5cHandle CloseDome(dmLocationObject& record, const Arguments&) {
     if (auto* dome = dynamic_cast<Domna*>(FindObjectByDescription(record)))
         dome->CloseRoof();
-    else if (auto* far = dynamic_cast<dmDomna*>(&record))
+    else if (auto* far = dynamic_cast<dmDomna*>(&record); far && !Domna::IsBroken(far->State))
         far->State = Domna::Closing;
     return {};
 }

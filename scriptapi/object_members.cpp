@@ -377,6 +377,7 @@ constexpr ObjectMember Members[] = {
     {.name = "kill", .call = CallLive<KillObject>},
     {.name = "setOrbitPosition", .call = CallLive<SetOrbitPosition>},
     {.name = "jump", .call = CallLive<JumpObject>},
+    {.name = "abortJumpEffect", .call = CallLive<AbortJumpEffect>},
     {.name = "setDamageLevel", .call = CallLive<RepairObject>},
     {.name = "enableRoom", .call = CallLive<EnableRoom>},
     {.name = "setSelectedSystems", .call = CallLive<SelectSystems>, .exists = IsLive<Cruiser>},

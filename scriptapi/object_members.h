@@ -18,6 +18,7 @@ N5cHandle DeleteObject(dmLocationObject& record, const CallArguments& arguments)
 N5cHandle KillObject(dmLocationObject& record, const CallArguments& arguments);
 N5cHandle SetOrbitPosition(dmLocationObject& record, const CallArguments& arguments);
 N5cHandle JumpObject(dmLocationObject& record, const CallArguments& arguments);
+N5cHandle AbortJumpEffect(dmLocationObject& record, const CallArguments& arguments);
 N5cHandle RepairObject(dmLocationObject& record, const CallArguments& arguments);
 void EnableRooms(dmLocationObject& record, const N5String& name, int on); // "all" for all of them
 N5cHandle EnableRoom(dmLocationObject& record, const CallArguments& arguments);

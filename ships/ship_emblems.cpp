@@ -1,7 +1,9 @@
 #include "ships/ship_emblems.h"
 
 #include "app/game_app.h"
+#include "ships/emblem_pictures.h"
 #include "ships/ship_parts.h"
+#include "stations/cruiser.h"
 #include "world/ship.h"
 
 #include <mutex>
@@ -31,29 +33,34 @@ void ShipEmblems::PutOn() {
 }
 
 // Several pictures in one place are composed, a number of its digits for instance.
+void WearEmblem(GameApp& game, Emblems& emblems, Emblems::Row row, int place, float part,
+                const EmblemPictures& pictures) {
+    const auto& [files, bumps, widths] = pictures;
+    const auto column = static_cast<unsigned>(place);
+    if (files.empty())
+        return;
+    if (files.size() == 1)
+        return emblems.SetEmblem(row, column, part, files[0], bumps[0]);
+    const std::lock_guard lock(game.loadingLock);
+    DevBeginScene();
+    emblems.BuildEmblem(row, column, files, bumps, widths);
+    DevEndScene();
+}
+
 void ShipEmblems::PutOn(const dmShipEmblem& emblem) {
     if (!emblems)
         return;
-    std::vector<std::string> files, bumps;
-    std::vector<float> widths;
+    EmblemPictures pictures;
     Emblems::Row row = Emblems::InSigns;
     for (std::uint32_t i = 0; i < emblem.emblems.Count(); ++i)
         if (const dmShipInfo::EmblemHandle& picture = emblem.emblems[i]) {
-            if (files.empty())
+            if (pictures.files.empty())
                 row = Emblems::Row(picture->group);
-            files.emplace_back(picture->File.View());
-            bumps.emplace_back(picture->Bump.View());
-            widths.push_back(picture->Width);
+            pictures.files.emplace_back(picture->File.View());
+            pictures.bumps.emplace_back(picture->Bump.View());
+            pictures.widths.push_back(picture->Width);
         }
-    if (files.empty())
-        return;
-    const auto place = static_cast<unsigned>(emblem.Place);
-    if (files.size() == 1)
-        return emblems->SetEmblem(row, place, emblem.Number, files[0], bumps[0]);
-    const std::lock_guard lock(ship.app.loadingLock);
-    DevBeginScene();
-    emblems->BuildEmblem(row, place, files, bumps, widths);
-    DevEndScene();
+    WearEmblem(ship.app, *emblems, row, emblem.Place, emblem.Number, pictures);
 }
 
 void ShipEmblems::TakeOff(int group, int place) {
@@ -75,4 +82,7 @@ void UpdateAllShipEmblems() {
     for (DynamicShip* object : AllCollection<DynamicShip>::Array)
         if (auto* ship = dynamic_cast<Ship*>(object); ship && ship->IsLoaded())
             ship->GetParts().emblems.PutOn();
+    for (Exterior* exterior : AllCollection<Exterior>::Array)
+        if (auto* cruiser = dynamic_cast<Cruiser*>(exterior); cruiser && cruiser->IsLoaded())
+            cruiser->PutOnEmblems();
 }

@@ -10,6 +10,7 @@
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "ships/emblem_pictures.h"
 #include "ships/ship_events.h"
 #include "ships/ship_explosion.h"
 #include "world/station.h"
@@ -95,15 +96,34 @@ void Cruiser::CreateShadow() {
         fire.Init(*fireType, false, model);
     fire.SetEnabled(true);
     towers.BindModel(model);
+    wearsEmblems = false;
+    emblems.emplace(*GetModelStore()).BuildNodes(*model);
 }
 
 void Cruiser::ReleaseShadow() {
     armour.system.UnbindModel();
     towers.BindModel(nullptr);
+    emblems.reset();
     lights.Release();
     for (const auto& line : approachLights)
         line->ReleaseLights();
     LocalObjectAnimation::ReleaseShadow();
+}
+
+void Cruiser::PutOnEmblems() {
+    const auto* type = GetRecord() ? dynamic_cast<const dmStationInfo*>(GetRecord()->typeRecord) : nullptr;
+    if (!emblems || !type)
+        return;
+    wearsEmblems = true;
+    for (const dmStationInfo::Emblem& emblem : type->Emblems) {
+        EmblemPictures pictures;
+        for (std::uint32_t i = 0; i < emblem.files.Count(); ++i) {
+            pictures.files.emplace_back(emblem.files[i].View());
+            pictures.bumps.emplace_back(emblem.bumps[i].View());
+            pictures.widths.push_back(emblem.widths[i]);
+        }
+        WearEmblem(static_cast<GameApp&>(game), *emblems, Emblems::InSigns, emblem.Place, 0, pictures);
+    }
 }
 
 // ---- A frame
@@ -113,6 +133,8 @@ void Cruiser::Update() {
     if (!IsLoaded() || IsBusy() || destroyed)
         return;
     constexpr double seen = 15000; // metres from the player
+    if (!wearsEmblems)
+        PutOnEmblems();
     const float time = game.clock.frameTime;
     const bool isFar = game.playerShip && (game.playerShip->GetPosition() - GetPosition()).Length() > seen;
     weapons.collisionMode = isFar ? Weapons::MeetTargetOnly : Weapons::MeetAll;
@@ -166,7 +188,11 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
     towers.Pose();
     armour.system.UpdateNodePositions();
     armour.system.BeginRender();
+    if (emblems)
+        emblems->PrepareNodes(true);
     Exterior::Render(flags, extra);
+    if (emblems)
+        emblems->RestoreNodes(true);
     if (!(flags & DrawWithCallback)) {
         if (working[CruiserSystem::Engines])
             fire.Render();

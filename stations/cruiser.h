@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/emblems.h"
 #include "effects/engine_fire.h"
 #include "interiors/local_object_animation.h"
 #include "objects/multitarget_object.h"
@@ -15,6 +16,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
 class dmStation;
 
@@ -53,6 +55,8 @@ public:
     void RetargetTowers(); // after the targets of its record have changed
 
     // ---- Its life
+
+    void PutOnEmblems(); // those of its type, anew
 
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
@@ -97,6 +101,8 @@ private:
     ObjectRefExArray targets;
     StaticObjectPointer lastAttacker;
 
+    std::optional<Emblems> emblems; // with a model
+    bool wearsEmblems = false;
     HullLights lights;
     std::vector<std::unique_ptr<ApproachLights>> approachLights;
     std::unique_ptr<PhotonFire::Prototype> fireType;

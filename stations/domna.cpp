@@ -84,9 +84,7 @@ void Domna::ShowState() {
     if (!isReady)
         return;
     const int state = GetState();
-    SetModel(shapes[state == Closed                       ? ClosedShape
-                    : state == Broken || state == Settled ? BrokenShape
-                                                          : OpenShape]);
+    SetModel(shapes[state == Closed ? ClosedShape : IsBroken(state) ? BrokenShape : OpenShape]);
 }
 
 void Domna::SetState(int state) {
@@ -106,7 +104,7 @@ void Domna::OpenRoof() {
 }
 
 void Domna::CloseRoof() {
-    if (GetState() != Broken && GetState() != Settled)
+    if (!IsBroken(GetState()))
         SetState(Closing);
 }
 
@@ -124,7 +122,7 @@ void Domna::Update() {
         if (record->AnimationPosition == 0)
             SetState(Closed);
     }
-    if ((record->State == Broken || record->State == Settled) && !part)
+    if (IsBroken(record->State) && !part)
         ThrowPart();
     if (DomnaPart* const fallen = part.Get())
         fallen->SetModel(shapes[Piece]);

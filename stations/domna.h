@@ -22,6 +22,8 @@ public:
         Settled = 4
     }; // broken, and the piece lies still
 
+    static bool IsBroken(int state) { return state == Broken || state == Settled; }
+
     explicit Domna(GameScene& game);
     ~Domna() override;
 

@@ -4,6 +4,7 @@
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/sphere_tests.h"
 #include "stations/domna.h"
 
 #include <algorithm>
@@ -177,4 +178,14 @@ bool DomnaPart::TestSegment(const TVector<double>& start, const TVector<double>&
     NormalizeFloatVector(hit.normal, toWorld(normal));
     hit.surfaceVelocity = {};
     return true;
+}
+
+bool DomnaPart::TestSphere(const Sweep& sweep, SweepHit& hit) {
+    double radius = 0;
+    if (!dome || !model || dome->IsBeingRemoved())
+        return false;
+    GetBounds(hit.centre, radius);
+    hit.radius = static_cast<float>(radius);
+    return IntersectSegmentSphere(hit.centre, radius + sweep.radius, sweep.start, sweep.end, hit.point,
+                                  hit.normal);
 }

@@ -28,6 +28,7 @@ public:
     bool GetBounds(TVector<double>& centre, double& radius) const override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override; // pilots fly round it
 
 private:
     static constexpr int PointCount = 4;

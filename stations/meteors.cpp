@@ -77,12 +77,15 @@ void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
     const N5mVector offset = SignedRandomVector();
     N5mVector flow = Normalized(shower.direction) * (shower.speed * (1 + RandomFraction() / 3));
     flow += SignedRandomVector() * (0.2f * flow.Length());
+    const auto radius = [] { return 0.5f + 1.5f * RandomFraction(); };
+    const N5mVector radii{radius(), radius(), radius()};
     rocks.push_back({ship.GetPosition() +
                          Widen((fillsSpace ? offset : Normalized(offset)) * Far + ship.GetVelocity() * time),
                      flow,
                      SignedRandomVector(),
                      {},
-                     0.5f + 1.5f * RandomFraction(),
+                     radii,
+                     std::max({radii.x, radii.y, radii.z}),
                      static_cast<std::size_t>(RandomNumber()) % kinds.size()});
 }
 
@@ -122,7 +125,8 @@ void Meteors::Render(const N5mMatrix& view, const N5mMatrix& projection, std::ui
         if (grown <= 0 || !seen.TestSphere(where, 1.5f * rock.size)) // its fire is larger than the rock
             continue;
         N5mMatrix place;
-        place = ScalingMatrix(grown * rock.size) * rock.turn.ToMatrix(place) * viewer->turn;
+        place = ScalingMatrix(grown * rock.radii.x, grown * rock.radii.y, grown * rock.radii.z) *
+                rock.turn.ToMatrix(place) * viewer->turn;
         place.t = where;
         Draw(rock, place, heat * grown);
     }

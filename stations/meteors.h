@@ -40,7 +40,8 @@ private:
         TVector<double> place;
         N5mVector velocity, spin; // radians per second
         N5mQuaternion turn;
-        float size; // metres, its radius
+        N5mVector radii; // metres: no two look the same
+        float size;      // the largest of them
         std::size_t kind;
     };
 

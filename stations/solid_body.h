@@ -32,7 +32,7 @@ protected:
     virtual bool HoldsWhatIsInside() const { return true; } // false: it gets out
 
     void ReadSpheres(const N5String& file); // on the loader thread
-    bool IsThere() const;                   // and for some time to come
+    virtual bool IsThere() const;           // and for some time to come
     // Whether a hit is one on this body; if so, the damage that it does.
     bool IsHitBy(const WeaponHit& hit) const { return hit.struck == this && hit.weapon && IsThere(); }
     static float GetDamage(const WeaponHit& hit);

@@ -111,12 +111,25 @@ ModelPart GunTurret(int number, float x, float y, float z, float up) {
             frame};
 }
 
+// On both sides of the armour, where the cruiser's type paints its emblems.
+ModelPart EmblemPlane(const char* name, float side) {
+    constexpr float size = 17, y = 8, z = 55;
+    const float x = side * 96.6f;
+    const auto corner = [&](float along, float up) {
+        return Corner{{x, y + up * size, z + side * along * size}, 0.5f + 0.5f * along, 0.5f + 0.5f * up};
+    };
+    const Corner a = corner(-1, -1), b = corner(1, -1), c = corner(1, 1), d = corner(-1, 1);
+    return {name, {{emblem, {{{a, b, c}, {a, c, d}}}}}, {}, {}, {}};
+}
+
 } // namespace
 
 ModelPart Cruiser() {
     return {"Cruiser",
             {},
             {{"oblomki_hull", {}, {Bow(), Midships(), Bridge(), Stern()}, {}, {}},
+             EmblemPlane("InSignPlane_0_1", -1),
+             EmblemPlane("InSignPlane_1_1", 1),
              GunTurret(1, 0, 50, 150, 1),
              GunTurret(2, 0, 58, 30, 1),
              GunTurret(3, 0, 60, -230, 1),

@@ -1,4 +1,4 @@
-#include "stations/cruiser.h"
+#include "stations/hyper_cruiser.h"
 
 #include "objects/physics/body_frame.h"
 #include "tests/stations/site.h"
@@ -111,4 +111,50 @@ TEST_F(Cruisers, ShootAtWhoAttacksThem) {
         EXPECT_EQ(fliesBy({-800, 700, 0}, {120, 0, 40}, Enemy), 0);
         record->WeaponsActive = 1;
     }
+}
+
+// Light spreads, then nobody can meet it; it is somewhere else, and comes out of another flash.
+TEST_F(Cruisers, JumpInAFlash) {
+    upInModel = {0, 1, 0};
+    auto* jumping = dynamic_cast<HyperCruiser*>(cruiser);
+    ASSERT_TRUE(jumping);
+    const TVector<double> goal = cruiser->GetPosition() + TVector<double>{5000, 0, 0};
+    jumping->Jump({"Terna", goal});
+    RayHit hit;
+    const auto isMet = [&] {
+        return jumping->TestSegment(Beside(*jumping, {0, 500, 0}), jumping->GetPosition(), hit,
+                                    AllCollisionKinds);
+    };
+    bool wasHidden = false;
+    for (int step = 0; step < 90 && !wasHidden; ++step) {
+        Wait(0.05f);
+        if (step == 30 || step == 55)
+            Look("cruiser_jumps" + std::to_string(step) + ".png", *jumping, {900, 500, 900});
+        wasHidden = !jumping->IsPresent();
+    }
+    EXPECT_TRUE(wasHidden);
+    EXPECT_FALSE(isMet());
+    EXPECT_EQ(jumping->GetTargetCount(), 0);
+    EXPECT_FALSE(jumping->TakeGoal());
+
+    // A saved game goes on with it.
+    cruiser->SaveToDescription();
+    EXPECT_EQ(record->JumpLocation, "Terna");
+    game->RemoveTask(cruiser);
+    jumping = &Bring<HyperCruiser>("Resolute");
+    std::optional<HyperCruiser::Goal> taken;
+    for (int step = 0; step < 90 && !taken; ++step) {
+        Wait(0.05f);
+        taken = jumping->TakeGoal();
+    }
+    ASSERT_TRUE(taken);
+    EXPECT_LT((taken->position - goal).Length(), 1);
+    EXPECT_TRUE(record->JumpLocation.IsEmpty());
+    jumping->Arrive();
+    Wait(0.1f);
+    EXPECT_FALSE(isMet());
+    Wait(1.5f);
+    Look("cruiser_arrives.png", *jumping, {900, 500, 900});
+    Wait(3);
+    EXPECT_TRUE(jumping->IsPresent() && isMet());
 }

@@ -52,6 +52,28 @@ protected:
         return dynamic_cast<Object&>(object);
     }
 
+    // Things that the world has no example of, as a mission would add them, where another one stands.
+    template <class Record, class Type>
+    Record& AddRecord(const char* name, std::unique_ptr<Type> type, const char* besides) {
+        type->Name = std::string(name) + " type";
+        if (type->Model.IsEmpty())
+            type->Model = "Models/GunTower/GunTower.n5t";
+        const dmLocationObject& neighbour = *game->world->FindObject(besides);
+        auto record = std::make_unique<Record>();
+        record->Name = name;
+        record->typeRecord = type.get();
+        record->Latitude = neighbour.Latitude;
+        record->Longitude = neighbour.Longitude;
+        record->Altitude = neighbour.Altitude;
+        record->OnGround = neighbour.OnGround;
+        record->LoadDistance = neighbour.LoadDistance;
+        record->Orientation = neighbour.Orientation;
+        record->Hostility = Enemy;
+        record->ApplyTypeRecord();
+        game->world->AddEquipment(std::move(type));
+        return static_cast<Record&>(*neighbour.location->AddObject(std::move(record)));
+    }
+
     void LookAt(const std::string& name, const TVector<double>& from, const TVector<double>& at) {
         game->cameraMatrix = LookTo((at - from).ToFloat(), up);
         SystemStage::Shoot(name, from * 0.001, at * 0.001);

@@ -9,35 +9,7 @@
 #include "world/station.h"
 #include "world/tower_info.h"
 
-namespace {
-
-// Things that the world has no example of, as a mission would add them.
-class Units : public Site {
-protected:
-    template <class Record, class Type>
-    Record& Add(const char* name, std::unique_ptr<Type> type, const char* besides) {
-        type->Name = std::string(name) + " type";
-        if (type->Model.IsEmpty())
-            type->Model = "Models/GunTower/GunTower.n5t";
-        const dmLocationObject& neighbour = *game->world->FindObject(besides);
-        auto record = std::make_unique<Record>();
-        record->Name = name;
-        record->typeRecord = type.get();
-        record->Latitude = neighbour.Latitude;
-        record->Longitude = neighbour.Longitude;
-        record->Altitude = neighbour.Altitude;
-        record->OnGround = neighbour.OnGround;
-        record->Orientation = neighbour.Orientation;
-        record->Hostility = Enemy;
-        record->ApplyTypeRecord();
-        game->world->AddEquipment(std::move(type));
-        return static_cast<Record&>(*neighbour.location->AddObject(std::move(record)));
-    }
-};
-
-} // namespace
-
-TEST_F(Units, MinesFlyAtCruisersThatStayNear) {
+TEST_F(Site, MinesFlyAtCruisersThatStayNear) {
     auto& cruiser = Bring<Cruiser>("Resolute");
     auto& record = dynamic_cast<dmStation&>(*cruiser.GetDescription());
     record.WeaponsActive = 0; // its towers would shoot it down
@@ -49,7 +21,7 @@ TEST_F(Units, MinesFlyAtCruisersThatStayNear) {
     type->EffectiveDistance = 900;
     type->ResponseTime = 5;
     type->DetonationDistance = 10;
-    Add<dmSpaceMine>("Mine", std::move(type), "Resolute");
+    AddRecord<dmSpaceMine>("Mine", std::move(type), "Resolute");
     auto& mine = Bring<SpaceMine>("Mine");
     mine.SetPosition(Beside(cruiser, {600, 200, 0}));
     Wait(4);
@@ -65,7 +37,7 @@ TEST_F(Units, MinesFlyAtCruisersThatStayNear) {
     EXPECT_FLOAT_EQ(damage, 900);
 }
 
-TEST_F(Units, VehiclesDriveAndFight) {
+TEST_F(Site, VehiclesDriveAndFight) {
     auto type = std::make_unique<dmGroundMaterielInfo>();
     type->Armor = 100;
     type->Velocity = 20;
@@ -74,7 +46,7 @@ TEST_F(Units, VehiclesDriveAndFight) {
     const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(game->world->FindEquipment("Scarecrow"));
     type->WeaponPorts = tower->WeaponPorts;
     type->Weapons = tower->Weapons;
-    Add<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
+    AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
     auto& tank = Bring<GroundMateriel>("Tank");
     const StaticObject& rig = Bring("Mine Rig"); // both go round with the planet
     tank.SetOrder(Beside(rig, {150, 80, 0}), false);
@@ -100,7 +72,7 @@ TEST_F(Units, VehiclesDriveAndFight) {
     Look("blast.png", rig, {700, -500, 200}, {150, 80, 60}, 0.4);
 }
 
-TEST_F(Units, SmokeFromTheirChimneys) {
+TEST_F(Site, SmokeFromTheirChimneys) {
     auto type = std::make_unique<dmSmokingObjectInfo>();
     dmSmokingObjectInfo::SmokeElement smoke;
     smoke.LifeTime = 30;
@@ -115,7 +87,7 @@ TEST_F(Units, SmokeFromTheirChimneys) {
     type->Smokes.Add(smoke);
     smoke.Freq = 0; // never ends, never begins
     type->Smokes.Add(smoke);
-    Add<dmSmokingObject>("Chimney", std::move(type), "Mine Guard");
+    AddRecord<dmSmokingObject>("Chimney", std::move(type), "Mine Guard");
     auto& chimney = Bring<SmokingObject>("Chimney");
     Wait(20);
     Look("smoke.png", chimney, {400, -800, 250}, {0, 0, 120}, 0.35);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "effects/emblems.h"
+
+class GameApp;
+
+// What is painted in one place of a hull: a picture, or several side by side.
+struct EmblemPictures {
+    std::vector<std::string> files, bumps;
+    std::vector<float> widths;
+};
+// On the main thread.
+void WearEmblem(GameApp& game, Emblems& emblems, Emblems::Row row, int place, float part,
+                const EmblemPictures& pictures);
