@@ -111,13 +111,13 @@ void PuffCloud::Fly(float time) {
             N5mVector{aside * piece.velocity.x, aside * piece.velocity.y, up * piece.velocity.z} * time;
 }
 
-void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites) const {
+void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part) const {
     constexpr float seen = 0.004f;
-    if (opacity < seen)
+    const float dense = opacity * part;
+    if (dense < seen)
         return;
     for (const Piece& piece : pieces)
-        sprites.push_back(
-            {piece.place, piece.size, piece.size, DWORD(opacity * 255) << 24, age * piece.spin});
+        sprites.push_back({piece.place, piece.size, piece.size, DWORD(dense * 255) << 24, age * piece.spin});
 }
 
 // ---- Emitters
@@ -147,12 +147,12 @@ void PuffEmitter::Update(float time, bool emits) {
         Emit();
 }
 
-void PuffEmitter::Render() {
+void PuffEmitter::Render(float opacity) {
     if (clouds.empty())
         return;
     std::vector<SpriteBatch::Sprite> sprites;
     for (const PuffCloud& cloud : clouds)
-        cloud.Collect(sprites);
+        cloud.Collect(sprites, opacity);
     const WorldPlace placed(frame);
     N5mMatrix world, view;
     DevGetTransform(TransformWorld, world);

@@ -28,7 +28,7 @@ public:
     PuffCloud(Kind kind, const PuffParams& params, const N5mVector& place, const N5mVector& axis);
 
     bool Advance(float time); // false when it is over
-    void Collect(std::vector<SpriteBatch::Sprite>& sprites) const;
+    void Collect(std::vector<SpriteBatch::Sprite>& sprites, float part = 1) const;
 
 private:
     struct Piece {
@@ -63,7 +63,7 @@ public:
     void Update(float time, bool emits = true);
     void Emit() { EmitAt(position); }
     void EmitAt(const N5mVector& place); // in the emitter's frame
-    void Render();
+    void Render(float opacity = 1);
     bool IsEmpty() const { return clouds.empty(); }
 
 private:

@@ -61,6 +61,10 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
                                       : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
 }
 
+TextureHolder LoadHeightColours() {
+    return TextureHolder(LoadTextureFileAs("Resources\\geoscale.bmp", ImageARGB32, 1));
+}
+
 float ReadPlanetNumber(const std::string& folder, const char* key, float other, const char* section) {
     const std::string text = ReadProfileString(folder + "planet.ini", section, key, "");
     return text.empty() ? other : static_cast<float>(std::atof(text.c_str()));
@@ -75,7 +79,7 @@ Globe::Globe(const std::string& folder, const char* vertexShader, const char* pi
     , farIndices(MakeIndices(FarStep)) {}
 
 void Globe::AddTexture(const char* key, Kind kind) {
-    textures.push_back({LoadPlanetTexture(folder, key, kind != Table), kind});
+    AddTexture(LoadPlanetTexture(folder, key, kind != Table), kind);
 }
 
 void Globe::Draw(const BodyView& view) const {

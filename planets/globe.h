@@ -17,6 +17,7 @@ public:
     // Further pictures and numbers of the pixel shader, from sampler 0 and constant 3 on.
     enum Kind { Map, Tile, Table }; // goes on round the globe, on all sides, not at all
     void AddTexture(const char* key, Kind kind);
+    void AddTexture(TextureHolder picture, Kind kind) { textures.push_back({std::move(picture), kind}); }
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
     void SetConstant(std::size_t index, const D3DXVECTOR4& value) { constants[index] = value; }
     // How often the second texture is repeated on half the globe.
@@ -42,5 +43,7 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
+TextureHolder LoadHeightColours();        // of maps: a half is the sea
+constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
 float ReadPlanetNumber(const std::string& folder, const char* key, float other,
                        const char* section = "COMMON");

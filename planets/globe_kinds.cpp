@@ -17,6 +17,11 @@ D3DXVECTOR4 CloudConstant(float part) {
     return {grain, edge.sharpness, edge.offset, part};
 }
 
+D3DXVECTOR4 MapConstant(float light) {
+    constexpr float lines = 18;
+    return {light, HeightColourScale, lines, 0};
+}
+
 } // namespace
 
 void SetPaintedClouds(Globe& landGlobe, double part) {
@@ -40,6 +45,16 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
                          {1.25f, 0.06f, 1.4f, 0}});
     return globe;
 }
+
+std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius) {
+    auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\geo.psh", radius);
+    globe->AddTexture("GlobalTex", Globe::Map);
+    globe->AddTexture(LoadHeightColours(), Globe::Table);
+    globe->SetConstants({MapConstant(1)});
+    return globe;
+}
+
+void SetMapLight(Globe& mapGlobe, float light) { mapGlobe.SetConstant(0, MapConstant(light)); }
 
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
                                     double ringOuter) {

@@ -8,6 +8,9 @@
 
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius); // with sea, clouds and air
 void SetPaintedClouds(Globe& landGlobe, double part); // how much of them is seen, from 0 to 1
+// The same land as a map of its heights, with lines of latitude and longitude.
+std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius);
+void SetMapLight(Globe& mapGlobe, float light);
 // The ring, if it has one, lies between these radii and throws a shadow.
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
                                     double ringOuter);

@@ -18,6 +18,15 @@ TVector<double> PlanetGround::ToGround(const TVector<double>& position) const {
     return {position.x * cosine - position.z * sine, position.y, position.x * sine + position.z * cosine};
 }
 
+TVector<double> PlanetGround::FromGround(const TVector<double>& place) const {
+    const double cosine = std::cos(turn), sine = std::sin(turn);
+    return {place.x * cosine + place.z * sine, place.y, place.z * cosine - place.x * sine};
+}
+
+TVector<double> PlanetGround::OnGround(const TVector<double>& direction) const {
+    return direction * (radius + std::max(map.HeightAt(GroundMap::PlaceOf(direction)), 0.0));
+}
+
 bool PlanetGround::GetBounds(TVector<double>& centre, double& boundingRadius) const {
     centre = {};
     boundingRadius = radius + map.GetHighest();

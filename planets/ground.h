@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/matrix.h"
 #include "objects/physics/collidable.h"
 #include "planets/ground_map.h"
 
@@ -22,6 +23,9 @@ public:
     CollisionKinds GetCollisionKind() const override { return CollidesAsGround; }
 
     TVector<double> ToGround(const TVector<double>& position) const; // as it lies at the turn 0
+    TVector<double> FromGround(const TVector<double>& place) const;  // and back
+    N5mMatrix GetTurn() const { return N5mMatrix().RotationY(turn); }
+    TVector<double> OnGround(const TVector<double>& direction) const; // of unit length, at the turn 0
 
 private:
     N5mVector GetNormal(const TVector<double>& position) const;

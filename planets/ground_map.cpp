@@ -25,7 +25,8 @@ double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 } // namespace
 
 GroundMap::GroundMap(const std::string& folder, double radius)
-    : halfRound(std::numbers::pi * radius) {
+    : halfRound(std::numbers::pi * radius)
+    , areas(folder) {
     const auto read = [&](const char* key, const char* other) {
         return ReadProfileString(folder + "planet.ini", "COMMON", key, other);
     };
@@ -56,7 +57,8 @@ GroundMap::GroundMap(const std::string& folder, double radius)
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
     const double most = std::max(MapSlope * (top - 0.5) + CoastBumps / 2, 0.0);
-    highest = amplitude * (dry ? top + 0.1 : 0.05 * most + 0.5 * most * most + 0.09);
+    highest =
+        std::max(amplitude * (dry ? top + 0.1 : 0.05 * most + 0.5 * most * most + 0.09), areas.GetHighest());
 }
 
 GroundMap::Picture GroundMap::Picture::Halved() const {
@@ -98,10 +100,10 @@ double GroundMap::Picture::Sample(double u, double v) const {
 GroundMap::Place GroundMap::PlaceOf(const TVector<double>& direction) {
     const double length = direction.Length();
     if (length == 0)
-        return {0, 0};
+        return {0, 0, 0};
     const double half = std::atan2(direction.z, direction.x) / std::numbers::pi;
     return {half - std::floor(half),
-            0.5 + std::asin(std::clamp(direction.y / length, -1.0, 1.0)) / std::numbers::pi};
+            0.5 + std::asin(std::clamp(direction.y / length, -1.0, 1.0)) / std::numbers::pi, half};
 }
 
 double GroundMap::Bump(const Place& place, double repeats, double finest) const {
@@ -110,7 +112,17 @@ double GroundMap::Bump(const Place& place, double repeats, double finest) const 
     return bumps[std::min(level, bumps.size() - 1)].Sample(place.u * repeats, place.v * repeats);
 }
 
+SpecialAreas::Shape GroundMap::AreaAt(const Place& place) const {
+    return areas.GetAreas().empty() ? SpecialAreas::Shape()
+                                    : areas.ShapeAt((place.v - 0.5) * 180, place.around * 180);
+}
+
 double GroundMap::HeightAt(const Place& place, double finest) const {
+    const SpecialAreas::Shape area = AreaAt(place);
+    return area.part < 1 ? std::lerp(OwnHeightAt(place, finest), area.height, area.part) : area.height;
+}
+
+double GroundMap::OwnHeightAt(const Place& place, double finest) const {
     if (map.size == 0 || bumps[0].size == 0)
         return 0;
     const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
@@ -137,5 +149,6 @@ double GroundMap::ForestAt(const Place& place) const {
         return 0;
     // Woods and clearings, of some kilometres and of some hundred metres.
     const double woods = Bump(place, 211, 0) + 0.7 * Bump(place, 1747, 0);
-    return forests.Sample(place.u, place.v) * std::clamp((woods - 0.78) * 5, 0.0, 1.0);
+    return forests.Sample(place.u, place.v) * std::clamp((woods - 0.78) * 5, 0.0, 1.0) *
+           (1 - AreaAt(place).part);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/vector.h"
+#include "planets/special_areas.h"
 #include "platform/types.h"
 
 #include <cstdint>
@@ -15,7 +16,8 @@ public:
     GroundMap(const std::string& folder, double radius); // metres
 
     struct Place {
-        double u, v; // 0 to 1: once round half the globe, and from the south pole to the north
+        double u, v;   // 0 to 1: once round half the globe, and from the south pole to the north
+        double around; // -1 to 1: all round it
     };
     static Place PlaceOf(const TVector<double>& direction);
 
@@ -23,6 +25,7 @@ public:
     double HeightAt(const Place& place, double finest = 0) const;
     double ForestAt(const Place& place) const; // how dense it may be, 0 to 1
     double GetHighest() const { return highest; }
+    const SpecialAreas& GetSpecialAreas() const { return areas; }
 
 private:
     struct Picture {
@@ -37,6 +40,9 @@ private:
         Picture Halved() const;
     };
 
+    double OwnHeightAt(const Place& place, double finest) const; // as if it had no special areas
+    SpecialAreas::Shape AreaAt(const Place& place) const;
+
     // The bumps of a layer that is repeated so often, from 0 to 1. The nearest level to the wanted fineness
     // is taken.
     double Bump(const Place& place, double repeats, double finest) const;
@@ -47,4 +53,5 @@ private:
     Picture map, forests;
     std::vector<Picture> bumps; // each half as large as the one before
     double highest = 0;
+    const SpecialAreas areas;
 };

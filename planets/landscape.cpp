@@ -1,19 +1,23 @@
 #include "planets/landscape.h"
 
 #include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
+#include "planets/spherical.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <numbers>
 
 namespace {
 
 constexpr int Cells = 64, Points = Cells + 1; // along a side of a grid
 constexpr double FinestCell = 8;              // metres
 constexpr int GridCount = 14;
-constexpr int Blend = 12;                 // cells at the edge in which a grid becomes like the next one
+constexpr int Blend = 12; // cells at the edge in which a grid becomes like the next one
+constexpr double Degrees = std::numbers::pi / 180;
 constexpr double FarthestAnchor = 150000; // metres: then the lattice is laid anew
 
 int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
@@ -33,11 +37,21 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     : kind(kind)
     , map(map)
     , radius(radius * 1000)
+    , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", kind == Rock ? "psh\\mountains.psh" : "psh\\land.psh",
                                     LandVertexLayout)) {
     const char* keys[] = {kind == Rock ? "GlobalTex0" : "GlobalTex", "NoiseTex", "GroundTex", "AtmTex0"};
     for (std::size_t i = 0; i < textures.size(); ++i)
         textures[i] = LoadPlanetTexture(folder, keys[i], i != 3);
+    if (kind == Earth) {
+        mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
+        heightColours = LoadHeightColours();
+    }
+    for (const SpecialAreas::Area& area : map.GetSpecialAreas().GetAreas())
+        areaPictures.emplace_back(
+            area.picture.empty() ? nullptr : LoadTextureFileAs(area.picture.c_str(), ImageARGB32, 0));
+    if (!areaPictures.empty())
+        areaShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_area.psh", LandVertexLayout);
     for (int i = 0; i < GridCount; ++i) {
         grids.push_back(std::make_unique<Grid>());
         grids.back()->cell = FinestCell * (1 << i);
@@ -264,16 +278,79 @@ void Landscape::Draw(const BodyView& view) const {
         DevSetTexture(textures[stage].get(), stage);
     }
     shaders.Bind();
-    for (std::size_t i = first; i < end; ++i) {
-        const Grid& grid = *grids[i];
-        if (!grid.built || !grid.indices)
-            continue;
-        DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
-        DevSetIndexBuffer(grid.indices.get());
-        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, Points * Points, 0, grid.triangles);
-    }
+    DrawGrids();
+    DrawAreas(view);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < textures.size(); ++stage)
         DevSetTexture(nullptr, stage);
+}
+
+void Landscape::DrawGrids(double x, double y, double reach) const {
+    // Whether the square lies in a grid, or touches it at least.
+    const auto covers = [&](const Grid& grid, double part) {
+        const double half = Cells / 2 * grid.cell + part * reach;
+        return std::abs(x - grid.x * grid.cell) < half && std::abs(y - grid.y * grid.cell) < half;
+    };
+    for (std::size_t i = first; i < end; ++i) {
+        const Grid& grid = *grids[i];
+        if (!grid.built || !grid.indices || !covers(grid, 1))
+            continue;
+        DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
+        DevSetIndexBuffer(grid.indices.get());
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, Points * Points, 0, grid.triangles);
+        if (covers(grid, -1)) // the coarser ones have a hole there
+            break;
+    }
+}
+
+// Over the ground that was just drawn, with its constants and pictures.
+void Landscape::DrawAreas(const BodyView& view) const {
+    constexpr double seenFrom = 80; // kilometres
+    if (!areaShaders)
+        return;
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    states.Clamp(0);
+    const std::vector<SpecialAreas::Area>& areas = map.GetSpecialAreas().GetAreas();
+    for (std::size_t i = areas.size(); i-- > 0;) { // the first one lies over the others
+        const SpecialAreas::Area& area = areas[i];
+        const TVector<double> way =
+            SphericalToDirection({(90 - area.latitude) * Degrees, area.longitude * Degrees});
+        if (!areaPictures[i] || (way * (radius * 0.001) - view.camera).Length() > seenFrom)
+            continue;
+        // Half the globe is 1 on the map, and 180 degrees.
+        const GroundMap::Place on = GroundMap::PlaceOf(way);
+        const double scale = 90 / area.size, u = on.u - std::round(on.u - anchorU);
+        const float place[4] = {static_cast<float>(scale), static_cast<float>(scale),
+                                static_cast<float>(0.5 - u * scale), static_cast<float>(0.5 - on.v * scale)};
+        DevSetTexture(areaPictures[i].get(), 0);
+        areaShaders.Bind();
+        DevSetPixelShaderConstants(4, place, 1);
+        DrawGrids(way.DotWith(right) * radius, way.DotWith(ahead) * radius,
+                  area.size * Degrees * radius * 1.1);
+    }
+}
+
+void Landscape::DrawMap(const BodyView& view) const {
+    if (!mapShaders || !anchored)
+        return;
+    constexpr float lines = 1800; // from pole to pole
+    SetLandConstants(view, {origin, radius, 1, 1, 1, 0});
+    const float look[4] = {view.mapLight, HeightColourScale / static_cast<float>(amplitude), lines, 0};
+    DevSetPixelShaderConstants(3, look, 1);
+    StateScope states;
+    states.SetDepth(StateScope::DepthWritten);
+    states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
+    DevSetTexture(heightColours.get(), 0);
+    mapShaders.Bind();
+    DrawGrids();
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
 }

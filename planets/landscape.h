@@ -27,6 +27,7 @@ public:
 
     // The painted clouds of the globe are not on it.
     void Draw(const BodyView& view) const;
+    void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
 
 private:
     struct Grid;
@@ -35,6 +36,11 @@ private:
     void ChooseGrids(double height);
     void Build(Grid& grid, int x, int y);
     void Connect(); // leaves out of each grid what the next finer one covers
+
+    // What covers a square of the lattice, given by its middle and half of its side, in metres.
+    void DrawGrids(double x, double y, double reach) const;
+    void DrawGrids() const { DrawGrids(0, 0, 1e9); }
+    void DrawAreas(const BodyView& view) const;
 
     struct Spot {
         N5mVector position;
@@ -45,8 +51,11 @@ private:
 
     const Kind kind;
     const GroundMap& map;
-    const double radius; // metres
-    ShaderPair shaders;
+    const double radius;    // metres
+    const double amplitude; // metres
+    ShaderPair shaders, mapShaders, areaShaders;
+    TextureHolder heightColours;
+    std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;
     std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
     std::size_t first = 0, end = 0;           // in use

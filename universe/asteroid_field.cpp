@@ -4,6 +4,7 @@
 #include "engine/render/frustum.h"
 #include "engine/render/mesh.h"
 #include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -35,6 +36,17 @@ constexpr char PixelText[] = "ps_2_0\n"
                              "mul r2.xyz, r2, r1\n"
                              "mov r2.w, c1.w\n"
                              "mov oC0, r2\n";
+// The colour is looked up by how much a place is turned towards the eye.
+constexpr char ScannerText[] = "ps_2_0\n"
+                               "def c3, 2, -1, 0.5, 0\n"
+                               "texld r0, t0, s0\n"
+                               "mad r0.xyz, r0, c3.x, c3.y\n"
+                               "dp3_sat r1.x, r0, c0\n"
+                               "mov r1.y, c3.z\n"
+                               "texld r2, r1, s1\n"
+                               "mul r2.xyz, r2, c1\n"
+                               "mov r2.w, c1.w\n"
+                               "mov oC0, r2\n";
 constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
                                         {0, 24, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
@@ -48,6 +60,11 @@ N5mMatrix Turn(const N5mVector& spin, double time) {
     return x.RotationX(spin.x * time) * y.RotationY(spin.y * time) * z.RotationZ(spin.z * time);
 }
 
+N5mVector Normalised(const N5mVector& vector) {
+    N5mVector unit;
+    return NormalizeFloatVector(unit, vector);
+}
+
 N5mMatrix Back(const N5mMatrix& turn) {
     N5mMatrix inverse;
     return N5mMatrix::Inverse(inverse, turn);
@@ -58,7 +75,10 @@ N5mMatrix Back(const N5mMatrix& turn) {
 CGAsteroids::CGAsteroids(const std::string& path, const char* section, IsFree isFree)
     : isFree(std::move(isFree))
     , cellSize(ReadNumber(path, section, "FLD_FAR", "12000.0"))
-    , shaders(VertexText, PixelText, Layout) {
+    , shaders(VertexText, PixelText, Layout)
+    , scannerShaders(VertexText, ScannerText, Layout) {
+    if (const std::string file = ReadProfileString(path, section, "VISOR_TEX", ""); !file.empty())
+        scannerColours.reset(LoadTextureFileAs(file.c_str(), ImageARGB32, 1));
     const auto load = [&](const char* key, N5tScene& scene, std::vector<Type>& found) {
         const std::string file = ReadProfileString(path, section, key, "");
         if (!file.empty() && scene.Open(file.c_str(), OpenMipMapped))
@@ -408,8 +428,11 @@ void CGAsteroids::Render(const View& view, double time) {
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
-    const float light[2][4] = {{view.sun.r, view.sun.g, view.sun.b, 1},
-                               {view.ambient.r, view.ambient.g, view.ambient.b, 0}};
+    const bool scans = view.scannerLight > 0 && scannerColours && scannerShaders;
+    const float dim = view.scannerLight;
+    const float light[2][4] = {
+        {scans ? dim : view.sun.r, scans ? dim : view.sun.g, scans ? dim : view.sun.b, 1},
+        {view.ambient.r, view.ambient.g, view.ambient.b, 0}};
     DevSetPixelShaderConstants(2, light[1], 1);
     const Type* bound = nullptr;
     for (const Seen& one : seen) {
@@ -417,18 +440,20 @@ void CGAsteroids::Render(const View& view, double time) {
         const MeshData& mesh = type.mesh->mesh;
         if (bound != &type) {
             bound = &type;
-            shaders.Bind();
+            (scans ? scannerShaders : shaders).Bind();
             DevGetDevice()->SetStreamSource(0, mesh.vertices.get(), 0, mesh.stride);
             DevSetIndexBuffer(mesh.indices.get());
             for (const DWORD stage : {0, 1})
                 DevSetTexture(mesh.material->textures[stage], stage);
+            if (scans)
+                DevSetTexture(scannerColours.get(), 1);
         }
         const N5mMatrix turn = Turn(one.rock->spin, time);
         N5mMatrix place = N5mMatrix().Translation(-type.mesh->centre) * turn;
         place.t += one.place;
         SetVertexMatrix(0, MakeClipMatrix(place * view.toEye, view.projection));
         N5mVector sun;
-        view.towardsSun.TransformDirection(sun, Back(turn));
+        (scans ? Normalised(-one.place) : view.towardsSun).TransformDirection(sun, Back(turn));
         const float constants[2][4] = {{sun.x, sun.y, sun.z, 0},
                                        {light[0][0], light[0][1], light[0][2], one.fade}};
         DevSetPixelShaderConstants(0, constants[0], 2);

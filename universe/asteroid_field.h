@@ -3,6 +3,7 @@
 #include "engine/core/matrix.h"
 #include "engine/render/scene.h"
 #include "engine/render/shader_pair.h"
+#include "engine/render/texture_holder.h"
 
 #include <array>
 #include <functional>
@@ -28,6 +29,7 @@ public:
         N5mMatrix projection;
         N5mVector towardsSun;
         D3DCOLORVALUE sun{1, 1, 1, 1}, ambient{};
+        float scannerLight = 0; // above 0 they are seen by the scanner
     };
     void Render(const View& view, double time);
 
@@ -92,5 +94,6 @@ private:
     Rocks specials;
     std::map<Cell, Rocks> cells; // those that were asked for lately
     std::set<std::pair<Cell, int>> removed;
-    ShaderPair shaders;
+    ShaderPair shaders, scannerShaders;
+    TextureHolder scannerColours;
 };

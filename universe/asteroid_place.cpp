@@ -6,6 +6,7 @@
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "objects/physics/physics_solver.h"
+#include "universe/scanner.h"
 #include "weaponry/weapon.h"
 #include "world/weapon_info.h"
 
@@ -64,6 +65,7 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
     NormalizeFloatVector(seen.towardsSun, TowardsSun(game));
     seen.sun = CurrentSceneLights().colours[0];
     seen.ambient = CurrentSceneLights().ambient;
+    seen.scannerLight = GetScannerLight(game);
     field.Render(seen, game.clock.gameTime);
 }
 

@@ -11,6 +11,7 @@
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
+#include "universe/scanner.h"
 #include "universe/sky.h"
 #include "world/location.h"
 
@@ -101,9 +102,12 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     const ShipView ships{camera, camera, {}};
     if (game.hud)
         game.hud->BeginStencilMark();
-    objects.Render(flying, 0, {});
-    objects.RenderInSphere(standing, far, 0, {});
-    game.RenderShipsForPass(ShipPass, ships, true, 0, {});
+    const bool isFlat = GetScannerLight(game) > 0;
+    const DWORD flags = isFlat ? DWORD(DrawWithCallback) : 0;
+    const DrawExtra extra = isFlat ? DrawExtra(&FlatMaterialPass()) : DrawExtra();
+    objects.Render(flying, flags, extra);
+    objects.RenderInSphere(standing, far, flags, extra);
+    game.RenderShipsForPass(ShipPass, ships, true, flags, extra);
     if (game.hud)
         game.hud->EndStencilMark();
     if (game.hud && game.pointSilhouettes)
@@ -114,6 +118,9 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     objects.RenderEffects(flying);
     objects.RenderEffectsInSphere(standing, far);
 
+    // Tasks stand in the scene round the player's ship.
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, game.cameraMatrix);
     nearFarSplit = {static_cast<float>(near), false};
     const auto renderTasks = [&](TaskMask mask) { game.RenderTasks(game.cameraMatrix, projection, 0, mask); };
     renderTasks(PlainTasks);

@@ -6,6 +6,7 @@
 #include "engine/render/device.h"
 #include "engine/render/state_scope.h"
 #include "objects/physics/physics_solver.h"
+#include "planets/geysers.h"
 #include "planets/spherical.h"
 #include "player/ship_tarn.h"
 #include "world/physics_flags.h"
@@ -126,12 +127,15 @@ void TarnWorld::Activate() {
     if (game.physicsSolver)
         game.physicsSolver->AddCollidable(&ground);
     ground.SetTurn(planet.GroundTurn);
+    if (!ground.GetMap().GetSpecialAreas().GetGeysers().empty())
+        game.AddTask(new Geysers(ground));
     active = true;
 }
 
 void TarnWorld::Deactivate() {
     TarnPlanet::Deactivate();
     game.RemoveTask(game.FindTask<Aurora>());
+    game.RemoveTask(game.FindTask<Geysers>());
     ground.LeaveCollisions();
     landscape.Release();
     active = low = false;
@@ -156,6 +160,8 @@ void TarnWorld::DrawBody(const BodyView& view) {
         landscape.Release();
     }
     low = active && height < LandHeight && landscape.IsReady();
+    if (view.mapLight > 0)
+        return DrawMap(turned);
     if (low) {
         landscape.Draw(turned);
         sea.Draw(turned);
@@ -164,6 +170,15 @@ void TarnWorld::DrawBody(const BodyView& view) {
         SetPaintedClouds(*globe, clouds ? 1 - CloudLayer::GetPart(height) : 1);
         globe->Draw(turned);
     }
+}
+
+void TarnWorld::DrawMap(const BodyView& view) {
+    if (low)
+        return landscape.DrawMap(view);
+    if (!mapGlobe)
+        mapGlobe = MakeMapGlobe(folder, planet.Radius);
+    SetMapLight(*mapGlobe, view.mapLight);
+    mapGlobe->Draw(view);
 }
 
 // All at once, for a player who begins there. One who comes later finds at least the shaders ready: they are
@@ -189,6 +204,8 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
 }
 
 void TarnWorld::DrawAround(const BodyView& view) {
+    if (view.mapLight > 0)
+        return;
     const BodyView turned = Turned(view, planet.GroundTurn);
     air.Draw(turned);
     clouds.Draw(turned);

@@ -71,8 +71,9 @@ public:
 
 private:
     void DrawAurora(const BodyView& view) const;
+    void DrawMap(const BodyView& view);
 
-    std::unique_ptr<Globe> globe;
+    std::unique_ptr<Globe> globe, mapGlobe; // the latter once it is asked for
     Atmosphere air;
     PlanetGround ground;
     Landscape landscape;

@@ -7,6 +7,7 @@
 #include "player/ship_tarn.h"
 #include "universe/asteroid_place.h"
 #include "universe/planet_places.h"
+#include "universe/scanner.h"
 #include "universe/sky.h"
 #include "world/location_system.h"
 #include "world/world.h"
@@ -258,11 +259,13 @@ private:
         Current()->SetBodyPlanes({nearPlane * 1000, 2e6});
         N5mMatrix projection;
         N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, nearPlane, FarPlane);
+        const float mapLight = GetScannerLight(game);
         for (Seen& body : bodies) {
             body.view.projection = projection;
             body.view.sun = ToColour(system.SunDiffuse);
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
             body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);
+            body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }
     }

@@ -379,6 +379,40 @@ Picture PerimeterBeam() {
     });
 }
 
+// ---- What the scanner shows
+
+// By the height, from the deepest sea to the highest mountains.
+Picture HeightColours() {
+    return Sprite(256, [](float x, float) {
+        return Along({{0, {0.01f, 0.02f, 0.10f}},
+                      {0.49f, {0.05f, 0.22f, 0.45f}},
+                      {0.50f, {0.30f, 0.85f, 0.60f}},
+                      {0.52f, {0.10f, 0.48f, 0.20f}},
+                      {0.60f, {0.62f, 0.62f, 0.16f}},
+                      {0.72f, {0.75f, 0.32f, 0.10f}},
+                      {0.88f, {0.95f, 0.85f, 0.80f}},
+                      {1, {1, 1, 1}}},
+                     (x + 1) / 2);
+    });
+}
+
+Picture ScannedRock() {
+    return Sprite(64, [](float x, float) {
+        return Along({{0, {0.35f, 1, 0.75f}},
+                      {0.35f, {0.05f, 0.42f, 0.36f}},
+                      {0.8f, {0.30f, 0.16f, 0.05f}},
+                      {1, {0.95f, 0.55f, 0.12f}}},
+                     (x + 1) / 2);
+    });
+}
+
+Picture ScannedHull() {
+    return Sprite(64, [](float x, float y) {
+        const float line = std::max(Ramp(0.9f, 1, std::abs(x)), Ramp(0.9f, 1, std::abs(y)));
+        return Mix({0.04f, 0.20f, 0.24f}, {0.45f, 0.95f, 1}, line);
+    });
+}
+
 // ---- Water
 
 // How it leans, as colours around the middle.
@@ -443,6 +477,10 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "rocket_trace.tga", SmokeRibbon());
 
     write(resources / "geyser00.tga", SmokePuff(61, 0.62f));
+    write(resources / "geyser01.tga", SmokePuff(62, 0.86f));
+    write(resources / "geoscale.bmp", HeightColours());
+    write(resources / "scanned_rock.tga", ScannedRock());
+    write(resources / "cpTexture.tga", ScannedHull());
     write(resources / "land_smoke.tga", SmokePuff(63, 0.2f));
     write(resources / "land_explosion.tga", Clods());
     write(resources / "domnaDust.tga", SmokePuff(65, 0.45f));

@@ -179,7 +179,45 @@ Colour HeightColour(float height, float forest) {
     return {std::floor(steps) / 255, forest, 0, (steps - std::floor(steps)) * 256 / 255};
 }
 
+// Hot springs in a shallow basin: pools with coloured edges. The alpha says how much of it is seen.
+void MakeSprings(const Path& folder) {
+    constexpr int size = 512;
+    struct Pool {
+        float x, y, radius;
+    };
+    constexpr Pool pools[] = {
+        {0.05f, -0.08f, 0.30f}, {-0.45f, 0.30f, 0.13f}, {0.42f, 0.42f, 0.10f}, {-0.30f, -0.50f, 0.08f}};
+    Picture picture(size), relief(size / 4);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float u = (static_cast<float>(x) + 0.5f) / size * 2 - 1,
+                        v = (static_cast<float>(y) + 0.5f) / size * 2 - 1;
+            const N5mVector at{u * 5, v * 5, 4};
+            const float rough = Roughness(at, 6), edge = std::hypot(u, v) + 0.22f * rough;
+            float nearest = 9; // pool, in its radii
+            for (const Pool& pool : pools)
+                nearest = std::min(nearest, std::hypot(u - pool.x, v - pool.y) / pool.radius);
+            nearest += 0.16f * std::min(nearest, 1.0f) * Roughness({std::atan2(v, u) * 6, nearest * 0.5f, 1}, 4);
+            const Colour stops[] = {{0.02f, 0.12f, 0.30f}, {0.05f, 0.36f, 0.52f}, {0.16f, 0.50f, 0.34f},
+                                    {0.62f, 0.58f, 0.14f}, {0.66f, 0.32f, 0.08f}, {0.42f, 0.20f, 0.10f},
+                                    {0.56f, 0.52f, 0.46f}};
+            constexpr float places[] = {0.35f, 0.72f, 0.88f, 1.0f, 1.14f, 1.42f, 1.95f};
+            Colour colour = stops[0];
+            for (int i = 1; i < 7; ++i)
+                colour = Mix(colour, stops[i], Ramp(places[i - 1], places[i], nearest));
+            picture.At(x, y) = WithAlpha(colour * (0.95f + 0.25f * rough), Ramp(0.86f, 0.62f, edge) * Ramp(0.98f, 0.9f, std::hypot(u, v)));
+            if (x % 4 == 0 && y % 4 == 0) { // the pools are level, with a low rim
+                const float rim = std::exp(-std::pow((nearest - 1.25f) * 4, 2.0f));
+                relief.At(x / 4, y / 4) = {0.25f + 0.25f * rim + 0.2f * Ramp(0.5f, 0.9f, edge), 0, 0,
+                                           Ramp(0.93f, 0.66f, std::hypot(u, v))};
+            }
+        }
+    WriteBytes(folder / "springs.tga", TgaFile(picture));
+    WriteBytes(folder / "springs_relief.tga", TgaFile(relief));
+}
+
 void MakeTerna(const Path& folder) {
+    MakeSprings(folder);
     constexpr int size = 1024;
     Picture globe(size), info(size / 2);
     for (int y = 0; y < size; ++y)

@@ -1,4 +1,5 @@
 #include "engine/core/quaternion.h"
+#include "engine/script/vm.h"
 #include "mainmenu/menu.h"
 #include "player/ship_tarn.h"
 #include "tests/mainmenu/find_control.h"
@@ -42,18 +43,27 @@ TEST(Landing, IsFlownFromOutside) {
         N5mMatrix frame;
         N5mMatrix::LookAt(frame, {}, ahead.ToFloat(), up.ToFloat());
         N5mMatrix::Inverse(frame, frame);
-        // Above and below the height from which on the ship shares its depths with the ground.
-        for (const int height : {80000, 30000, 1050, 600, 250}) {
+        const auto hover = [&](int height) {
             for (int frames = 0; frames < 8; ++frames) {
                 game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
                 game.playerShip->SetPosition(up * (ground + height));
                 game.playerShip->Stop();
                 player.Wait();
             }
+        };
+        // Above and below the height from which on the ship shares its depths with the ground.
+        for (const int height : {80000, 30000, 1050, 600, 250}) {
+            hover(height);
             EXPECT_NEAR(game.playerShip->altitude, height, 30);
             EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 300) << height;
             player.Photograph("landing" + std::to_string(height) + ".png");
         }
+        // The scanner shows heights, and no sky.
+        game.vm->RunString("scenario.playerShip.upgrades.add('Deep Eyes');");
+        hover(20000);
+        player.Photograph("scanner.png");
+        const Picture scanned = ReadPicture(DevGetDevice());
+        EXPECT_LT(scanned.At(scanned.width * 3 / 4, scanned.height / 8) & 255, 60u);
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }

@@ -45,6 +45,8 @@ protected:
         const N5mMatrix view = LookTo((target - camera).ToFloat(), up);
         app.N5aApplication::Tick(0);
         app.playerShip->SetPosition(camera * 1000);
+        app.playerShip->SetOrientation({});
+        app.cameraMatrix = view; // from the ship, which looks along the axes
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
         app.UpdateSunFlare();
