@@ -1,13 +1,8 @@
 #include "platform/system.h"
+#include "tests/scriptapi/gibberish.h"
 #include "tests/scriptapi/small_world.h"
 
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
-#include <random>
-
-// Scripts without any sense: every member that docs/missions.md names, of any value, with anything for
-// arguments, while objects come and go. The game goes on, and what it saves gives the same text again.
 
 namespace {
 
@@ -16,28 +11,6 @@ int Setting(const char* name, int usual) {
     return text ? std::atoi(text) : usual;
 }
 
-std::vector<std::string> ReadMemberNames() {
-    std::ifstream file(SOURCE_FOLDER "/docs/missions.md");
-    const std::string text{std::istreambuf_iterator<char>(file), {}};
-    std::vector<std::string> names;
-    std::string word;
-    bool isCode = false;
-    for (const char letter : text) {
-        if (std::isalnum(static_cast<unsigned char>(letter)) || letter == '_') {
-            word += letter;
-            continue;
-        }
-        if (isCode && !word.empty() && !std::isdigit(static_cast<unsigned char>(word[0])))
-            names.push_back(word);
-        word.clear();
-        isCode ^= letter == '`';
-    }
-    std::ranges::sort(names);
-    names.erase(std::ranges::unique(names).begin(), names.end());
-    return names;
-}
-
-// What a mission might hold in its hands.
 constexpr const char* Things[] = {
     "scenario",
     "scenario.playerShip",
@@ -54,6 +27,7 @@ constexpr const char* Things[] = {
     "scenario.race('training', scenario.findObject('Course'))",
     "scenario.createTimeout('x = 1;', 0.3, 1)",
     "scenario.timer(5)",
+    "scenario.wing({scenario.findObject('Scout'), scenario.createShip('Fighter', 'Terna')})",
     "spline('cardinal', 'vector', 1, {0, vector(0, 0, 0)}, {1, vector(0, 500, 0)}, {2, vector(9, 0, 0)})",
     "spline('linear', 'number', 0, {0, 1})",
     "{scenario.findObject('Scout'), 'Gun', 5}",
@@ -82,70 +56,10 @@ constexpr const char* Things[] = {
     "'Attack'",
 };
 
-class Gibberish {
-public:
-    Gibberish(N5cVM& vm, unsigned seed)
-        : variables(vm.GetGlobalTable())
-        , names(ReadMemberNames())
-        , random(seed) {}
-
-    std::string MakeStatement() {
-        const std::string to = Variable(), from = Variable(), member = from + "." + MemberOf(from);
-        switch (Below(12)) {
-        case 0:
-        case 1:
-        case 2:
-            return to + " = " + Pick(Things) + ";";
-        case 3:
-        case 4:
-        case 5:
-            return to + " = " + member + ";";
-        case 6:
-        case 7:
-            return to + " = " + member + MakeArguments();
-        case 8:
-            return member + " = " + Variable() + ";";
-        case 9:
-            return member + "." + Pick(names) + " = " + Variable() + ";";
-        case 10:
-            return to + " = " + from + "[" + Variable() + "];";
-        default:
-            return to + " = " + from + " " + Pick(Operators) + " " + Variable() + ";";
-        }
-    }
-    std::uint32_t Below(std::size_t count) { return static_cast<std::uint32_t>(random() % count); }
-
-private:
-    static constexpr const char* Operators[] = {"+", "-", "*", "/", "==", "<", "mod", "and"};
-
-    std::string Variable() { return std::string(1, static_cast<char>('a' + Below(12))); }
-    // Most often one that it has.
-    std::string MemberOf(const std::string& variable) {
-        const N5cHandle value = variables.Member(variable.c_str());
-        std::string name = Pick(names);
-        for (int i = 0; i < 100 && !value.HasMember(name.c_str()); ++i)
-            name = Pick(names);
-        return name;
-    }
-    std::string MakeArguments() {
-        std::string text = "(";
-        for (std::uint32_t i = Below(5); i > 0; --i)
-            text += Variable() + (i > 1 ? ", " : "");
-        return text + ");";
-    }
-    template <class List>
-    std::string Pick(const List& list) {
-        return list[Below(std::size(list))];
-    }
-
-    const N5cHandle variables;
-    const std::vector<std::string> names;
-    std::mt19937 random;
-};
-
 } // namespace
 
-// TARN_ROUNDS=500 goes on for long, TARN_SEED=7 begins with round 7.
+// While scripts make no sense and objects come and go, the game goes on, and what it saves gives the same
+// text again. TARN_ROUNDS=500 goes on for long, TARN_SEED=7 begins with round 7.
 TEST_F(SmallWorld, BearsAnyScript) {
     const MessageBoxHook before =
         SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
@@ -156,7 +70,7 @@ TEST_F(SmallWorld, BearsAnyScript) {
         End();
         Begin();
         AddTrack();
-        Gibberish gibberish(*game->vm, static_cast<unsigned>(round));
+        Gibberish gibberish(*game->vm, Things, static_cast<unsigned>(round));
         for (char name = 'a'; name < 'm'; ++name)
             Run(std::string("var storable ") + name + " = scenario;");
         for (int i = 0; i < 600; ++i) {
