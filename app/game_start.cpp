@@ -334,6 +334,7 @@ void Take(Start& start) {
 void SetStartListener(StartListener listener) { startListener = std::move(listener); }
 
 void GameApp::StartWorld() {
+    ReturnToMainMenu(); // when the last game was still to end
     menu.reset();
     SelectActiveGuiSystem();
     Start start{*this};

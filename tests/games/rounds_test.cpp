@@ -19,3 +19,24 @@ TEST(Games, BeginAndEndAgainAndAgain) {
               }),
               0);
 }
+
+// The menu is opened in the moment in which a saved game is called for.
+TEST(Games, EndBeforeTheNextOneBegins) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.Wait(5);
+                  pilot.Game().SaveGame(false, true, "QuickSave", nullptr, GameApp::SaveAsBinary);
+                  for (const int action : {Action::QuickLoad, Action::MainMenu})
+                      InjectInput(InputKind::Keyboard,
+                                  std::uint32_t(pilot.Game().actionBindings->FindKeyForAction(action)),
+                                  InputPressed);
+                  player.Wait(3);
+                  pilot.WaitForGame();
+                  int seats = 0;
+                  for (StaticObject* object : AllCollection<StaticObject>::Array)
+                      seats += dynamic_cast<ShipTarn*>(object) != nullptr;
+                  EXPECT_EQ(seats, 1);
+              }),
+              0);
+}
