@@ -122,7 +122,9 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
     Select(ship, nearest);
 }
 
+// Seen from far away, things that stand together are one: what a mission has marked is meant then.
 void SelectTargetByCursor(ShipTarn& ship) {
+    constexpr float together = 0.9f; // of the way
     const Cursor cursor(ship);
     Choice nearest;
     ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
@@ -130,7 +132,8 @@ void SelectTargetByCursor(ShipTarn& ship) {
                                 ? -1
                                 : cursor.GetDepth(object.GetPosition(), object.GetRadius());
         if (depth > 0)
-            nearest.Offer(&record, MultitargetObject::None, depth);
+            nearest.Offer(&record, MultitargetObject::None,
+                          record.flags & dmLocationObject::SelectedBold ? depth * together : depth);
     });
     Select(ship, nearest);
 }

@@ -52,7 +52,8 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     cruiser.parts = {{ahead(900, 500), 5, false}, {ahead(800), 5, false}};
     dmShip& theirs = AddRecord(AddType("pirate", ""), "Pirate");
     theirs.Hostility = Enemy;
-    AddShip(theirs).SetPosition(ahead(2000));
+    StaticObject& pirate = AddShip(theirs);
+    pirate.SetPosition(ahead(2000));
 
     const auto selected = [&] { return std::pair(GetSelectedWorldObject(), game.hud->GetChosenPart()); };
     using Selection = std::pair<dmLocationObject*, int>;
@@ -64,8 +65,13 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     EXPECT_EQ(selected(), Selection(station, 1));
     SelectTarget(ship, TargetKey::FriendlyDock);
     EXPECT_EQ(selected(), Selection(station, 1)) << "there is none";
+    theirs.SetSelectedBold(); // a mission has marked it
     SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, -1));
+    pirate.SetPosition(ahead(950));
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(selected(), Selection(&theirs, -1)) << "both stand together";
+    pirate.SetPosition(ahead(2000));
     SelectPartByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, 1));
 
