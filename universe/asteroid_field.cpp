@@ -114,6 +114,8 @@ void CGAsteroids::ReadSpecials(const std::string& path, const char* section) {
         std::string name;
         std::istringstream words(text);
         words >> place.x >> place.y >> place.z >> radius >> name;
+        if (name == "NULL" && radius > 0)
+            specials.push_back({&spheres.emplace_back(nullptr, nullptr, radius), place, {}, i});
         for (const Type& type : specialTypes)
             if (type.volume->name == std::string_view(name))
                 specials.push_back({&type, place, {}, i});
@@ -254,7 +256,7 @@ void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>
 bool CGAsteroids::TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end,
                             double time, Hit& hit) const {
     const N5mVector from = (start - rock.place).ToFloat(), to = (end - rock.place).ToFloat();
-    if (!SphereSegmentTest(from, to, {}, static_cast<float>(rock.type->radius)))
+    if (!rock.type->volume || !SphereSegmentTest(from, to, {}, static_cast<float>(rock.type->radius)))
         return false;
     const N5mMatrix turn = Turn(rock.spin, time), back = Back(turn);
     N5mVector a, b, point, normal;
@@ -335,7 +337,8 @@ bool CGAsteroids::FindNearest(const TVector<double>& place, Asteroid& nearest) {
                     test(Describe(cell, rock));
             }
     for (const Rock& rock : specials)
-        test({true, {}, rock.index, rock.place, rock.type->radius});
+        if (rock.type->mesh)
+            test({true, {}, rock.index, rock.place, rock.type->radius});
     return best < std::numeric_limits<double>::infinity();
 }
 
@@ -418,7 +421,8 @@ void CGAsteroids::Render(const View& view, double time) {
                         add(rock);
             }
     for (const Rock& rock : specials)
-        add(rock);
+        if (rock.type->mesh)
+            add(rock);
     // Those of a type share their buffers and pictures.
     std::sort(seen.begin(), seen.end(),
               [](const Seen& a, const Seen& b) { return a.rock->type < b.rock->type; });

@@ -6,6 +6,7 @@
 #include "engine/render/texture_holder.h"
 
 #include <array>
+#include <deque>
 #include <functional>
 #include <map>
 #include <set>
@@ -61,7 +62,7 @@ public:
 
 private:
     struct Type {
-        N5tObject* mesh;
+        N5tObject* mesh; // null with its volume: only a sphere that others fly round
         N5tDummy* volume;
         double radius;
     };
@@ -90,6 +91,7 @@ private:
     double cellSize;
     N5tScene model, specialModel;
     std::vector<Type> types, specialTypes;
+    std::deque<Type> spheres; // of specials without a mesh
     std::vector<Rocks> layouts;
     Rocks specials;
     std::map<Cell, Rocks> cells; // those that were asked for lately

@@ -5,7 +5,9 @@
 #include "effects/mega_explosion.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
+#include "objects/object_value.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/static_object.h"
 #include "universe/scanner.h"
 #include "weaponry/weapon.h"
 #include "world/weapon_info.h"
@@ -53,6 +55,8 @@ void CollidableAsteroid::OnHit(const WeaponHit& hit) {
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("AsteroidDestroyed");
     event.Member("asteroidType").Set(asteroid.special ? "Special" : "Custom");
+    if (hit.attacker && hit.attacker->GetDescription())
+        event.Member("destroyer").Set(MakeObjectValue(hit.attacker->GetDescription()));
     game.vm->PostEvent(event);
 }
 

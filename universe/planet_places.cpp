@@ -109,6 +109,7 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , globe(MakeLandGlobe(folder, planet.Radius))
     , air(folder, planet.Radius)
+    , shroud(folder + "shroud.tga")
     , ground(folder, planet.GetRadius())
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
     , sea(folder, planet.Radius)
@@ -207,10 +208,27 @@ void TarnWorld::DrawAround(const BodyView& view) {
     if (view.mapLight > 0)
         return;
     const BodyView turned = Turned(view, planet.GroundTurn);
+    if (shroud)
+        DrawShroud(turned);
     air.Draw(turned);
     clouds.Draw(turned);
     if (active)
         DrawAurora(turned);
+}
+
+// Twice as wide as the globe, in the plane of its edge.
+void TarnWorld::DrawShroud(const BodyView& view) const {
+    constexpr double seenFrom = 150, fullFrom = 300; // kilometres above the sea
+    const double distance = view.camera.Length(), radius = planet.Radius;
+    const double seen = std::min((distance - radius - seenFrom) / (fullFrom - seenFrom), 1.0);
+    if (seen <= 0)
+        return;
+    const double edge = radius / distance;
+    const auto light = static_cast<float>(seen);
+    shroud.Draw(view, {2 * radius * std::sqrt(1 - edge * edge),
+                       radius * edge,
+                       {view.sun.r, view.sun.g, view.sun.b, light},
+                       1});
 }
 
 void TarnWorld::DrawAurora(const BodyView& view) const {
@@ -269,6 +287,7 @@ int TarnWorld::DetailLevel(const TVector<double>& position) const {
 TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , rings(folder, 1.2 * planet.Radius, 2.9 * planet.Radius, planet.Radius)
+    , dust(folder)
     , globe(MakeGasGlobe(folder, planet.Radius, rings ? 1.2 * planet.Radius : 0,
                          rings ? 2.9 * planet.Radius : 0))
     , air(folder, planet.Radius) {
@@ -277,22 +296,27 @@ TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
 
 void TarnGig::DrawBody(const BodyView& view) { globe->Draw(Turned(view, planet.AngleRotationAroundAxis)); }
 
-// The rocks of the ring lie a little above and below its plane, and leave its gaps free.
+double TarnGig::GetRingDensity(const TVector<double>& place) const {
+    const double inner = 1.2 * planet.Radius, outer = OuterRadius();
+    const double at = (std::hypot(place.x, place.z) - inner) / (outer - inner);
+    const bool inGap = (at > 0.687 && at < 0.753) || (at > 0.962 && at < 0.992);
+    return at > 0 && at < 1 && !inGap ? 1 : 0;
+}
+
 CGAsteroids::IsFree TarnGig::GetBelt() const {
     if (!rings)
         return nullptr;
-    const double inner = 1200.0 * planet.Radius, outer = 2900.0 * planet.Radius;
-    return [inner, outer](const TVector<double>& place, double) {
-        constexpr double thickness = 12000; // metres
-        const double at = (std::hypot(place.x, place.z) - inner) / (outer - inner);
-        const bool inGap = (at > 0.687 && at < 0.753) || (at > 0.962 && at < 0.992);
-        return std::abs(place.y) < thickness && at > 0 && at < 1 && !inGap;
+    return [this](const TVector<double>& place, double) {
+        constexpr double halfThickness = 120000; // metres
+        return std::abs(place.y) < halfThickness && GetRingDensity(place * 0.001) > 0;
     };
 }
 
 void TarnGig::DrawAround(const BodyView& view) {
     air.Draw(view);
     rings.Draw(view);
+    if (rings && std::abs(view.camera.y) < 2 * RingDust::HalfThickness)
+        dust.Draw(view, static_cast<float>(GetRingDensity(view.camera)));
 }
 
 N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
@@ -347,7 +371,8 @@ float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** s
 
 TarnStar::TarnStar(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
-    , disc(folder, planet.Radius) {}
+    , disc(folder, planet.Radius)
+    , explosion(folder) {}
 
 float TarnStar::SurfaceDistance(const TVector<double>&, Collidable** surface) {
     if (surface)
@@ -371,7 +396,7 @@ void TarnStar::Burst(float seconds) {
     const double time = planet.GrowthTime - whiteFrom;
     white = time > 0 && time < whiteFor;
     flashing = planet.GrowthTime > 3 && time <= whiteFor + dimFor;
-    flashLevel = 0.25f;
+    flashLevel = planet.GrowthTime > 3 ? 0.25f : 0;
     if (white) {
         flashLevel = 1;
     } else if (time >= whiteFor && time <= whiteFor + dimFor) {
@@ -390,12 +415,17 @@ void TarnStar::Draw(const BodyView& view, double scale) {
         return;
     const float seconds = game.IsPaused() ? 0 : game.clock.frameTime;
     phase = std::fmod(phase + seconds, 10);
-    if (planet.ExplodeStar)
+    if (planet.ExplodeStar) {
         Burst(seconds);
-    if (white)
+        explosion.Advance(planet, seconds);
+    }
+    if (white) {
         DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
-    else
-        disc.Draw(view, planet.GrowthFactor * scale, brightness, phase);
+        return;
+    }
+    explosion.DrawCloud(view, planet, scale);
+    disc.Draw(view, planet.GrowthFactor * scale, brightness, phase);
+    explosion.DrawFlash(view, planet, scale);
 }
 
 void TarnStar::DrawAround(const BodyView& view) { Draw(view, 1); }

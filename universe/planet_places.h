@@ -6,9 +6,11 @@
 #include "planets/globe_kinds.h"
 #include "planets/ground.h"
 #include "planets/landscape.h"
+#include "planets/ring_dust.h"
 #include "planets/rings.h"
 #include "planets/sea.h"
 #include "planets/star_disc.h"
+#include "planets/star_explosion.h"
 #include "universe/asteroid_place.h"
 #include "world/location.h"
 
@@ -72,9 +74,11 @@ public:
 private:
     void DrawAurora(const BodyView& view) const;
     void DrawMap(const BodyView& view);
+    void DrawShroud(const BodyView& view) const;
 
     std::unique_ptr<Globe> globe, mapGlobe; // the latter once it is asked for
     Atmosphere air;
+    const FacingPicture shroud; // a glow that is seen from far away
     PlanetGround ground;
     Landscape landscape;
     Sea sea;
@@ -96,8 +100,11 @@ public:
 
 private:
     CGAsteroids::IsFree GetBelt() const override;
+    // How dense the ring is at a place, in kilometres, from 0 to 1.
+    double GetRingDensity(const TVector<double>& place) const;
 
     PlanetRings rings;
+    RingDust dust;
     std::unique_ptr<Globe> globe;
     Atmosphere air;
 };
@@ -140,6 +147,7 @@ private:
     void Draw(const BodyView& view, double scale);
 
     StarDisc disc;
+    StarExplosion explosion;
     double phase = 0; // seconds of its boiling, up to 10
     float brightness = 1;
     bool flashing = false, white = false;

@@ -132,7 +132,8 @@ public:
         system.SunDirection.TransformDirection(light.direction, Back(place->GetOrientation()));
         light.colour = system.SunDiffuse;
         light.ambient = system.SunAmbient;
-        const float part = game.playerShip ? GetSunPart(game.playerShip->GetPosition()) : 1;
+        const float part =
+            game.playerShip ? GetSunPart(game.playerShip->GetPosition(), Widen(light.direction)) : 1;
         const auto dim = [&](int shift) {
             return static_cast<DWORD>(static_cast<float>(light.colour >> shift & 0xFF) * part);
         };
@@ -195,12 +196,11 @@ private:
     const TarnLocation& Here() const { return const_cast<TarnSystem*>(this)->Here(); }
 
     // In the shadow of the body where the player is there is no sun. Its edge is 20 kilometres wide.
-    float GetSunPart(const TVector<double>& ship) const {
+    float GetSunPart(const TVector<double>& ship, const TVector<double>& lightWay) const {
         const double distance = ship.Length() * 0.001;
         if (distance == 0)
             return 1;
-        const TVector<double> sun = Widen(TowardsSun(game));
-        const double towards = ship.DotWith(sun) / (ship.Length() * sun.Length());
+        const double towards = -ship.DotWith(lightWay) / (ship.Length() * lightWay.Length());
         if (towards >= 0)
             return 1;
         const double fromAxis = std::sqrt(std::max(1 - towards * towards, 0.0)) * distance;

@@ -197,7 +197,8 @@ void MakeSprings(const Path& folder) {
             float nearest = 9; // pool, in its radii
             for (const Pool& pool : pools)
                 nearest = std::min(nearest, std::hypot(u - pool.x, v - pool.y) / pool.radius);
-            nearest += 0.16f * std::min(nearest, 1.0f) * Roughness({std::atan2(v, u) * 6, nearest * 0.5f, 1}, 4);
+            nearest +=
+                0.16f * std::min(nearest, 1.0f) * Roughness({std::atan2(v, u) * 6, nearest * 0.5f, 1}, 4);
             const Colour stops[] = {{0.02f, 0.12f, 0.30f}, {0.05f, 0.36f, 0.52f}, {0.16f, 0.50f, 0.34f},
                                     {0.62f, 0.58f, 0.14f}, {0.66f, 0.32f, 0.08f}, {0.42f, 0.20f, 0.10f},
                                     {0.56f, 0.52f, 0.46f}};
@@ -205,7 +206,8 @@ void MakeSprings(const Path& folder) {
             Colour colour = stops[0];
             for (int i = 1; i < 7; ++i)
                 colour = Mix(colour, stops[i], Ramp(places[i - 1], places[i], nearest));
-            picture.At(x, y) = WithAlpha(colour * (0.95f + 0.25f * rough), Ramp(0.86f, 0.62f, edge) * Ramp(0.98f, 0.9f, std::hypot(u, v)));
+            picture.At(x, y) = WithAlpha(colour * (0.95f + 0.25f * rough),
+                                         Ramp(0.86f, 0.62f, edge) * Ramp(0.98f, 0.9f, std::hypot(u, v)));
             if (x % 4 == 0 && y % 4 == 0) { // the pools are level, with a low rim
                 const float rim = std::exp(-std::pow((nearest - 1.25f) * 4, 2.0f));
                 relief.At(x / 4, y / 4) = {0.25f + 0.25f * rim + 0.2f * Ramp(0.5f, 0.9f, edge), 0, 0,
@@ -235,6 +237,15 @@ void MakeTerna(const Path& folder) {
     WriteBytes(folder / "grain.tga", TgaFile(Grain()));
     WriteBytes(folder / "ground.tga", TgaFile(Soil()));
     WriteBytes(folder / "trees.tga", TgaFile(Trees()));
+    // A glow round the globe, which is half as wide as the picture.
+    Picture shroud(256);
+    for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x) {
+            const float r = std::hypot(static_cast<float>(x) - 127.5f, static_cast<float>(y) - 127.5f) / 64;
+            shroud.At(x, y) =
+                WithAlpha({0.45f, 0.66f, 1}, 0.34f * std::exp(-std::max(r - 1, 0.0f) * 9) * Ramp(2, 1.5f, r));
+        }
+    WriteBytes(folder / "shroud.tga", TgaFile(shroud));
     const Air air{{0.05f, 0.11f, 0.24f}, {0.62f, 0.78f, 1}, {1, 0.5f, 0.24f}};
     WriteBytes(folder / "air.tga", TgaFile(AirOverGround(air)));
     WriteBytes(folder / "rim.tga", TgaFile(AirBesideGround(air)));
@@ -279,7 +290,26 @@ std::string RingProfile() {
     return TgaFile(width, height, pixels);
 }
 
+// Four pieces of the ring.
+Picture RingPieces() {
+    constexpr int size = 128, half = size / 2;
+    Picture picture(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float u = (static_cast<float>(x % half) + 0.5f) / half * 2 - 1,
+                        v = (static_cast<float>(y % half) + 0.5f) / half * 2 - 1;
+            const N5mVector at{u * 1.5f + static_cast<float>(x / half) * 7,
+                               v * 1.5f + static_cast<float>(y / half) * 7, 3};
+            const float edge = std::hypot(u, v) + 0.35f * Roughness(at, 3);
+            const float light =
+                std::clamp(0.55f + 0.4f * (u + v) * 0.7f + 0.3f * Roughness(at * 3, 4), 0.08f, 1.0f);
+            picture.At(x, y) = WithAlpha(Colour{0.78f, 0.70f, 0.60f} * light, Ramp(0.74f, 0.62f, edge));
+        }
+    return picture;
+}
+
 void MakeMagnus(const Path& folder) {
+    WriteBytes(folder / "asteroid_plane.tga", TgaFile(RingPieces()));
     WriteBytes(folder / "globe.tga", TgaFile(Map(512, MagnusAt)));
     WriteBytes(folder / "ring.tga", RingProfile());
     const Air air{{0.10f, 0.10f, 0.10f}, {0.88f, 0.80f, 0.68f}, {0.85f, 0.5f, 0.3f}};
@@ -388,6 +418,30 @@ void MakeEmber(const Path& folder) {
             bumps.At(x, y) *= 5;
     WriteBytes(folder / "surf_00.tga", TgaFile(surface));
     WriteBytes(folder / "star_embm.tga", TgaFile(NormalsOf(bumps)));
+
+    // What it throws out when it bursts: a torn shell, and a flash before that.
+    Picture shell(size), flash(size / 2);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float u = (static_cast<float>(x) + 0.5f) / size * 2 - 1,
+                        v = (static_cast<float>(y) + 0.5f) / size * 2 - 1;
+            const float r = std::hypot(u, v), angle = std::atan2(v, u);
+            const float torn = Roughness({std::cos(angle) * 3, std::sin(angle) * 3, r * 3}, 6);
+            const float wall =
+                            std::exp(-std::pow((r - 0.68f + 0.14f * torn) * 6, 2.0f)) * (0.75f + 0.6f * torn),
+                        inside = 0.35f * Ramp(0.7f, 0.1f, r) * (0.8f + 0.5f * torn);
+            const float light = std::clamp((wall + inside) * Ramp(0.98f, 0.8f, r), 0.0f, 1.0f);
+            shell.At(x, y) = WithAlpha(Mix({0.9f, 0.25f, 0.08f}, {1, 0.85f, 0.6f}, light), light);
+            if (x % 2 == 0 && y % 2 == 0) {
+                const float rays =
+                    std::pow(0.5f + 0.5f * Roughness({std::cos(angle) * 6, std::sin(angle) * 6, 1}, 3), 2.0f);
+                const float glare = std::clamp(
+                    (std::exp(-r * r * 16) + rays * std::exp(-r * 3)) * Ramp(1, 0.75f, r), 0.0f, 1.0f);
+                flash.At(x / 2, y / 2) = WithAlpha({1, 0.95f, 0.88f}, glare);
+            }
+        }
+    WriteBytes(folder / "explosion.tga", TgaFile(shell));
+    WriteBytes(folder / "flash.tga", TgaFile(flash));
 }
 
 } // namespace

@@ -1,0 +1,73 @@
+#include "planets/facing_picture.h"
+
+#include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
+
+#include <cmath>
+
+namespace {
+
+struct Vertex {
+    N5mVector position;
+    float u, v;
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+// c4: how the light grows across the square, and how much there is in its middle
+constexpr char VertexText[] = "vs_1_1\n"
+                              "dcl_position v0\n"
+                              "dcl_texcoord v1\n"
+                              "m4x4 oPos, v0, c0\n"
+                              "mov oT0.xy, v1\n"
+                              "dp3 r0.x, v0, c4\n"
+                              "add oD0, r0.x, c4.w\n";
+constexpr char PixelText[] = "ps_1_1\n"
+                             "tex t0\n"
+                             "mul r0, t0, c0\n"
+                             "mul r0, r0, v0\n";
+
+} // namespace
+
+FacingPicture::FacingPicture(const std::string& path)
+    : picture(LoadTextureFileAs(path.c_str(), ImageARGB32, 0)) {
+    if (!picture)
+        return;
+    shaders = ShaderPair(VertexText, PixelText, Layout);
+    vertices = MakeVertexBuffer(
+        std::vector<Vertex>{{{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}});
+}
+
+void FacingPicture::Draw(const BodyView& view, const Look& look) const {
+    if (!picture || !shaders)
+        return;
+    const N5mMatrix place = view.Place(1);
+    N5mVector away, aside, up, sun;
+    NormalizeFloatVector(away, place.t);
+    (std::abs(away.y) < 0.99f ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0}).Cross(aside, away);
+    NormalizeFloatVector(aside, aside);
+    away.Cross(up, aside);
+    const auto size = static_cast<float>(look.halfSide);
+    const N5mMatrix square{aside * size, up * size, away * size,
+                           place.t - away * static_cast<float>(look.nearer)};
+    SetVertexMatrix(0, MakeClipMatrix(square, view.projection));
+    view.towardsSun.TransformDirection(sun, view.toEye);
+    const float slope[4] = {sun.DotWith(aside) * look.towardsSun, sun.DotWith(up) * look.towardsSun, 0,
+                            1 - look.towardsSun * 0.7f};
+    DevSetVertexShaderConstants(4, slope, 1);
+    DevSetPixelShaderConstants(0, &look.light.r, 1);
+
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_ONE);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
+    DevSetTexture(picture.get(), 0);
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+}

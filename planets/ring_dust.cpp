@@ -1,0 +1,87 @@
+#include "planets/ring_dust.h"
+
+#include "engine/core/random.h"
+#include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int Count = 4000;
+constexpr double Side = 400; // of the cube, kilometres
+
+struct Vertex {
+    N5mVector place; // in the cube, 0 to 1
+    float x, y;      // of the corner, kilometres
+    float u, v;
+};
+constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                        {0, 12, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                        D3DDECL_END()};
+
+// One of the picture's four pieces each.
+std::vector<Vertex> MakeVertices() {
+    std::vector<Vertex> vertices;
+    Random random(23);
+    const auto part = [&] { return static_cast<float>(random.Next()) / Random::Max; };
+    for (int i = 0; i < Count; ++i) {
+        N5mVector place;
+        place.x = part();
+        place.y = part();
+        place.z = part();
+        const float size = 0.12f + 0.5f * std::pow(part(), 4.0f);
+        const float left = part() < 0.5f ? 0.0f : 0.5f, top = part() < 0.5f ? 0.0f : 0.5f;
+        for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 0}, {1, 1}, {0, 1}})
+            vertices.push_back({place, (static_cast<float>(x) * 2 - 1) * size,
+                                (static_cast<float>(y) * 2 - 1) * size, left + static_cast<float>(x) * 0.5f,
+                                top + static_cast<float>(y) * 0.5f});
+    }
+    return vertices;
+}
+
+} // namespace
+
+RingDust::RingDust(const std::string& folder)
+    : picture(LoadTextureFileAs((folder + "asteroid_plane.tga").c_str(), ImageARGB32, 0)) {
+    if (!picture)
+        return;
+    shaders = ShaderPair::FromFiles("vsh\\AsteroidPlane.vsh", "psh\\AsteroidPlane.psh", Layout);
+    vertices = MakeVertexBuffer(MakeVertices());
+}
+
+void RingDust::Draw(const BodyView& view, float density) const {
+    if (!picture || !shaders || density <= 0)
+        return;
+    N5mMatrix toEye = view.toEye, fromEye;
+    toEye.t = {};
+    N5mMatrix::Inverse(fromEye, toEye);
+    SetVertexMatrix(0, MakeClipMatrix(toEye, view.projection));
+    const auto part = [](double value) {
+        return static_cast<float>(value / Side - std::floor(value / Side));
+    };
+    const auto height = static_cast<float>(view.camera.y);
+    const float constants[5][4] = {
+        {part(view.camera.x), part(view.camera.y), part(view.camera.z), height},
+        {fromEye.x.x, fromEye.x.y, fromEye.x.z, 0},
+        {fromEye.y.x, fromEye.y.y, fromEye.y.z, 0},
+        {static_cast<float>(Side), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
+        {static_cast<float>(2.5 * 2 / Side), 2.5f, 1, 0}}; // far pieces fade away
+    DevSetVertexShaderConstants(4, constants[0], 5);
+    const float light[4] = {view.sun.r, view.sun.g, view.sun.b, density};
+    DevSetPixelShaderConstants(0, light, 1);
+
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    states.Clamp(0);
+    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
+    DevSetTexture(picture.get(), 0);
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * Count);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+}
