@@ -56,7 +56,12 @@ void RingDust::Draw(const BodyView& view, float density) const {
     N5mMatrix toEye = view.toEye, fromEye;
     toEye.t = {};
     N5mMatrix::Inverse(fromEye, toEye);
-    SetVertexMatrix(0, MakeClipMatrix(toEye, view.projection));
+    // It begins where the bodies' near plane isn't yet, and lies before all of them.
+    constexpr float nearest = 0.2f, farthest = 2000; // kilometres
+    N5mMatrix lens = view.projection;
+    lens.z.z = farthest / (farthest - nearest);
+    lens.t.z = -nearest * lens.z.z;
+    SetVertexMatrix(0, MakeClipMatrix(toEye, lens));
     const auto part = [](double value) {
         return static_cast<float>(value / Side - std::floor(value / Side));
     };
@@ -72,7 +77,7 @@ void RingDust::Draw(const BodyView& view, float density) const {
     DevSetPixelShaderConstants(0, light, 1);
 
     StateScope states;
-    states.SetDepth(StateScope::DepthTested);
+    states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);

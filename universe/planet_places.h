@@ -140,7 +140,7 @@ public:
     void ExplodeStar() override { planet.ExplodeStar = 1; }
     bool IsStarFlashing() const override { return flashing; }
     float StarFlashLevel() const override { return flashLevel; }
-    bool IsWhite() const { return white; } // nothing else is seen
+    bool IsWhite() const override { return white; }
 
 private:
     void Burst(float seconds);

@@ -179,6 +179,11 @@ public:
             if (body.isInSight)
                 body.place->DrawAround(body.view);
         });
+        if (std::any_of(bodies.begin(), bodies.end(),
+                        [](const Seen& body) { return body.place->IsWhite(); })) {
+            DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
+            return;
+        }
         if (view.mode != View::Everything)
             return;
         place->Render(view);

@@ -82,15 +82,14 @@ TEST_F(System, ShowsAStarThatBursts) {
     game->starSystem = MakeStarSystem(*game, *ember.system);
     game->clock.fixedStep = 0.05f;
     game->starSystem->ExplodeStar();
-    const TVector<double> from{0, 0, -9.0 * star.Radius};
+    const TVector<double> from{0, 0, -4.0 * star.Radius};
     const std::pair<double, float> times[] = {{1, 0},       {3.15, 0.25f}, {3.3, 1},  {3.7, 0.0099f},
-                                              {4.6, 0.03f}, {6, 0.6f},     {8, 0.25f}};
+                                              {4.6, 0.03f}, {6, 0.23f},    {8, 0.25f}};
     int number = 0;
     for (const auto& [time, level] : times) {
         while (star.GrowthTime < time)
             Draw(from, {});
         Save("burst" + std::to_string(number++) + ".png");
-        EXPECT_NEAR(game->starSystem->StarFlashLevel(), level, level > 0.5f && level < 1 ? 0.3f : 0.03f)
-            << time;
+        EXPECT_NEAR(game->starSystem->StarFlashLevel(), level, 0.03f) << time;
     }
 }
