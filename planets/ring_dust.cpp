@@ -30,7 +30,7 @@ std::vector<Vertex> MakeVertices() {
         place.x = part();
         place.y = part();
         place.z = part();
-        const float size = 0.12f + 0.5f * std::pow(part(), 4.0f);
+        const float size = 0.25f + 1.1f * std::pow(part(), 3.0f);
         const float left = part() < 0.5f ? 0.0f : 0.5f, top = part() < 0.5f ? 0.0f : 0.5f;
         for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 0}, {1, 1}, {0, 1}})
             vertices.push_back({place, (static_cast<float>(x) * 2 - 1) * size,
