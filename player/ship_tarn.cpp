@@ -139,7 +139,7 @@ void ShipTarn::TakeSeat() {
                                                   {"CurrentTowerIndex", &currentTowerIndex}};
     for (const auto& [name, value] : saved)
         *value = TakeGlobalNumber(*app.vm, name, *value);
-    if (observerType != FromShip && !GetMannedCannon())
+    if (observerType != FromExternTower && !GetMannedCannon())
         LeaveTower();
     views.Reset();
     if (beginsGame)
@@ -170,7 +170,9 @@ void ShipTarn::Steer() {
         cannon->TurnTower(turn.x * app.clock.frameTime);
         cannon->TurnBarrel(turn.y * app.clock.frameTime);
     }
-    if (cannon || GetAI().GetTaskCount() > 0 || GetCollidable())
+    if (observerType == FromExternTower)
+        views.Turn(turn * app.clock.frameTime);
+    if (observerType != FromShip || GetAI().GetTaskCount() > 0 || GetCollidable())
         SetSteeringInput(0, 0, 0);
     else
         SetSteeringInput(turn.x, turn.y, turn.z);
@@ -213,7 +215,10 @@ void ShipTarn::SelectByCursor() {
         SelectTargetByCursor(*this);
 }
 
-bool ShipTarn::MayFire() const { return !destroyed && views.IsLookingAhead() && !views.IsOrbit(); }
+// Towers on the ground fire by themselves.
+bool ShipTarn::MayFire() const {
+    return !destroyed && observerType != FromExternTower && views.IsLookingAhead() && !views.IsOrbit();
+}
 
 // The gear comes down by itself over the ground, and goes up above it.
 void ShipTarn::MoveGear() {

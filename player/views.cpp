@@ -9,7 +9,10 @@
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
 #include "ships/cannon.h"
+#include "stations/weapon_tower.h"
 #include "weaponry/weapons.h"
+#include "world/location_object.h"
+#include "world/tower_info.h"
 
 #include <algorithm>
 #include <cmath>
@@ -25,6 +28,12 @@ constexpr float FieldOfView = 60 * HalfTurn / 180, MonitorFieldOfView = 40 * Hal
 // As the ship files have meant their degrees from the beginning.
 float FromDegrees(float degrees) { return degrees * 0.017444445f; }
 
+const char* NameObserver(int observer) {
+    return observer == ShipTarn::FromShip    ? "Ship"
+           : observer == ShipTarn::FromTower ? "Tower"
+                                             : "ExternTower";
+}
+
 N5mMatrix AboutX(float angle) { return N5mMatrix().RotationX(angle); }
 N5mMatrix AboutY(float angle) { return N5mMatrix().RotationY(angle); }
 N5mMatrix AboutZ(float angle) { return N5mMatrix().RotationZ(angle); }
@@ -37,6 +46,37 @@ N5mMatrix Inverse(const N5mMatrix& matrix) {
 
 // What is left after a time of something that shrinks to `part` in each hundredth of a second.
 float Remaining(float part, float time) { return std::pow(part, 100 * time); }
+
+const dmWeaponTowerInfo* GetPost(const StaticObject& object) {
+    const dmLocationObject* const record =
+        dynamic_cast<const WeaponTower*>(&object) ? object.GetDescription() : nullptr;
+    const auto* const type = record ? dynamic_cast<const dmWeaponTowerInfo*>(record->typeRecord) : nullptr;
+    return type && !type->Towers.IsEmpty() ? type : nullptr;
+}
+
+// The nearest tower of a deposit in which somebody can sit.
+const StaticObject* FindTowerOutside(const ShipTarn& ship) {
+    const StaticObject* nearest = nullptr;
+    double least = 0;
+    for (const StaticObject* object : AllCollection<StaticObject>::Array) {
+        const double away = (object->GetPosition() - ship.GetPosition()).LengthSquared();
+        if ((nearest && away >= least) || !GetPost(*object))
+            continue;
+        nearest = object;
+        least = away;
+    }
+    return nearest;
+}
+
+// Towers have Z up and look along -Y.
+N5mMatrix LookFromTower(const StaticObject& tower, const ShipTarn& ship, float yaw, float pitch) {
+    const N5mVector seat = ToWorld(tower.GetOrientation(), GetPost(tower)->Towers[0].Position);
+    const N5mVector place = (tower.GetPosition() - ship.GetPosition()).ToFloat() + seat;
+    N5mMatrix fromShip, fromTower;
+    ship.GetOrientation().ToMatrix(fromShip);
+    tower.GetOrientation().ToMatrix(fromTower);
+    return fromShip * Move(-place) * Inverse(fromTower) * AboutX(-HalfTurn / 2) * AboutY(yaw) * AboutX(pitch);
+}
 
 N5mVector RandomDirection() {
     const auto random = [] { return 2 * RandomFraction() - 1; };
@@ -85,6 +125,8 @@ bool Views::IsLookingAhead() const {
 
 void Views::Look(float time) {
     FollowFilm();
+    if (ship.observerType == ShipTarn::FromExternTower && !FindTowerOutside(ship))
+        ship.LeaveTower(); // it is gone
     if (observePitch != 0 || observeYaw != 0)
         observeCentre = false;
     if (IsOrbit()) {
@@ -239,6 +281,9 @@ N5mMatrix Views::GetViewMatrix() const {
     }
     if (const Ship::Cannon* cannon = ship.GetMannedCannon())
         return Move(-cannon->GetAimPoint()) * cannon->GetAimMatrix();
+    if (ship.observerType == ShipTarn::FromExternTower)
+        if (const StaticObject* tower = FindTowerOutside(ship))
+            return LookFromTower(*tower, ship, orbitYaw, orbitPitch);
     if (wreckCamera)
         return wreckCamera->GetViewMatrix();
     return ship.IsCockpitView() ? GetCockpitMatrix() : GetOutsideView();
@@ -304,8 +349,9 @@ void Views::Next() {
     if (!ship.manualSwitchViewMode)
         return;
     if (ship.observerType != ShipTarn::FromShip) {
+        const char* const from = NameObserver(ship.observerType);
         ship.LeaveTower();
-        TellScripts("Tower", "Ship");
+        TellScripts(from, "Ship");
         return;
     }
     if (ship.IsCockpitView()) {
@@ -328,12 +374,12 @@ void Views::Next() {
 }
 
 bool Views::NextTower() {
-    const bool alreadyThere = ship.observerType == ShipTarn::FromTower;
+    const int before = ship.observerType;
     if (!ship.EnterNextTower())
         return false;
-    if (!alreadyThere) {
+    if (before != ShipTarn::FromTower) {
         ship.app.ReleaseHeldActions();
-        TellScripts("Ship", "Tower");
+        TellScripts(NameObserver(before), "Tower");
     }
     return true;
 }
@@ -341,6 +387,11 @@ bool Views::NextTower() {
 void Views::Turn(const N5mVector& by) {
     if (wreckCamera)
         return wreckCamera->Rotate(by * 0.05f);
+    if (ship.observerType == ShipTarn::FromExternTower) {
+        orbitYaw = WrapAngle(orbitYaw - by.x);
+        orbitPitch = std::clamp(orbitPitch - by.y, 0.0f, HalfTurn / 2);
+        return;
+    }
     const float radius = ship.GetRadius();
     orbitYaw = WrapAngle(orbitYaw + 0.1f * by.x);
     orbitPitch = WrapAngle(orbitPitch + 0.1f * by.y);

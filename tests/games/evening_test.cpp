@@ -80,6 +80,7 @@ TEST(Evening, EndsInTheBarAndGoesOnFromThere) {
                               std::uint32_t(Game().actionBindings->FindKeyForAction(Action::Engine_Fwd)),
                               InputPressed);
                   WaitInFlight(player, 20, [] { return MyShip().GetSpeed() > 100; });
+                  EXPECT_GT(MyShip().GetOutsideZoom(), 0.01f) << "speed widens the view";
               }),
               0);
     EXPECT_EQ(boxes.said, "");

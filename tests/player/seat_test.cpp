@@ -4,7 +4,10 @@
 #include "engine/sound/sound_system.h"
 #include "objects/physics/body_frame.h"
 #include "player/pager.h"
+#include "stations/weapon_tower.h"
+#include "world/deposit.h"
 #include "world/selection.h"
+#include "world/tower_info.h"
 
 #include <cmath>
 #include <numbers>
@@ -96,6 +99,38 @@ TEST_F(Seat, IsFoundAgainInASavedGame) {
     EXPECT_EQ(GetSelectedWorldPoint()->name, name);
     EXPECT_DOUBLE_EQ(GetSelectedWorldPoint()->position.x, 1e7 / 3);
     SelectWorldObject(nullptr);
+}
+
+TEST_F(Seat, LooksOutOfATowerOnTheGround) {
+    ShipTarn& ship = Sit();
+    auto type = std::make_unique<dmWeaponTowerInfo>();
+    type->Name = "post";
+    type->Towers.Add({{0, 0, 3}});
+    auto added = std::make_unique<dmDepositObject>();
+    added->Name = "Post";
+    added->typeRecord = type.get();
+    world.AddEquipment(std::move(type));
+    auto* const tower = new WeaponTower(game);
+    game.AddTask(tower);
+    tower->SetSynchronous(true);
+    dmLocationObject* const post = place.AddObject(std::move(added));
+    tower->InitFromDescription(post);
+    tower->SetPosition(ship.GetPosition() + TVector<double>{100, 0, 0});
+    tower->SetOrientation({});
+
+    ship.observerType = ShipTarn::FromExternTower;
+    N5mMatrix eye;
+    const N5mVector seat = ToWorld(ship.GetOrientation(), N5mMatrix::Inverse(eye, ship.GetViewMatrix()).t);
+    EXPECT_NEAR((seat - N5mVector{100, 0, 3}).Length(), 0, 0.01f);
+    TakeEvents();
+    ship.views.Next();
+    EXPECT_EQ(ship.observerType, ShipTarn::FromShip);
+    EXPECT_EQ(TakeEvents("from"), "ShipViewChanged:ExternTower ");
+
+    ship.observerType = ShipTarn::FromExternTower;
+    place.RemoveObject(post);
+    Fly(Frame);
+    EXPECT_EQ(ship.observerType, ShipTarn::FromShip) << "it is gone";
 }
 
 TEST_F(Seat, SeesTheSameAtAnyFrameRate) {
