@@ -3,6 +3,7 @@
 #include "engine/script/vm.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <string>
 #include <vector>
@@ -86,6 +87,12 @@ private:
         storage.WriteText("nil");
     }
 
+    // Behind nil, or a number that is none, the element would come back in another's place.
+    static bool CanBeKey(N5cResource& key) {
+        const auto* const number = dynamic_cast<const N5cNumber*>(&key);
+        return !IsNil(&key) && (!number || std::isfinite(number->number));
+    }
+
     void WriteTable(N5cTable& table, bool storableOnly) {
         if (std::ranges::count(open, &table) > 0) { // it holds itself
             storage.WriteText("nil");
@@ -95,11 +102,12 @@ private:
         storage.WriteText("{ ");
         const char* separator = "";
         for (std::uint32_t i = 0; i < table.Count(); ++i) {
-            if (storableOnly && !table.GetPairFlag(i))
+            const N5cHandle key = table.KeyAt(i);
+            if ((storableOnly && !table.GetPairFlag(i)) || !CanBeKey(*key))
                 continue;
             storage.WriteText(separator);
             separator = ", ";
-            WritePart(table.KeyAt(i).Get());
+            WritePart(key.Get());
             storage.WriteText(" => ");
             WritePart(table.ValueAt(i).Get());
         }
