@@ -13,4 +13,8 @@ public:
 
     void LeaveSolver() override { LeaveCollisions(); }
     bool SkipInSweeps() const override { return true; }
+    bool TestSphere(const Sweep&, SweepHit&) override { return false; }
+
+protected:
+    bool HoldsWhatIsInside() const override { return false; }
 };

@@ -15,6 +15,7 @@
 #include "universe/sky.h"
 #include "world/location.h"
 
+#include <algorithm>
 #include <limits>
 
 namespace {
@@ -67,10 +68,17 @@ void Place::DrawSunAndFlares(bool sunShown) {
         game.flares->Accumulate();
 }
 
+// Films show things from near by, and say how near.
+double Place::FindNearPlane() const {
+    const double usual = description.kind == LocationKind::Asteroid ? 1 : 10;
+    const ShipTarn* ship = game.playerShip;
+    return ship && ship->views.ShowsFilm() ? std::clamp(double(ship->views.film.nearPlane), 0.1, usual)
+                                           : usual;
+}
+
 void Place::Render(const View& view) {
     const bool grounded = StandsOnGround();
-    viewPlanes =
-        grounded ? bodyPlanes : ClipPlanes{description.kind == LocationKind::Asteroid ? 1.0 : 10.0, 200000};
+    viewPlanes = grounded ? bodyPlanes : ClipPlanes{FindNearPlane(), 200000};
     if (grounded || SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
         flightPlanes = viewPlanes;
     DrawSunAndFlares(view.sunShown);

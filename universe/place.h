@@ -46,6 +46,7 @@ protected:
 
 private:
     void DrawObjects(const View& view, const N5mMatrix& projection);
+    double FindNearPlane() const; // metres
 
     ArtificialObjectList objects;
     ClipPlanes flightPlanes, viewPlanes, bodyPlanes;
