@@ -23,8 +23,8 @@ void Maser::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     flash = LoadEffectTexture(type.TextureName.CharPtr());
     if (!picture)
         picture = flash;
-    if (withSound)
-        sounds.Load(GetOwner(), type.Sound, 10);
+    if (withSound) // the shots of a belt follow each other before their sounds end
+        sounds.Load(GetOwner(), type.Sound, UsesAmmo() ? 20 : 10);
 }
 
 TVector<double> Maser::GetMuzzle() const {
