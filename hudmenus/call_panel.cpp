@@ -6,6 +6,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "hudmenus/flight_menu.h"
+#include "hudmenus/menu_commands.h"
 #include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "player/word_wrap.h"
@@ -21,6 +22,12 @@ constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevM
 
 } // namespace
 
+// By a window that is wider than the phone's. Then there is room for a line or two above it.
+bool CallPanel::IsCovered() const {
+    const HudMenu* const menu = game.hud ? game.hud->menu.get() : nullptr;
+    return menu && menu->IsMenuActive() && !menu->IsOn(HudCommand::OpenPhone);
+}
+
 CallPanel::Place CallPanel::FindPlace() const {
     const ShipTarn* const ship = game.playerShip;
     const HudMenu* const menu = game.hud ? game.hud->menu.get() : nullptr;
@@ -31,6 +38,8 @@ CallPanel::Place CallPanel::FindPlace() const {
     }
     const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
     constexpr float left = 0.03f, beside = 0.29f, top = 0.2f, head = 0.11f;
+    if (IsCovered())
+        return {0, 0, 0, 0, left, 0.02f};
     if (IsPointing(game) && !hasButtons && !(menu && menu->IsMenuActive()))
         return {0, 0, 0, 0, beside, 0.11f};
     return {left, top - head * ScreenQuads::Aspect, head, head * ScreenQuads::Aspect, left, top};
@@ -103,7 +112,8 @@ void CallPanel::Draw() {
         break;
     case Client::Line::Connected:
         write("hud_call_talks");
-        WriteTalk();
+        if (!IsCovered())
+            WriteTalk();
         break;
     case Client::Line::Calling:
     case Client::Line::Idle:

@@ -28,6 +28,7 @@ private:
         float headX, headY, headWidth, headHeight;
         float x, y; // of the next line
     };
+    bool IsCovered() const;
     Place FindPlace() const;
     Place place{};
 };
