@@ -69,8 +69,10 @@ void PuffCloud::Drift(float time) {
     const float rest = params.lifetime > appears
                            ? std::clamp((params.lifetime - age) / (params.lifetime - appears), 0.0f, 1.0f)
                            : 0;
-    const float gust = std::min(2 * std::pow(std::sin(rest * 4 * Pi), 16.0f), 1.0f) * params.wind;
-    const N5mVector blown{gust * std::sin(0.01f * age), gust * std::cos(0.01f * age), 0};
+    const float gust =
+        std::min(2 * std::pow(std::sin(rest * params.gustRate * 4 * Pi), 16.0f), 1.0f) * params.wind;
+    const float towards = 0.01f * age * params.windTurnRate; // radians
+    const N5mVector blown{gust * std::sin(towards), gust * std::cos(towards), 0};
     const float lift = std::sqrt(opacity);
     for (Piece& piece : pieces)
         piece.place +=

@@ -17,7 +17,8 @@ struct PuffParams {
     float radius = 20;   // metres round the emitter
     float cone = 15;     // degrees, from side to side
     float speedVariance = 0.5f;
-    float wind = 20; // metres per second, of smoke in a gust
+    float wind = 20;                      // metres per second, of smoke in a gust
+    float gustRate = 1, windTurnRate = 1; // times the usual ones
 };
 
 // Twenty pieces that left one place together. They move in the emitter's own frame, where Z is up.

@@ -215,8 +215,6 @@ void Dialog::OfferAnswers() {
         const N5String text = ReadText(FindNode(answer.node), "text");
         room ? room->AddAnswer(text) : people.game.phone->answers.push_back(text);
     }
-    if (room)
-        room->WaitForAnswer();
 }
 
 void Dialog::PickInTime() {

@@ -34,8 +34,7 @@ public:
     // When the line is over the room calls Dialog::OnSoundEnd; for one without a sound it needn't.
     virtual void Speak(Character& speaker, const RoomLine& line) = 0;
     virtual void ClearAnswers() = 0;
-    virtual void AddAnswer(const N5String& text) = 0;
-    virtual void WaitForAnswer() {} // the player's choice goes to Dialog::SelectAnswer
+    virtual void AddAnswer(const N5String& text) = 0; // if it is chosen: Dialog::SelectAnswer
     virtual void EndDialog() {}
 
     // ---- Who is there

@@ -146,20 +146,6 @@ void Interior::RestoreRoom(const char* name) {
     }
 }
 
-void Interior::EnableRoom(std::string_view name, bool enabled) {
-    const bool all = N5String(name).CompareCString("all") == 0;
-    for (int i = 0; i < GetRoomCount(); ++i) {
-        dmInteriorRoom& record = description.Get()->rooms[static_cast<std::uint32_t>(i)];
-        if (!all && record.typeRoom->Name != name)
-            continue;
-        record.Enable = enabled;
-        if (inside && game.interiorMenu)
-            game.interiorMenu->UpdateRoomButtons();
-        if (!all)
-            return;
-    }
-}
-
 int Interior::UpdatePendingRoom() {
     if (pendingDelay > 0 && --pendingDelay == 0)
         GoToRoom(pendingRoom, 0, pendingOnlyIfEnabled);

@@ -61,8 +61,7 @@ public:
     virtual void GoToRoom(int index, int delay, bool onlyIfEnabled);
     int UpdatePendingRoom() override;
     virtual void EnterRoomByName(const char* name, bool withLoadingScreen, bool force);
-    virtual void RestoreRoom(const char* name);           // as a saved game left it
-    void EnableRoom(std::string_view name, bool enabled); // "all" in any case: every room
+    virtual void RestoreRoom(const char* name); // as a saved game left it
 
     // ---- The menu's panels, while somebody talks
 
