@@ -63,7 +63,9 @@ void RoomTalk::Skip() {
 
 void RoomTalk::PickUp(Character& character) { character.OnConnected(); }
 
-void RoomTalk::ShowText(const N5String& text) { window.ShowText(text, 0); }
+void RoomTalk::ShowText(const N5String& text) {
+    window.ShowText(text, SpokenLine{.text = text}.GetReadingTime());
+}
 
 void RoomTalk::BeginDialog(Character& character) {
     partner = &character;
@@ -122,7 +124,7 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
     const bool atOnce = spoken.switchBefore == StateSwitch::AtOnce || !room.people.Find(speaker);
     if (changes)
         animations.SetState(spoken.stateBefore, atOnce);
-    if (!changes || atOnce)
+    if (!changes || atOnce || spoken.line.sound.IsEmpty()) // whoever reads doesn't wait for the pose
         StartVoice();
 }
 
@@ -135,7 +137,7 @@ void RoomTalk::StartVoice() {
         person && person->mouth && phrase->voice && !line.video.IsEmpty())
         person->mouth->Load(std::string(line.video), std::string(person->character.persona.lipSync));
     if (!line.text.IsEmpty())
-        window.ShowText(line.text, phrase->voice ? phrase->voice->GetLength() : 0);
+        window.ShowText(line.text, phrase->voice ? phrase->voice->GetLength() : line.GetReadingTime());
     if (!phrase->voice)
         EndPhrase();
 }

@@ -49,8 +49,11 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
                   player.Photograph("bar_person.png");
+                  TheGame().vm->RunString(
+                      "who = 0; on event(e: 'type' => 'CharacterClicked') { who = e.character.name; }");
                   ClickPerson(player, "Barkeeper");
                   player.WaitUntil(IsTalking);
+                  EXPECT_EQ(TheGame().vm->Variable("who").GetString(), "Barkeeper");
                   player.Wait(40);
                   player.Photograph("talk.png");
                   EXPECT_EQ(Room().camera.control, 0);
