@@ -58,6 +58,29 @@ void ArriveAt(Player& player, const std::string& place) {
 
 } // namespace
 
+// It goes in a flash, which takes its time.
+TEST(Cruisers, JumpWhereMissionsSendThem) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.WaitUntil([] { return Find("Resolute") && Find("Resolute")->GetModelNode(); });
+                  const TVector<double> before = Find("Resolute")->GetPosition();
+                  GameApp& game = Pilot::Game();
+                  game.clock.fixedStepMode = true;
+                  game.clock.fixedStep = 0.05f;
+                  game.vm->RunString(
+                      "var cruiser = scenario.findObject('Resolute');"
+                      "cruiser.jump('Terna', cruiser.position + vector(0, 9000, 0), false, true);");
+                  player.Wait(20);
+                  EXPECT_LT((Find("Resolute")->GetPosition() - before).Length(), 3000) << "not at once";
+                  player.WaitUntil([&] {
+                      return Find("Resolute") &&
+                             std::abs(Find("Resolute")->GetPosition().y - before.y - 9000) < 500;
+                  });
+              }),
+              0);
+}
+
 // With his wingman and somebody who hunts him, at any frame rate.
 TEST(Gates, LeadToAnotherSunAndBack) {
     EXPECT_EQ(PlayTarn([](Player& player) {
