@@ -1,6 +1,7 @@
 #include "engine/script/storage.h"
 #include "tests/stations/site.h"
 #include "world/ground_materiel.h"
+#include "world/space_mine.h"
 #include "world/tower_info.h"
 
 // Everything that the world holds besides ships: it is made by its name, seen, met, shot at, saved and loaded
@@ -9,6 +10,9 @@ TEST_F(Site, EveryKindLivesAndDies) {
     auto tank = std::make_unique<dmGroundMaterielInfo>();
     tank->Armor = 100;
     AddRecord<dmGroundMateriel>("Tank", std::move(tank), "Mine Guard");
+    auto mine = std::make_unique<dmSpaceMineInfo>();
+    mine->Armor = 100;
+    AddRecord<dmSpaceMine>("Lurker", std::move(mine), "Mine Guard");
 
     const struct {
         const char* name;
@@ -30,6 +34,7 @@ TEST_F(Site, EveryKindLivesAndDies) {
         {"Landing Beacon", {180, -400, 150}, 0.04, {}, false},
         {"The Best", {150, 60, 560}, 0.8, {}, false},
         {"Tank", {180, -400, 150}, 0.07, {0, 0, 4}, true},
+        {"Lurker", {180, -400, 150}, 0.07, {0, 0, 4}, true},
     };
     Ship& attacker = BringShip("Guard", {0, 0, 7'000'000}, Enemy);
     Weapon& gun = attacker.GetWeapons()[0];
