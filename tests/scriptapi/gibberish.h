@@ -58,10 +58,10 @@ public:
         case 6:
         case 7:
             return to + " = " + member + MakeArguments();
-        case 8:
-            return member + " = " + Variable() + ";";
+        case 8: // new things: a table that holds itself would stay for ever
+            return member + " = " + Pick(things) + ";";
         case 9:
-            return member + "." + Pick(names) + " = " + Variable() + ";";
+            return member + "." + Pick(names) + " = " + Pick(things) + ";";
         case 10:
             return to + " = " + from + "[" + Variable() + "];";
         default:
