@@ -58,12 +58,12 @@ public:
         case 6:
         case 7:
             return to + " = " + member + MakeArguments();
-        case 8: // new things: a table that holds itself would stay for ever
+        case 8: // new things, here and as keys: a table that holds itself would stay for ever
             return member + " = " + Pick(things) + ";";
         case 9:
             return member + "." + Pick(names) + " = " + Pick(things) + ";";
         case 10:
-            return to + " = " + from + "[" + Variable() + "];";
+            return to + " = " + from + "[" + Pick(things) + "];";
         default:
             return to + " = " + from + " " + Pick(Operators) + " " + Variable() + ";";
         }
