@@ -83,7 +83,9 @@ TEST(Anything, MayBePressed) {
             if (left)
                 return;
             if (game.menu) {
-                game.menu->Open(Menu::Page::Main);
+                if (game.menu->IsWaitingForKey()) // to give it to an action
+                    player.Press(Player::Escape);
+                game.menu->Open(Menu::Page::Escape);
                 player.Wait(2);
                 player.Press(Player::Escape);
             }
