@@ -52,10 +52,10 @@ N5cHandle ToScript(const Point& point) { return N5cHandle::New<N5cVector>(point)
 
 void FromScript(double& number, const N5cHandle& value) { number = value.GetNumber(); }
 void FromScript(Point& point, const N5cHandle& value) {
-    const N5cVector* const vector = GetScriptVector(value);
-    if (!vector)
+    const Point* const place = CallArguments::AsPlace(value.Get());
+    if (!place)
         throw N5cException("spline: a vector is expected in each knot");
-    point = vector->vector;
+    point = *place;
 }
 
 // A knot as its parts come: the parameter, the value and, for Bezier curves, the tangent.
