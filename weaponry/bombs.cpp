@@ -57,6 +57,8 @@ void Bombs::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) {
     range = 1e9f; // they end on the ground
 }
 
+bool Bombs::Fire(const ShotTarget& target) { return Launcher::Fire(target) && MayLaunch(target); }
+
 bool Bombs::MayLaunch(const ShotTarget&) {
     const TarnLocation* place = GetOwner().game.starSystem.get();
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());

@@ -28,7 +28,7 @@ void Launcher::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) 
 }
 
 void Launcher::LoadSounds(const dmWeaponInfo& type) {
-    launchSounds.Load(GetOwner(), type.Sound, 5, {300, 3000});
+    launchSounds.Load(GetOwner(), type.Sound, launchesHeard, {300, 3000});
     flightSounds.Load(GetOwner(), type.Sound2, true);
 }
 
@@ -203,7 +203,7 @@ void Launcher::UpdateTrails(float time) {
     for (const Missile& missile : missiles) {
         if (!missile.trail)
             continue;
-        missile.trail->AddPoint(missile.place - Widen(missile.direction * 5), GetSmoke(missile));
+        missile.trail->AddPoint(missile.place - Widen(missile.direction * smokeBehind), GetSmoke(missile));
         missile.trail->Update(time);
     }
     for (const auto& trail : oldTrails)
@@ -303,8 +303,8 @@ void Launcher::Draw(const Missile& missile) const {
 void Launcher::Draw(DWORD, DrawExtra) {
     auto* ship = dynamic_cast<Ship*>(&GetOwner());
     for (const Missile& missile : missiles) {
-        if (ship && missile.speed > 0) // its engine
-            ship->AddFlash(missile.place - Widen(missile.direction * 5), 1, 4);
+        if (ship && flashBehind)
+            ship->AddFlash(missile.place - Widen(missile.direction * *flashBehind), 1, 4);
         if (body)
             Draw(missile);
     }

@@ -8,6 +8,7 @@
 #include "weaponry/weapon.h"
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 // What fires things that fly by themselves, leave smoke behind and explode: rockets, missiles, torpedoes and
@@ -94,6 +95,9 @@ protected:
     ShotTarget aim;
     float range = 1000, speed = 600;
     bool canBeShot = false;
+    float smokeBehind = 5;                   // metres from its middle, as the next one
+    std::optional<float> flashBehind = 0.0f; // of its engine; bombs have none
+    int launchesHeard = 5;                   // at once
     ShotSounds launchSounds;
     FlightSounds flightSounds; // outlive what flies
     std::vector<Missile> missiles;

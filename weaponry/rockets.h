@@ -51,6 +51,11 @@ private:
 // Heavy and straight: dropped first, then lit.
 class Torpedo final : public Launcher {
 public:
+    Torpedo() {
+        smokeBehind = 8;
+        flashBehind = 6.9f;
+        launchesHeard = 3;
+    }
     bool Fire(const ShotTarget& target) override;
     bool CanFireOffAxis() const override { return false; }
     // An attack may send them another way than ahead.
@@ -70,6 +75,8 @@ private:
 // They fall. Only over ground.
 class Bombs : public Launcher {
 public:
+    Bombs() { flashBehind.reset(); }
+    bool Fire(const ShotTarget& target) override;
     float GetRange() const override { return -1; }
     float GetShotSpeed() const override { return 0; }
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;

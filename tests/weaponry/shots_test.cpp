@@ -125,6 +125,17 @@ TEST_F(Gunnery, ShootsDownTheRocketsOfOthers) {
     EXPECT_LT(countHits(true), 0.7 * hits);
 }
 
+TEST_F(Gunnery, DropsNoBombsWhereNothingFalls) {
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Plum"});
+    Weapon& bombs = ship.GetWeapons()[2];
+    const int before = bombs.GetAmmo();
+    field->Fight(20, [&] { return bombs.Fire({}); });
+    EXPECT_FALSE(bombs.Fire({}));
+    EXPECT_EQ(bombs.GetAmmo(), before);
+    EXPECT_GT(before, 0);
+}
+
 // It goes on to where the target was.
 TEST_F(Gunnery, FliesOnWhenItsTargetIsGone) {
     Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2200));
