@@ -15,6 +15,7 @@
 #include "interiors/subtitles.h"
 #include "interiors/tower_room.h"
 #include "mainmenu/menu.h"
+#include "mission/mission_events.h"
 #include "mission/scenario.h"
 #include "mission/scenario_music.h"
 #include "objects/physics/collidable.h"
@@ -112,12 +113,16 @@ void AdvanceGameClock(GameApp& game) {
         game.gameClock += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
 }
 
-// What a mission saves in a film, on the way into a dock or into a new place waits for the end of that.
+// What a mission saves in a film, on the way into a dock or into a new place waits for the end of that, and
+// until scripts know who has died.
 void WritePendingSave(GameApp& game) {
+    if (game.pendingSave.name.empty())
+        return;
     const bool mustWait = game.IsCutScene() || game.requests.finishInteriorTransition ||
                           (game.scenario && game.scenario->IsPlayerSentOn()) ||
-                          (game.playerShip && game.playerShip->GetDocking().IsOnItsWay());
-    if (game.pendingSave.name.empty() || mustWait)
+                          (game.playerShip && game.playerShip->GetDocking().IsOnItsWay()) ||
+                          IsDestructionUntold(*game.vm);
+    if (mustWait)
         return;
     const GameApp::PendingSave save = game.pendingSave;
     game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),

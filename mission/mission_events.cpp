@@ -5,6 +5,8 @@
 #include "objects/object_value.h"
 #include "ships/ship_parts.h"
 
+#include <algorithm>
+
 static N5cHandle MakeEvent(const char* type) {
     N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set(type);
@@ -35,4 +37,11 @@ void PostPlayerShipDestroyed(const Ship* ship) {
     if (ship)
         AddDestroyer(event, *ship);
     N5cVM::Instance()->PostEvent(event);
+}
+
+bool IsDestructionUntold(N5cVM& vm) {
+    const std::lock_guard lock(vm.Mutex());
+    return std::ranges::any_of(vm.PostedEvents(), [](const N5cHandle& event) {
+        return event.HasMember("type") && event.Member("type").GetString().View().ends_with("Destroyed");
+    });
 }

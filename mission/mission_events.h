@@ -8,3 +8,7 @@ class Ship;
 void PostWorldChange(N5cVM& vm, const char* location); // the player has come to another one
 void PostShipDestroyed(const Ship& ship);              // any but the player's
 void PostPlayerShipDestroyed(const Ship* ship);
+
+// Something has been destroyed, and its event still waits for the scripts. A saved game would have the event
+// without what it tells of.
+bool IsDestructionUntold(N5cVM& vm);

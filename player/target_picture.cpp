@@ -1,7 +1,7 @@
 #include "player/target_picture.h"
 
 #include "app/game_app.h"
-#include "engine/core/game_text.h"
+#include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/node.h"
 #include "objects/physics/body_frame.h"
@@ -30,11 +30,9 @@ void TargetPicture::WriteNothing(float x, float y) const {
     if (!font)
         return;
     constexpr DWORD white = DevMakeColor(255, 255, 255, 255);
-    float top = y - font->GetHeight();
-    for (const char* text : {"Невозможно"_game, "отобразить"_game}) {
-        font->DrawText(x - font->GetTextWidth(text) / 2, top, white, text);
-        top += font->GetHeight();
-    }
+    const char* const text = Localise("hud_target_hidden");
+    const float left = x - font->GetTextWidth(text) / 2;
+    font->DrawText(left, y - font->GetHeight() / 2, white, text);
 }
 
 void TargetPicture::Draw(const dmLocationObject& record, float x, float y, float width) {

@@ -148,6 +148,7 @@ ScriptResult WriteTable(Owner& owner, N5cResource& value) {
     return ScriptResult::Success;
 }
 ScriptResult Ignore(Owner&, N5cResource&) { return ScriptResult::Success; }
+ScriptResult Refuse(Owner&, N5cResource&) { return ScriptResult::InvalidAssignment; }
 
 constexpr ScriptMember<Owner> CharacterMembers[] = {
     {.name = "animations",
@@ -188,6 +189,8 @@ constexpr ScriptMember<Owner> CharacterMembers[] = {
     {.name = "hasShip", .read = ReadLive<[](Character&) { return ScriptNumber(0); }>, .write = Ignore},
     {.name = "holoModel", .write = Ignore},
     {.name = "holoAnimation", .write = Ignore},
+    {.name = "tv_animations", .write = Refuse},
+    {.name = "dialog2", .write = Refuse},
 };
 
 // ---- His persona's properties, under their own names
@@ -249,7 +252,10 @@ void CharacterMetatable::Store(Storage& storage, std::string_view name, bool sta
     if (statement)
         storage.WriteText(name).WriteText(" = ");
     if (owner)
-        storage.WriteText("scenario[").WriteQuoted(owner->persona.name, '\'', true).WriteText("]");
+        // His name may also be that of one of the scenario's functions.
+        storage.WriteText("scenario.addCharacter(")
+            .WriteQuoted(owner->persona.name, '\'', true)
+            .WriteText(")");
     else
         storage.WriteText("0");
     if (statement)

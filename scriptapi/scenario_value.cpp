@@ -28,6 +28,8 @@
 #include "universe/location.h"
 #include "world/world.h"
 
+#include <algorithm>
+
 namespace {
 
 using Arguments = CallArguments;
@@ -251,14 +253,7 @@ constexpr ScenarioMember ScenarioMembers[] = {
      .exists =
          [](const MissionReference& mission) { return mission && MakeCurrentRoomValue(mission->game); }},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
-    {.name = "playerArmourCoef",
-     .read = ReadLive<ReadFactor<&ShipTarn::armourCoef>>,
-     .write = WriteLive<WriteFactor<&ShipTarn::armourCoef>>},
-    {.name = "playerDamageCoef",
-     .read = ReadLive<ReadFactor<&ShipTarn::damageCoef>>,
-     .write = WriteLive<WriteFactor<&ShipTarn::damageCoef>>},
     {.name = "relaxedNoFuel", .read = ReadLive<NeedsNoFuel>, .write = WriteLive<RelaxFuel>},
-    {.name = "allowCameraSwitch", .read = ReadLive<MaySwitchCamera>, .write = WriteLive<AllowCameraSwitch>},
     {.name = "nlLod",
      .read = ReadLive<[](Mission& mission) { return FieldToScript(mission.game.modelDetailFactor); }>,
      .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
@@ -277,13 +272,28 @@ constexpr ScenarioMember ScenarioMembers[] = {
      }>},
 };
 
+// Read, they are hidden by people of their names.
+constexpr ScenarioMember HiddenMembers[] = {
+    {.name = "allowCameraSwitch", .read = ReadLive<MaySwitchCamera>, .write = WriteLive<AllowCameraSwitch>},
+    {.name = "playerArmourCoef",
+     .read = ReadLive<ReadFactor<&ShipTarn::armourCoef>>,
+     .write = WriteLive<WriteFactor<&ShipTarn::armourCoef>>},
+    {.name = "playerDamageCoef",
+     .read = ReadLive<ReadFactor<&ShipTarn::damageCoef>>,
+     .write = WriteLive<WriteFactor<&ShipTarn::damageCoef>>},
+};
+
 class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {
 public:
     explicit ScenarioMetatable(MissionReference mission)
-        : N5cBoundObject(std::move(mission), ScenarioMembers) {}
+        : N5cBoundObject(std::move(mission), ScenarioMembers, HiddenMembers) {}
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
-        return Find(key) || !owner ? N5cBoundObject::GetMember(key, value, create)
-                                   : GetPeopleMember(*owner, key, value);
+        const ScenarioMember* const member = Find(key);
+        const bool mayBeSomebody =
+            !member || std::ranges::find(base, member, [](const auto& one) { return &one; }) != base.end();
+        return owner && mayBeSomebody && GetPeopleMember(*owner, key, value) == ScriptResult::Success
+                   ? ScriptResult::Success
+                   : N5cBoundObject::GetMember(key, value, create);
     }
     N5cHandle Clone() override { return N5cHandle::New<ScenarioMetatable>(owner); }
     void Store(Storage& storage, std::string_view name, bool statement) override {

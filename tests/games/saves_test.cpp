@@ -99,14 +99,18 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                       "scenario.playerShip.position + vector(0, 900, 0), 'Flyer');"
                       "flyer.cloaked = 1; flyer.visible = 0; flyer.godsMode = 1; flyer.ai.clear();"
                       "scenario.findObject('Terna Gate').friendlyName = 'Closed';"
-                      "scenario.findObject('Resolute').thrust = 0.2;");
-                  pilot.Game().SaveGame(false, false, "Mission", nullptr, GameApp::SaveAsBinary);
+                      "scenario.findObject('Resolute').thrust = 0.2;"
+                      "storable told = ''; on event(e: 'type' => 'ShipDestroyed') { told = e.ship.name; }"
+                      "scenario.createShip('Ship Kestrel', 'Terna', 'enemy', 1, 0,"
+                      " scenario.playerShip.position + vector(0, 0, 900), 'Victim').kill();"
+                      "scenario.save('Mission');");
+                  player.WaitUntil([] { return Pilot::Game().pendingSave.name.empty(); });
                   pilot.Load(pilot.SaveNamed("Mission"));
                   pilot.WaitForGame();
                   player.WaitUntil([&] { return find("Lander") && find("Lander")->IsInScene(); });
                   player.Wait(60);
                   run("flyer = scenario.findObject('Flyer');"
-                      "kept = flyer.cloaked and !flyer.visible and flyer.godsMode"
+                      "kept = told == 'Victim' and flyer.cloaked and !flyer.visible and flyer.godsMode"
                       " and scenario.findObject('Terna Gate').friendlyName == 'Closed'"
                       " and scenario.findObject('Resolute').thrust < 0.3"
                       " and scenario.findObject('Lander').landed"

@@ -152,6 +152,27 @@ TEST_F(Values, OfTheScenario) {
     });
 }
 
+// A few members give way to people when they are read, the others never.
+TEST_F(Values, OfPeopleNamedLikeMembers) {
+    Run("scenario.addCharacter('room').cash = 1; scenario.addCharacter('playerArmourCoef').cash = 2;"
+        "var storable logger = scenario.addCharacter('log'); logger.cash = 3;"
+        "scenario.playerArmourCoef = 4;");
+    Check({
+        {"scenario.room.cash", "1"},
+        {"scenario.playerArmourCoef.cash", "2"},
+        {"scenario.playerDamageCoef > 0", "1"},
+        {"scenario.log.cash", NoMember},
+        {"logger.tv_animations", NoMember},
+        {"1; logger.tv_animations = {}", NoAssignment},
+        {"1; logger.dialog2 = 'talk'", NoAssignment},
+    });
+    EXPECT_EQ(game->playerShip->armourCoef, 4);
+    const std::string saved = Save();
+    End();
+    Begin(saved);
+    EXPECT_EQ(Get("logger.cash"), "3");
+}
+
 TEST_F(Values, NewObjects) {
     Run("a = scenario.createShip('Fighter', 'Terna'); b = scenario.createShip('Barge', 'Shards', 'Enemy', 1, "
         "'B');"
