@@ -77,6 +77,36 @@ TEST_F(Seat, ChoosesWeapons) {
     EXPECT_EQ(chosen(), "110010");
 }
 
+// Below the ship first. Then it flies where the nose has pointed.
+TEST_F(Seat, DropsTorpedoesBeforeTheyBurn) {
+    auto type = std::make_unique<dmWeaponInfo>();
+    type->Name = "torpedo";
+    type->SubType = "Torpedo";
+    type->Speed = 500;
+    type->MaxLength = 6000;
+    world.AddEquipment(std::move(type));
+    ShipTarn& ship = Sit({"gun", "gun", "gun", "gun", "torpedo", "gun"});
+    Weapon& launcher = ship.GetWeapons()[4];
+    launcher.SetAmmo(2);
+    Fly(1);
+    ship.triggers.Hold(Weapon::Secondary, true);
+    Fly(Frame);
+    ship.triggers.Hold(Weapon::Secondary, false);
+    EXPECT_EQ(launcher.GetAmmo(), 1);
+    const auto fly = [&](double seconds) {
+        Fly(seconds);
+        TVector<double> place;
+        float size = 0;
+        EXPECT_TRUE(launcher.GetRocketPose(0, place, size));
+        return ToBody(ship.GetOrientation(), (place - ship.GetPosition()).ToFloat());
+    };
+    const N5mVector dropped = fly(0.9), burning = fly(3);
+    EXPECT_LT(dropped.y, -5);
+    EXPECT_NEAR(dropped.z, 0, 1);
+    EXPECT_NEAR(burning.y, -9.5f, 1);
+    EXPECT_GT(burning.z, 1000);
+}
+
 TEST_F(Seat, IsFoundAgainInASavedGame) {
     Storage saved;
     const char* const name = "Point \"A\" \\";
