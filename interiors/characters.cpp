@@ -132,7 +132,8 @@ void CharactersEnum::Store(Storage& storage) const {
     for (const auto& character : people)
         character->Store(storage);
     for (const N5String& name : removed)
-        storage.WriteText("scenario.deleteCharacter(").WriteQuoted(name, '\'', true).WriteText(");\n");
+        if (!Find(name)) // somebody may have taken the name since
+            storage.WriteText("scenario.deleteCharacter(").WriteQuoted(name, '\'', true).WriteText(");\n");
     if (game.phone)
         game.phone->StorePhoneBook(storage);
 }

@@ -224,6 +224,26 @@ void Gates::RenderEffects() {
     DevApplyStagePreset(0);
 }
 
+// Both halves of the ring. What turns in it lies inside.
+void Gates::RenderTransparent(int kind) {
+    if (!HasPortal())
+        return ArtificialObject::RenderTransparent(kind);
+    const auto showInside = [this](int on) {
+        cone->enabled = on;
+        if (box)
+            box->enabled = on;
+    };
+    showInside(0);
+    ArtificialObject::RenderTransparent(kind);
+    N5mMatrix& half = *mirrorGroup->GetLocalMatrix();
+    const N5mMatrix before = std::exchange(half, half * mirror);
+    DevSetRenderState(StateCull, D3DCULL_CCW);
+    ArtificialObject::RenderTransparent(kind);
+    DevSetRenderState(StateCull, D3DCULL_CW);
+    half = before;
+    showInside(1);
+}
+
 // ---- The way through
 
 N5mVector Gates::ToGate(const TVector<double>& place) const {

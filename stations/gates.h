@@ -26,6 +26,7 @@ public:
     void ReleaseShadow() override;
     void Render(DWORD flags, DrawExtra extra) override;
     void RenderEffects() override;
+    void RenderTransparent(int kind) override;
     void LeaveSolver() override { LeaveCollisions(); }
 
     // Everything within 150 metres of the ring's plane is in the gate.

@@ -179,7 +179,8 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
         "  dialog = { '__default' => { 'text' => 'Mine.' } };"
         "}"
         "scenario.addToPhoneBook('Q'); var storable friend = scenario['O\\'Brien \"Q\"'];"
-        "scenario.deleteCharacter('Tovi'); scenario.log('It\\'s late.');");
+        "scenario.deleteCharacter('Tovi'); scenario.deleteCharacter('Ilan');"
+        "scenario.addCharacter('Heir').name = 'Ilan'; scenario.log('It\\'s late.');");
     TalkTo("Mara");
     Phone().TakeDigit(1);
     Pass(0.5);
@@ -194,6 +195,7 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Run(saved);
     EXPECT_EQ(Save(), saved);
     EXPECT_EQ(mission->characters->Find("Tovi"), nullptr);
+    EXPECT_NE(mission->characters->Find("Ilan"), nullptr); // another one, who took the name
     EXPECT_EQ(Get("friend.contactType + friend.cash + friend.fullHoloModels[1]"), "enemy77b.n5t");
     Pass(2);
     ASSERT_EQ(Phone().answers.size(), 2u);
