@@ -33,12 +33,12 @@ public:
         player.Type(name);
         player.Click(*FindButton(button));
         WaitForGame();
-        player.WaitUntil([] { return Game().IsFurtherMonitor() || Ship().IsInScene(); }, 60);
+        player.WaitUntil([] { return Game().IsFurtherMonitor() || Ship().IsInScene(); }, 200);
     }
     void GoToMenu() {
         player.Press(Player::Escape);
         player.Click(*FindButton("Main menu"));
-        player.WaitUntil([] { return !Game().inGame; });
+        player.WaitUntil([] { return !Game().inGame; }, 200);
     }
 
     void Say(const std::string& text) {

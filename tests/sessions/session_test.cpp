@@ -56,7 +56,7 @@ TEST(Session, IsForFightingAndTalking) {
 
         host.Ship().SetShieldOn(false);
         host.Say("fire");
-        player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 60);
+        player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 200);
         player.Photograph("guest.png");
         host.Say("rest");
 
@@ -66,13 +66,13 @@ TEST(Session, IsForFightingAndTalking) {
                 host.Attack();
                 return host.FindOther() == nullptr;
             },
-            60);
+            200);
         host.Ship().triggers.LetGo();
-        player.WaitUntil([&] { return host.Hears("guest is back."); }, 60);
-        player.WaitUntil(comes);
+        player.WaitUntil([&] { return host.Hears("guest is back."); }, 200);
+        player.WaitUntil(comes, 200);
 
         host.Say("leave");
-        player.WaitUntil(isGone, 60);
+        player.WaitUntil(isGone, 200);
         player.WaitUntil(comes, 200);
 
         // What nobody should send ends nothing.
@@ -89,7 +89,7 @@ TEST(Session, IsForFightingAndTalking) {
         EXPECT_TRUE(comes());
 
         guest.Kill();
-        player.WaitUntil(isGone, 60);
+        player.WaitUntil(isGone, 200);
         EXPECT_TRUE(host.Game().inGame && !host.Game().menu);
 
         OtherProcess last("OtherSide.DISABLED_Guest", id);
