@@ -14,6 +14,7 @@ TEST(NewGame, FindsItsShip) {
     std::filesystem::current_path(CONTENT_FOLDER "/files"); // scripts name others from there
     for (const char* start : {"NewSingleGame", "Deathmatch"}) {
         GameApp game;
+        game.vm->GetGlobalTable().Member("mpPlayerNumber").Set(0); // as the session does
         dmWorld world(*game.vm);
         world.Load("World.n5c", "Missions/Saves/" + std::string(start) + ".n5c");
         const auto* ship = dynamic_cast<dmShip*>(world.FindObject("PlayerShip"));
