@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -153,7 +154,8 @@ void DrawPanel(const N5mMatrix& place, const char* picture, float light, bool is
 
 } // namespace
 
-// Its walls and goals are pictures of light, which can be seen through. A goal flashes when somebody scores.
+// Its walls and goals are pictures of light, which can be seen through. A goal flashes for a second when
+// somebody scores.
 void GameField::DrawLight() const {
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
@@ -174,30 +176,43 @@ void GameField::DrawLight() const {
         DrawPanel({{x, 0, 0}, {0, 0, z}, {0, 1, 0}, {0, side * y, z / 2}},
                   "Models\\FoolballField\\pole01.tga", 1, true);
         constexpr float dim = 0.4f;
-        const float flash = flashes[side < 0 ? 0 : 1];
+        const float left = flashes[side < 0 ? 0 : 1],
+                    flash = left > 0 ? (std::sin(2 * std::numbers::pi_v<float> * left) + 1) / 2 : 0;
         DrawPanel({{gateWidth * x, 0, 0}, {0, 0, z / 2}, {0, 1, 0}, {0, side * y, 0.75f * z}},
                   side < 0 ? "Models\\FoolballField\\gate1.tga" : "Models\\FoolballField\\gate2.tga",
-                  dim + (1 - dim) * std::abs(std::sin(9 * flash)));
+                  dim + (1 - dim) * flash);
     }
     DevSetRenderState(StateLighting, 1);
     DevApplyStagePreset(0);
 }
 
-// Masts stand in the corners and beside the goals; walls and goals are light.
-void GameField::Render(DWORD flags, DrawExtra extra) {
-    const N5mVector corners[] = {{-0.5f, -0.5f, 0}, {0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}, {-0.5f, 0.5f, 0}};
+// Masts stand in the corners, each a quarter turn after the last, and beside the goals, where the second of a
+// pair mirrors the first.
+void GameField::DrawMasts(DWORD flags, DrawExtra extra) {
+    const N5mVector corners[] = {{0.5f, -0.5f, 0}, {0.5f, 0.5f, 0}, {-0.5f, 0.5f, 0}, {-0.5f, -0.5f, 0}};
+    constexpr double right = std::numbers::pi / 2;
     constexpr float modelled = 1000; // metres, their height
-    const N5mMatrix asHigh = ScalingMatrix(1, 1, size.z / modelled);
-    for (const N5mVector& corner : corners) {
-        const WorldPlace placed(asHigh * TranslationMatrix(Times(corner, size)));
+    const float height = size.z / modelled;
+    for (int i = 0; i < 4; ++i) {
+        const WorldPlace placed(ScalingMatrix(1, 1, height) * RotationZMatrix(i * right) *
+                                TranslationMatrix(Times(corners[i], size)));
         ArtificialObject::Render(flags, extra);
     }
-    for (const N5mVector& corner : corners)
-        if (post && GetModelNode()) {
-            const WorldPlace placed(asHigh *
-                                    TranslationMatrix(Times(corner, {gateWidth * size.x, size.y, 0})));
-            post->Draw(flags, extra);
-        }
+    if (!post || !GetModelNode() || !IsVisible())
+        return;
+    for (const N5mVector& corner : corners) {
+        const bool isMirrored = corner.x * corner.y < 0;
+        const WorldPlace placed(ScalingMatrix(isMirrored ? -1 : 1, 1, height) *
+                                RotationZMatrix(corner.y > 0 ? right : 3 * right) *
+                                TranslationMatrix(Times(corner, {gateWidth * size.x, size.y, 0})));
+        DevSetRenderState(StateCull, isMirrored ? D3DCULL_CCW : D3DCULL_CW);
+        post->Draw(flags, extra);
+    }
+    DevSetRenderState(StateCull, D3DCULL_CW);
+}
+
+void GameField::Render(DWORD flags, DrawExtra extra) {
+    DrawMasts(flags, extra);
     if (!(flags & DrawWithCallback) && IsVisible())
         DrawLight();
 }

@@ -34,7 +34,7 @@ public:
     TVector<double> GetGuardPoint(int team, const TVector<double>& ball) const; // before the own goal
     bool IsInDefence(int team, const TVector<double>& place) const;
 
-    float GetRadius() const override { return size.Length() / 2; }
+    float GetRadius() const override { return N5mVector{size.x / 2, size.y / 2, size.z}.Length(); }
     void InitFromDescription(dmLocationObject* record) override;
     void Update() override;
     void CreateShadow() override;
@@ -42,6 +42,7 @@ public:
     void Render(DWORD flags, DrawExtra extra) override;
 
 private:
+    void DrawMasts(DWORD flags, DrawExtra extra);
     void DrawLight() const;
 
     N5mVector size{3000, 4000, 1000};

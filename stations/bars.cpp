@@ -4,6 +4,7 @@
 #include "effects/drawing.h"
 #include "engine/render/node.h"
 #include "engine/render/node_pose.h"
+#include "engine/render/state_scope.h"
 
 namespace {
 
@@ -27,15 +28,17 @@ void NeonBar::Render(DWORD flags, DrawExtra extra) {
     N5tNode* const neon = model && IsVisible() ? model->FindByName("neon") : nullptr;
     if (!neon)
         return DrawHouse(flags, extra);
+    DevSetRenderState(StateLighting, 0);
     neon->enabled = 0;
     DrawHouse(flags, extra);
     neon->enabled = 1;
-    if (flags & DrawWithCallback)
-        return;
-    RenderGlowSource();
-    constexpr float halo = 0.5f;
-    if (!Interior::game.IsDetailEnabled(GameApp::BloomDetail)) // else the whole picture has one
-        Glow::RenderGlowable(*this, halo);
+    if (!(flags & DrawWithCallback)) {
+        RenderGlowSource();
+        constexpr float halo = 0.5f;
+        if (!Interior::game.IsDetailEnabled(GameApp::BloomDetail)) // else the whole picture has one
+            Glow::RenderGlowable(*this, halo);
+    }
+    DevSetRenderState(StateLighting, 1);
 }
 
 void NeonBar::DrawHouse(DWORD flags, DrawExtra extra) { Exterior::Render(flags, extra); }
@@ -43,6 +46,10 @@ void NeonBar::DrawHouse(DWORD flags, DrawExtra extra) { Exterior::Render(flags, 
 void NeonBar::RenderGlowSource() {
     N5tNode* const neon = GetModelNode()->FindByName("neon");
     const WorldPlace placed(ComputeNodeWorldTransform(neon));
+    StateScope states;
+    states.Render(D3DRS_ZWRITEENABLE, 0);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_ONE);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     for (N5tNode* letter = neon->firstChild; letter; letter = letter->next)
         if (letter->GetLocalMatrix())
             DrawLetter(*letter);
@@ -62,9 +69,7 @@ void BarBottle::DrawHouse(DWORD flags, DrawExtra extra) {
     N5tNode* const model = GetModelNode();
     if (!model || IsInstantiating() || !IsVisible())
         return;
-    DevSetRenderState(StateLighting, 0);
     model->Draw(flags, extra);
-    DevSetRenderState(StateLighting, 1);
 }
 
 void BarBottle::DrawLetter(N5tNode& letter) const {

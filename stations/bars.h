@@ -3,8 +3,8 @@
 #include "effects/glow.h"
 #include "interiors/local_object_animation.h"
 
-// A bar, seen from space: a station whose name shines in neon. Its letters are the groups in the model's node
-// "neon", and one of them turns.
+// A bar, seen from space: a station that is bright by itself, and whose name shines in neon. Its letters are
+// the groups in the model's node "neon", and one of them turns.
 class NeonBar : public LocalObjectAnimation, protected Glowable {
 public:
     using LocalObjectAnimation::LocalObjectAnimation;
@@ -32,7 +32,7 @@ private:
     void DrawLetter(N5tNode& letter) const override;
 };
 
-// A bottle, lit from inside: it needs no lights to fly through. Its letter "welcome" turns like a door.
+// A bottle: nothing shows the way into it. Its letter "welcome" turns like a door.
 class BarBottle final : public NeonBar {
 public:
     using NeonBar::NeonBar;

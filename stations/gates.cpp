@@ -165,7 +165,8 @@ void Gates::DrawCone() const {
               DrawWithCallback, {});
 }
 
-// The nearer the viewer, the more he sees of the other side.
+// The nearer the viewer, the more he sees of the other side, whose sky is dark: it's shown up to twice as
+// bright as it is.
 void Gates::DrawPortal() const {
     constexpr float far = 6000; // metres
     IDirect3DDevice9& device = *DevGetDevice();
@@ -177,12 +178,17 @@ void Gates::DrawPortal() const {
     SetStage(1, D3DTOP_ADD, D3DTOP_MODULATE);
     SetStage(2, otherSide ? D3DTOP_BLENDFACTORALPHA : D3DTOP_DISABLE,
              otherSide ? D3DTOP_BLENDFACTORALPHA : D3DTOP_DISABLE, D3DTA_TFACTOR);
-    SetStage(3, D3DTOP_DISABLE, D3DTOP_DISABLE);
+    SetStage(3, otherSide ? D3DTOP_MODULATE2X : D3DTOP_DISABLE,
+             otherSide ? D3DTOP_SELECTARG2 : D3DTOP_DISABLE);
+    device.SetTextureStageState(3, D3DTSS_COLORARG1, D3DTA_TFACTOR);
+    SetStage(4, D3DTOP_DISABLE, D3DTOP_DISABLE);
     device.SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 0);
     for (const DWORD stage : {0, 1})
         DevSetTexture(material ? material->textures[0] : nullptr, stage);
     if (otherSide) {
-        device.SetRenderState(D3DRS_TEXTUREFACTOR, DWORD(nearness * 255) << 24);
+        const auto light = DWORD(128 + 127 * nearness);
+        device.SetRenderState(D3DRS_TEXTUREFACTOR,
+                              DWORD(nearness * 255) << 24 | light << 16 | light << 8 | light);
         device.SetTextureStageState(2, D3DTSS_TEXCOORDINDEX, D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR);
         device.SetTextureStageState(2, D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3);
         DevSetTransform(TransformTexture0 + 2, ScalingMatrix(-1));
@@ -194,7 +200,8 @@ void Gates::DrawPortal() const {
         device.SetTextureStageState(2, D3DTSS_TEXCOORDINDEX, 2);
         DevSetTexture(nullptr, 2);
     }
-    SetStage(2, D3DTOP_DISABLE, D3DTOP_DISABLE);
+    for (const DWORD stage : {2, 3})
+        SetStage(stage, D3DTOP_DISABLE, D3DTOP_DISABLE);
     DevSetRenderState(StateLighting, 1);
     device.SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 1);
     DevApplyStagePreset(0);

@@ -62,7 +62,13 @@ void Meteors::Update() {
         return rocks.clear();
     const float time = game.clock.frameTime;
     shake = std::max(shake - time, 0.0f);
-    std::erase_if(rocks, [&](Rock& rock) { return !Move(rock, *ship, *shower, time); });
+    if (shake > 0)
+        ship->AddBodyForceAtPoint(SignedRandomVector() * (shake * ship->GetMass()), SignedRandomVector());
+    // Whoever has passed makes room for one that is still to come.
+    const bool hasPicture = std::exchange(isDrawn, false);
+    std::erase_if(rocks, [&](Rock& rock) {
+        return (hasPicture && HasLeftView(rock)) || !Move(rock, *ship, *shower, time);
+    });
 
     const auto wanted = static_cast<std::size_t>(shower->density * MeteorShower::Most);
     if (wanted > 0 && kinds.empty())
@@ -70,7 +76,12 @@ void Meteors::Update() {
     constexpr int mostAtOnce = 100;
     for (int i = 0; i < mostAtOnce && rocks.size() < wanted && !kinds.empty(); ++i)
         Add(*ship, *shower, time);
-    fillsSpace = wanted == 0;
+    fillsSpace = false;
+}
+
+bool Meteors::HasLeftView(Rock& rock) {
+    rock.wasSeen |= rock.isInView;
+    return rock.wasSeen && !std::exchange(rock.isInView, false);
 }
 
 void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
@@ -119,10 +130,14 @@ void Meteors::Render(const N5mMatrix& view, const N5mMatrix& projection, std::ui
     N5tFrustum seen;
     seen.Build(view, projection, true);
     DevApplyStagePreset(0);
-    for (const Rock& rock : rocks) {
+    isDrawn = true;
+    for (Rock& rock : rocks) {
         const N5mVector where = viewer->ToScene(rock.place);
+        if (!seen.TestSphere(where, 1.5f * rock.size)) // its fire is larger than the rock
+            continue;
+        rock.isInView = true;
         const float grown = std::clamp((1 - where.Length() / Far) / 0.3f, 0.0f, 1.0f);
-        if (grown <= 0 || !seen.TestSphere(where, 1.5f * rock.size)) // its fire is larger than the rock
+        if (grown <= 0)
             continue;
         N5mMatrix place;
         place = ScalingMatrix(grown * rock.radii.x, grown * rock.radii.y, grown * rock.radii.z) *

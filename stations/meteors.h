@@ -43,6 +43,7 @@ private:
         N5mVector radii; // metres: no two look the same
         float size;      // the largest of them
         std::size_t kind;
+        bool wasSeen = false, isInView = false;
     };
 
     struct Kind {
@@ -58,6 +59,7 @@ private:
     void LoadKinds();
     void Add(const Ship& ship, const MeteorShower& shower, float time);
     bool Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time); // false when it is over
+    static bool HasLeftView(Rock& rock); // in the last picture
     void Burst(const Rock& rock);
     void Draw(const Rock& rock, const N5mMatrix& place, float heat);
 
@@ -65,5 +67,6 @@ private:
     std::vector<std::unique_ptr<Kind>> kinds; // read when the first one comes
     std::vector<Rock> rocks;
     float shake = 0;
-    bool fillsSpace = true; // the first ones are everywhere, later ones come from afar
+    bool fillsSpace = true; // those of the first frame are everywhere, later ones come from afar
+    bool isDrawn = false;   // since the last frame
 };

@@ -40,6 +40,7 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     shower.SetDensity(0.5f);
     Wait(0.15f);
     EXPECT_GT(meteors->Count(), 190);
+    Wait(1.5f); // they come from afar
     nearFarSplit = {1000, true};
     const auto draw = [&](float airDensity, const char* name) {
         ship->GetExtraEngine().airDensity = airDensity;
@@ -58,6 +59,18 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     const double cold = draw(0, "meteors.png");
     EXPECT_GT(cold, 0);
     EXPECT_GT(draw(1, "burning_meteors.png"), 1.2 * cold) << "they burn in air";
+
+    // Those that were seen go when they leave the view.
+    const auto countInNextFrame = [&] {
+        Wait(0.001f, 0.001f);
+        return meteors->Count();
+    };
+    shower.SetDensity(0);
+    const int all = countInNextFrame();
+    meteors->Render(N5mMatrix().RotationY(3.14), Lens(1, 1000), 16);
+    const int left = countInNextFrame();
+    EXPECT_LT(left, all - 3);
+    EXPECT_GT(left, all / 2);
 
     shower.SetDensity(1);
     shower.speed = 400;
