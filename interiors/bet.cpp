@@ -2,15 +2,16 @@
 
 #include "engine/core/random.h"
 
-namespace {
-std::int32_t winnings = 500;
-}
+#include <algorithm>
+#include <limits>
 
-std::int32_t GetWinnings() { return winnings; }
-
-// The office pays ten times the stake, but hardly ever: twice in 32768 races.
-void Bet::Settle(std::string_view winner) {
+// At least the stake, and up to ten times as much.
+std::uint32_t Bet::Settle(std::string_view winner) {
     state = winner == racer ? Won : Lost;
-    if (state == Won && RandomNumber() >= Random::Max - 1)
-        winnings += static_cast<std::int32_t>(stake * 10);
+    if (state == Lost)
+        return 0;
+    constexpr double most = 10;
+    constexpr std::uint32_t limit = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(
+        std::min(stake * std::max(most * double(RandomFraction()), 1.0), double(limit)));
 }

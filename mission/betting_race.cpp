@@ -9,6 +9,7 @@
 #include "mission/scenario.h"
 
 #include <algorithm>
+#include <limits>
 #include <string>
 
 static bool HasBookmaker(const Mission& mission) {
@@ -45,18 +46,15 @@ void Racing::Settle(std::string_view winner) {
         cash += bet.stake;
         return;
     }
-    constexpr float most = 10; // times the stake, which is the least
-    const bool hasWon = bet.racer.View() == winner;
-    const auto payout =
-        static_cast<unsigned>(static_cast<float>(bet.stake) * std::max(most * RandomFraction(), 1.0f));
-    if (hasWon)
-        cash += payout;
+    const unsigned payout = bet.Settle(winner);
+    const bool hasWon = bet.state == Bet::Won;
+    cash += std::min(payout, std::numeric_limits<unsigned>::max() - cash);
     const std::string news = FillIn(Localise(hasWon ? "pager_bet_won" : "pager_bet_lost"), winner);
     if (mission.game.scenario)
         mission.game.scenario->pager.Add(hasWon ? FillIn(news, std::to_string(payout)) : news);
 }
 
 void Racing::Store(Storage& storage) const {
-    storage.WriteText("scenario.bet(").WriteQuoted(bet.racer.View(), '"', true);
+    storage.WriteText("scenario.bet(").WriteQuoted(bet.racer, '"', true);
     storage.Printf(", %u, %.9g);\n", bet.stake, static_cast<double>(std::max(left, 0.0f)));
 }

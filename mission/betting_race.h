@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/core/text.h"
+#include "interiors/bet.h"
 #include "mission/scenario_tasks.h"
 
 #include <array>
@@ -14,11 +14,6 @@ class Racing final : public ScenarioTask {
 public:
     static constexpr std::array Racers{"MORVEN", "TASSO", "GRENDIK"};
     static constexpr float Duration = 12; // seconds
-
-    struct Bet {
-        N5String racer;
-        unsigned stake = 0;
-    };
 
     // Takes the stake and starts the race. False for a racer whom nobody knows, without the bookmaker or the
     // money, and while another race is on.
@@ -34,6 +29,6 @@ private:
     void Settle(std::string_view winner);
 
     Mission& mission; // owns the task
-    const Bet bet;
+    Bet bet;
     float left; // seconds
 };
