@@ -5,12 +5,28 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
-SparkBurst::SparkBurst(const Kind& kind, const N5mVector& way, const N5mVector& fall)
+// Most fly off in a ring round the normal that leans away from where the shot came from; a few scatter, down
+// to the surface.
+SparkBurst::SparkBurst(const Kind& kind, const N5mVector& from, const N5mVector& normal,
+                       const N5mVector& fall)
     : kind(kind)
     , fall(fall) {
-    for (N5mVector& streak : streaks)
-        streak = Normalized(way + SignedRandomVector()) * (kind.speed * (0.5f + RandomFraction()));
+    constexpr float pi = std::numbers::pi_v<float>;
+    const float height = std::clamp(normal.DotWith(from), -1.0f, 1.0f), slant = std::acos(height);
+    const N5mVector level = from - normal * height;
+    const N5mVector aside = level.Length() > 0.001f ? Normalized(level) : FrameOn(normal).x;
+    N5mVector across;
+    normal.Cross(across, aside);
+    const float least = (pi / 2 - slant) / 2, most = (pi / 2 + slant) / 2;
+    for (N5mVector& streak : streaks) {
+        const float turn = 2 * RandomFraction(), beyond = 1 - std::abs(turn - 1); // 1 on the other side
+        const float scatter = std::pow(SignedRandom(), 5.0f) * std::lerp(least, most, beyond);
+        const float lean = most - slant * beyond + scatter;
+        const N5mVector way = aside * std::cos(turn * pi) + across * std::sin(turn * pi);
+        streak = (normal * std::cos(lean) + way * std::sin(lean)) * (kind.speed * (0.5f + RandomFraction()));
+    }
 }
 
 bool SparkBurst::Advance(float time) {
@@ -39,7 +55,7 @@ Sparks::Sparks(const TVector<double>& position, const N5mVector& normal, const N
     : N5aTask("Sparks", 0, 1)
     , position(position)
     , velocity(velocity)
-    , burst({0.45f, 40, 0.6f, 0.07f}, normal + toShooter * 0.6f, FallAt(position)) {}
+    , burst({0.375f, 20, 0.6f, 0.14f}, toShooter, normal, FallAt(position)) {}
 
 void Sparks::Update() {
     const float time = manager->clock.frameTime;

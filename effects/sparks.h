@@ -13,7 +13,8 @@ public:
         float speed;         // metres per second
         float width, length; // metres; seconds of its way
     };
-    SparkBurst(const Kind& kind, const N5mVector& way, const N5mVector& fall);
+    // What struck the surface came from there. Both directions are of unit length.
+    SparkBurst(const Kind& kind, const N5mVector& from, const N5mVector& normal, const N5mVector& fall);
 
     bool Advance(float time); // false when it is over
     void Collect(std::vector<Streak>& seen) const;

@@ -13,6 +13,19 @@ struct HitSparks : Stage {
 
 } // namespace
 
+TEST(SparkBursts, LeaveTheSurfaceThatWasHit) {
+    for (const float slant : {0.0f, 0.4f, 1.5f}) {
+        SparkBurst burst({1, 20, 1, 1}, {std::sin(slant), 0, std::cos(slant)}, {0, 0, 1}, {});
+        burst.Advance(0.5f);
+        std::vector<Streak> streaks;
+        burst.Collect(streaks);
+        for (const Streak& streak : streaks) {
+            EXPECT_GE(streak.start.z, -0.01f) << slant;
+            EXPECT_NEAR(streak.start.Length(), 10, 5.01f) << slant;
+        }
+    }
+}
+
 TEST_F(HitSparks, FlyOffAndFade) {
     const Picture empty = EmptyPicture();
     game->AddTask(new Sparks({-20, 0, -70}, {1, 0, 0}, {0, 0, -1}, {0, 40, 0}));
