@@ -251,7 +251,7 @@ void Landscape::Connect() {
     }
 }
 
-void Landscape::Draw(const BodyView& view) const {
+void Landscape::Draw(const BodyView& view, Areas areas) const {
     if (!shaders || !anchored)
         return;
     constexpr float repeats = 32, tileLength = 240; // metres
@@ -279,7 +279,7 @@ void Landscape::Draw(const BodyView& view) const {
     }
     shaders.Bind();
     DrawGrids();
-    DrawAreas(view);
+    DrawAreas(view, areas);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < textures.size(); ++stage)
@@ -305,7 +305,7 @@ void Landscape::DrawGrids(double x, double y, double reach) const {
 }
 
 // Over the ground that was just drawn, with its constants and pictures.
-void Landscape::DrawAreas(const BodyView& view) const {
+void Landscape::DrawAreas(const BodyView& view, Areas which) const {
     constexpr double seenFrom = 80; // kilometres
     if (!areaShaders)
         return;
@@ -318,7 +318,8 @@ void Landscape::DrawAreas(const BodyView& view) const {
         const SpecialAreas::Area& area = areas[i];
         const TVector<double> way =
             SphericalToDirection({(90 - area.latitude) * Degrees, area.longitude * Degrees});
-        if (!areaPictures[i] || (way * (radius * 0.001) - view.camera).Length() > seenFrom)
+        const bool isNear = (way * (radius * 0.001) - view.camera).Length() <= seenFrom;
+        if (!areaPictures[i] || !(isNear || which == AllAreas))
             continue;
         // Half the globe is 1 on the map, and 180 degrees.
         const GroundMap::Place on = GroundMap::PlaceOf(way);
@@ -328,8 +329,11 @@ void Landscape::DrawAreas(const BodyView& view) const {
         DevSetTexture(areaPictures[i].get(), 0);
         areaShaders.Bind();
         DevSetPixelShaderConstants(4, place, 1);
-        DrawGrids(way.DotWith(right) * radius, way.DotWith(ahead) * radius,
-                  area.size * Degrees * radius * 1.1);
+        if (isNear)
+            DrawGrids(way.DotWith(right) * radius, way.DotWith(ahead) * radius,
+                      area.size * Degrees * radius * 1.1);
+        else
+            DrawGrids();
     }
 }
 

@@ -25,8 +25,9 @@ public:
     bool IsReady() const;
     void Release(); // until it is followed again
 
-    // The painted clouds of the globe are not on it.
-    void Draw(const BodyView& view) const;
+    // The painted clouds of the globe are not on it. All special areas are drawn to make them ready.
+    enum Areas { NearAreas, AllAreas };
+    void Draw(const BodyView& view, Areas areas = NearAreas) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
 
 private:
@@ -40,7 +41,7 @@ private:
     // What covers a square of the lattice, given by its middle and half of its side, in metres.
     void DrawGrids(double x, double y, double reach) const;
     void DrawGrids() const { DrawGrids(0, 0, 1e9); }
-    void DrawAreas(const BodyView& view) const;
+    void DrawAreas(const BodyView& view, Areas which) const;
 
     struct Spot {
         N5mVector position;

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int Segments = 128;
+constexpr int Segments = 128, FaceVertices = 2 * (Segments + 1);
 
 struct Vertex {
     N5mVector position; // in radii of the globe
@@ -18,15 +18,17 @@ constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSA
                                         {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
 
-// The edges are straight between their corners: the outer ones lie a little outside.
-std::vector<Vertex> MakeVertices(double inner, double outer) {
+// The lower face and the upper one.
+std::vector<Vertex> MakeVertices(double inner, double outer, double half) {
     std::vector<Vertex> vertices;
-    for (int i = 0; i <= Segments; ++i) {
-        const double angle = 2 * std::numbers::pi * i / Segments;
-        const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))};
-        vertices.push_back({way * static_cast<float>(inner), 0, 0});
-        vertices.push_back({way * static_cast<float>(outer), 1, 0});
-    }
+    for (const double height : {-half, half})
+        for (int i = 0; i <= Segments; ++i) {
+            const double angle = 2 * std::numbers::pi * i / Segments;
+            const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))},
+                up{0, static_cast<float>(height), 0};
+            vertices.push_back({way * static_cast<float>(inner) + up, 0, 0});
+            vertices.push_back({way * static_cast<float>(outer) + up, 1, 0});
+        }
     return vertices;
 }
 
@@ -38,7 +40,7 @@ PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, 
     , globe(globe)
     , picture(LoadPlanetTexture(folder, "RingsTex0"))
     , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", Layout))
-    , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe))) {}
+    , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe, HalfThickness / globe))) {}
 
 void PlanetRings::Draw(const BodyView& view) const {
     if (!picture || !shaders)
@@ -66,7 +68,9 @@ void PlanetRings::Draw(const BodyView& view) const {
     DevSetTexture(picture.get(), 0);
     shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
-    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2 * Segments);
+    const bool fromAbove = view.camera.y > 0;
+    for (const bool upper : {!fromAbove, fromAbove}) // the farther one first
+        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, upper ? FaceVertices : 0, 2 * Segments);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
 }

@@ -7,7 +7,7 @@
 
 #include <string>
 
-// A flat ring of dust round a globe's axis.
+// A ring of dust round a globe's axis. Its two faces are seen; near by they fade into what lies between.
 class PlanetRings {
 public:
     // Between these radii in kilometres, round a globe that shades it.
@@ -15,6 +15,8 @@ public:
 
     explicit operator bool() const { return picture != nullptr; }
     void Draw(const BodyView& view) const;
+
+    static constexpr double HalfThickness = 120; // kilometres
 
 private:
     double inner, outer, globe;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "interiors/room_picking.h"
 #include "objects/artificial_object.h"
 #include "stations/solid_body.h"
 
@@ -17,4 +18,8 @@ public:
 
 protected:
     bool HoldsWhatIsInside() const override { return false; }
+    void AddToScene(Prototype* prototype) override {
+        const RoomTextures textures; // it is seen from near by, too
+        ArtificialObject::AddToScene(prototype);
+    }
 };

@@ -14,6 +14,8 @@ public:
     // It becomes the location in which the player is, or is left.
     virtual void Activate() {}
     virtual void Deactivate() {}
+    // In each frame in which the game isn't paused, wherever in the system the player is.
+    virtual void AdvanceAfar(float /*time*/) {}
 
     // What is seen of it from everywhere in the system.
     virtual void DrawBody(const BodyView& /*view*/) {}

@@ -197,7 +197,7 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
     BodyView nothing;
     nothing.camera = place;
     nothing.projection = {{}, {}, {}, {}}; // all of it becomes a point
-    landscape.Draw(nothing);
+    landscape.Draw(nothing, Landscape::AllAreas);
     clouds.Draw(nothing);
     DevEndScene();
     if (!isLow)
@@ -307,8 +307,7 @@ CGAsteroids::IsFree TarnGig::GetBelt() const {
     if (!rings)
         return nullptr;
     return [this](const TVector<double>& place, double) {
-        constexpr double halfThickness = 120000; // metres
-        return std::abs(place.y) < halfThickness && GetRingDensity(place * 0.001) > 0;
+        return std::abs(place.y) < PlanetRings::HalfThickness * 1000 && GetRingDensity(place * 0.001) > 0;
     };
 }
 
@@ -410,15 +409,18 @@ void TarnStar::Burst(float seconds) {
     planet.GrowthFactor = (1 - std::exp(-(4.15 - growth) * (4.15 - growth))) * (4 * swing + 1);
 }
 
-void TarnStar::Draw(const BodyView& view, double scale) {
+// Not while it is drawn: a frame may show it several times, or never.
+void TarnStar::AdvanceAfar(float time) {
+    phase = std::fmod(phase + time, 10);
+    if (!planet.RenderPlanet || !planet.ExplodeStar)
+        return;
+    Burst(time);
+    explosion.Advance(planet, time);
+}
+
+void TarnStar::Draw(const BodyView& view, double scale) const {
     if (!planet.RenderPlanet)
         return;
-    const float seconds = game.IsPaused() ? 0 : game.clock.frameTime;
-    phase = std::fmod(phase + seconds, 10);
-    if (planet.ExplodeStar) {
-        Burst(seconds);
-        explosion.Advance(planet, seconds);
-    }
     if (white) {
         DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
         return;

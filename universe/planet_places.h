@@ -132,6 +132,7 @@ class TarnStar : public TarnPlanet {
 public:
     TarnStar(GameApp& game, dmPlanet& planet);
 
+    void AdvanceAfar(float time) override;
     void DrawAround(const BodyView& view) override;
     void DrawAsSun(BodyView view, const N5mVector& towardsSun); // as if it stood there, from everywhere
     float SurfaceDistance(const TVector<double>&, Collidable** surface) override;
@@ -144,7 +145,7 @@ public:
 
 private:
     void Burst(float seconds);
-    void Draw(const BodyView& view, double scale);
+    void Draw(const BodyView& view, double scale) const;
 
     StarDisc disc;
     StarExplosion explosion;

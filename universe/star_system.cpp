@@ -93,7 +93,14 @@ public:
     float TraceObjects(const TVector<double>& position, Collidable** surface) override {
         return Here().TraceObjects(position, surface);
     }
-    void Advance(float time) override { Here().Advance(time); }
+    void Advance(float time) override {
+        Here().Advance(time);
+        for (const auto& place : places)
+            if (place)
+                place->AdvanceAfar(time);
+        if (sunStar)
+            sunStar->AdvanceAfar(time);
+    }
     float RotationRate(const TVector<double>& position) const override {
         return Here().RotationRate(position);
     }

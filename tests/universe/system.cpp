@@ -85,6 +85,9 @@ TEST_F(System, ShowsAStarThatBursts) {
     const TVector<double> from{0, 0, -4.0 * star.Radius};
     const std::pair<double, float> times[] = {{1, 0},       {3.15, 0.25f}, {3.3, 1},  {3.7, 0.0099f},
                                               {4.6, 0.03f}, {6, 0.23f},    {8, 0.25f}};
+    for (int frame = 0; frame < 10; ++frame)
+        Draw(from, from * 2);
+    EXPECT_NEAR(star.GrowthTime, 0.5, 0.06) << "it doesn't wait until somebody looks";
     int number = 0;
     for (const auto& [time, level] : times) {
         while (star.GrowthTime < time)

@@ -44,6 +44,7 @@ protected:
         GameApp& app = *game;
         const N5mMatrix view = LookTo((target - camera).ToFloat(), up);
         app.N5aApplication::Tick(0);
+        app.starSystem->Advance(app.clock.frameTime);
         app.playerShip->SetPosition(camera * 1000);
         app.playerShip->SetOrientation({});
         app.cameraMatrix = view; // from the ship, which looks along the axes
