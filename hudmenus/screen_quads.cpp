@@ -19,7 +19,8 @@ ScreenQuads::ScreenQuads(const char* effectName)
 
 ScreenQuads::~ScreenQuads() { DevReleaseBuffer(buffer); }
 
-void ScreenQuads::AddPixels(float x, float y, float width, float height, float angle, DWORD colour) {
+void ScreenQuads::AddPixels(float x, float y, float width, float height, float angle, DWORD colour,
+                            const Part& shown) {
     const float cosine = std::cos(angle), sine = std::sin(angle);
     const auto corner = [&](float right, float down) {
         const float across = (right - 0.5f) * width, along = (down - 0.5f) * height;
@@ -28,8 +29,8 @@ void ScreenQuads::AddPixels(float x, float y, float width, float height, float a
                       0,
                       1,
                       DevToD3DColor(colour),
-                      right,
-                      1 - down};
+                      shown.left + right * shown.size,
+                      1 - shown.top - down * shown.size};
     };
     const Vertex corners[] = {corner(0, 0), corner(1, 0), corner(0, 1), corner(1, 1)};
     for (const int i : {0, 1, 2, 2, 1, 3})
@@ -39,7 +40,7 @@ void ScreenQuads::AddPixels(float x, float y, float width, float height, float a
 void ScreenQuads::Add(const Shape& shape) {
     const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
     AddPixels(shape.x * screen.width, shape.y * screen.height, shape.width * screen.width,
-              shape.height * Aspect * screen.height, shape.angle, shape.colour);
+              shape.height * Aspect * screen.height, shape.angle, shape.colour, shape.shown);
 }
 
 void ScreenQuads::AddCorners(const Shape& frame, float pixels, float growth) {
@@ -50,7 +51,7 @@ void ScreenQuads::AddCorners(const Shape& frame, float pixels, float growth) {
     const std::pair<float, float> corners[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}; // clockwise
     float angle = 0;
     for (const auto& [right, down] : corners) {
-        AddPixels(x + right * across, y + down * along, pixels, pixels, angle, frame.colour);
+        AddPixels(x + right * across, y + down * along, pixels, pixels, angle, frame.colour, {});
         angle += std::numbers::pi_v<float> / 2;
     }
 }

@@ -13,11 +13,15 @@ public:
     ScreenQuads(const ScreenQuads&) = delete;
     ScreenQuads& operator=(const ScreenQuads&) = delete;
 
+    struct Part { // of a picture, a square one of its width
+        float left = 0, top = 0, size = 1;
+    };
     struct Shape {
         float x, y; // its middle
         float width, height;
         float angle = 0; // radians, clockwise
         DWORD colour = 0xFFFFFFFF;
+        Part shown{};
     };
     void Add(const Shape& shape);
     // The corners of a frame, each a picture of so many pixels. The frame grows by some pixels.
@@ -34,7 +38,7 @@ private:
         float u, v;
     };
     static constexpr std::size_t BufferSize = 96; // vertices
-    void AddPixels(float x, float y, float width, float height, float angle, DWORD colour);
+    void AddPixels(float x, float y, float width, float height, float angle, DWORD colour, const Part& shown);
 
     const EffectHolder effect;
     IDirect3DVertexBuffer9* buffer = nullptr;

@@ -123,7 +123,8 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
     }
     if (game.primaryInput != 1 && ship.takesInput) { // else the cockpit's windows have a cursor of their own
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
-        quads.Draw(pictures[MouseSight]);
+        IDirect3DTexture9* const own = ship.ShowsCabin() ? ship.GetCabin()->GetCursor() : nullptr;
+        quads.Draw(own ? own : pictures[MouseSight]);
     }
 }
 

@@ -45,15 +45,13 @@ constexpr struct {
                {HudCommand::OpenInfo, "hud_service_tasks"}};
 constexpr int FirstService = 10; // from here on they act when they are let go
 
-N5mMatrix GetStand(N5tNode* node) { return node ? ComputeNodeWorldTransform(node) : N5mMatrix(); }
-
 float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(axis) / axis.LengthSquared(); }
 
 } // namespace
 
 CabinaHud::CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
     : CabinaBase(ship, model)
-    , board(GetStand(FindNode("Panel")))
+    , board(FindStand("Panel"))
     , picture(FindNode("Panel") ? MakePicture(0.93f, 0.21f) : nullptr)
     , screen(FindNode("tv"))
     , caller(FindNode("gtv"))
@@ -77,25 +75,12 @@ CabinaHud::~CabinaHud() {
         ReleaseRenderTargets(picture);
 }
 
-CabinaHud::Place CabinaHud::FindPlace(const char* name) const {
-    N5tNode* const node = FindNode(name);
-    if (!node)
-        return {};
-    const N5mMatrix stand = GetStand(node);
-    return {(1 + GetPart(stand.t - board.t, board.x)) / 2, (1 - GetPart(stand.t - board.t, board.y)) / 2,
-            GetPart(stand.x, board.x), GetPart(stand.y, board.y)};
-}
-
 void CabinaHud::Update(float time, float strain) {
     CabinaBase::Update(time, strain);
     folded = std::clamp(folded + (ship.caller.GetPicture() ? -time : time), 0.0f, 1.0f);
 }
 
 // ---- The mouse
-
-bool CabinaHud::Place::Has(float atX, float atY) const {
-    return std::abs(atX - x) < width / 2 && std::abs(atY - y) < height / 2;
-}
 
 bool CabinaHud::FindCursor(float& x, float& y) const {
     if (!picture || !IsPointing(ship.app))
@@ -116,7 +101,8 @@ int CabinaHud::FindButton() const {
     float x = 0, y = 0;
     if (!FindCursor(x, y))
         return None;
-    const auto found = std::ranges::find_if(buttons, [&](const Place& button) { return button.Has(x, y); });
+    const auto found =
+        std::ranges::find_if(buttons, [&](const CabinPlace& button) { return button.Has(x, y); });
     return found == buttons.end() ? None : static_cast<int>(found - buttons.begin());
 }
 
@@ -162,7 +148,7 @@ void CabinaHud::DrawModel() {
     pose.Apply(turn.RotationY(-widest * folded));
     CabinaBase::DrawModel();
     if (IDirect3DTexture9* const head = ship.caller.GetPicture(); head && caller) {
-        N5mMatrix stand = GetStand(caller);
+        N5mMatrix stand = ComputeNodeWorldTransform(caller);
         stand.y = -stand.y; // its last row comes first
         DrawPicture(stand, *head);
     }
@@ -205,7 +191,7 @@ void CabinaHud::DrawButtons() {
     };
     for (int look = Out; look < LookCount; ++look) {
         for (int i = 0; i < ButtonCount; ++i)
-            if (const Place& place = buttons[static_cast<std::size_t>(i)]; getLook(i) == look)
+            if (const CabinPlace& place = buttons[static_cast<std::size_t>(i)]; getLook(i) == look)
                 quads.Add({place.x, place.y, place.width, place.height / ScreenQuads::Aspect});
         quads.Draw(looks[static_cast<std::size_t>(look)].get());
     }
@@ -214,13 +200,13 @@ void CabinaHud::DrawButtons() {
 void CabinaHud::DrawLabels() const {
     N5fFont& font = *ship.app.font;
     for (int i = 0; i < ButtonCount; ++i) {
-        const Place& place = buttons[static_cast<std::size_t>(i)];
+        const CabinPlace& place = buttons[static_cast<std::size_t>(i)];
         const std::string text = ship.app.actionBindings->NameInputs(Localise(Buttons[i].text));
         font.DrawText(place.x - font.GetTextWidth(text) / 2, place.y - font.GetHeight() / 2, Text, text);
     }
 }
 
-void CabinaHud::Write(const Place& place, int row, std::string_view text, DWORD colour,
+void CabinaHud::Write(const CabinPlace& place, int row, std::string_view text, DWORD colour,
                       bool toTheRight) const {
     N5fFont& font = *ship.app.font;
     const float top = place.y - place.height / 2 + static_cast<float>(row) * font.GetHeight();

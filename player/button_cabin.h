@@ -24,13 +24,8 @@ public:
     bool Scroll(int rows) override;
 
 private:
-    struct Place { // its middle and its size: parts of the board, from the left upper corner
-        float x = 0, y = 0, width = 0, height = 0;
-        bool Has(float atX, float atY) const;
-    };
     static constexpr int ButtonCount = 15, None = -1;
 
-    Place FindPlace(const char* name) const;
     bool FindCursor(float& x, float& y) const; // on the board; false while the mouse steers
     int FindButton() const;                    // under the cursor
     void Send(int button) const;
@@ -43,7 +38,7 @@ private:
     void DrawTargets() const;
     void DrawFlight() const;
     void DrawWeapons() const;
-    void Write(const Place& place, int row, std::string_view text, DWORD colour,
+    void Write(const CabinPlace& place, int row, std::string_view text, DWORD colour,
                bool toTheRight = false) const;
 
     const N5mMatrix board;
@@ -51,8 +46,8 @@ private:
     N5tNode* const screen;     // that unfolds
     N5tNode* const caller;     // whose head is seen on it
     const N5tNode* const lamp; // lights all that the sun doesn't reach
-    std::array<Place, ButtonCount> buttons;
-    const Place systems, targets, flight, weapons, dial;
+    std::array<CabinPlace, ButtonCount> buttons;
+    const CabinPlace systems, targets, flight, weapons, dial;
 
     Dials dials;
     ScreenQuads quads;

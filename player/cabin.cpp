@@ -19,6 +19,8 @@ struct CornerVertex {
 
 CornerVertex MakeCorner(float x, float y) { return {{x, y, 0}, 0xFFFFFFFF, (x + 1) / 2, (1 - y) / 2}; }
 
+float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(axis) / axis.LengthSquared(); }
+
 float Jitter() { return RandomFraction() - 0.5f; }
 
 } // namespace
@@ -43,6 +45,19 @@ RenderTargetSet* CabinaBase::MakePicture(float width, float height) {
 }
 
 N5tNode* CabinaBase::FindNode(const char* name) const { return scene->FindNode(name); }
+
+N5mMatrix CabinaBase::FindStand(const char* name) const {
+    N5tNode* const node = FindNode(name);
+    return node ? ComputeNodeWorldTransform(node) : N5mMatrix();
+}
+
+CabinPlace CabinaBase::FindPlace(const char* node) const {
+    if (!FindNode(node))
+        return {};
+    const N5mMatrix board = FindStand("Panel"), stand = FindStand(node);
+    return {(1 + GetPart(stand.t - board.t, board.x)) / 2, (1 - GetPart(stand.t - board.t, board.y)) / 2,
+            GetPart(stand.x, board.x), GetPart(stand.y, board.y)};
+}
 
 // ---- What moves
 

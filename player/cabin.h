@@ -5,6 +5,7 @@
 #include "engine/render/render_targets.h"
 
 #include <array>
+#include <cmath>
 #include <memory>
 #include <string>
 #include <vector>
@@ -12,6 +13,15 @@
 class N5tNode;
 class N5tScene;
 class ShipTarn;
+
+// Where something lies on a cockpit's board, the node "Panel": its middle and its size are parts of the
+// board, from the left upper corner.
+struct CabinPlace {
+    float x = 0, y = 0, width = 0, height = 0;
+    bool Has(float atX, float atY) const {
+        return std::abs(atX - x) < width / 2 && std::abs(atY - y) < height / 2;
+    }
+};
 
 // What the pilot sees of his own ship from inside. The model's origin is between his eyes. Whatever shows a
 // picture has a node for its place: the middle, and half of the width and height along the first two axes.
@@ -27,6 +37,11 @@ public:
     void AddScene(const N5String& model); // that a mission puts there
     void ClearScenes();
 
+    CabinPlace FindPlace(const char* node) const; // without a size when the model has no such node
+    virtual IDirect3DTexture9* GetCursor() const {
+        return nullptr;
+    } // of the mouse that steers; null: the usual
+
     // ---- The mouse, while it points
 
     virtual bool ShowsMenu() const { return false; } // then no windows lie over the picture
@@ -39,6 +54,7 @@ protected:
     CabinaBase(ShipTarn& ship, const std::string& model);
 
     N5tNode* FindNode(const char* name) const;
+    N5mMatrix FindStand(const char* name) const; // of a node in the cockpit; the identity without one
     // To draw instruments into: as large as they are on the screen, in parts of it, so that their texts are
     // sharp.
     static RenderTargetSet* MakePicture(float width, float height);

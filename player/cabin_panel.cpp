@@ -31,8 +31,9 @@ std::string FormatAngle(double angle, const char* positive, const char* negative
            (angle < 0 ? negative : positive);
 }
 
-CabinPanel::CabinPanel(ShipTarn& ship)
+CabinPanel::CabinPanel(ShipTarn& ship, const LeftOut& leftOut)
     : ship(ship)
+    , leftOut(leftOut)
     , dials(ship)
     , quads("Hud")
     , plain(LoadTextureFile("Models\\Cabin\\plain.tga")) {}
@@ -50,8 +51,10 @@ void CabinPanel::Draw() {
         dials.DrawRadar(RadarX, 0.5f, DiscSize);
     dials.DrawHorizon(HorizonX, 0.5f, DiscSize);
     ship.app.font->BeginBatch();
-    DrawFlight();
-    DrawBars();
+    if (!leftOut.flight)
+        DrawFlight();
+    if (!leftOut.bars)
+        DrawBars();
     DrawLamps();
     DevApplyStagePreset(0);
     ship.app.font->FlushBatch();

@@ -10,7 +10,11 @@ class ShipTarn;
 // The instruments of a cockpit: a radar, the engines, where and how fast the ship is, lamps and a horizon.
 class CabinPanel {
 public:
-    explicit CabinPanel(ShipTarn& ship);
+    // What the cockpit's model shows by itself is left out.
+    struct LeftOut {
+        bool flight = false, bars = false;
+    };
+    CabinPanel(ShipTarn& ship, const LeftOut& leftOut);
 
     void Draw(); // over the whole of the current target
 
@@ -23,6 +27,7 @@ private:
     void DrawValue(float y, const char* name, const std::string& value);
 
     ShipTarn& ship;
+    const LeftOut leftOut;
     const UnitTexts units;
     Dials dials;
     ScreenQuads quads;

@@ -6,6 +6,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/nodes.h"
 #include "engine/render/render_target_scope.h"
+#include "engine/render/texture_loading.h"
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
@@ -22,16 +23,26 @@ bool IsEnabled(const GameApp& game) {
 
 } // namespace
 
-CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model)
+CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
     : CabinaBase(ship, model)
-    , panel(ship)
+    , panel(ship, {FindNode("Cifra") != nullptr, FindNode("Power") != nullptr})
+    , cursor(LoadTextureFile((imagesFolder + "\\cursor_nav.tga").c_str()))
     , place(FindNode("Panel"))
     , roll(FindNode("Roll"))
     , pitch(FindNode("Tang"))
     , gear(dynamic_cast<N5tSwitch*>(FindNode("sh")))
     , engines(dynamic_cast<N5tSwitch*>(FindNode("P01")))
     , picture(place ? MakePicture(0.62f, 0.19f) : nullptr)
-    , hasLines(IsEnabled(ship.app)) {}
+    , hasLines(IsEnabled(ship.app)) {
+    if (FindNode("Cifra") || FindNode("Power"))
+        digits = std::make_unique<CabinDigits>(ship, *this, imagesFolder);
+    // Lamps that stay as they are.
+    constexpr std::pair<const char*, int> lamps[] = {{"Danger", 0}, {"ovr", 2}, {"ovl", 2}, {"per", 2},
+                                                     {"razg", 1},   {"par", 2}, {"P", 1}};
+    for (const auto& [name, state] : lamps)
+        if (auto* const lamp = dynamic_cast<N5tSwitch*>(FindNode(name)))
+            lamp->selection = state;
+}
 
 CabinaGolo::~CabinaGolo() {
     if (picture)
@@ -80,6 +91,8 @@ void CabinaGolo::DrawInstruments() {
         const RenderTargetScope target(*picture->Own(0));
         DevClear(ClearTarget, DevMakeColor(4, 22, 30, 150));
         panel.Draw();
+        if (digits)
+            digits->Draw();
     }
     N5mMatrix stand = ComputeNodeWorldTransform(place);
     if (!hasLines)

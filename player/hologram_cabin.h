@@ -2,6 +2,7 @@
 
 #include "engine/render/render_targets.h"
 #include "player/cabin.h"
+#include "player/cabin_digits.h"
 #include "player/cabin_panel.h"
 #include "player/hologram.h"
 
@@ -11,18 +12,22 @@ class N5tSwitch;
 //
 // The model may have instruments of its own: the nodes "Roll" and "Tang" turn with the ship, about their Z,
 // and the switches "sh" and "P01" show other children while the gear is out and while the engines work.
+// Digits and gauges (cabin_digits.h) stand on the panel in the place of its texts.
 class CabinaGolo final : public CabinaBase {
 public:
-    CabinaGolo(ShipTarn& ship, const std::string& model);
+    CabinaGolo(ShipTarn& ship, const std::string& model, const std::string& imagesFolder);
     ~CabinaGolo() override;
 
     void Update(float time, float strain) override;
+    IDirect3DTexture9* GetCursor() const override { return cursor.get(); }
 
 private:
     void DrawModel() override;
     void DrawInstruments() override;
 
     CabinPanel panel;
+    std::unique_ptr<CabinDigits> digits; // null without
+    const TextureHolder cursor;
     N5tNode *const place, *const roll, *const pitch;
     N5tSwitch *const gear, *const engines; // null without
     RenderTargetSet* picture = nullptr;    // of the instruments

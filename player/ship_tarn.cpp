@@ -99,7 +99,7 @@ void ShipTarn::MakeCabin(const std::string& shipFile) {
     IniGetString(model, shipFile, "CABIN", "CabinaModel");
     IniGetString(images, shipFile, "CABIN", "CabinaImages");
     if (version == withHologram && !model.empty())
-        cabin = std::make_unique<CabinaGolo>(*this, model);
+        cabin = std::make_unique<CabinaGolo>(*this, model, images);
     else if (version == withButtons && !model.empty())
         cabin = std::make_unique<CabinaHud>(*this, model, images);
     const dmShip* const record = GetShipRecord();

@@ -36,7 +36,7 @@ int main(int count, char** words) {
             MakeEmblems(game);
             MakeHudPictures(game);
             MakeStarCharts(content, game);
-            MakeCabinPictures(game);
+            MakeCabinPictures(content, game);
         },
         [&] {
             MakeShipSounds(game);

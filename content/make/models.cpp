@@ -35,6 +35,7 @@ void MakeModels(const Path& game) {
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})
         WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));
+    WriteBytes(game / "Models" / "Cabin" / "Digits.n5t", WriteModel(DigitCabin()));
     WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
     WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));
     WriteBytes(game / "Models" / "Cabin" / "Tunnel.n5t", WriteParts({SpeedTunnel()}));

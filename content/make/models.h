@@ -50,6 +50,7 @@ ModelPart Asteroid();               // 100 metres across
 ModelPart Meteor();                 // the same with few corners; the game chooses its size
 std::vector<ModelPart> Asteroids(); // of all sizes
 ModelPart Cabin();                  // of a small ship, from inside
+ModelPart DigitCabin();             // the same with digits and gauges
 ModelPart ButtonCabin();            // of a larger one
 ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
@@ -59,6 +60,6 @@ ModelPart Missile();                // 3 metres long
 ModelPart FieldCorner();
 ModelPart GoalPost();
 ModelPart GameBall();
-ModelPart BeamGun();                // as shops show it, and the next two
+ModelPart BeamGun(); // as shops show it, and the next two
 ModelPart BoltGun();
 ModelPart Device();

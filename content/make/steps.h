@@ -32,7 +32,7 @@ void MakeHyperspace(const Path& game);
 void MakePlanets(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeHudMenuPictures(const Path& game);
-void MakeCabinPictures(const Path& game);
+void MakeCabinPictures(const Path& content, const Path& game);
 void MakeStarCharts(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
 void MakeShipSounds(const Path& game);

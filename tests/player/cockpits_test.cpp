@@ -1,23 +1,43 @@
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
+#include "player/cabin_digits.h"
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
 #include "tests/support/pilot.h"
 #include "world/ship.h"
 #include "world/world.h"
 
+#include <numbers>
+
 namespace {
+
+void ChangeShip(Player& player, const char* type) {
+    GameApp& game = *GameApp::Get();
+    game.playerShip->GetShipRecord()->typeRecord = game.world->FindEquipment(type);
+    game.RecreatePlayerShip();
+    player.WaitUntil([&] { return game.playerShip->IsInScene() && game.playerShip->GetCabin(); }, 60);
+}
+
+// What stands in a row of nodes: signs as their cells, digits as themselves.
+std::string Read(const CabinReadings& readings, std::initializer_list<const char*> nodes) {
+    constexpr int zero = 24;
+    std::string text;
+    for (const char* node : nodes)
+        for (const CabinCell& cell : FindCells(readings))
+            if (std::string_view(cell.node) == node)
+                text += cell.picture == CabinCell::Digits && cell.cell >= zero
+                            ? std::to_string(cell.cell - zero)
+                            : " " + std::to_string(cell.cell);
+    return text;
+}
 
 // With a gun in its turret.
 void ChangeToPelican(Player& player) {
     GameApp& game = *GameApp::Get();
-    dmShip& record = *game.playerShip->GetShipRecord();
-    record.typeRecord = game.world->FindEquipment("Ship Pelican");
-    ShipWeapon& gun = record.Weapons.Add();
+    ShipWeapon& gun = game.playerShip->GetShipRecord()->Weapons.Add();
     gun.PortNumber = 4;
     gun.WeaponName = "Talon";
-    game.RecreatePlayerShip();
-    player.WaitUntil([&] { return game.playerShip->IsInScene() && game.playerShip->GetCabin(); }, 60);
+    ChangeShip(player, "Ship Pelican");
 }
 
 } // namespace
@@ -58,6 +78,40 @@ TEST(Pelican, IsFlownWithButtonsAndFromItsTurret) {
         EXPECT_NE(turret->GetTowerAngle(), before);
         hands.Press(Action::NextViewMode);
         EXPECT_EQ(ship.observerType, ShipTarn::FromShip);
+    };
+    EXPECT_EQ(PlayTarn(fly), 0);
+}
+
+TEST(CabinDigits, SayHowFastAndWhereTheShipIs) {
+    constexpr double degree = std::numbers::pi / 180;
+    CabinReadings readings{
+        .speed = 250, .hasGround = true, .latitude = -30.5 * degree, .longitude = 200 * degree};
+    const auto speed = {"Cifra", "Cifra01", "Cifra02", "Cifra03", "Km/s"};
+    EXPECT_EQ(Read(readings, speed), "250 4");
+    readings.speed = 12000;
+    EXPECT_EQ(Read(readings, speed), "12 5");
+    EXPECT_EQ(Read(readings, {"ln01", "ln02", "ln03"}), "30");
+    EXPECT_EQ(Read(readings, {"ln04", "ln05", "ln06", "ln07", "w"}), "300 2")
+        << "30 minutes, 0 seconds, south";
+    EXPECT_EQ(Read(readings, {"lt01", "lt02", "lt03", "w01"}), "160 3") << "west";
+    readings.longitude = 90 * degree;
+    EXPECT_EQ(Read(readings, {"lt01", "lt02", "lt03", "w01"}), "90 0") << "east";
+    readings.planetaryThrust = 0.5f;
+    readings.fuel = 0;
+    EXPECT_EQ(Read(readings, {"Power", "Power L", "Fuel", "Energy"}), " 10 0") << "what is empty isn't shown";
+}
+
+// To be looked at: its cockpit has digits and gauges of its own.
+TEST(Mule, ShowsItsFlightInDigits) {
+    const auto fly = [](Player& player) {
+        Begin(player);
+        ChangeShip(player, "Ship Mule");
+        ShipTarn& ship = *GameApp::Get()->playerShip;
+        ship.SetViewMode(ShipTarn::CockpitView);
+        Hands(player).Hold(Action::Engine_Fwd, 20);
+        player.Photograph("digits.png");
+        EXPECT_GT(ship.GetCabin()->FindPlace("Cifra").width, 0);
+        EXPECT_TRUE(ship.GetCabin()->GetCursor());
     };
     EXPECT_EQ(PlayTarn(fly), 0);
 }
