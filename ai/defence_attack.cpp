@@ -78,7 +78,7 @@ bool DefenceAttack::Step() {
     if (sinceCheck > checkTime) {
         sinceCheck = 0;
         auto* const attacker = dynamic_cast<Ship*>(GetTarget());
-        if (!attacker || !TargetChoice::IsAttacking(*attacker, *friendly))
+        if (!attacker || !TargetChoice(ship).IsAttacking(*attacker, *friendly))
             UpdateTarget();
     }
     return DiscreteAttack::Step();

@@ -103,10 +103,13 @@ StaticObject* TargetChoice::FindAmong(const std::vector<ObjectRefEx>& listed) co
     return best.found;
 }
 
-// Nobody knows what a player is up to before he hits.
-bool TargetChoice::IsAttacking(Ship& attacker, const StaticObject& victim) {
-    const dmLocationObject *his = attacker.GetDescription(), *its = victim.GetDescription();
-    if (his && its && his->Hostility != its->Hostility && attacker.GetWeapons().HasJustHit(victim))
+// Nobody knows what a player is up to before he hits. Friends of the victim or of the pilot hit by accident.
+bool TargetChoice::IsAttacking(Ship& attacker, const StaticObject& victim) const {
+    const auto isFriendOf = [&](const StaticObject& other) {
+        const dmLocationObject *his = attacker.GetDescription(), *its = other.GetDescription();
+        return !his || !its || his->Hostility == its->Hostility;
+    };
+    if (attacker.GetWeapons().HasJustHit(victim) && !isFriendOf(victim) && !isFriendOf(ship))
         return true;
     const AIShip& pilot = attacker.GetAI();
     for (int i = 0; i < pilot.GetTaskCount(); ++i)

@@ -25,7 +25,7 @@ public:
     StaticObject* FindAmong(const std::vector<ObjectRefEx>& listed) const;
     // Who attacks somebody, no farther than this from the pilot.
     StaticObject* FindAttackerOf(const StaticObject& victim, float reach) const;
-    static bool IsAttacking(Ship& attacker, const StaticObject& victim);
+    bool IsAttacking(Ship& attacker, const StaticObject& victim) const;
 
     // ---- What a target is
 

@@ -79,6 +79,20 @@ TEST_F(Fights, EscortsNoticeWhoShootsAtTheirFriend) {
     EXPECT_EQ(defence.GetTarget(), nullptr) << "he has gone on in peace";
 }
 
+TEST_F(Fights, EscortsForgiveStrayShotsOfTheirOwnSide) {
+    Ship& mule = field->Add("Ship Mule", "Mule", Neutral, field->At(0, 0, 0));
+    Ship& escort =
+        field->Add("Ship Kestrel", "Escort", Friend, field->At(200, 0, 0), "'Defend', {'Protected' => 'Mule'}");
+    Ship& clumsy = field->Add("Ship Kestrel", "Clumsy", Friend, field->At(0, 0, -900));
+    field->Fight(10, [&] {
+        clumsy.GetWeapons().Fire(ShotTarget(&mule), Weapon::Primary);
+        return CountEvents("ShipHit") > 0;
+    });
+    field->Fight(1);
+    EXPECT_GT(CountEvents("ShipHit"), 0);
+    EXPECT_EQ(static_cast<const DiscreteAttack&>(*escort.GetAI().GetTask(0)).GetTarget(), nullptr);
+}
+
 // He who must turn after his target goes on flying.
 TEST_F(Fights, NobodyHangsStill) {
     field->Add("Ship Mule", "Target", Friend, field->At(0, 0, -330));
