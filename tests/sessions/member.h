@@ -50,7 +50,8 @@ public:
         player.Type("send " + text);
         player.Press(Player::Enter);
         player.Press(console);
-        player.WaitUntil([] { return !Game().console->IsOpen(); }); // it has slid out
+        // It has slid out, or went with a game that the other one ended.
+        player.WaitUntil([] { return !Game().console || !Game().console->IsOpen(); });
     }
     bool Hears(const std::string& text) const { return CountLines(text) > 0; }
     std::ptrdiff_t CountLines(const std::string& text) const {
