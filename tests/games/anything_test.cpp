@@ -38,7 +38,7 @@ public:
         for (const auto& [kind, button] : held)
             InjectInput(kind, button, 0);
         held.clear();
-        player.Wait();
+        player.Wait(3); // the last key may still lead into the menu or out of it
     }
 
 private:
