@@ -2,18 +2,12 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "engine/render/textured_vertex.h"
 
 #include <cmath>
 
 namespace {
 
-struct Vertex {
-    N5mVector position;
-    float u, v;
-};
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
 // c4: how the light grows across the square, and how much there is in its middle
 constexpr char VertexText[] = "vs_1_1\n"
                               "dcl_position v0\n"
@@ -33,9 +27,9 @@ FacingPicture::FacingPicture(const std::string& path)
     : picture(LoadTextureFileAs(path.c_str(), ImageARGB32, 0)) {
     if (!picture)
         return;
-    shaders = ShaderPair(VertexText, PixelText, Layout);
-    vertices = MakeVertexBuffer(
-        std::vector<Vertex>{{{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}});
+    shaders = ShaderPair(VertexText, PixelText, TexturedLayout);
+    vertices = MakeVertexBuffer(std::vector<TexturedVertex>{
+        {{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}});
 }
 
 void FacingPicture::Draw(const BodyView& view, const Look& look) const {
@@ -66,7 +60,7 @@ void FacingPicture::Draw(const BodyView& view, const Look& look) const {
     states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
     DevSetTexture(picture.get(), 0);
     shaders.Bind();
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(TexturedVertex));
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);

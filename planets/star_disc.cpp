@@ -2,6 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "engine/render/textured_vertex.h"
 
 #include <cmath>
 #include <numbers>
@@ -9,14 +10,6 @@
 namespace {
 
 constexpr float Crown = 2; // the picture is so many times as wide as the disc in it
-
-struct Vertex {
-    N5mVector position;
-    float u, v;
-};
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
 
 TextureHolder LoadPicture(const std::string& path) {
     return TextureHolder(LoadTextureFileAs(path.c_str(), ImageARGB32, 0));
@@ -28,8 +21,8 @@ StarDisc::StarDisc(const std::string& folder, double radius)
     : radius(radius)
     , surface(LoadPicture(folder + "surf_00.tga"))
     , waves(LoadPicture(folder + "star_embm.tga"))
-    , shaders(ShaderPair::FromFiles("vsh\\StarEmbm.vsh", "psh\\StarEmbm.psh", Layout))
-    , vertices(MakeVertexBuffer(std::vector<Vertex>{
+    , shaders(ShaderPair::FromFiles("vsh\\StarEmbm.vsh", "psh\\StarEmbm.psh", TexturedLayout))
+    , vertices(MakeVertexBuffer(std::vector<TexturedVertex>{
           {{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}})) {}
 
 void StarDisc::Draw(const BodyView& view, double growth, float brightness, double seconds) const {
@@ -63,7 +56,7 @@ void StarDisc::Draw(const BodyView& view, double growth, float brightness, doubl
     DevSetTexture(surface.get(), 0);
     DevSetTexture(waves.get(), 1);
     shaders.Bind();
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(TexturedVertex));
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);

@@ -2,6 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "engine/render/textured_vertex.h"
 #include "platform/files.h"
 
 #include <cmath>
@@ -10,14 +11,6 @@
 #include <sstream>
 
 namespace {
-
-struct Vertex {
-    N5mVector position; // z: the place on the line, 0 at the sun, 1 in the middle of the screen
-    float u, v;
-};
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
 
 constexpr char VertexText[] = "vs_1_1\n"
                               "dcl_position v0\n"
@@ -47,7 +40,8 @@ Sprite ReadSprite(const std::string& text) {
     return sprite;
 }
 
-void AddSprite(std::vector<Vertex>& vertices, const Sprite& sprite, float scale, float spread) {
+// Z is the place on the line: 0 at the sun, 1 in the middle of the screen.
+void AddSprite(std::vector<TexturedVertex>& vertices, const Sprite& sprite, float scale, float spread) {
     const float angle = sprite.angle * std::numbers::pi_v<float> / 180, size = sprite.size * 0.01f;
     const float c = std::cos(angle), s = std::sin(angle);
     const auto corner = [&](float x, float y) {
@@ -64,14 +58,14 @@ void AddSprite(std::vector<Vertex>& vertices, const Sprite& sprite, float scale,
 } // namespace
 
 FlareSprites::FlareSprites(const std::string& path, const char* section)
-    : shaders(VertexText, PixelText, Layout) {
+    : shaders(VertexText, PixelText, TexturedLayout) {
     const auto read = [&](const std::string& key, const char* other) {
         return ReadProfileString(path, section, key, other);
     };
     const float scale = static_cast<float>(std::atoi(read("SIZE", "50").c_str())) * 0.01f;
     const float spread = static_cast<float>(std::atof(read("SCALE", "1.0").c_str()));
     stretch = static_cast<float>(std::atof(read("ASPECT", "1.0").c_str()));
-    std::vector<Vertex> fixed, turning;
+    std::vector<TexturedVertex> fixed, turning;
     for (int i = 1;; ++i) {
         const std::string text = read("sec" + std::to_string(i), "END");
         if (text == "END")
@@ -102,7 +96,7 @@ void FlareSprites::Draw(float x, float y, float aspect, float intensity,
     shaders.Bind();
     const float light[4] = {intensity, intensity, intensity, intensity};
     DevSetPixelShaderConstants(0, light, 1);
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(TexturedVertex));
 
     const float upright = 1 / (stretch > 0 ? stretch : 1);
     const auto draw = [&](float sine, float cosine, UINT first, UINT count) {

@@ -1,6 +1,7 @@
 #include "engine/application/application.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "engine/render/textured_vertex.h"
 #include "platform/files.h"
 #include "universe/flare_sprites.h"
 #include "universe/sky.h"
@@ -14,13 +15,6 @@ namespace {
 constexpr char SunSection[] = "SUN", FlareSection[] = "FLARE";
 constexpr N5mVector UpReference{0, 1, 0};
 
-struct Vertex {
-    N5mVector position;
-    float u, v;
-};
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
 constexpr char VertexText[] = "vs_1_1\n"
                               "dcl_position v0\n"
                               "dcl_texcoord v1\n"
@@ -36,8 +30,8 @@ public:
     explicit SunDisc(const std::string& path)
         : size(static_cast<float>(std::atoi(ReadProfileString(path, SunSection, "SIZE", "10").c_str())) *
                0.01f)
-        , shaders(VertexText, PixelText, Layout)
-        , square(MakeVertexBuffer(std::vector<Vertex>{
+        , shaders(VertexText, PixelText, TexturedLayout)
+        , square(MakeVertexBuffer(std::vector<TexturedVertex>{
               {{1, -1, 0}, 1, 1}, {{1, 1, 0}, 1, 0}, {{-1, -1, 0}, 0, 1}, {{-1, 1, 0}, 0, 0}})) {
         light.Type = D3DLIGHT_DIRECTIONAL;
         light.Diffuse = light.Specular = {1, 1, 1, 0};
@@ -89,7 +83,7 @@ public:
             SetVertexMatrix(0, disc);
             DevSetTexture(picture.get(), 0);
             shaders.Bind();
-            DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+            DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
             DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
             ShaderPair::Unbind();
         }

@@ -2,6 +2,7 @@
 
 #include "engine/render/render_target_scope.h"
 #include "engine/render/state_scope.h"
+#include "engine/render/textured_vertex.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,14 +10,6 @@
 namespace {
 
 constexpr UINT SampleSize = 16;
-
-struct Vertex {
-    N5mVector position;
-    float u, v;
-};
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
 
 // oT1 is the place on the screen as a texture coordinate; c4 holds half a pixel more than the middle.
 constexpr char OnDisc[] = "vs_1_1\n"
@@ -77,8 +70,8 @@ constexpr char Difference[] = "ps_2_0\n"
                               "mul r0.w, r2.z, r2.z\n"
                               "mov oC0, r0\n";
 
-std::vector<Vertex> MakeSquare() {
-    std::vector<Vertex> corners;
+std::vector<TexturedVertex> MakeSquare() {
+    std::vector<TexturedVertex> corners;
     // The second one is a little larger: it wipes what the first one left of the frame before.
     for (const float edge : {1.0f, 1.1f})
         for (const auto& [x, y] : {std::pair{1, -1}, {1, 1}, {-1, -1}, {-1, 1}})
@@ -89,8 +82,8 @@ std::vector<Vertex> MakeSquare() {
 }
 
 // In the middle of the target, one for each texel of the sample.
-std::vector<Vertex> MakePoints() {
-    std::vector<Vertex> points;
+std::vector<TexturedVertex> MakePoints() {
+    std::vector<TexturedVertex> points;
     for (UINT i = 0; i < SampleSize * SampleSize; ++i)
         points.push_back({{},
                           (static_cast<float>(i % SampleSize) + 0.5f) / SampleSize,
@@ -110,13 +103,13 @@ void ClearTo(IDirect3DTexture9& texture) {
 } // namespace
 
 SunVisibility::SunVisibility()
-    : black(OnDisc, Black, Layout)
-    , first(OnDisc, PictureAlpha, Layout)
-    , next(OnDisc, LastMask, Layout)
-    , shrink(FromDisc, LastMask, Layout)
-    , sum(Flat, OneOf255, Layout)
-    , adapt(Flat, Towards, Layout)
-    , dazzle(Flat, Difference, Layout)
+    : black(OnDisc, Black, TexturedLayout)
+    , first(OnDisc, PictureAlpha, TexturedLayout)
+    , next(OnDisc, LastMask, TexturedLayout)
+    , shrink(FromDisc, LastMask, TexturedLayout)
+    , sum(Flat, OneOf255, TexturedLayout)
+    , adapt(Flat, Towards, TexturedLayout)
+    , dazzle(Flat, Difference, TexturedLayout)
     , square(MakeVertexBuffer(MakeSquare()))
     , points(MakeVertexBuffer(MakePoints())) {
     SunVisibility::RestoreDeviceObjects();
@@ -151,7 +144,7 @@ void SunVisibility::Fill(const ShaderPair& shaders) const {
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     states.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
-    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
     states.SetDepth(StateScope::DepthOff);
     black.Bind();
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 4, 2);
@@ -193,11 +186,11 @@ void SunVisibility::Measure(double seconds) {
         const RenderTargetScope scope(*sample->Shared(0));
         DevSetTexture(mask->Own(0), 0);
         shrink.Bind();
-        device.SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+        device.SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
         DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
         DevSetTexture(nullptr, 0);
     }
-    device.SetStreamSource(0, points.get(), 0, sizeof(Vertex));
+    device.SetStreamSource(0, points.get(), 0, sizeof(TexturedVertex));
     {
         const RenderTargetScope scope(*texels->Shared(1));
         DevClear(ClearTarget, 0);
@@ -234,7 +227,7 @@ void SunVisibility::DrawDazzle() const {
     DevSetTexture(GetMeasured(), 0);
     DevSetTexture(texels->Own(0), 1);
     dazzle.Bind();
-    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
