@@ -64,7 +64,8 @@ std::string MakeFileName(const std::string& tag, const std::tm& time) {
                            .CharPtr();
     std::ranges::replace(name, ',', '_');
     std::ranges::replace(name, ':', '-');
-    std::ranges::replace_if(name, [](char letter) { return letter == '/' || letter == '\\'; }, '_');
+    std::ranges::replace_if(
+        name, [](char letter) { return letter == '/' || letter == '\\'; }, '_');
     std::erase(name, ' ');
     return name;
 }

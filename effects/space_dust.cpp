@@ -8,8 +8,8 @@
 
 namespace {
 
-constexpr float Reach = 300;          // metres
-constexpr float Slowest = 10;         // metres per second, as the next two
+constexpr float Reach = 300;  // metres
+constexpr float Slowest = 10; // metres per second, as the next two
 constexpr float Fading = 500, Gone = 800;
 constexpr float Exposure = 0.03f;     // seconds of its way that a grain shows
 constexpr float Shortest = 0.6f;      // metres
@@ -45,8 +45,8 @@ void SpaceDust::Update() {
             grain = viewer->position + Widen(away);
         }
         const float distance = away.Length(), near = std::clamp(1 - distance / Reach, 0.0f, 1.0f);
-        streaks.push_back({viewer->ToScene(grain), way, 0.1f + BreadthAfar * distance,
-                           std::sqrt(near) * strength});
+        streaks.push_back(
+            {viewer->ToScene(grain), way, 0.1f + BreadthAfar * distance, std::sqrt(near) * strength});
     }
 }
 

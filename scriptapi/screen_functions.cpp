@@ -73,7 +73,9 @@ static void DropLocks(const Mission& mission) {
 N5cHandle SelectPoint(Mission& mission, const Arguments& arguments) {
     const N5String side = arguments.Text(3);
     SelectWorldPoint(arguments.NeedVector(0, "scenario.selectPoint"), arguments.Float(1), arguments.Text(2),
-                     side == "Friend" ? 1 : side == "Enemy" ? 2 : 0);
+                     side == "Friend"  ? 1
+                     : side == "Enemy" ? 2
+                                       : 0);
     DropLocks(mission);
     return {};
 }

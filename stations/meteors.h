@@ -59,7 +59,7 @@ private:
     void LoadKinds();
     void Add(const Ship& ship, const MeteorShower& shower, float time);
     bool Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time); // false when it is over
-    static bool HasLeftView(Rock& rock); // in the last picture
+    static bool HasLeftView(Rock& rock);                                       // in the last picture
     void Burst(const Rock& rock);
     void Draw(const Rock& rock, const N5mMatrix& place, float heat);
 

@@ -17,7 +17,7 @@ struct ShotTarget {
         KeepPlace();
     }
 
-    TVector<double> ResolvePoint() const; // where to aim, in the location
+    TVector<double> ResolvePoint() const;        // where to aim, in the location
     void KeepPlace() { point = ResolvePoint(); } // for what flies on when the object has gone
 
     TVector<double> point;

@@ -62,8 +62,8 @@ TEST_F(Fights, GuardsFaceTheirTargetsAndStayWithTheirFriends) {
 // Also one without orders, as a player's ship is: who it is shows when he hits.
 TEST_F(Fights, EscortsNoticeWhoShootsAtTheirFriend) {
     Ship& mule = field->Add("Ship Mule", "Mule", Enemy, field->At(0, 0, 0));
-    Ship& escort =
-        field->Add("Ship Kestrel", "Escort", Enemy, field->At(200, 0, 0), "'Defend', {'Protected' => 'Mule'}");
+    Ship& escort = field->Add("Ship Kestrel", "Escort", Enemy, field->At(200, 0, 0),
+                              "'Defend', {'Protected' => 'Mule'}");
     Ship& player = field->Add("Ship Kestrel", "Player", Friend, field->At(0, 0, -900));
     const auto& defence = static_cast<const DiscreteAttack&>(*escort.GetAI().GetTask(0));
     field->Fight(3);
@@ -81,8 +81,8 @@ TEST_F(Fights, EscortsNoticeWhoShootsAtTheirFriend) {
 
 TEST_F(Fights, EscortsForgiveStrayShotsOfTheirOwnSide) {
     Ship& mule = field->Add("Ship Mule", "Mule", Neutral, field->At(0, 0, 0));
-    Ship& escort =
-        field->Add("Ship Kestrel", "Escort", Friend, field->At(200, 0, 0), "'Defend', {'Protected' => 'Mule'}");
+    Ship& escort = field->Add("Ship Kestrel", "Escort", Friend, field->At(200, 0, 0),
+                              "'Defend', {'Protected' => 'Mule'}");
     Ship& clumsy = field->Add("Ship Kestrel", "Clumsy", Friend, field->At(0, 0, -900));
     field->Fight(10, [&] {
         clumsy.GetWeapons().Fire(ShotTarget(&mule), Weapon::Primary);

@@ -74,35 +74,36 @@ TEST(GunTower, IsMannedFromItsCabin) {
 
 // Somebody talks to the gunner in the middle of a fight; then the port is lost.
 TEST(GunTower, HoldsNobody) {
-    EXPECT_EQ(PlayTarn([](Player& player) {
-                  StartGame(player);
-                  GameApp& game = TheGame();
-                  Port& port = EnterTower(player);
-                  player.Press(Player::Space);
-                  ASSERT_FALSE(GetTowerRoom(game.innerObject)->IsFree());
-                  game.vm->RunString(
-                      "with (scenario.addCharacter('Loader')) { model = 'Models/People/Tovi.n5t';"
-                      "location = 'Free Port_Tower'; dialog = { '__default' => { 'text' => 'More shells?',"
-                      "'sound' => 'nobody/recorded/this.wav', 'answers' => { { 'name' => 'yes' }, { 'name' => "
-                      "'no' } } }, 'yes' => { 'text' => 'Yes.' }, 'no' => { 'text' => 'No.' } }; }"
-                      "scenario.initiateDialog(scenario.Loader);");
-                  const CharactersEnum& people = *game.scenario->GetMission()->characters;
-                  player.WaitUntil(
-                      [&] { return people.FindDialog() && people.FindDialog()->IsWaitingForAnswer(); });
-                  player.Photograph("gun_tower_talk.png");
-                  player.Press(2);
-                  player.WaitUntil([&] { return !people.FindDialog(); });
-                  EXPECT_FALSE(game.IsCutScene());
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            StartGame(player);
+            GameApp& game = TheGame();
+            Port& port = EnterTower(player);
+            player.Press(Player::Space);
+            ASSERT_FALSE(GetTowerRoom(game.innerObject)->IsFree());
+            game.vm->RunString(
+                "with (scenario.addCharacter('Loader')) { model = 'Models/People/Tovi.n5t';"
+                "location = 'Free Port_Tower'; dialog = { '__default' => { 'text' => 'More shells?',"
+                "'sound' => 'nobody/recorded/this.wav', 'answers' => { { 'name' => 'yes' }, { 'name' => "
+                "'no' } } }, 'yes' => { 'text' => 'Yes.' }, 'no' => { 'text' => 'No.' } }; }"
+                "scenario.initiateDialog(scenario.Loader);");
+            const CharactersEnum& people = *game.scenario->GetMission()->characters;
+            player.WaitUntil(
+                [&] { return people.FindDialog() && people.FindDialog()->IsWaitingForAnswer(); });
+            player.Photograph("gun_tower_talk.png");
+            player.Press(2);
+            player.WaitUntil([&] { return !people.FindDialog(); });
+            EXPECT_FALSE(game.IsCutScene());
 
-                  player.Press(Player::Space);
-                  InjectInput(InputKind::Mouse, 12, InputPressed);
-                  player.Wait(5);
-                  port.Explode();
-                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
-                  InjectInput(InputKind::Mouse, 12, 0);
-                  player.Wait(5);
-                  player.Photograph("gun_tower_lost.png");
-                  EXPECT_TRUE(game.playerShip->takesInput);
-              }),
-              0);
+            player.Press(Player::Space);
+            InjectInput(InputKind::Mouse, 12, InputPressed);
+            player.Wait(5);
+            port.Explode();
+            player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+            InjectInput(InputKind::Mouse, 12, 0);
+            player.Wait(5);
+            player.Photograph("gun_tower_lost.png");
+            EXPECT_TRUE(game.playerShip->takesInput);
+        }),
+        0);
 }
