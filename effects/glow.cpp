@@ -43,7 +43,7 @@ private:
 };
 
 std::unique_ptr<Glow::Shared> Glow::shared;
-int Glow::users = 0;
+std::atomic<int> Glow::users = 0;
 
 Glow::Glow() { ++users; }
 

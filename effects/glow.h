@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 // What shines so that there is light around it.
@@ -27,5 +28,5 @@ public:
 private:
     struct Shared;
     static std::unique_ptr<Shared> shared;
-    static int users;
+    static std::atomic<int> users; // loading threads make them, too
 };
