@@ -1,3 +1,4 @@
+#include "ships/ship_docking.h"
 #include "tests/interiors/harbour.h"
 
 // The program ends in between.
@@ -24,5 +25,28 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                       player.Photograph("left.png");
                   },
                   {.again = true}),
+              0);
+}
+
+// Wherever a mission says that the ship is, it rests in the dock.
+TEST(Rooms, OpenToWhoeverAMissionTakesThere) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  game.vm->RunString("scenario.jump('Shards', vector(0, 90000, 0), false, 0, 'The Best');");
+                  const auto rests = [&] {
+                      return game.GetCurrentInterior() && game.playerShip->GetDocking().IsDocked();
+                  };
+                  player.WaitUntil(rests, 60);
+                  ASSERT_TRUE(rests());
+                  const auto* const saloon = dynamic_cast<Exterior*>(game.GetCurrentInterior());
+                  player.WaitUntil([&] {
+                      return (game.playerShip->GetPosition() - saloon->GetPosition()).Length() < 300;
+                  });
+                  player.Wait(8);
+                  player.Photograph("arrived.png");
+                  player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+              }),
               0);
 }
