@@ -1,3 +1,4 @@
+#include "app/loading_screen.h"
 #include "ships/ship_docking.h"
 #include "tests/interiors/harbour.h"
 
@@ -43,10 +44,14 @@ TEST(Rooms, OpenToWhoeverAMissionTakesThere) {
                   player.WaitUntil([&] {
                       return (game.playerShip->GetPosition() - saloon->GetPosition()).Length() < 300;
                   });
-                  player.Wait(8);
+                  const auto findExit = [&] {
+                      return FindButton(game.interiorMenu->GetSystem(), "Take off");
+                  };
+                  player.WaitUntil([&] { return !game.loadingScreen->IsRunning() && findExit(); }, 60);
+                  ASSERT_TRUE(findExit());
                   player.Photograph("arrived.png");
-                  player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
-                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+                  player.Click(*findExit());
+                  player.WaitUntil([&] { return !game.GetCurrentInterior(); }, 60);
               }),
               0);
 }
