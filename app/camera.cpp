@@ -114,19 +114,12 @@ namespace {
 
 constexpr float ScannerHeight = 500; // metres; below it no planet can be scanned
 
-StaticObject* FindDeposit(TarnLocation& location) {
-    ArtificialObjectList* objects = location.GetObjects();
-    for (int i = 0; objects && i < objects->Count(); ++i)
-        if (dynamic_cast<Deposit*>(objects->ListAt(i)))
-            return objects->ListAt(i);
-    return nullptr;
-}
-
 void SelectNearDeposit(GameApp& game) {
-    StaticObject* deposit = FindDeposit(*game.starSystem);
+    const TVector<double> ship = game.playerShip->GetPosition();
+    const Deposit* const deposit = FindNearestDeposit(game.starSystem->GetObjects(), ship);
     if (!deposit)
         return;
-    const double distance = (deposit->GetPosition() - game.playerShip->GetPosition()).Length();
+    const double distance = (deposit->GetPosition() - ship).Length();
     if (distance >= 20 * deposit->GetRadius())
         return;
     SelectWorldObject(deposit->GetDescription());

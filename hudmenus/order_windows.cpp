@@ -88,22 +88,6 @@ bool CanBeInstalled(const dmItem& item) {
            kind == EquipmentKind::WeaponTower;
 }
 
-Deposit* FindNearestDeposit(const GameApp& game) {
-    ArtificialObjectList* const objects = game.starSystem ? game.starSystem->GetObjects() : nullptr;
-    Deposit* nearest = nullptr;
-    double least = HUGE_VAL;
-    for (int i = 0; objects && i < objects->Count(); ++i) {
-        auto* const deposit = dynamic_cast<Deposit*>(objects->ListAt(i));
-        const double away =
-            deposit ? (deposit->GetPosition() - game.playerShip->GetPosition()).Length() : HUGE_VAL;
-        if (away < least) {
-            least = away;
-            nearest = deposit;
-        }
-    }
-    return nearest;
-}
-
 } // namespace
 
 ServiceWindow::ServiceWindow(FlightMenu& menu)
@@ -170,7 +154,8 @@ void ServiceWindow::OnDrawn() {
 // The first thing in the hold for which this is the place.
 void ServiceWindow::InstallEquipment() {
     dmShip* const record = game.playerShip->GetShipRecord();
-    Deposit* const deposit = FindNearestDeposit(game);
+    Deposit* const deposit =
+        FindNearestDeposit(game.starSystem->GetObjects(), game.playerShip->GetPosition());
     for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i) {
         const dmItem& item = record->Cargo[i];
         const bool isUpgrade = item.typeRecord && item.typeRecord->kind == EquipmentKind::Upgrade;

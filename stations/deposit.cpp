@@ -6,6 +6,7 @@
 #include "engine/render/state_scope.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/artificial_object_list.h"
 #include "objects/game_scene.h"
 #include "objects/object_loading.h"
 #include "objects/object_value.h"
@@ -166,6 +167,20 @@ void Deposit::OnHit(const WeaponHit& hit) {
     event.Member("type").Set("ShipDestroyed");
     event.Member("deposit").Set(MakeObjectValue(record));
     N5cVM::Instance()->PostEvent(event);
+}
+
+Deposit* FindNearestDeposit(ArtificialObjectList* objects, const TVector<double>& place) {
+    Deposit* nearest = nullptr;
+    double least = HUGE_VAL;
+    for (int i = 0; objects && i < objects->Count(); ++i) {
+        auto* const deposit = dynamic_cast<Deposit*>(objects->ListAt(i));
+        const double away = deposit ? (deposit->GetPosition() - place).Length() : HUGE_VAL;
+        if (away < least) {
+            least = away;
+            nearest = deposit;
+        }
+    }
+    return nearest;
 }
 
 // ---- What is installed

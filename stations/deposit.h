@@ -3,6 +3,7 @@
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 
+class ArtificialObjectList;
 class IDirect3DTexture9;
 
 // A place where metal can be mined, under a shield that holds off the shots of everybody but its own side.
@@ -43,6 +44,9 @@ private:
     float rippleLevel = 0;                // 1 at the moment of a hit
     N5mVector rippleDirection{0, 0, 1};
 };
+
+// Null when there is none.
+Deposit* FindNearestDeposit(ArtificialObjectList* objects, const TVector<double>& place);
 
 // What is installed on a deposit. It unfolds before it works, and folds before it is taken away.
 class DepositObject : public ArtificialObject {
