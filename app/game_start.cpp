@@ -112,6 +112,21 @@ void MakeFont(GameApp& game) {
     game.font = std::move(font);
 }
 
+// The menu has asked for a session, or the settings always want one.
+void ChooseSession(Start& start) {
+    GameApp& game = start.game;
+    int always = 0;
+    IniGetInt(always, game.settingsPath, "Multiplayer", "Multiplayer");
+    if (always && game.sessionMode == GameApp::NoSession) {
+        constexpr int network = 1; // the provider's index
+        game.sessionMode = GameApp::HostSession;
+        game.serviceProvider = network;
+        game.playerName = game.playerObjectName;
+    }
+    if (game.sessionMode != GameApp::NoSession && !game.session)
+        MakeGameSession(game);
+}
+
 void MakeConsole(GameApp& game) {
     NetScriptConsole::Sender sender;
     if (game.session)
@@ -132,13 +147,8 @@ void PrepareControls(Start& start) {
     game.physicsSolver = std::make_unique<ArcadeSolver>();
 }
 
-// The menu has asked for a session, or the settings always want one.
 void OpenSession(Start& start) {
     GameApp& game = start.game;
-    int always = 0;
-    IniGetInt(always, game.settingsPath, "Multiplayer", "Multiplayer");
-    if (always && game.sessionMode == GameApp::NoSession)
-        game.sessionMode = GameApp::HostSession;
     if (game.sessionMode == GameApp::NoSession)
         return;
     if (const std::string wrong = OpenGameSession(game); !wrong.empty())
@@ -306,8 +316,9 @@ constexpr struct {
     {"forget the last game", ForgetLastGame},
     {"loading screen", ShowLoadingScreen},
     {"picture targets", MakePictureTargets},
-    {"session", OpenSession},
+    {"way to others", ChooseSession},
     {"controls", PrepareControls, true},
+    {"session", OpenSession}, // says in the console whom it finds
     {"world and mission", ReadWorld, true},
     {"display", MakeDisplay, true},
     {"tunnel between stars", MakeTunnel},

@@ -7,6 +7,7 @@
 #include "app/player_ship_script.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
+#include "engine/script/print.h"
 #include "engine/script/vm.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
@@ -60,6 +61,12 @@ std::string ReadSessionName(const GameApp& game) {
 bool HostSession(GameApp& game) {
     N5nServer& server = *game.session->GetServer();
     server.Create();
+    server.EnumServiceProviders();
+    for (DWORD i = 0; i < server.GetServiceProviderCount(); ++i) {
+        std::string name;
+        server.GetServiceProviderName(i, name);
+        PrintText(N5String::Format("Server: %s", name.c_str()));
+    }
     IniGetInt(game.multiplayerType, game.settingsPath, "Multiplayer", "MultiplayerType");
     return SUCCEEDED(server.Host(ReadSessionName(game), DWORD(game.serviceProvider),
                                  NumberBytes(DWORD(game.multiplayerType))));
@@ -71,11 +78,16 @@ bool JoinSession(GameApp& game) {
     if (FAILED(client.Create()) || FAILED(client.EnumHosts("", DWORD(game.serviceProvider))))
         return false;
     const std::string wanted = ReadSessionName(game);
+    DWORD printed = 0;
     const auto connect = [&] {
         for (DWORD i = 0; i < client.GetFoundHostCount(); ++i) {
             std::string name;
             std::vector<BYTE> type;
             client.GetFoundHostName(i, name, &type);
+            if (i == printed) {
+                PrintText(N5String::Format("Client: %s", name.c_str()));
+                ++printed;
+            }
             if (strcasecmp(name.c_str(), wanted.c_str()) != 0 || type.size() < 4)
                 continue;
             game.multiplayerType =
@@ -139,8 +151,6 @@ void DeleteGameSession(GameApp& game) {
 }
 
 std::string OpenGameSession(GameApp& game) {
-    if (!game.session)
-        MakeGameSession(game);
     game.session->Close();
     const bool hosts = game.sessionMode == GameApp::HostSession;
     const N5nTransportCallback owner = QueueFor(Manager(game));
@@ -155,7 +165,7 @@ std::string OpenGameSession(GameApp& game) {
     game.playerNumber = game.session->GetPeerIndex();
     const N5cHandle globals = game.vm->GetGlobalTable();
     globals.Member("mpPlayerNumber").Set(game.playerNumber);
-    globals.Member("mpPlayerName").Set(game.playerObjectName.c_str());
+    globals.Member("mpPlayerName").Set(game.playerName.c_str());
     return "";
 }
 

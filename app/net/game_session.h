@@ -11,8 +11,9 @@ class dmWorld;
 void MakeGameSession(GameApp& game);
 void DeleteGameSession(GameApp& game);
 
-// Hosts or joins, as the game's session mode says, and chooses the start's script accordingly. Takes some
-// seconds. Gives the identifier of what to tell the player when nothing came of it, else nothing.
+// Hosts or joins with the game's session, as its session mode says, and chooses the start's script
+// accordingly. Takes some seconds. Gives the identifier of what to tell the player when nothing came of it,
+// else nothing.
 std::string OpenGameSession(GameApp& game);
 
 // A further monitor waits for the ship that it shows. False when none comes.

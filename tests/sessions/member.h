@@ -86,6 +86,10 @@ private:
     const std::string name;
 };
 
+inline std::string GetSessionName(const GUID& session) {
+    return std::to_string(session[0]) + std::to_string(session[1]);
+}
+
 // The folder of a program that finds only those whose session has the same name.
 inline void LayOutMember(const GUID& session,
                          const std::vector<std::pair<std::string, std::string>>& settings = {}) {
@@ -93,8 +97,7 @@ inline void LayOutMember(const GUID& session,
     std::filesystem::remove("game/tarn.ini");
     std::filesystem::copy_file(CONTENT_FOLDER "/files/tarn.ini", "game/tarn.ini");
     std::filesystem::current_path("game"); // settings are remembered by their names from there
-    WriteProfileString("./tarn.ini", "Multiplayer", "Session",
-                       std::to_string(session[0]) + std::to_string(session[1]));
+    WriteProfileString("./tarn.ini", "Multiplayer", "Session", GetSessionName(session));
     for (const auto& [key, value] : settings)
         WriteProfileString("./tarn.ini", "Multiplayer", key, value);
     std::filesystem::current_path("..");

@@ -47,6 +47,9 @@ TEST(Session, IsForFightingAndTalking) {
     const auto play = [&](Player& player) {
         Member host(player, "host", "Host");
         ASSERT_TRUE(host.Game().session && host.Game().session->GetServer());
+        const auto& lines = host.Game().console->GetMessages();
+        for (const std::string& line : {std::string("Server: Network"), "Client: " + GetSessionName(id)})
+            EXPECT_TRUE(std::ranges::count(lines, line, &Console::Message::text)) << line;
         OtherProcess guest("OtherSide.DISABLED_Guest", id);
         const auto comes = [&] { return host.FindOther() != nullptr; };
         const auto isGone = [&] { return host.FindOther() == nullptr; };
