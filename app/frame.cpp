@@ -251,8 +251,6 @@ void BeginNearScene(Frame& frame) {
     frame.projection = ChooseProjection(frame);
     if (frame.game.sun)
         frame.game.sun->DisableLight();
-    if (frame.hasEffect && frame.game.scenario)
-        frame.game.scenario->RenderObjectsByDistance(ViewFromShip(frame));
 
     DevApplyStagePreset(0);
     DevSetDepthTest(1);

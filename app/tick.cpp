@@ -206,6 +206,7 @@ bool RunWorld(GameApp& game) {
         game.world->Update(game.clock.frameTime);
     StepPhysics(game);
     EnterPortAtDock(game);
+    TellOfDestruction(*game.vm); // before the player may leave the place
     if (game.scenario && game.scenario->LeadPlayerOn())
         return false;
     if (FollowHost(game))
@@ -356,6 +357,8 @@ void TickGame(GameApp& game) {
         return;
     }
     AdvanceGameClock(game);
+    // What scripts themselves destroyed at the end of the last frame. From here on the player may save.
+    TellOfDestruction(*game.vm);
     WritePendingSave(game);
     if (game.starSystem) {
         if (!RunSystem(game))

@@ -45,3 +45,9 @@ bool IsDestructionUntold(N5cVM& vm) {
         return event.HasMember("type") && event.Member("type").GetString().View().ends_with("Destroyed");
     });
 }
+
+void TellOfDestruction(N5cVM& vm) {
+    constexpr int longest = 100; // whoever hears of it may destroy more, for ever
+    for (int round = 0; round < longest && IsDestructionUntold(vm); ++round)
+        vm.Update();
+}

@@ -28,7 +28,6 @@ public:
                      DrawExtra extra) override;
     void RenderPointSiluettes(const ShipView& view, const ShipFilter& filter, SilhouetteMarker& marker,
                               SilhouettePoints& points) override;
-    void RenderObjectsByDistance(const ShipView&) override {}
 
     Mission mission;
 

@@ -61,5 +61,4 @@ public:
                              DrawExtra extra) = 0;
     virtual void RenderPointSiluettes(const ShipView& view, const ShipFilter& filter,
                                       SilhouetteMarker& marker, SilhouettePoints& points) = 0;
-    virtual void RenderObjectsByDistance(const ShipView& view) = 0; // the effects of all other objects
 };

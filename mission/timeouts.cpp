@@ -68,5 +68,5 @@ void StartMission::Update(float) {
 
 void StartMission::Store(Storage& storage) const {
     storage.WriteText("scenario.startMission(").WriteQuoted(file.View(), '"', true);
-    storage.Printf(", %g);\n", std::max(0.0, static_cast<double>(interval) - GetTimeSinceRun()));
+    storage.Printf(", %g, true);\n", std::max(0.0, static_cast<double>(interval) - GetTimeSinceRun()));
 }

@@ -20,6 +20,8 @@ using Arguments = CallArguments;
 
 N5cHandle BeginMission(Mission& mission, const Arguments& arguments) {
     mission.tasks.Insert(std::make_unique<StartMission>(mission, arguments.Text(0), arguments.Float(1)));
+    if (arguments.Flag(2)) // in a saved game: all the rest has happened before
+        return {};
     if (mission.game.world) {
         SelectWorldObject(nullptr);
         Exterior::EnableAllEnters(*mission.game.world, false); // the mission opens what it needs

@@ -76,7 +76,6 @@ struct NotedScenario : Scenario {
     }
     void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
                               SilhouettePoints&) override {}
-    void RenderObjectsByDistance(const ShipView&) override {}
 
     Log& log;
     std::vector<ShipFilter> drawn;

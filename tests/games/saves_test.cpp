@@ -120,6 +120,17 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                   for (const char* name : {"Lander", "Greenhouse", "Landing Beacon", "Old Mine"})
                       EXPECT_TRUE(standsOnGround(name)) << name;
                   SetGlobalPhysicsFlags(usualFlags);
+
+                  // By the player, when a script has just destroyed somebody at the end of a frame.
+                  run("next = scenario.createShip('Ship Kestrel', 'Terna', 'enemy', 1, 0,"
+                      " scenario.playerShip.position + vector(0, 0, 900), 'Next');"
+                      "on event(e: 'type' => 'ShipDestroyed') { told = e.ship.name; }"
+                      "on event('type' => 'Now') { next.kill(); } trigger event { 'type' => 'Now' };");
+                  player.Wait();
+                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+                  pilot.Load(pilot.SaveNamed("QuickSave"));
+                  pilot.WaitForGame();
+                  EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("told").GetString(), "Next");
               }),
               0);
     EXPECT_EQ(boxes.said, "");

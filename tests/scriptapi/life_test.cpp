@@ -106,7 +106,8 @@ TEST_F(Life, ComesBackFromASavedGame) {
         "scenario.createObject('thing.n5t', 'Thing', vector(0, 7000, 0)); dead.delete();"
         "scenario.createObject('thing.n5t', 'Thing', vector(0, 0, 7000));"
         "scenario.findObject('Gate').kill();"
-        "var storable wing = scenario.wing({s, far}, 7);");
+        "var storable wing = scenario.wing({s, far}, 7);"
+        "scenario.startMission('next.n5c', 99); scenario.findObject('Harbour').enterEnabled = true;");
     Pass(0.5);
     const std::string first = Save();
     End();
@@ -126,6 +127,7 @@ TEST_F(Life, ComesBackFromASavedGame) {
         {"scenario.findObject('Thing').position", "0 7000 0"},
         {"scenario.findObject('Gate')", "nil"},
         {"wing.leader.name", "New"},
+        {"scenario.findObject('Harbour').enterEnabled", "1"},
     });
     Run("scenario.findObject('Thing').delete();"); // two had this name
     Pass(0.5);

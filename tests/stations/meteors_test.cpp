@@ -16,7 +16,6 @@ struct OnlyMission final : Scenario {
     void RenderShips(const ShipView&, const ShipFilter&, bool, DWORD, DrawExtra) override {}
     void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
                               SilhouettePoints&) override {}
-    void RenderObjectsByDistance(const ShipView&) override {}
 
     Mission mission;
 };
