@@ -149,7 +149,8 @@ void CapturePicture(GameApp& game) {
     game.capturingSavePicture = false;
 }
 
-// Three words, then the rows as they lie in textures.
+// Three words, then the rows from the lowest to the highest, as pictures from files have them. A render
+// target begins with the highest.
 std::string ReadPicture(IDirect3DTexture9* picture) {
     constexpr std::uint32_t header[] = {0, SavePictureSize, SavePictureSize};
     constexpr std::size_t row = SavePictureSize * 4;
@@ -161,7 +162,7 @@ std::string ReadPicture(IDirect3DTexture9* picture) {
         return bytes;
     for (std::size_t y = 0; y < SavePictureSize; ++y) {
         char* const target = &bytes[sizeof header + y * row];
-        std::memcpy(target, static_cast<const char*>(bits) + y * pitch, row);
+        std::memcpy(target, static_cast<const char*>(bits) + (SavePictureSize - 1 - y) * pitch, row);
         for (std::size_t x = 3; x < row; x += 4)
             target[x] = '\xFF';
     }

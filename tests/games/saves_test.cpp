@@ -1,3 +1,4 @@
+#include "app/save_picture.h"
 #include "engine/script/compiler.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
@@ -32,6 +33,32 @@ std::string FindDifference(const ScriptCode& one, const ScriptCode& other) {
     return near + " at " + std::to_string(here - one.begin());
 }
 
+// Whether the saved picture is more like the screen than the same upside down.
+bool IsUpright(const std::string& save) {
+    IDirect3DTexture9* texture = nullptr;
+    DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, texture);
+    EXPECT_TRUE(GetSaveScreenshot(save, texture));
+    const Picture screen = ReadPicture(DevGetDevice());
+    void* bits = nullptr;
+    UINT pitch = 0;
+    DevLockTexture(texture, 0, bits, pitch);
+    int upright = 0, upsideDown = 0;
+    for (UINT fromBelow = 0; fromBelow < SavePictureSize; ++fromBelow)
+        for (UINT x = 0; x < SavePictureSize; ++x) {
+            const auto green = [&](UINT y) {
+                return int(
+                    screen.At(x * screen.width / SavePictureSize, y * screen.height / SavePictureSize) >> 8 &
+                    255);
+            };
+            const int saved = static_cast<const BYTE*>(bits)[fromBelow * pitch + x * 4 + 1];
+            upright += std::abs(saved - green(SavePictureSize - 1 - fromBelow));
+            upsideDown += std::abs(saved - green(fromBelow));
+        }
+    DevUnlockTexture(texture, 0);
+    DevReleaseTexture(texture);
+    return upright < upsideDown;
+}
+
 } // namespace
 
 // The program ends in between. What is saved again at once is the same, to the last number.
@@ -54,6 +81,7 @@ TEST(Saves, BringEverythingBack) {
                   pilot.Game().SaveGame(false, false, "Later", nullptr, GameApp::SaveAsBinary);
                   place = pilot.Ship().GetPosition();
                   saved = StateIn(pilot.SaveNamed("Later"));
+                  EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
               }),
               0);
     EXPECT_EQ(PlayTarn(
