@@ -208,7 +208,7 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
         for (const auto& line : approachLights)
             line->Render(GetPosition(), GetOrientation(), viewer);
     constexpr float glowSize = 90; // metres
-    glows.Render(glowSize, GetDimensions() * 0.5f);
+    glows.Render(glowSize);
 }
 
 void Cruiser::RenderEffects() {

@@ -36,9 +36,10 @@ public:
     // As scripts hear it. A weapon has the number of its tower.
     std::string GetSystemName(int system) const;
 
-    // ---- Damage. Places are in its own frame.
+    // ---- Damage. Places and directions are in its own frame.
 
-    void ApplyHit(const N5mVector& point, float damage, float energyShare);
+    void ApplyHit(const N5mVector& point, float damage, float energyShare,
+                  const N5mVector& normal = {}); // of its surface there
     int GetDamageNodeCount() const { return IsLoaded() ? armour.GetNodeCount() : 0; }
     bool SetNodeArmour(int node, float damage); // false for a node that it doesn't have
     bool SetNodeEnergyArmour(int node, float damage);

@@ -27,16 +27,16 @@ void Cruiser::OnHit(const WeaponHit& hit) {
     if (const int system = GetNodeSystem(armour.FindStruckNode(point)); system != CruiserSystem::None)
         event.Member("system").Set(GetSystemName(system));
     N5cVM::Instance()->PostEvent(event);
-    ApplyHit(point, damage, GetEnergyShare(*hit.weapon));
+    ApplyHit(point, damage, GetEnergyShare(*hit.weapon), ToBody(GetOrientation(), hit.normal));
     lastAttacker = {};
 }
 
-void Cruiser::ApplyHit(const N5mVector& point, float damage, float energyShare) {
+void Cruiser::ApplyHit(const N5mVector& point, float damage, float energyShare, const N5mVector& normal) {
     const dmStation* const record = GetRecord();
     if (!IsLoaded() || destroyed || !record || record->GodsMode)
         return;
     if (armour.Hit(point, damage, energyShare, forceField))
-        glows.Add(point);
+        glows.Add(point, normal);
 }
 
 bool Cruiser::SetNodeArmour(int node, float damage) {

@@ -51,17 +51,18 @@ void HitGlows::Load(const std::string& settings) {
     field->Init(*type);
 }
 
-void HitGlows::Add(const N5mVector& place) {
+void HitGlows::Add(const N5mVector& place, const N5mVector& normal) {
     constexpr float near = 50; // metres
+    const Glow fresh{place, normal.LengthSquared() > 0 ? normal : place, 1};
     bool known = false;
     for (int i = 0; i < count; ++i)
         if (Glow& glow = glows[static_cast<std::size_t>(i)]; (glow.place - place).Length() < near) {
-            glow = {place, 1};
+            glow = fresh;
             known = true;
         }
     if (known)
         return;
-    glows[count < Most ? static_cast<std::size_t>(count++) : 0] = {place, 1};
+    glows[count < Most ? static_cast<std::size_t>(count++) : 0] = fresh;
 }
 
 void HitGlows::Update(float time) {
@@ -76,14 +77,12 @@ void HitGlows::Update(float time) {
     }
 }
 
-void HitGlows::Render(float size, const N5mVector& reach) {
+void HitGlows::Render(float size) {
     if (count == 0)
         return;
     for (int i = 0; field && i < count; ++i) {
-        const auto& [place, strength] = glows[static_cast<std::size_t>(i)];
-        const N5mVector upright{place.x / (reach.x * reach.x), place.y / (reach.y * reach.y),
-                                place.z / (reach.z * reach.z)};
-        N5mMatrix frame = FrameOn(upright);
+        const auto& [place, normal, strength] = glows[static_cast<std::size_t>(i)];
+        N5mMatrix frame = FrameOn(normal);
         frame.t = place;
         const WorldPlace placed(ScalingMatrix(size / 2, size / 2, size / 5) * frame);
         field->intensity = strength;

@@ -8,15 +8,15 @@
 class HitGlows {
 public:
     void Load(const std::string& settings); // on any thread; until then there is lightning alone
-    void Add(const N5mVector& place);       // one that is next to another lights that one up again
+    // One that is next to another lights that one up again. Without a normal it faces away from the middle.
+    void Add(const N5mVector& place, const N5mVector& normal);
     void Update(float time);
-    // With the world matrix of what it protects. Metres: how wide a light is, and how far the field reaches.
-    void Render(float size, const N5mVector& reach);
+    void Render(float size); // metres across; with the world matrix of what it protects
     int Count() const { return count; }
 
 private:
     struct Glow {
-        N5mVector place;
+        N5mVector place, normal;
         float strength = 0;
     };
     static constexpr int Most = 40;

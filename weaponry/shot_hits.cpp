@@ -25,7 +25,7 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         return;
     if (weapon.kind != Weapon::Secondary)
         damage *= owner.GetDamageCoef();
-    const Collidable::WeaponHit told{&owner, hit.collidable, &weapon, hit.point, damage};
+    const Collidable::WeaponHit told{&owner, hit.collidable, &weapon, hit.point, damage, hit.normal};
     if (auto* self = dynamic_cast<Collidable*>(&owner))
         self->OnHit(told);
     if (!hit.collidable)

@@ -19,6 +19,7 @@ public:
         Weapon* weapon = nullptr;
         TVector<double> point;
         float damage = 0;
+        N5mVector normal = {}; // of unit length, out of what was struck
     };
 
     // What a swept sphere met, as a sphere to fly around.

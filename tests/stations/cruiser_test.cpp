@@ -73,6 +73,30 @@ TEST_F(Cruisers, TakeEnergyOnlyWithoutTheirForceField) {
     EXPECT_TRUE(cruiser->IsForceFieldOn());
 }
 
+// A dome of light with lightning in its middle, on the surface that was hit.
+TEST_F(Cruisers, LightUpWhereTheirForceFieldIsHit) {
+    const N5mVector place{100, 20, 60};
+    const auto look = [&] {
+        upInModel = {0, 1, 0};
+        Look("cruiser_hit.png", *cruiser, place + N5mVector{300, 0, 0}, place);
+        return Read();
+    };
+    Wait(1);
+    const Picture before = look();
+    cruiser->ApplyHit(place, 10, 1, {1, 0, 0});
+    const Picture hit = look();
+    int brighter = 0;
+    constexpr int steps = 60;
+    for (int i = 0; i < steps; ++i) {
+        constexpr float edge = 0.14f * 768; // of the dome, in pixels: further out than the lightning
+        const float angle = static_cast<float>(i) * 6.2831853f / steps;
+        const auto x = static_cast<UINT>(512 + edge * std::cos(angle)),
+                   y = static_cast<UINT>(384 + edge * std::sin(angle));
+        brighter += (hit.At(x, y) & 255) > (before.At(x, y) & 255) + 15;
+    }
+    EXPECT_GT(brighter, steps / 2);
+}
+
 TEST_F(Cruisers, LoseTheirGunsOneByOne) {
     ASSERT_EQ(cruiser->GetTowers().size(), 6u);
     ASSERT_EQ(cruiser->GetTargetCount(), 5 + 6);
