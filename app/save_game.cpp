@@ -170,26 +170,20 @@ std::string ReadPicture(IDirect3DTexture9* picture) {
     return bytes;
 }
 
-// All three blocks, first beside the old file; false when something could not be written.
+// All three blocks. False when they could not be written: the old file stays.
 bool WriteFile(const std::string& target, const std::string& state, const std::string& header,
                const std::string& picture) {
-    const std::string file = target + ".new";
-    struct Remove {
-        ~Remove() { DeleteFile(file); }
-        const std::string& file;
-    } remove{file};
-    constexpr unsigned append = CompileWithDebugLines | CompileAppending;
+    const auto compile = [&](const std::string& text, N5cBlobMap* blobs = nullptr) {
+        return CompileScriptBlock(text, target, CompileWithDebugLines, blobs);
+    };
+    std::string bytes = compile(state) + compile(header);
     N5cBlobMap blobs;
-    const std::string room = "var ScreenShot=__alloc_blob('screen'," + std::to_string(picture.size()) + ");";
-    if (!CompileScriptToFile(state, file, CompileWithDebugLines) ||
-        !CompileScriptToFile(header, file, append) || !CompileScriptToFile(room, file, append, &blobs))
-        return false;
-    std::optional<std::string> bytes = ReadWholeFile(file);
-    const std::size_t position = blobs.PositionAt(0);
-    if (!bytes || position + picture.size() > bytes->size())
-        return false;
-    std::ranges::copy(picture, bytes->begin() + static_cast<std::ptrdiff_t>(position));
-    return WriteWholeFile(target, *bytes);
+    const std::string frame =
+        compile("var ScreenShot=__alloc_blob('screen'," + std::to_string(picture.size()) + ");", &blobs);
+    const std::size_t position = bytes.size() + blobs.PositionAt(0);
+    bytes += frame;
+    bytes.replace(position, picture.size(), picture);
+    return WriteWholeFile(target, bytes);
 }
 
 } // namespace

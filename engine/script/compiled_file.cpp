@@ -93,8 +93,8 @@ void CheckCode(const ScriptCode& code) {
 
 } // namespace
 
-bool CompileScriptToFile(std::string_view text, const std::string& path, unsigned options,
-                         N5cBlobMap* blobs) {
+std::string CompileScriptBlock(std::string_view text, const std::string& path, unsigned options,
+                               N5cBlobMap* blobs) {
     N5cBlobMap found;
     CompiledScript script = CompileScript(text, FullPath(path), &found);
 
@@ -109,7 +109,18 @@ bool CompileScriptToFile(std::string_view text, const std::string& path, unsigne
         AppendCount(block, script.lines->lines.size());
         Append(block, script.lines->lines);
     }
+    if (blobs)
+        for (N5cBlobMap::Record& blob : found.records) {
+            blob.position += static_cast<std::uint32_t>(codeStart);
+            blobs->records.push_back(std::move(blob));
+        }
+    return block;
+}
 
+bool CompileScriptToFile(std::string_view text, const std::string& path, unsigned options,
+                         N5cBlobMap* blobs) {
+    N5cBlobMap found;
+    const std::string block = CompileScriptBlock(text, path, options, &found);
     File file(path, options & CompileAppending ? "ab" : "wb");
     if (!file)
         return false;
@@ -118,7 +129,7 @@ bool CompileScriptToFile(std::string_view text, const std::string& path, unsigne
         return false;
     if (blobs)
         for (N5cBlobMap::Record& blob : found.records) {
-            blob.position += static_cast<std::uint32_t>(fileStart + codeStart);
+            blob.position += static_cast<std::uint32_t>(fileStart);
             blobs->records.push_back(std::move(blob));
         }
     return true;

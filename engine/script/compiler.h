@@ -55,6 +55,10 @@ enum CompileOption : unsigned {
     CompileAppending = 2, // behind the blocks that the file already has
 };
 
+// A block of the compiled file that will have this path. Blobs are listed with their positions in the block.
+std::string CompileScriptBlock(std::string_view text, const std::string& path, unsigned options,
+                               N5cBlobMap* blobs = nullptr);
+
 // Leaves the file as it was when the text does not compile. False: the file could not be written.
 bool CompileScriptToFile(std::string_view text, const std::string& path, unsigned options,
                          N5cBlobMap* blobs = nullptr);

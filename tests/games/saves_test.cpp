@@ -17,7 +17,9 @@
 namespace {
 
 ScriptCode StateIn(const std::string& save) {
-    return ReadCompiledScript(ReadWholeFile(save).value_or(""), 0).code;
+    CompiledScript state = ReadCompiledScript(ReadWholeFile(save).value_or(""), 0);
+    EXPECT_EQ(state.lines->source, FullPath(save)); // which messages name
+    return std::move(state.code);
 }
 
 // Empty for equal ones; else the names that stand before the first difference.
