@@ -146,6 +146,17 @@ void HullDamage::SetDamage(int node, float DamageNode::*layer, float damage) {
     Settle(node, system.GetNode(node).position, false);
 }
 
+void HullDamage::SetFraction(int node, float fraction) {
+    DamageNode* const taken = FindTaken(node);
+    if (!taken)
+        return;
+    const Armour& most = armour[static_cast<std::size_t>(node)];
+    const float damage = fraction * (most.energyArmour + most.armour);
+    taken->EnergyArmour = std::min(damage, most.energyArmour);
+    taken->Armour = Excess(damage, most.energyArmour);
+    Settle(node, system.GetNode(node).position, false);
+}
+
 void HullDamage::Wear(int node, float damage) {
     if (const DamageNode* taken = FindTaken(node))
         SetDamage(node, &DamageNode::Armour, taken->Armour + damage);

@@ -21,7 +21,8 @@ public:
 
     void Hit(int node, const N5mVector& point, float damage, float energyShare);
     void SetDamage(int node, float DamageNode::*layer, float damage);
-    void Wear(int node, float damage); // of the armour
+    void SetFraction(int node, float fraction); // of what its armour can take; more is the hull's damage
+    void Wear(int node, float damage);          // of the armour
     void RepairAll();
     void PostHitEvent();
 

@@ -145,8 +145,10 @@ void Ship::ThrowPieces(N5tNode* root, float speed) {
 void Ship::Repair() {
     if (!IsLoaded())
         return;
-    if (std::exchange(exploded, false))
+    if (std::exchange(exploded, false)) {
         SetVisible(true);
+        ReloadWeapons(); // without the rockets that were under way
+    }
     if (dmShip* record = GetShipRecord()) {
         record->NeedSave = 1;
         record->Burning = false;

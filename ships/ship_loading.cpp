@@ -121,6 +121,8 @@ void Ship::ReloadWeapons() {
         return parts->weapons.Clear();
     parts->weapons.LoadShipWeapons(type->ports, *record);
     parts->weapons.BindToModel(boundModel);
+    if (parts->weapons.events)
+        parts->weapons.events->OnReloaded(parts->weapons);
 }
 
 void Ship::RemoveFromScene() {

@@ -83,6 +83,7 @@ void Launcher::Launch() {
     NotifyFired();
 
     Missile missile;
+    missile.shot = shotCount;
     const N5mQuaternion& orientation = GetOwner().GetOrientation();
     missile.place = missile.lookedAt = missile.start = GetMuzzle();
     missile.direction = ToWorld(orientation, GetMount().direction);
@@ -124,12 +125,19 @@ bool Launcher::LookForHit(Missile& missile, RayHit& hit) {
     return passed;
 }
 
+void Launcher::TellOfEnd(const Missile& gone) {
+    const bool isCertain = !IsRemote() || (gone.proxy && gone.proxy->IsHit());
+    if (gone.shot && isCertain && GetWeapons().events)
+        GetWeapons().events->OnRocketGone(GetWeapons(), *this, gone.shot);
+}
+
 // It is out of the list before its splash hits others: what explodes there may ask for it.
 void Launcher::Explode(std::size_t index, const RayHit& hit) {
     Missile gone = std::move(missiles[index]);
     if (index + 1 < missiles.size())
         missiles[index] = std::move(missiles.back());
     missiles.pop_back();
+    TellOfEnd(gone);
     OnGone(gone);
     if (gone.trail && gone.trail->CountSegments() > 0)
         oldTrails.push_back(std::move(gone.trail));
@@ -144,10 +152,7 @@ void Launcher::MoveMissiles(float time) {
     for (std::size_t i = 0; i < missiles.size();) {
         Missile& missile = missiles[i];
         RayHit hit;
-        const bool wasShot = missile.proxy && missile.proxy->IsHit();
-        if (wasShot && IsRemote() && GetWeapons().events)
-            GetWeapons().events->OnRocketShot(GetWeapons(), *this, missile.place);
-        if (missile.isOver || wasShot) {
+        if (missile.isOver || (missile.proxy && missile.proxy->IsHit())) {
             Explode(i, hit);
             continue;
         }
@@ -246,6 +251,11 @@ bool Launcher::GetRocketVelocity(int index, N5mVector& velocity) const {
 void Launcher::DetonateRocket(int index) {
     if (index >= 0 && index < GetLiveRocketCount())
         missiles[static_cast<std::size_t>(index)].isOver = true;
+}
+
+void Launcher::EndRocket(std::uint32_t shot) {
+    for (Missile& missile : missiles)
+        missile.isOver |= missile.shot == shot;
 }
 
 const Launcher::Missile* Launcher::FindSelected() const {

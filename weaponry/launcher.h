@@ -46,9 +46,11 @@ public:
     bool GetSelectedRocketVelocity(N5mVector& velocity) const override;
     void DetonateRocket(int index) override; // in the launcher's next update
     void DetonateSelectedRocket() override;
+    void EndRocket(std::uint32_t shot) override; // in the next update, too
 
 protected:
     struct Missile {
+        std::uint32_t shot = 0;          // its number; 0 for parts of others
         TVector<double> place, lookedAt; // metres from the location's centre
         float unseen = 0;                // seconds since it looked what it has met
         N5mVector direction;             // of its nose
@@ -107,6 +109,7 @@ private:
     void MoveMissiles(float time);
     bool LookForHit(Missile& missile, RayHit& hit);
     void Explode(std::size_t index, const RayHit& hit);
+    void TellOfEnd(const Missile& gone);
     void ShowToOthers(Missile& missile) const;
     void Draw(const Missile& missile) const;
     void UpdateTrails(float time);

@@ -149,6 +149,7 @@ void Weapon::ComplainEmpty(int emptyState) {
 }
 
 void Weapon::NotifyFired() {
+    ++shotCount;
     if (fireListener)
         fireListener->OnWeaponFired(*this);
     if (set->events)

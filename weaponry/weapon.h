@@ -8,6 +8,7 @@
 #include "world/ship_weapon.h"
 #include "world/weapon_info.h"
 
+#include <cstdint>
 #include <vector>
 
 class Weapons;
@@ -100,6 +101,10 @@ public:
     virtual bool GetSelectedRocketVelocity(N5mVector& /*velocity*/) const { return false; }
     virtual void DetonateRocket(int /*index*/) {}
     virtual void DetonateSelectedRocket() {}
+
+    // The same rocket on several machines has the number of its shot.
+    virtual void EndRocket(std::uint32_t /*shot*/) {}
+    std::uint32_t shotCount = 0; // the last one's number
 
     // ---- Whether it answers. Both are kept in the slot; those of a mirrored ship follow their owner only.
 

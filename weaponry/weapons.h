@@ -40,9 +40,10 @@ class Weapons {
 public:
     class Events {
     public:
+        virtual void OnReloaded(Weapons& /*set*/) {} // there are others than before
         virtual void OnWeaponFired(Weapons& /*set*/, Weapon& /*weapon*/) {}
-        // Only of a remote set: somebody here has shot one of its rockets, which still flies over there.
-        virtual void OnRocketShot(Weapons& /*set*/, Weapon& /*weapon*/, const TVector<double>& /*place*/) {}
+        // Of a remote set: only when somebody here has shot it.
+        virtual void OnRocketGone(Weapons& /*set*/, Weapon& /*weapon*/, std::uint32_t /*shot*/) {}
 
     protected:
         ~Events() = default;

@@ -103,11 +103,37 @@ void TarnNetManager::ShowLine(std::span<const BYTE> message) const {
         game.console->Print(text, Console::OtherText, colour);
 }
 
-// Ships are announced whenever somebody joins. One that is back from its end begins anew.
+static void Arm(dmShip& record, const ShipAnnouncement& news) {
+    record.Weapons.Clear();
+    for (const ShipAnnouncement::Slot& slot : news.weapons) {
+        ShipWeapon& weapon = record.Weapons.Add();
+        weapon.PortNumber = slot.port;
+        weapon.WeaponName = slot.weapon.c_str();
+        weapon.Enabled = slot.enabled;
+        weapon.MissilesLeft = slot.missiles;
+        weapon.Masked = slot.masked;
+    }
+}
+
+void TarnNetManager::Rearm(Foreign& known, const ShipAnnouncement& news) {
+    if (known.news.weapons == news.weapons)
+        return;
+    known.news.weapons = news.weapons;
+    auto* const ship = static_cast<NetShip*>(known.ship.Get());
+    if (!ship || !ship->GetShipRecord())
+        return;
+    ship->WaitForLoad();
+    Arm(*ship->GetShipRecord(), news);
+    ship->ReloadWeapons();
+}
+
+// Ships are announced whenever somebody joins, and when they have other weapons. One that is back from its
+// end begins anew.
 void TarnNetManager::Announce(const ShipAnnouncement& ship) {
     const std::int32_t block = ship.id / N5nSession::BlockSize;
-    const bool isKnown = ship.connected && foreign.contains(ship.id);
-    if (isKnown || block == game.session->GetPeerIndex() || foreign.size() >= MostForeignShips)
+    if (const auto known = foreign.find(ship.id); ship.connected && known != foreign.end())
+        return Rearm(known->second, ship);
+    if (block == game.session->GetPeerIndex() || foreign.size() >= MostForeignShips)
         return;
     Leave(ship.id, false);
     foreign[ship.id].news = ship;
@@ -183,14 +209,7 @@ NetShip* TarnNetManager::MakeShip(const ShipAnnouncement& news) {
     record->Altitude = place.distance;
     record->Orientation = news.orientation;
     record->GodsMode = 1; // its owner knows what can harm it
-    for (const ShipAnnouncement::Slot& slot : news.weapons) {
-        ShipWeapon& weapon = record->Weapons.Add();
-        weapon.PortNumber = slot.port;
-        weapon.WeaponName = slot.weapon.c_str();
-        weapon.Enabled = slot.enabled;
-        weapon.MissilesLeft = slot.missiles;
-        weapon.Masked = slot.masked;
-    }
+    Arm(*record, news);
     dmLocationObject* const added = game.starSystem->GetDescription()->AddObject(std::move(record));
     auto* const ship = new NetShip(game, *this);
     game.scenario->RegisterObject(*ship);

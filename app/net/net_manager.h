@@ -42,6 +42,7 @@ private:
         ShipAnnouncement news;
         StaticObjectPointer ship; // null while it is elsewhere
     };
+    static void Rearm(Foreign& ship, const ShipAnnouncement& news);
     GameApp& game;
     std::vector<std::unique_ptr<SharedShip>> own;
     std::map<std::int32_t, Foreign> foreign;

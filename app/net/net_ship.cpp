@@ -50,8 +50,13 @@ void NetShip::OnHit(const WeaponHit& hit) {
 
 void NetShip::OnRammed() { Send(ShipKill().Write()); }
 
-void NetShip::OnRocketShot(Weapons& set, Weapon& weapon, const TVector<double>& where) {
-    Send(ShipRocketShot{set.IndexOf(weapon), where}.Write());
+void NetShip::OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) {
+    Send(ShipRocketEnd{set.IndexOf(weapon), shot}.Write());
+}
+
+static void EndRocket(const Weapons& weapons, const ShipRocketEnd& end) {
+    if (end.weapon >= 0 && end.weapon < weapons.Count())
+        weapons[end.weapon].EndRocket(end.shot);
 }
 
 void NetShip::OnMessage(std::span<const BYTE> message) {
@@ -63,6 +68,8 @@ void NetShip::OnMessage(std::span<const BYTE> message) {
         End(*end);
     else if (const auto shot = ShipShot::Read(message))
         Show(*shot);
+    else if (const auto rocket = ShipRocketEnd::Read(message))
+        EndRocket(GetWeapons(), *rocket);
 }
 
 void NetShip::Follow(const ShipState& state) {
@@ -87,10 +94,9 @@ void NetShip::Follow(const ShipState& state) {
 }
 
 void NetShip::Show(const ShipDamage& damage) {
-    DamageSystem& system = GetParts().damage.system;
-    const int count = std::min(system.GetNodeCount(), static_cast<int>(damage.nodes.size()));
-    for (int i = 0; IsLoaded() && i < count; ++i)
-        system.GetNode(i).SetCondition(damage.nodes[static_cast<std::size_t>(i)]);
+    const int count = std::min(GetDamageNodeCount(), static_cast<int>(damage.nodes.size()));
+    for (int i = 0; i < count; ++i)
+        GetParts().damage.SetFraction(i, damage.nodes[static_cast<std::size_t>(i)]);
 }
 
 void NetShip::End(const ShipEnd& end) {
@@ -106,7 +112,9 @@ void NetShip::Show(const ShipShot& shot) {
     if (!IsLoaded() || shot.weapon < 0 || shot.weapon >= weapons.Count())
         return;
     StaticObject* target = manager.FindByName(shot.target);
-    weapons[shot.weapon].FireRemote(target ? ShotTarget(target, shot.part) : ShotTarget(shot.point));
+    Weapon& weapon = weapons[shot.weapon];
+    weapon.shotCount = shot.number - 1; // this one counts itself
+    weapon.FireRemote(target ? ShotTarget(target, shot.part) : ShotTarget(shot.point));
 }
 
 std::string NetShip::GetDebugText(std::string text) const {
@@ -137,6 +145,7 @@ void SharedShip::Tell() {
     Register();
     exploded = false;
     SendState();
+    SendDamage();
 }
 
 void SharedShip::Register() {
@@ -174,6 +183,21 @@ void SharedShip::SendState() {
     Send(state.Write());
 }
 
+// Now and then without a change, too: somebody may have come since, or only now be ready to show it.
+void SharedShip::SendDamage() {
+    constexpr double often = 1; // seconds
+    const DamageSystem& system = GetShip()->GetParts().damage.system;
+    ShipDamage damage;
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        damage.nodes.push_back(system.GetNode(i).GetCondition());
+    sinceDamage += game.clock.frameTime;
+    if (damage.nodes == toldDamage && sinceDamage < often)
+        return;
+    Send(damage.Write());
+    toldDamage = std::move(damage.nodes);
+    sinceDamage = 0;
+}
+
 void SharedShip::OnNotice(DPNID player) {
     const Ship* ship = GetShip();
     const dmShip* record = ship ? ship->GetShipRecord() : nullptr;
@@ -203,28 +227,20 @@ void SharedShip::OnUnregister(DPNID player) {
     GetSession()->SendUserData(ShipDeparture{GetId(), location}.Write(), player);
 }
 
-void SharedShip::OnWeaponFired(Weapons& set, Weapon& weapon) {
-    const ShotTarget& aim = weapon.GetLastAim();
-    Send(ShipShot{set.IndexOf(weapon), aim.ResolvePoint(), aim.part, manager.GetName(aim.object)}.Write());
+void SharedShip::OnReloaded(Weapons&) {
+    if (GetSession())
+        OnNotice(DPNID_ALL_PLAYERS_GROUP);
 }
 
-// It has flown on since it was seen there.
-static void EndRocket(const Weapons& weapons, const ShipRocketShot& shot) {
-    if (shot.weapon < 0 || shot.weapon >= weapons.Count())
-        return;
-    Weapon& launcher = weapons[shot.weapon];
-    double nearest = 1000; // metres
-    int found = -1;
-    for (int i = 0; i < launcher.GetLiveRocketCount(); ++i) {
-        TVector<double> place;
-        float size = 0;
-        launcher.GetRocketPose(i, place, size);
-        if (const double away = (place - shot.place).Length(); away < nearest) {
-            nearest = away;
-            found = i;
-        }
-    }
-    launcher.DetonateRocket(found);
+void SharedShip::OnWeaponFired(Weapons& set, Weapon& weapon) {
+    const ShotTarget& aim = weapon.GetLastAim();
+    Send(ShipShot{set.IndexOf(weapon), aim.ResolvePoint(), aim.part, manager.GetName(aim.object),
+                  weapon.shotCount}
+             .Write());
+}
+
+void SharedShip::OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) {
+    Send(ShipRocketEnd{set.IndexOf(weapon), shot}.Write());
 }
 
 void SharedShip::OnMessage(std::span<const BYTE> message) {
@@ -233,7 +249,7 @@ void SharedShip::OnMessage(std::span<const BYTE> message) {
         return;
     if (ShipKill::Read(message))
         return ship->Explode();
-    if (const auto rocket = ShipRocketShot::Read(message))
+    if (const auto rocket = ShipRocketEnd::Read(message))
         return EndRocket(ship->GetWeapons(), *rocket);
     const auto hit = ShipHit::Read(message);
     if (!hit)

@@ -23,7 +23,7 @@ protected:
     void OnRammed() override;      // tells him
 
 private:
-    void OnRocketShot(Weapons& set, Weapon& weapon, const TVector<double>& place) override;
+    void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;
     void Follow(const ShipState& state);
     void End(const ShipEnd& end);
     void Show(const ShipDamage& damage);
@@ -50,14 +50,19 @@ public:
     void OnUnregister(DPNID player) override;
 
 private:
+    void OnReloaded(Weapons& set) override;
     void OnWeaponFired(Weapons& set, Weapon& weapon) override;
+    void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;
     void TellOfEnd();
     void Register(); // anew in each location
     void SendState();
+    void SendDamage();
 
     GameApp& game;
     TarnNetManager& manager;
     StaticObjectPointer pointer;
     const dmLocation* location = nullptr; // in which the others know it
     bool exploded = false;                // and not back yet: it has no number then
+    std::vector<float> toldDamage;
+    double sinceDamage = 0; // seconds since they were told
 };

@@ -1,5 +1,6 @@
 #include "app/net/session.h"
 
+#include "app/net/ship_messages.h"
 #include "platform/log.h"
 
 N5nSession::N5nSession(const GUID& application, const std::int32_t* playerNumber)
@@ -159,22 +160,27 @@ void N5nSession::AdmitPlayer(DPNID player) {
     server->SendTo(notice.Bytes(), DPNID_ALL_PLAYERS_GROUP, 0);
 }
 
-// Players speak to each other's objects and games. Id blocks and notices are for the host alone to send.
+// Players speak to each other's objects and games, but not in the name of others. Id blocks and notices are
+// for the host alone to send.
 void N5nSession::Relay(const N5nEventData& data) {
     const std::optional<std::vector<N5nRecord>> records = ReadPacket(data.data);
     if (!records)
         return;
+    const std::int32_t block = GetBlock(data.player);
     for (const N5nRecord& record : *records) {
         if (record.type != N5nRecord::UserData && record.type != N5nRecord::ObjectMessage)
             return;
+        const std::optional<std::int32_t> speaker = FindSpeaker(record);
+        if (speaker && (*speaker < 0 || *speaker / BlockSize != block))
+            return;
     }
     std::vector<BYTE> packet(data.data.begin(), data.data.end());
-    MarkSender(packet, IsOwnPlayer(data.player));
+    MarkSender(packet, block >= 0 && block == peerBlock);
     server->SendTo(packet, data.destination, data.player);
 }
 
-bool N5nSession::IsOwnPlayer(DPNID player) const {
+std::int32_t N5nSession::GetBlock(DPNID player) const {
     const std::lock_guard guard(lock);
     const auto block = blocks.find(player);
-    return block != blocks.end() && block->second == peerBlock;
+    return block != blocks.end() ? block->second : -1;
 }

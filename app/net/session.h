@@ -75,7 +75,7 @@ private:
     void Relay(const N5nEventData& data);
 
     void ProcessObjectMessage(std::int32_t id, std::span<const BYTE> message);
-    bool IsOwnPlayer(DPNID player) const;
+    std::int32_t GetBlock(DPNID player) const; // -1 for a stranger
 
     bool IsOwn(std::int32_t id) const;
     std::int32_t FreeId() const;

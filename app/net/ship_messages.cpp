@@ -1,6 +1,5 @@
 #include "app/net/ship_messages.h"
 
-#include "app/net/packet.h"
 #include "engine/core/byte_reader.h"
 
 #include <algorithm>
@@ -196,15 +195,25 @@ std::optional<ShipState> ShipState::Read(std::span<const BYTE> message) {
     return reader.Finish(state);
 }
 
-// ---- Ends
+// ---- Damage
+
+std::vector<BYTE> ShipDamage::Write() const {
+    Writer writer(Kind);
+    for (const float node : nodes)
+        writer << node;
+    return writer.bytes;
+}
 
 std::optional<ShipDamage> ShipDamage::Read(std::span<const BYTE> message) {
+    constexpr float most = 100; // more than any ship can take
     Reader reader(message, Kind);
     ShipDamage damage;
     while (reader.sound && reader.Left() >= sizeof(float))
-        damage.nodes.push_back(std::clamp(reader.Number(), 0.0f, 1.0f));
+        damage.nodes.push_back(std::clamp(reader.Number(), 0.0f, most));
     return reader.Finish(std::move(damage));
 }
+
+// ---- Ends
 
 std::vector<BYTE> ShipEnd::Write() const { return Writer(Kind).Text(destroyer).Skip(MostOfName).bytes; }
 
@@ -224,7 +233,7 @@ std::optional<ShipKill> ShipKill::Read(std::span<const BYTE> message) {
 // ---- Shots and hits
 
 std::vector<BYTE> ShipShot::Write() const {
-    return (Writer(Kind) << weapon << point << part).Text(target).Skip(4).bytes;
+    return ((Writer(Kind) << weapon << point << part).Text(target) << number).bytes;
 }
 
 std::optional<ShipShot> ShipShot::Read(std::span<const BYTE> message) {
@@ -233,18 +242,19 @@ std::optional<ShipShot> ShipShot::Read(std::span<const BYTE> message) {
     shot.weapon = reader.Int32();
     shot.point = reader.Place();
     shot.part = reader.Int32();
-    shot.target = reader.Rest();
+    shot.target = reader.Text(reader.Left() - std::min(reader.Left(), sizeof shot.number));
+    shot.number = reader.UInt32();
     return reader.Finish(std::move(shot));
 }
 
-std::vector<BYTE> ShipRocketShot::Write() const { return (Writer(Kind) << weapon << place).bytes; }
+std::vector<BYTE> ShipRocketEnd::Write() const { return (Writer(Kind) << weapon << shot).bytes; }
 
-std::optional<ShipRocketShot> ShipRocketShot::Read(std::span<const BYTE> message) {
+std::optional<ShipRocketEnd> ShipRocketEnd::Read(std::span<const BYTE> message) {
     Reader reader(message, Kind);
-    ShipRocketShot shot;
-    shot.weapon = reader.Int32();
-    shot.place = reader.Place();
-    return reader.Finish(shot);
+    ShipRocketEnd end;
+    end.weapon = reader.Int32();
+    end.shot = reader.UInt32();
+    return reader.Finish(end);
 }
 
 std::vector<BYTE> ShipHit::Write() const {
@@ -260,4 +270,19 @@ std::optional<ShipHit> ShipHit::Read(std::span<const BYTE> message) {
     hit.energyShare = std::clamp(reader.Number(), 0.f, 1.f);
     hit.attacker = reader.Rest();
     return reader.Finish(std::move(hit));
+}
+
+// ---- Who may say it
+
+std::optional<std::int32_t> FindSpeaker(const N5nRecord& record) {
+    constexpr DWORD news[] = {ShipAnnouncement::Kind, ShipDeparture::Kind};
+    constexpr DWORD deeds[] = {ShipState::Kind, ShipDamage::Kind, ShipEnd::Kind, ShipShot::Kind};
+    if (record.payload.size() < 8)
+        return std::nullopt;
+    const DWORD first = NumberAt(record.payload, 0), second = NumberAt(record.payload, 4);
+    if (record.type == N5nRecord::UserData && std::ranges::count(news, first))
+        return static_cast<std::int32_t>(second);
+    if (record.type == N5nRecord::ObjectMessage && std::ranges::count(deeds, second))
+        return static_cast<std::int32_t>(first);
+    return std::nullopt;
 }

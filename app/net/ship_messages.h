@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/net/packet.h"
 #include "engine/core/quaternion.h"
 #include "engine/core/vector.h"
 #include "platform/types.h"
@@ -29,6 +30,8 @@ struct ShipAnnouncement {
         bool enabled = true;
         std::int32_t missiles = 0;
         bool masked = true;
+
+        bool operator==(const Slot&) const = default;
     };
     std::int32_t id = 0, system = 0, location = 0, hostility = 0;
     std::string name, model;
@@ -73,12 +76,13 @@ struct ShipState {
     static std::optional<ShipState> Read(std::span<const BYTE> message);
 };
 
-// How damaged its nodes are, 0 to 1, in their order.
+// How damaged its nodes are, in their order: 1 destroyed, more than that is the hull's.
 struct ShipDamage {
     static constexpr DWORD Kind = 6;
 
     std::vector<float> nodes;
 
+    std::vector<BYTE> Write() const;
     static std::optional<ShipDamage> Read(std::span<const BYTE> message);
 };
 
@@ -98,7 +102,8 @@ struct ShipShot {
     std::int32_t weapon = 0; // its place in the ship's set
     TVector<double> point;
     std::int32_t part = -1;
-    std::string target; // its name, or nothing
+    std::string target;       // its name, or nothing
+    std::uint32_t number = 0; // of the weapon's shots
 
     std::vector<BYTE> Write() const;
     static std::optional<ShipShot> Read(std::span<const BYTE> message);
@@ -114,17 +119,6 @@ struct ShipKill {
     static std::optional<ShipKill> Read(std::span<const BYTE> message);
 };
 
-// Somebody has shot one of its rockets.
-struct ShipRocketShot {
-    static constexpr DWORD Kind = 11;
-
-    std::int32_t weapon = 0; // its place in the ship's set
-    TVector<double> place;   // of the rocket, as it was seen
-
-    std::vector<BYTE> Write() const;
-    static std::optional<ShipRocketShot> Read(std::span<const BYTE> message);
-};
-
 struct ShipHit {
     static constexpr DWORD Kind = 4;
 
@@ -135,3 +129,19 @@ struct ShipHit {
     std::vector<BYTE> Write() const;
     static std::optional<ShipHit> Read(std::span<const BYTE> message);
 };
+
+// ---- In both directions
+
+// One of its rockets is gone: it has struck something, or somebody has shot it.
+struct ShipRocketEnd {
+    static constexpr DWORD Kind = 11;
+
+    std::int32_t weapon = 0; // its place in the ship's set
+    std::uint32_t shot = 0;  // the number of the shot
+
+    std::vector<BYTE> Write() const;
+    static std::optional<ShipRocketEnd> Read(std::span<const BYTE> message);
+};
+
+// The number of the ship in whose name this is said, when only the machine that flies it may say it.
+std::optional<std::int32_t> FindSpeaker(const N5nRecord& record);

@@ -1,15 +1,21 @@
 #pragma once
 
 #include "app/net/net_ship.h"
+#include "app/net/packet.h"
+#include "app/net/session.h"
 #include "engine/gui/console.h"
 #include "engine/gui/edit_box.h"
 #include "engine/gui/list_box.h"
+#include "engine/gui/script_console.h"
 #include "mainmenu/commands.h"
 #include "mission/scenario.h"
+#include "ships/ship_parts.h"
 #include "tests/games/pilot.h"
 #include "tests/mainmenu/menu_view.h"
 #include "tests/support/other_process.h"
+#include "weaponry/launcher.h"
 #include "world/ship.h"
+#include "world/world.h"
 
 #include <utility>
 #include <vector>
@@ -53,6 +59,12 @@ public:
         // It has slid out, or went with a game that the other one ended.
         player.WaitUntil([] { return !Game().console || !Game().console->IsOpen(); });
     }
+    void Tell(const std::string& text) { // without a console
+        std::vector<BYTE> line = NumberBytes(NetScriptConsole::ChatLine);
+        line.insert(line.end(), text.begin(), text.end());
+        line.push_back(0);
+        Game().session->SendUserData(line);
+    }
     bool Hears(const std::string& text) const { return CountLines(text) > 0; }
     std::ptrdiff_t CountLines(const std::string& text) const {
         return std::ranges::count(Game().scenario->pager.GetHistory(), text);
@@ -66,6 +78,40 @@ public:
                 return other;
         }
         return nullptr;
+    }
+
+    static std::string DescribeDamage(::Ship& ship) {
+        std::string text;
+        for (int i = 0; i < ship.GetDamageNodeCount(); ++i)
+            text +=
+                std::to_string(std::lround(100 * ship.GetParts().damage.system.GetNode(i).GetCondition())) +
+                " ";
+        return text + "hull " + std::to_string(std::lround(100 * ship.GetDamageRatio()));
+    }
+
+    // One that can be fired at once and flies for minutes.
+    static void MakeRocketsLast() {
+        auto& type = dynamic_cast<dmWeaponInfo&>(*Game().world->FindEquipment("Wasp"));
+        type.MaxLength = 1e6f;
+        type.ReloadTime = type.PackReload = 0;
+    }
+    void TakeRockets() {
+        MakeRocketsLast();
+        ShipWeapon& slot = Ship().GetShipRecord()->Weapons.Add();
+        slot.PortNumber = 2;
+        slot.WeaponName = "Wasp";
+        slot.MissilesLeft = 2;
+        Ship().ReloadWeapons();
+    }
+    static int CountRockets(::Ship& ship) {
+        const Weapons& weapons = ship.GetWeapons();
+        return weapons.Count() > 2 ? weapons[2].GetLiveRocketCount() : 0;
+    }
+    void ShootRocketOf(::Ship& ship) { // the first one
+        auto* const rocket =
+            dynamic_cast<RocketProxy*>(dynamic_cast<Launcher&>(ship.GetWeapons()[2]).GetRocket(0));
+        if (rocket)
+            rocket->OnHit({&Ship(), rocket, &Ship().GetWeapons()[0], rocket->GetPosition(), 1});
     }
 
     void Attack() { // for a frame, from behind
@@ -100,5 +146,8 @@ inline void LayOutMember(const GUID& session,
     WriteProfileString("./tarn.ini", "Multiplayer", "Session", GetSessionName(session));
     for (const auto& [key, value] : settings)
         WriteProfileString("./tarn.ini", "Multiplayer", key, value);
+    // Several programs draw at the same time.
+    WriteProfileString("./Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", "320");
+    WriteProfileString("./Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", "240");
     std::filesystem::current_path("..");
 }

@@ -24,7 +24,17 @@ TEST(OtherSide, DISABLED_Guest) {
     PlayTarn(
         [](Player& player) {
             Member guest(player, "guest", "Join");
+            guest.MakeRocketsLast();
+            std::string told;
             while (!guest.Game().menu) {
+                if (NetShip* const host = guest.FindOther()) {
+                    const std::string seen =
+                        guest.DescribeDamage(guest.Ship()) + ", you " + guest.DescribeDamage(*host);
+                    if (std::exchange(told, seen) != seen)
+                        guest.Tell(seen);
+                    if (guest.CountRockets(*host) == 2)
+                        guest.ShootRocketOf(*host);
+                }
                 if (guest.Hears("host: leave")) {
                     guest.GoToMenu();
                     guest.Enter("Join");
@@ -62,6 +72,30 @@ TEST(Session, IsForFightingAndTalking) {
         player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 200);
         player.Photograph("guest.png");
         host.Say("rest");
+
+        // Both see the same damage, and a rocket that one shoots down is gone for the other.
+        player.WaitUntil(
+            [&] {
+                host.Attack();
+                return host.FindOther() && IsDamaged(*host.FindOther());
+            },
+            200);
+        host.Ship().triggers.LetGo();
+        player.WaitUntil(
+            [&] {
+                NetShip* const other = host.FindOther();
+                return other &&
+                       host.Hears(host.DescribeDamage(*other) + ", you " + host.DescribeDamage(host.Ship()));
+            },
+            200);
+        host.TakeRockets();
+        Weapon& launcher = host.Ship().GetWeapons()[2];
+        player.WaitUntil([&] {
+            launcher.Fire(ShotTarget(host.Ship().GetPosition() + TVector<double>{0, 1e6, 0}));
+            return launcher.GetAmmo() == 0;
+        });
+        launcher.StopFiring();
+        player.WaitUntil([&] { return launcher.GetLiveRocketCount() == 1; }, 200);
 
         host.Ship().damageCoef = 100;
         player.WaitUntil(
