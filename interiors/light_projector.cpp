@@ -6,6 +6,7 @@
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -73,6 +74,58 @@ N5mMatrix ReadPicture(const N5mMatrix& frame) {
     return frame * toTexture;
 }
 
+// The part of the picture in which shadows may fall, from -1 to 1 each way.
+struct Region {
+    float left = 1, right = -1, bottom = 1, top = -1;
+
+    void Add(float x, float y) {
+        left = std::min(left, x), right = std::max(right, x);
+        bottom = std::min(bottom, y), top = std::max(top, y);
+    }
+};
+
+// From the side of the caster's ball that looks at the lamp to where his shadow ends, as deep as the lamp
+// sees that.
+void AddShadow(Region& region, const N5mMatrix& frame, float end, const D3DMATRIX& toScreen) {
+    N5mMatrix fromLamp;
+    N5mMatrix::Inverse(fromLamp, frame);
+    for (int corner = 0; corner < 8; ++corner) {
+        N5mVector p{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.0f};
+        p.TransformPointSelf(fromLamp);
+        const auto transformed = [&](int column) {
+            const auto& m = toScreen.m;
+            return p.x * m[0][column] + p.y * m[1][column] + p.z * m[2][column] + m[3][column];
+        };
+        constexpr float near = 0.01f;
+        const float w = transformed(3);
+        if (w > near)
+            region.Add(transformed(0) / w, transformed(1) / w);
+        else
+            region = {-1, 1, -1, 1}; // beside the eye it may be anywhere
+    }
+}
+
+void ClipTo(const Region& region) {
+    IDirect3DDevice9& device = *DevGetDevice();
+    const float planes[][4] = {
+        {1, 0, 0, -region.left}, {-1, 0, 0, region.right}, {0, 1, 0, -region.bottom}, {0, -1, 0, region.top}};
+    for (DWORD i = 0; i < std::size(planes); ++i)
+        device.SetClipPlane(i, planes[i]);
+    device.SetRenderState(D3DRS_CLIPPLANEENABLE, (1u << std::size(planes)) - 1);
+}
+
+// From the world to the screen.
+D3DMATRIX GetCamera() {
+    N5mMatrix view, projection;
+    int perspective = 0;
+    DevGetTransform(TransformView, view);
+    DevGetTransform(TransformProjection, projection, &perspective);
+    D3DMATRIX camera = DevExpandMatrix(view);
+    const D3DMATRIX last = DevExpandMatrix(projection, perspective);
+    D3DXMatrixMultiply(&camera, &camera, &last);
+    return camera;
+}
+
 void SetColumns(unsigned first, const D3DMATRIX& matrix, unsigned count) {
     D3DMATRIX columns;
     D3DXMatrixTranspose(&columns, &matrix);
@@ -116,7 +169,7 @@ void LightProjector::DrawCaster(const Caster& caster, const N5mMatrix& frame, DW
     DevPopWorldMatrix();
 }
 
-void LightProjector::Darken(std::span<const N5mMatrix> frames,
+void LightProjector::Darken(std::span<const N5mMatrix> frames, float reach,
                             const std::function<void(const DrawCallback&)>& drawRoom) const {
     IDirect3DDevice9& device = *DevGetDevice();
     device.SetRenderState(D3DRS_COLORWRITEENABLE, 0xF);
@@ -129,26 +182,28 @@ void LightProjector::Darken(std::span<const N5mMatrix> frames,
     SetPictureFilter(D3DTEXF_LINEAR, count);
     for (unsigned i = 0; i < count; ++i)
         DevSetTexture(targets->Shared(0), i);
+    // Each pixel costs as many textures as there are casters.
+    const D3DMATRIX camera = GetCamera();
+    Region region;
+    for (const N5mMatrix& frame : frames)
+        AddShadow(region, frame, 1 + reach * N5mVector{frame.x.z, frame.y.z, frame.z.z}.Length(), camera);
+    ClipTo(region);
     drawRoom([&](N5tNode&, int code, int) {
         if (code != 2)
             return int(code == 0);
-        N5mMatrix view, projection;
-        int perspective = 0;
-        DevGetTransform(TransformView, view);
-        DevGetTransform(TransformProjection, projection, &perspective);
         const N5mMatrix world = GetWorld();
-        D3DMATRIX toScreen = DevExpandMatrix(world * view), last = DevExpandMatrix(projection, perspective);
-        D3DXMatrixMultiply(&toScreen, &toScreen, &last);
+        D3DMATRIX toScreen = DevExpandMatrix(world);
+        D3DXMatrixMultiply(&toScreen, &toScreen, &camera);
         SetColumns(0, toScreen, 4);
         for (unsigned i = 0; i < count; ++i)
-            SetColumns(4 + 4 * i, DevExpandMatrix(world * frames[i]), 4);
+            SetColumns(4 + 4 * i, DevExpandMatrix(world * ReadPicture(frames[i])), 4);
         device.SetVertexShader(roomShaders[count - 1].Get());
         device.SetPixelShader(roomPixels[count - 1].Get());
         return 0;
     });
 }
 
-void LightProjector::Render(std::span<const Caster> casters,
+void LightProjector::Render(std::span<const Caster> casters, float reach,
                             const std::function<void(const DrawCallback&)>& drawRoom) {
     for (; targets && !casters.empty(); casters = casters.subspan(std::min(casters.size(), Channels))) {
         const KeptStates kept;
@@ -167,11 +222,10 @@ void LightProjector::Render(std::span<const Caster> casters,
             device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
             DevSetRenderState(StateCull, D3DCULL_NONE);
             for (std::size_t i = 0; i < count; ++i) {
-                const N5mMatrix frame = LookFromLamp(casters[i]);
-                DrawCaster(casters[i], frame, static_cast<DWORD>(i));
-                frames[i] = ReadPicture(frame);
+                frames[i] = LookFromLamp(casters[i]);
+                DrawCaster(casters[i], frames[i], static_cast<DWORD>(i));
             }
         }
-        Darken(std::span(frames).first(count), drawRoom);
+        Darken(std::span(frames).first(count), reach, drawRoom);
     }
 }

@@ -25,15 +25,16 @@ public:
         N5mVector centre;
         float radius; // of the ball around him, in the room
     };
-    // `drawRoom` draws everything that shadows fall on, with the callback that it gets. Leaves the device as
-    // it was.
-    void Render(std::span<const Caster> casters, const std::function<void(const DrawCallback&)>& drawRoom);
+    // `drawRoom` draws everything that shadows fall on, with the callback that it gets; nothing of it is
+    // farther from a caster than `reach`, in metres. Leaves the device as it was.
+    void Render(std::span<const Caster> casters, float reach,
+                const std::function<void(const DrawCallback&)>& drawRoom);
 
 private:
     static constexpr std::size_t Channels = 4;
 
     void DrawCaster(const Caster& caster, const N5mMatrix& frame, DWORD channel) const;
-    void Darken(std::span<const N5mMatrix> frames,
+    void Darken(std::span<const N5mMatrix> frames, float reach,
                 const std::function<void(const DrawCallback&)>& drawRoom) const;
 
     RenderTargetSet* const targets;

@@ -109,7 +109,7 @@ void InteriorRoom::DrawShadows() {
         return;
     if (!game.IsDetailEnabled(GameApp::ObjectShadowDetail))
         return people.DrawSpots();
-    shadows.Render(people.GetCasters(),
+    shadows.Render(people.GetCasters(), scene.firstRoot ? 2 * scene.firstRoot->radius : 0,
                    [this](const DrawCallback& darken) { DrawScene(DrawWithCallback, &darken); });
 }
 

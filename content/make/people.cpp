@@ -110,18 +110,18 @@ Shape Limb(const N5mVector& from, const N5mVector& to, float thick, float thin) 
     const N5mVector way = to - from;
     const float length = way.Length();
     std::vector<Turning> profile;
-    for (const float part : {-0.95f, -0.7f, -0.35f})
+    for (const float part : {-0.95f, -0.55f})
         profile.push_back({part * thick, thick * std::sqrt(1 - part * part)});
     profile.push_back({0, thick});
     profile.push_back({length, thin});
-    for (const float part : {0.35f, 0.7f, 0.95f})
+    for (const float part : {0.55f, 0.95f})
         profile.push_back({length + part * thin, thin * std::sqrt(1 - part * part)});
     N5mMatrix lean;
     lean.z = way * (1 / length);
     N5mVector::Normalize(lean.x, N5mVector{1, 0, -lean.z.x / lean.z.z});
     lean.z.Cross(lean.y, lean.x);
     lean.t = from;
-    return Lathe(profile, 12, 1).Placed(lean);
+    return Lathe(profile, 10, 1).Placed(lean);
 }
 
 struct Piece {
@@ -146,7 +146,7 @@ std::vector<Surface> MakeBody(const Look& look) {
                                           {1.4f, 0.2f * w, 0.1f * w, 0.1f * w},
                                           {1.46f, 0.12f * w, 0.07f, 0.08f},
                                           {1.49f, 0.062f, 0.055f, 0.065f}},
-                                         1)});
+                                         1, 18, 3)});
     trousers.pieces.push_back({Hips, Ball({0, 0, 0.89f}, {0.158f * w, 0.1f * w, 0.1f})});
     for (const float side : {-1.0f, 1.0f}) {
         const Bone arm = side < 0 ? ArmL : ArmR, forearm = side < 0 ? ForearmL : ForearmR;
@@ -171,7 +171,7 @@ std::vector<Surface> MakeBody(const Look& look) {
     lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.0045f}, 12)});
 
     if (look.cut != Look::Bald)
-        hair.pieces.push_back({Head, Ball({0, -0.02f, 1.69f}, {0.082f, 0.098f, 0.075f}, 18)});
+        hair.pieces.push_back({Head, Ball({0, -0.034f, 1.695f}, {0.086f, 0.112f, 0.085f}, 18)});
     if (look.cut == Look::Long) {
         for (const float side : {-1.0f, 1.0f})
             hair.pieces.push_back({Head, Ball({side * 0.072f, 0.0f, 1.6f}, {0.018f, 0.045f, 0.105f}, 12)});
@@ -198,7 +198,7 @@ std::vector<Patch> MakeFace() {
                              {1.69f, 0.074f, 0.082f, 0.094f},
                              {1.73f, 0.058f, 0.06f, 0.072f},
                              {1.748f, 0.03f, 0.03f, 0.04f}},
-                            1);
+                            1, 22, 3);
     const Shape neck = Limb({0, -0.012f, 1.44f}, {0, -0.005f, 1.56f}, 0.05f, 0.048f);
     const auto ear = [](float x) { return Ball({x, -0.005f, 1.625f}, {0.01f, 0.018f, 0.028f}, 10); };
     return {{head, 0.01f, 0.26f, 0.72f, 0.73f},
