@@ -34,7 +34,8 @@ void ArtificialObject::InitFromDescription(dmLocationObject* record) {
     placed = false;
     if (onGround) // the direction of its place, until it is put there
         SetPosition(SphericalPosition{place.latitude, place.longitude, 1}.ToPoint());
-    SetOrientation(record->Orientation);
+    if (onGround)
+        surfaceOrientation = GetOrientation();
     modelName = record->Model;
     name = record->Name;
 }

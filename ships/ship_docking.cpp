@@ -299,7 +299,7 @@ void ShipDocking::Save() const {
     dmShip* const record = ship.GetShipRecord();
     const Exterior* const exterior = GetSite();
     const dmLocationObject* const station = exterior ? exterior->GetDescription() : nullptr;
-    if (!record)
+    if (!record || (!exterior && !record->DockingObjectName.IsEmpty())) // not loaded yet
         return;
     record->DockingObjectName = station ? station->Name : N5String();
     record->DockingCheckPoint = station ? checkPoint : None;

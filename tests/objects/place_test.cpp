@@ -63,6 +63,9 @@ TEST_F(Places, AreTheSameAfterTwoSaves) {
                 SCOPED_TRACE(testing::Message() << at.latitude << ", " << onGround << artificial);
                 const double altitude = onGround ? at.altitude - 6000 : at.altitude;
                 dmLocationObject& record = Record(at.latitude, at.longitude, altitude, onGround);
+                // Its last digit changes whenever it is made one long.
+                constexpr N5mQuaternion turned{0.7047395f, 0.7048087f, -0.030133674f, 0.07535773f};
+                record.Orientation = turned;
                 TVector<double> first;
                 for (int round = 0; round < 3; ++round) {
                     StaticObject* object = nullptr;
@@ -81,7 +84,7 @@ TEST_F(Places, AreTheSameAfterTwoSaves) {
                     object->SaveState(record);
                     object->AfterSave(record);
                     EXPECT_NEAR(record.Altitude, altitude, 0.001);
-                    EXPECT_NEAR(record.Orientation.x, N5mQuaternion::FromAngles(0.1f, 0.2f, 0.3f).x, 0.0001f);
+                    EXPECT_EQ(record.Orientation, turned);
                     game.RemoveTask(object);
                 }
             }

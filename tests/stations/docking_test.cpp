@@ -136,6 +136,7 @@ TEST_F(Harbour, GoesOnAfterASavedGame) {
         game.RemoveTask(&ship);
 
         Ship& again = AddShip(saved);
+        again.SaveState(saved); // before anything has moved
         again.Update();
         EXPECT_EQ(again.GetDocking().GetCheckPoint(), checkPoint);
         solver.Step(0.02f);
