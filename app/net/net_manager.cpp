@@ -93,14 +93,14 @@ void TarnNetManager::Hear(std::span<const BYTE> message) {
 }
 
 void TarnNetManager::ShowLine(std::span<const BYTE> message) const {
-    constexpr D3DCOLOR colour = 0xFF99FF99;
+    constexpr D3DCOLOR white = 0xFFFFFFFF;
     constexpr std::size_t longest = 255; // letters: nobody fills the others' screens
     message = message.first(std::min(message.size(), longest));
     const std::string text(message.begin(), std::ranges::find(message, 0));
     if (game.playerShip && game.scenario)
         game.scenario->pager.Add(text);
     else if (game.console)
-        game.console->Print(text, Console::OtherText, colour);
+        game.console->Print(text, Console::OtherText, white);
 }
 
 static void Arm(dmShip& record, const ShipAnnouncement& news) {

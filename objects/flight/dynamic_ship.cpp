@@ -80,7 +80,8 @@ void DynamicShip::SaveState(dmLocationObject& record) {
     ship->AngularVelocity = GetAngularVelocity();
     for (int channel = 0; channel < EngineChannelCount; ++channel) {
         constexpr float rounding = 1e-6f; // between a loaded fraction and itself
-        const float fraction = engines[channel].GetThrustFraction();
+        // In danger pilots get more out of damaged engines.
+        const float fraction = std::clamp(engines[channel].GetThrustFraction(), 0.0f, 1.0f);
         if (std::abs(ship->Engines[channel] - fraction) > rounding)
             ship->Engines[channel] = fraction;
     }
