@@ -64,7 +64,7 @@ void RoomTalk::Skip() {
 void RoomTalk::PickUp(Character& character) { character.OnConnected(); }
 
 void RoomTalk::ShowText(const N5String& text) {
-    window.ShowText(text, SpokenLine{.text = text}.GetReadingTime());
+    window.ShowText(text, SpokenLine{text, {}, {}}.GetReadingTime());
 }
 
 void RoomTalk::BeginDialog(Character& character) {
