@@ -18,7 +18,7 @@ namespace {
 
 // From where the gate stands; its sky must be there.
 void Paint(GameApp& game, const dmLocationObject& gate, const std::string& file) {
-    constexpr UINT edge = 512;
+    constexpr UINT edge = 1024;
     const std::lock_guard loadingScreen(game.loadingLock);
     auto map = std::exchange(game.environmentMap, MakeEnvironmentCubeMap(edge));
     const TVector<double> camera =

@@ -105,8 +105,9 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (exit) {
         if (scenario)
             scenario->LeaveLocation();
-        constexpr double before = 500; // metres
-        PutAtGate(*player, *exit, before);
+        constexpr double before = 500, apart = 250; // metres
+        // Nobody knows who else of the session has come out there.
+        PutAtGate(*player, *exit, before, session ? playerNumber * apart : 0);
         if (playerShip)
             LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};

@@ -29,7 +29,8 @@ void LeadFollowersThrough(GameApp& game, const dmLocationObject& exit) {
         auto* const ship = dynamic_cast<Ship*>(object);
         dmShip* const record =
             ship && !ship->IsPlayer() && !ship->IsExploded() ? ship->GetShipRecord() : nullptr;
-        if (record && (ship->GetPosition() - game.playerShip->GetPosition()).Length() < near &&
+        if (record && !IsForeign(*record) &&
+            (ship->GetPosition() - game.playerShip->GetPosition()).Length() < near &&
             IsAfterPlayer(*ship, *record, game.playerObjectName))
             followers.push_back(record);
     }

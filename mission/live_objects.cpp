@@ -20,6 +20,11 @@ StaticObject* FindObjectByDescription(const dmLocationObject& record) {
     return dynamic_cast<StaticObject*>(record.events);
 }
 
+bool IsForeign(const dmLocationObject& record) {
+    auto* const ship = dynamic_cast<Ship*>(FindObjectByDescription(record));
+    return ship && ship->GetWeapons().remote;
+}
+
 // ---- Arriving
 
 void LiveObjects::AwakenLocation() {
@@ -125,8 +130,9 @@ const dmLocationObject* LiveObjects::FindGateAt(const TVector<double>& place) co
 
 void LiveObjects::PassGates() {
     for (Ship* ship : GetShips()) {
+        const dmLocationObject* const record = ship->GetDescription();
         const dmLocationObject* const gate =
-            ship->IsLoaded() && ship->GetDescription() ? FindGateAt(ship->GetPosition()) : nullptr;
+            ship->IsLoaded() && record && !IsForeign(*record) ? FindGateAt(ship->GetPosition()) : nullptr;
         dmLocationObject* const exit =
             gate ? game.world->FindObject(game.world->FindGateLink(gate->Name.View())->View()) : nullptr;
         if (exit && exit->location)

@@ -80,9 +80,12 @@ private:
 // The object that shows a record in the player's location; null when it isn't there.
 StaticObject* FindObjectByDescription(const dmLocationObject& record);
 
+// A ship of another machine in the session. It ends together with its record, and moves only as it is told.
+bool IsForeign(const dmLocationObject& record);
+
 // What was on board stays behind when the type changes. False for an unknown type.
 bool ChangeShipType(dmShip& ship, std::string_view typeName);
 
 // The player's record, in front of a gate or at a place of another location. The game follows it there.
-void PutAtGate(dmLocationObject& record, const dmLocationObject& gate, double distance);
+void PutAtGate(dmLocationObject& record, const dmLocationObject& gate, double distance, double aside = 0);
 void PutAtPlace(dmLocationObject& record, const LiveObjects::Destination& destination);

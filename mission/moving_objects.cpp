@@ -38,13 +38,14 @@ void MoveRecord(dmLocationObject& record, dmLocation& target) {
 
 } // namespace
 
-void PutAtGate(dmLocationObject& record, const dmLocationObject& gate, double distance) {
+void PutAtGate(dmLocationObject& record, const dmLocationObject& gate, double distance, double aside) {
     constexpr double step = 300; // metres
-    const TVector<double> place = gate.CentrePosition();
+    TVector<double> place = gate.CentrePosition();
     N5mMatrix turn;
     gate.Orientation.ToMatrix(turn);
     if (gate.OnGround)
         turn = turn * RadialFrame(place);
+    place += Widen(turn.x) * aside;
     const TVector<double> away = Widen(turn.y);
     while (!IsFree(*gate.location, place + away * distance, record))
         distance += step;
@@ -84,6 +85,8 @@ void LiveObjects::Release(dmLocationObject& record) {
 }
 
 void LiveObjects::Relocate(dmLocationObject& record, const Destination& destination) {
+    if (IsForeign(record))
+        return;
     Release(record);
     PutAtPlace(record, destination);
     if (auto* ship = dynamic_cast<dmShip*>(&record)) {
@@ -184,6 +187,8 @@ private:
 
 void LiveObjects::ReloadShip(dmShip& record, std::string_view typeName) {
     StaticObject* const object = FindObjectByDescription(record);
+    if (IsForeign(record))
+        return;
     if (object)
         object->SaveState(record);
     if (!ChangeShipType(record, typeName) || !object)

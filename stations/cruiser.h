@@ -98,7 +98,7 @@ private:
 
     StationArmour armour;
     Weapons weapons{*this};
-    GunTowers towers{*this, weapons, {.ships = 3, .others = 0}};
+    GunTowers towers{*this, weapons, {.missesShips = 3}};
     ObjectRefExArray targets;
     StaticObjectPointer lastAttacker;
 

@@ -207,7 +207,8 @@ void Gates::DrawPortal() const {
     DevApplyStagePreset(0);
 }
 
-// The air before it swirls: less from afar, or the picture would move farther than the portal is wide.
+// The air before it swirls, in two layers that turn against each other: less from afar, or the picture would
+// move farther than the portal is wide.
 void Gates::RenderEffects() {
     if (!HasPortal() || !IsVisible() || !swirl)
         return;
@@ -221,11 +222,14 @@ void Gates::RenderEffects() {
     device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
     SetStage(0, D3DTOP_MODULATE, D3DTOP_SELECTARG1);
     device.SetTextureStageState(0, D3DTSS_COLORARG2, D3DTA_TFACTOR);
-    SetStage(1, D3DTOP_DISABLE, D3DTOP_DISABLE);
-    DevSetTexture(swirl, 0);
+    SetStage(1, D3DTOP_MODULATE, D3DTOP_SELECTARG1);
+    SetStage(2, D3DTOP_DISABLE, D3DTOP_DISABLE);
+    device.SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 0);
+    for (const DWORD stage : {0, 1})
+        DevSetTexture(swirl, stage);
     TurnTexture(SwirlTurn * game.clock.gameTime);
     DrawCone();
-    DevEnableTextureTransform(false, 0);
+    device.SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 1);
     device.SetRenderState(D3DRS_ZWRITEENABLE, 1);
     DevSetRenderState(StateLighting, 1);
     DevApplyStagePreset(0);

@@ -39,7 +39,7 @@ void GunTowers::Build(const N5String& file) {
             const bool hasCannon = number >= 0 && index < cannons.size();
             tower = towers
                         .emplace_back(
-                            std::make_unique<TowerGuns>(owner, hasCannon ? &cannons[index] : nullptr, miss))
+                            std::make_unique<TowerGuns>(owner, hasCannon ? &cannons[index] : nullptr, manner))
                         .get();
         }
         tower->weapons.push_back(&weapons[i]);

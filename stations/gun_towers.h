@@ -11,10 +11,10 @@ class Weapons;
 // nothing has a tower of its own; one that is bound elsewhere has none, and waits for others to fire it.
 class GunTowers {
 public:
-    GunTowers(StaticObject& owner, Weapons& weapons, TowerGuns::Miss miss)
+    GunTowers(StaticObject& owner, Weapons& weapons, TowerGuns::Manner manner)
         : owner(owner)
         , weapons(weapons)
-        , miss(miss) {}
+        , manner(manner) {}
 
     void Build(const N5String& file); // on the loader thread, after the weapons
     const std::vector<std::unique_ptr<TowerGuns>>& GetAll() const { return towers; }
@@ -33,7 +33,7 @@ public:
 private:
     StaticObject& owner;
     Weapons& weapons;
-    const TowerGuns::Miss miss;
+    const TowerGuns::Manner manner;
     std::vector<std::unique_ptr<TowerGuns>> towers;
     N5tNode* model = nullptr;
 };

@@ -8,6 +8,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/frustum.h"
 #include "engine/render/node.h"
+#include "engine/render/state_scope.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
@@ -58,23 +59,26 @@ void Meteors::LoadKinds() {
 void Meteors::Update() {
     Ship* const ship = GetShip();
     const MeteorShower* const shower = GetShower();
-    if (!ship || !shower)
-        return rocks.clear();
+    if (!ship || !shower) {
+        count = 0;
+        return;
+    }
     const float time = game.clock.frameTime;
     shake = std::max(shake - time, 0.0f);
     if (shake > 0)
         ship->AddBodyForceAtPoint(SignedRandomVector() * (shake * ship->GetMass()), SignedRandomVector());
     // Whoever has passed makes room for one that is still to come.
     const bool hasPicture = std::exchange(isDrawn, false);
-    std::erase_if(rocks, [&](Rock& rock) {
-        return (hasPicture && HasLeftView(rock)) || !Move(rock, *ship, *shower, time);
+    const auto gone = std::ranges::partition(GetFlying(), [&](Rock& rock) {
+        return !(hasPicture && HasLeftView(rock)) && Move(rock, *ship, *shower, time);
     });
+    count -= gone.size();
 
     const auto wanted = static_cast<std::size_t>(shower->density * MeteorShower::Most);
     if (wanted > 0 && kinds.empty())
         LoadKinds();
     constexpr int mostAtOnce = 100;
-    for (int i = 0; i < mostAtOnce && rocks.size() < wanted && !kinds.empty(); ++i)
+    for (int i = 0; i < mostAtOnce && count < wanted && !kinds.empty(); ++i)
         Add(*ship, *shower, time);
     fillsSpace = false;
 }
@@ -89,15 +93,18 @@ void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
     N5mVector flow = Normalized(shower.direction) * (shower.speed * (1 + RandomFraction() / 3));
     flow += SignedRandomVector() * (0.2f * flow.Length());
     const auto radius = [] { return 0.5f + 1.5f * RandomFraction(); };
-    const N5mVector radii{radius(), radius(), radius()};
-    rocks.push_back({ship.GetPosition() +
-                         Widen((fillsSpace ? offset : Normalized(offset)) * Far + ship.GetVelocity() * time),
-                     flow,
-                     SignedRandomVector(),
-                     {},
-                     radii,
-                     std::max({radii.x, radii.y, radii.z}),
-                     static_cast<std::size_t>(RandomNumber()) % kinds.size()});
+    if (count == rocks.size())
+        rocks.emplace_back().turn =
+            N5mQuaternion::FromAngles(6 * RandomFraction(), 6 * RandomFraction(), 0);
+    Rock& rock = rocks[count++];
+    rock.place = ship.GetPosition() +
+                 Widen((fillsSpace ? offset : Normalized(offset)) * Far + ship.GetVelocity() * time);
+    rock.velocity = flow;
+    rock.spin += SignedRandomVector() * 0.1f; // the longer a shower lasts, the more they tumble
+    rock.radii = {radius(), radius(), radius()};
+    rock.size = std::max({rock.radii.x, rock.radii.y, rock.radii.z});
+    rock.kind = static_cast<std::size_t>(RandomNumber()) % kinds.size();
+    rock.wasSeen = rock.isInView = false;
 }
 
 bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time) {
@@ -120,38 +127,49 @@ void Meteors::Burst(const Rock& rock) {
     MegaExplosion::Start(game, rock.place, 3, {}, kind);
 }
 
-// They grow out of the dark.
+// They fade in from afar.
 void Meteors::Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t) {
     const auto viewer = EffectScene::FindViewer();
     Ship* const ship = GetShip();
-    if (!nearFarSplit.inner || !viewer || !ship || rocks.empty())
+    if (!nearFarSplit.inner || !viewer || !ship || count == 0)
         return;
     const float heat = 0.7f * std::min(ship->GetExtraEngine().airDensity, 1.0f);
     N5tFrustum seen;
     seen.Build(view, projection, true);
     DevApplyStagePreset(0);
     isDrawn = true;
-    for (Rock& rock : rocks) {
+    for (Rock& rock : GetFlying()) {
         const N5mVector where = viewer->ToScene(rock.place);
         if (!seen.TestSphere(where, 1.5f * rock.size)) // its fire is larger than the rock
             continue;
         rock.isInView = true;
-        const float grown = std::clamp((1 - where.Length() / Far) / 0.3f, 0.0f, 1.0f);
-        if (grown <= 0)
+        const float opacity = std::min((1 - where.Length() / Far) / 0.3f, 1.0f);
+        if (opacity <= 0)
             continue;
         N5mMatrix place;
-        place = ScalingMatrix(grown * rock.radii.x, grown * rock.radii.y, grown * rock.radii.z) *
-                rock.turn.ToMatrix(place) * viewer->turn;
+        place = ScalingMatrix(rock.radii.x, rock.radii.y, rock.radii.z) * rock.turn.ToMatrix(place) *
+                viewer->turn;
         place.t = where;
-        Draw(rock, place, heat * grown);
+        Draw(rock, place, opacity, heat * opacity);
     }
 }
 
-void Meteors::Draw(const Rock& rock, const N5mMatrix& place, float heat) {
+static void DrawFaded(N5tNode& model, float opacity) {
+    StateScope states;
+    if (opacity < 1) {
+        const auto part = DWORD(255 * opacity);
+        states.SetDepth(StateScope::DepthTested);
+        states.Blend(D3DBLEND_BLENDFACTOR, D3DBLEND_INVBLENDFACTOR);
+        states.Render(D3DRS_BLENDFACTOR, part << 24 | part << 16 | part << 8 | part);
+    }
+    model.Draw();
+}
+
+void Meteors::Draw(const Rock& rock, const N5mMatrix& place, float opacity, float heat) {
     Kind& kind = *kinds[rock.kind];
     N5tNode& model = *kind.scene.firstRoot;
     const WorldPlace placed(ScalingMatrix(1 / model.radius) * place);
-    model.Draw();
+    DrawFaded(model, opacity);
     kind.fire.direction = ToBody(rock.turn, -rock.velocity);
     kind.fire.intensity = heat;
     kind.fire.Render();
@@ -165,7 +183,7 @@ bool Meteors::TestSegment(const TVector<double>& start, const TVector<double>& e
         return false;
     const Rock* nearest = nullptr;
     double least = 0;
-    for (const Rock& rock : rocks) {
+    for (const Rock& rock : GetFlying()) {
         TVector<double> point;
         N5mVector normal;
         const TVector<double> from = start + Widen(rock.velocity * hit.duration); // as the rock saw it come
@@ -187,10 +205,10 @@ bool Meteors::TestSegment(const TVector<double>& start, const TVector<double>& e
 
 // One hit is enough for the one that it met.
 void Meteors::OnHit(const WeaponHit& hit) {
-    if (hit.struck != this || rocks.empty())
+    if (hit.struck != this || count == 0)
         return;
     const auto nearest = std::ranges::min_element(
-        rocks, {}, [&](const Rock& rock) { return (rock.place - hit.point).LengthSquared(); });
+        GetFlying(), {}, [&](const Rock& rock) { return (rock.place - hit.point).LengthSquared(); });
     Burst(*nearest);
-    rocks.erase(nearest);
+    std::swap(*nearest, rocks[--count]);
 }

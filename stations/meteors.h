@@ -7,6 +7,7 @@
 #include "objects/physics/collidable.h"
 
 #include <memory>
+#include <span>
 #include <vector>
 
 class GameApp;
@@ -20,7 +21,7 @@ class Meteors : public N5aTask, public Collidable {
 public:
     explicit Meteors(GameApp& game);
 
-    int Count() const { return static_cast<int>(rocks.size()); }
+    int Count() const { return static_cast<int>(count); }
     const TVector<double>& GetPosition(int index) const {
         return rocks[static_cast<std::size_t>(index)].place;
     }
@@ -54,6 +55,7 @@ private:
         AtmosphereFire fire;
     };
 
+    std::span<Rock> GetFlying() { return std::span(rocks).first(count); }
     Ship* GetShip() const; // null while there is nobody to stream past
     const MeteorShower* GetShower() const;
     void LoadKinds();
@@ -61,11 +63,12 @@ private:
     bool Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time); // false when it is over
     static bool HasLeftView(Rock& rock);                                       // in the last picture
     void Burst(const Rock& rock);
-    void Draw(const Rock& rock, const N5mMatrix& place, float heat);
+    void Draw(const Rock& rock, const N5mMatrix& place, float opacity, float heat);
 
     GameApp& game;
     std::vector<std::unique_ptr<Kind>> kinds; // read when the first one comes
-    std::vector<Rock> rocks;
+    std::vector<Rock> rocks; // behind the first ones: those that have gone, and wait to be used again
+    std::size_t count = 0;   // of those that fly
     float shake = 0;
     bool fillsSpace = true; // those of the first frame are everywhere, later ones come from afar
     bool isDrawn = false;   // since the last frame

@@ -21,7 +21,7 @@ Port::Port(GameScene& game)
     , weapons(*this)
     , armour(*this)
     , app(dynamic_cast<GameApp&>(game))
-    , towers(*this, weapons, {.ships = 0, .others = 3})
+    , towers(*this, weapons, {.missesOthers = 3, .ahead = 0})
     , lights(app) {}
 
 Port::~Port() {

@@ -34,11 +34,11 @@ bool TowerGuns::Cannon::Read(Cannon& cannon, const N5String& file, int number) {
     return true;
 }
 
-TowerGuns::TowerGuns(StaticObject& owner, const Cannon* cannon, Miss miss)
+TowerGuns::TowerGuns(StaticObject& owner, const Cannon* cannon, Manner manner)
     : owner(owner)
     , cannon(cannon ? *cannon : Cannon())
     , hasCannon(cannon != nullptr)
-    , miss(miss) {
+    , manner(manner) {
     rest.x = Normalized(this->cannon.direction);
     rest.y = Normalized(Cross(this->cannon.up, rest.x));
     rest.z = Cross(rest.x, rest.y);
@@ -146,7 +146,7 @@ N5mVector TowerGuns::GetBarrel() const {
 // True when it looks there well enough to fire.
 bool TowerGuns::Aim(const N5mVector& direction, float time) {
     if (!hasCannon)
-        return direction.DotWith(GetBarrel()) > 0.5f;
+        return direction.DotWith(GetBarrel()) > manner.ahead;
     constexpr float lowest = -0.05f, closeEnough = 0.09f; // radians
     const N5mVector inTower{direction.DotWith(rest.x), direction.DotWith(rest.y), direction.DotWith(rest.z)};
     const bool turnsRound = TurnsRound();
@@ -237,7 +237,8 @@ void TowerGuns::Attack(const StaticObject& object, float time) {
     const float speed = weapons.front()->GetShotSpeed();
     if (const auto* moving = dynamic_cast<const PhysicalObject*>(&object); moving && speed != 0)
         aim += Widen(moving->GetVelocity() * (distance / speed));
-    aim += Widen(SignedRandomVector() * (dynamic_cast<const Ship*>(&object) ? miss.ships : miss.others));
+    const bool isShip = dynamic_cast<const Ship*>(&object);
+    aim += Widen(SignedRandomVector() * (isShip ? manner.missesShips : manner.missesOthers));
     for (Weapon* weapon : weapons) {
         weapon->SetTarget(target);
         weapon->Fire(ShotTarget(aim));

@@ -38,11 +38,12 @@ public:
         static bool Read(Cannon& cannon, const N5String& file, int number); // false: there is none
     };
 
-    struct Miss { // metres by which it misses at most, to each side
-        float ships = 0, others = 0;
+    struct Manner {
+        float missesShips = 0, missesOthers = 0; // metres at most, to each side
+        float ahead = 0.5f; // a gun without a turret fires at what is so far ahead: the cosine of the angle
     };
 
-    TowerGuns(StaticObject& owner, const Cannon* cannon, Miss miss);
+    TowerGuns(StaticObject& owner, const Cannon* cannon, Manner manner);
 
     // Picks a target when it has none, turns, and fires when that makes sense.
     void Update(float time, const std::function<bool(StaticObject&)>& isEnemy);
@@ -82,7 +83,7 @@ private:
     StaticObject& owner;
     const Cannon cannon;
     const bool hasCannon;
-    const Miss miss;
+    const Manner manner;
     NodePose tower, barrels;
     N5mMatrix rest;       // from the tower's node into the model; stays when the model goes
     N5mMatrix barrelRest; // from the barrels' node into the tower's

@@ -20,6 +20,7 @@ bool FootballWeapon::Fire(const ShotTarget& target) {
     if (field && !field->HitsWall(GetOwner().GetPosition(), 0))
         return Maser::Fire(target);
     StopFiring();
+    SetStateFor(Refused, 0.6f);
     return false;
 }
 

@@ -14,7 +14,7 @@ struct RayHit;
 // fly where he aims.
 class Maser : public Weapon {
 public:
-    enum State { Idle, Firing, JustFired, Empty = 4 };
+    enum State { Idle, Firing, JustFired, Refused, Empty };
 
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
     bool Fire(const ShotTarget& target) override;

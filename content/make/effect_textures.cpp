@@ -140,11 +140,11 @@ Picture Bend(std::uint32_t seed, float inner, float outer) {
     });
 }
 
-// In the ring of a gate: less at its rim, so that it has no edge.
+// In the ring of a gate: less at its rim, so that it has no edge. It lies over itself.
 Picture SwirlingAir() {
     Noise across(4, 47), along(4, 48);
     return Sprite(64, [&](float x, float y) {
-        const float strength = 0.3f * Ramp(1, 0.6f, std::hypot(x, y));
+        const float strength = 0.7f * Ramp(1, 0.6f, std::hypot(x, y));
         return Colour{across(x, y) * strength, along(x, y) * strength, 1, 1};
     });
 }

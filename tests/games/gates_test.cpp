@@ -1,62 +1,6 @@
-#include "app/loading_screen.h"
 #include "engine/script/vm.h"
-#include "objects/artificial_object.h"
-#include "player/ship_tarn.h"
-#include "tests/games/pilot.h"
-#include "universe/location.h"
-#include "world/location.h"
+#include "tests/games/gate_flight.h"
 #include "world/world.h"
-
-namespace {
-
-const char* GetPlace() {
-    const dmLocation* place = Pilot::Game().starSystem->GetDescription();
-    return place ? place->Name.CharPtr() : "";
-}
-
-StaticObject* Find(const std::string& name) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
-        if (object->GetDescription() && object->GetDescription()->Name == name.c_str())
-            return object;
-    return nullptr;
-}
-
-// Flies into a gate by the ship's own engines, with others beside it.
-void FlyThrough(Player& player, const char* name, const std::vector<const char*>& others) {
-    player.WaitUntil([] { return !Pilot::Game().loadingScreen->IsRunning(); }); // the last jump is over
-    StaticObject* const gate = Find(name);
-    ASSERT_TRUE(gate) << name;
-    ShipTarn& ship = Pilot::Ship();
-    N5mMatrix turn;
-    gate->GetOrientation().ToMatrix(turn);
-    const N5mVector axis = turn.y;
-    const N5mQuaternion ahead = N5mQuaternion().FromMatrix({turn.x, -turn.z, turn.y, {}});
-    ship.SetPosition(gate->GetPosition() - Widen(axis * 300));
-    ship.SetOrientation(ahead);
-    ship.SetVelocity(axis * 100);
-    player.Wait(5);
-    player.Photograph(std::string(name) + ".png");
-    for (std::size_t i = 0; i < others.size(); ++i)
-        if (StaticObject* other = Find(others[i]))
-            other->SetPosition(ship.GetPosition() - Widen(axis * (300 + 200 * float(i))));
-    player.WaitUntil(
-        [&] {
-            if (Find(name) == gate)
-                Pilot::Ship().RequestEngine(FwdPlanetary, true);
-            return Find(name) != gate;
-        },
-        60);
-}
-
-// The game stands still while the player sees the tunnel.
-void ArriveAt(Player& player, const std::string& place) {
-    player.WaitUntil([&] { return GetPlace() == place; }, 60);
-    const double arrived = N5aGameTime();
-    player.WaitUntil([&] { return N5aGameTime() > arrived + 1; }, 60);
-    EXPECT_EQ(GetPlace(), place) << "and stays there";
-}
-
-} // namespace
 
 // It goes in a flash, which takes its time.
 TEST(Cruisers, JumpWhereMissionsSendThem) {
