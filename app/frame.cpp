@@ -24,6 +24,9 @@
 #include "universe/sky.h"
 #include "world/location.h"
 
+#include <algorithm>
+#include <cmath>
+
 // The picture of a running game, from the sky to the texts in front of everything.
 
 namespace {
@@ -86,11 +89,18 @@ float GetBlur(Frame& frame) {
     return globals.HasMember("blur") ? static_cast<float>(globals.Member("blur").GetNumber()) : 1;
 }
 
+// They say it for 60 pictures in a second. However quick the frames are, what was seen fades as fast.
+float GetNewPart(Frame& frame) {
+    const float part = GetBlur(frame);
+    const float time = std::max(frame.game.clock.frameTime, 0.005f);
+    return part < 1 ? 1 - std::pow(1 - std::max(part, 0.0f), 60 * time) : 1;
+}
+
 void EndCapture(Frame& frame) {
     if (!frame.hasEffect)
         return;
     DrawBars(frame);
-    frame.game.screenEffect->end(GetBlur(frame), true);
+    frame.game.screenEffect->end(GetNewPart(frame), true);
 }
 
 void Bloom(Frame& frame) {

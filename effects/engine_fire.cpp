@@ -201,7 +201,6 @@ void BaseFire::RenderFlames(float strength) {
     effect->SetTexture("AlphaTexture", alphaTexture);
     effect->SetFloat("Intensity", strength);
     effect->SetFloat("Time", scroll);
-    effect->SetVector3("Dimensions", fires[0].dimensions);
     Places places(effect, Star());
     for (const Fire& fire : fires) {
         const float length = 1 - flicker + flicker * RandomFraction();

@@ -16,10 +16,9 @@ constexpr double Jump = 5000;
 namespace {
 
 constexpr float LongestSegment = 50; // metres
-// A segment grows for so many seconds, as long as the way is straight. So a hundred are enough for the whole
-// life of a trail, however quick the frames are.
-constexpr float GrowthTime = 0.05f;
-constexpr double Straight = 0.9998; // the cosine between two steps
+// A segment grows for so many seconds. So a hundred are enough for the whole life of a trail, however quick
+// the frames are.
+constexpr float GrowthTime = 0.034f;
 
 const MeshData& Ribbon() {
     return GetSharedMesh(
@@ -60,8 +59,7 @@ bool RibbonTrace::Lengthen(const N5mVector& step, float power) {
     if (newest.power <= 0 || newest.age > GrowthTime || !(newest.end == lastPoint))
         return false;
     const N5mVector whole = newest.step + step;
-    const double lengths = double(newest.step.Length()) * step.Length();
-    if (whole.Length() > LongestSegment || newest.step.DotWith(step) < Straight * lengths)
+    if (whole.Length() > LongestSegment)
         return false;
     length += step.Length();
     lastPoint += Widen(step);
@@ -148,6 +146,7 @@ void RocketTrace::SetParameters(N5xEffect& effect) {
 namespace {
 
 constexpr double Spacing = 8;       // metres
+constexpr float Rise = 0.5f;        // of what a point lacks to the engine's power
 constexpr unsigned BatchSize = 200; // points in one draw
 constexpr float DriftSpeed = 2;     // metres per second
 constexpr float Near = 500;         // metres
@@ -183,12 +182,11 @@ void FlatInversionTrace::AddPoint(const TVector<double>& position, float power) 
     }
     if (distance == 0)
         return;
-    // After a pause the trail comes up slowly.
-    const float before = count > 0 ? At(count - 1).power : 0;
+    float light = count > 0 ? At(count - 1).power : 0; // after a pause the trail comes up slowly
     double along = Spacing - carry;
     for (; along <= distance; along += Spacing) {
-        const float part = float(along / distance);
-        Append({before + (power - before) * part, 0, lastPoint + way * (along / distance)});
+        light += (power - light) * Rise;
+        Append({light, 0, lastPoint + way * (along / distance)});
     }
     carry = distance - (along - Spacing);
     lastPoint = position;

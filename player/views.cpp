@@ -185,6 +185,11 @@ N5mVector Views::GetTrail() const {
 
 void Views::Settle(float time) {
     shake = std::min(shake * std::pow(0.9f, time * 66.66667f), 5.0f);
+    constexpr float betweenJolts = 0.015f; // seconds, however quick the frames are
+    if (shake > 0 && (sinceJolt += time) >= betweenJolts) {
+        sinceJolt = 0;
+        jolt = RandomDirection();
+    }
     PlaceOutside();
     sway += ship.GetAngularVelocity() * (outside.deviation * time);
     sway *= Remaining(outside.slaking, time);
@@ -261,8 +266,7 @@ N5mMatrix Views::GetOutsideMatrix(const N5mVector& trail) const {
 
 N5mMatrix Views::GetOutsideView() const {
     const float pitch = ship.behaviour == Chase ? MixByHeight(outside.spaceAngle, outside.landAngle) : 0;
-    const N5mVector shaken = shake > 0 ? RandomDirection() * shake : N5mVector();
-    return Move(shaken - offset) * GetOutsideMatrix({}) * AboutX(-pitch);
+    return Move(jolt * shake - offset) * GetOutsideMatrix({}) * AboutX(-pitch);
 }
 
 N5mMatrix Views::GetCockpitMatrix() const {

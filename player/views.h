@@ -85,6 +85,8 @@ private:
     float rollSway = 0; // what steering adds to the bank
 
     N5mVector wanted, offset; // of the eye, in the ship's frame
+    N5mVector jolt;           // where a shake moves it now
+    float sinceJolt = 0;      // seconds
 
     bool filmActive = false;
     int modeBeforeFilm = 1, behaviourBeforeFilm = Chase;

@@ -171,12 +171,12 @@ TEST_F(Engines, CutLongWaysIntoSegments) {
     EXPECT_EQ(trace.CountSegments(), 5);
     EXPECT_EQ(points.CountPoints(), 0u);
 
-    // A hundred segments are enough for the whole life of a trail on a quick machine.
+    // A hundred segments are enough for the whole life of a trail, also in a turn on a quick machine.
     RocketTrace quick(nullptr);
     for (int i = 0; i < 600; ++i) {
-        quick.AddPoint({0, 0, i * 0.5}, 1);
+        quick.AddPoint({100 * std::cos(i * 0.01), 0, 100 * std::sin(i * 0.01)}, 1);
         quick.Update(0.005f);
     }
-    EXPECT_GT(quick.GetSegment(0).end.z - quick.GetSegment(unsigned(quick.CountSegments()) - 1).end.z, 180);
+    EXPECT_GT(quick.GetSegment(unsigned(quick.CountSegments()) - 1).age, 1.9f);
     EXPECT_LT(quick.CountSegments(), 60);
 }

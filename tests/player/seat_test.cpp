@@ -184,6 +184,18 @@ TEST_F(Seat, SeesTheSameAtAnyFrameRate) {
 
 // ---- Warnings
 
+// Several steps of a frame ask where the eye is, and in a pause all frames show the same.
+TEST_F(Seat, ShakesOnceInAFrame) {
+    ShipTarn& ship = Sit();
+    ship.views.Enter(ShipTarn::OutsideView);
+    const N5mVector calm = ship.views.GetViewMatrix().t;
+    ship.views.ShakeFromExplosion(ship.GetPosition(), 10);
+    Fly(Frame);
+    const N5mVector shaken = ship.views.GetViewMatrix().t;
+    EXPECT_GT((shaken - calm).Length(), 1);
+    EXPECT_EQ(ship.views.GetViewMatrix().t, shaken);
+}
+
 TEST_F(Seat, WarnsOfWhoComesFromBehind) {
     ShipTarn& ship = Sit();
     dmShip& theirs = AddRecord(AddType("pirate", ""), "Pirate");
