@@ -66,6 +66,18 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     return {distance, way.clearance, ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading)};
 }
 
+bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
+    const float length = offset.Length();
+    if (length <= 0)
+        return true;
+    if (FlyToward(offset, length).clearance < length)
+        return false;
+    const TVector<double> start = GetShip().GetPosition(), way = Widen(offset);
+    const double top = GetTopOfAir(GetShip());
+    const double lowest = std::clamp(-start.DotWith(way) / way.LengthSquared(), 0.0, 1.0);
+    return start.Length() < top || (start + way * lowest).Length() >= top;
+}
+
 // Metres that the orbital engine needs to get down to a speed, with some to spare.
 float TaskFlyTo::GetOrbitalWay(float speed) const {
     const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);

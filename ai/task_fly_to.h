@@ -26,6 +26,10 @@ protected:
     bool SteerAlongPath(const TVector<double>& target, const N5mVector& direction, float& projection,
                         float minimumHeight);
 
+    // Nothing is on the straight way there, and no planet either.
+    bool IsWayFree(const N5mVector& offset);
+    float GetOrbitalWay(float speed) const;
+
     float speedLimit = -1; // metres per second; below 0 there is none
 
 private:
@@ -41,7 +45,6 @@ private:
         float ahead = 0;     // the cosine between the nose and the way
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
-    float GetOrbitalWay(float speed) const;
     void UseOrbital(bool forward, bool brake);
 
     Regime regime = Direct;

@@ -106,12 +106,10 @@ bool WingMember::Step() {
 
 void WingMember::Approach(const Ship& to, const TVector<double>& point) {
     constexpr float reach = 5, onHisWay = 10; // metres, metres per second
-    // Whoever follows a photon drive with the same drive never comes nearer.
-    const float takenAlong = 1000 + to.GetSpeed() * (BurnsPhotons(to) ? 10 : 1);
     Ship& ship = GetShip();
     const N5mVector ahead = ToWorld(to.GetOrientation(), {0, 0, 1});
     const N5mVector way = (point - ship.GetPosition()).ToFloat();
-    if (to.GetSpeed() > onHisWay && way.Length() < takenAlong)
+    if (to.GetSpeed() > onHisWay && CanComeAlong(to, way))
         return ComeAlong(to);
     if (way.Length() >= reach) {
         const float hisSpeed = std::max(to.GetVelocity().DotWith(WithLength(way, 1)), 0.0f);
@@ -128,6 +126,19 @@ void WingMember::Approach(const Ship& to, const TVector<double>& point) {
         owner->SetEngineOn(EngineUp, true);
         ship.nearSurface = false;
     }
+}
+
+// What the leader passes by may be ahead of somebody beside him, or between them.
+bool WingMember::CanComeAlong(const Ship& to, const N5mVector& way) {
+    // Whoever follows a photon drive with the same drive never comes nearer.
+    const float near = 1000 + to.GetSpeed() * (BurnsPhotons(to) ? 10 : 1);
+    if (way.Length() >= near)
+        return false;
+    const float ahead = 10 * GetShip().GetSpeed() + GetOrbitalWay(0); // until it would stand
+    slides = true;
+    const bool isFree = IsWayFree(way) && IsWayFree(ToWorld(to.GetOrientation(), {0, 0, ahead}));
+    slides = false;
+    return isFree;
 }
 
 // It flies as he does, and then slides into its place: the faster they are, the faster.

@@ -27,11 +27,13 @@ public:
     bool Step() override;
     void Load(const dmShip& record, std::uint32_t index) override;
     void Save(dmShip& record, std::uint32_t index) const override;
-    bool Skips(Collidable&) override { return false; } // those of the wing are in the way, too
+    // Those of the wing are in the way, too, but for a ship that slides into its place.
+    bool Skips(Collidable& collidable) override { return slides && TaskFlyTo::Skips(collidable); }
     bool KeepWithoutAutopilot() const override { return true; }
 
 private:
     void Approach(const Ship& to, const TVector<double>& point);
+    bool CanComeAlong(const Ship& to, const N5mVector& way);
     void ComeAlong(const Ship& to);
     void Join(const Ship& to);
     void Hold(const Ship& to, const TVector<double>& point);
@@ -43,4 +45,5 @@ private:
     bool isNew = true;       // it has never reached its place
     bool inPlace = false;
     int group = 0;
+    bool slides = false;
 };

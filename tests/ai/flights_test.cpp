@@ -1,3 +1,4 @@
+#include "ai/wing_member.h"
 #include "objects/physics/body_frame.h"
 #include "tests/ai/space.h"
 
@@ -138,6 +139,34 @@ TEST_P(Flights, ReflexesTurnTheShipAndGiveItBack) {
         EXPECT_EQ(const_cast<Ship*>(ship)->GetAI().GetTaskCount(), 1);
         EXPECT_TRUE(ship->GetEngine(RollLeft).working);
     }
+}
+
+// The leader passes close by. Whoever only flew beside him would end on the ground.
+TEST_P(Flights, WingsCatchUpPastAMoon) {
+    static constexpr double radius = 100'000;
+    struct Moon : Planet {
+        float Radius() const override { return radius / 1000; }
+        float AvoidanceMargin() const override { return 1; }
+        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+            return static_cast<float>(position.Length() - radius);
+        }
+        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {}; }
+        float SpaceFactor(const TVector<double>&) const override { return 1; }
+    };
+    auto moon = std::make_unique<Moon>();
+    moon->description = &place;
+    game.starSystem = std::move(moon);
+    AddPilot("Leader", {radius + 5000, 0, -300'000}, "'FlyPath', {'Points' => {vector(105000,0,9000000)}}");
+    Ship& member = AddPilot("Member", {radius / 2, 0, -350'000},
+                            "'WingMember', {'Leader' => 'Leader', 'Place' => vector(-45,0,0), 'Tag' => 1}");
+    const auto& task = static_cast<const WingMember&>(*member.GetAI().GetTask(0));
+    double lowest = 1e9;
+    FlyAt(GetParam(), 600, [&] {
+        lowest = std::min(lowest, member.GetPosition().Length());
+        return !task.IsInPlace();
+    });
+    EXPECT_GT(lowest, radius);
+    EXPECT_TRUE(task.IsInPlace());
 }
 
 INSTANTIATE_TEST_SUITE_P(Frames, Flights, testing::Values(20, 60, 200));

@@ -3,6 +3,7 @@
 #include "ai/wing.h"
 #include "mission/mission.h"
 #include "objects/object_value.h"
+#include "objects/physics/sphere_tests.h"
 #include "scriptapi/scenario_value.h"
 #include "tests/ai/fights.h"
 #include "world/track.h"
@@ -69,6 +70,40 @@ TEST_F(Wings, CatchUpWithALeaderAtPhotonDrive) {
     Wing& wing = Form({&leader, &member}, Wing::Vee);
     EXPECT_LT(field->Fight(200, [&] { return wing.IsGrouped(); }), 200);
     EXPECT_GT(leader.GetSpeed(), 1000);
+}
+
+// Who comes along beside him meets what he passes by.
+TEST_F(Wings, FlyRoundWhatIsInTheirWay) {
+    struct Rock : Collidable {
+        bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
+            return false;
+        }
+        bool TestSphere(const Sweep& sweep, SweepHit& hit) override {
+            N5mVector normal;
+            if (!IntersectSegmentSphere(centre, radius + sweep.radius, sweep.start, sweep.end, hit.point,
+                                        normal))
+                return false;
+            hit.centre = centre;
+            hit.radius = radius;
+            return true;
+        }
+        TVector<double> centre = Battlefield::At(4500, 0, 100'000);
+        float radius = 2500;
+    } rock;
+    field->solver.AddCollidable(&rock);
+    Ship& leader = field->Add("Ship Kestrel", "Leader", Friend, field->At(0, 0, 0),
+                              "'FlyPath', {'Points' => {vector(0, 10000000, 9000000)}}");
+    Ship& member = field->Add("Ship Kestrel", "Member", Friend, field->At(5000, 0, -40'000));
+    Wing& wing = Form({&leader, &member}, Wing::Vee);
+    double nearest = 1e9;
+    EXPECT_LT(field->Fight(600,
+                           [&] {
+                               nearest = std::min(nearest, (member.GetPosition() - rock.centre).Length());
+                               return wing.IsGrouped();
+                           }),
+              600);
+    EXPECT_GT(nearest, rock.radius);
+    EXPECT_LT(nearest, 50'000);
 }
 
 // A leader who waits for somebody far away flies again when he leads no more.
