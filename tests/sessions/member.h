@@ -23,14 +23,16 @@
 // Somebody who comes into a session by the menu and talks by the console.
 class Member : public Pilot, public MenuView {
 public:
-    Member(Player& player, const char* name, const char* button)
+    Member(Player& player, const char* name)
         : Pilot(player)
         , player(player)
-        , name(name) {
+        , name(name) {}
+    Member(Player& player, const char* name, const char* button)
+        : Member(player, name) {
         Enter(button);
     }
 
-    void Enter(const char* button) {
+    void Ask(const char* button) {
         Game().menu->Send(MenuCommand::OpenMultiplayerPage); // its button on the main page is off
         player.Wait(2);
         const N5wPoint thisComputer = GetRowPlace(*Find<N5wListBox>(), 0);
@@ -38,6 +40,9 @@ public:
         player.Click(*Find<N5wEditBox>());
         player.Type(name);
         player.Click(*FindButton(button));
+    }
+    void Enter(const char* button) {
+        Ask(button);
         WaitForGame();
         player.WaitUntil([] { return Game().IsFurtherMonitor() || Ship().IsInScene(); }, 200);
     }

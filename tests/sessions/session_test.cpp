@@ -51,6 +51,20 @@ TEST(OtherSide, DISABLED_Guest) {
         {.again = true});
 }
 
+TEST(Session, IsFoundOrTheMenuSaysWhyNot) {
+    LayOutMember(NewApplication());
+    const auto play = [](Player& player) {
+        Member guest(player, "guest");
+        guest.Ask("Join");
+        player.WaitUntil([] { return !Pilot::Game().requests.startWorld && Pilot::Game().menu; }, 200);
+        EXPECT_TRUE(guest.Reads("Nobody hosts a game that could be joined."));
+        player.Wait(2);
+        player.Photograph("nobody.png");
+        guest.Enter("Host"); // the way is still open
+    };
+    EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
+}
+
 TEST(Session, IsForFightingAndTalking) {
     const GUID id = NewApplication();
     LayOutMember(id);
