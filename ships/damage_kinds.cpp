@@ -85,10 +85,13 @@ static N5tNode* FindBreakingPart(N5tNode& model, N5tNode* node) {
     return intact && intact->firstChild ? intact->firstChild : node;
 }
 
+void ExplodePart::BindModel() {
+    N5tNode* const model = GetShip(*this).GetModelNode();
+    part = model ? FindBreakingPart(*model, GetModelNode()) : nullptr;
+}
+
 void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     Ship& ship = GetShip(*this);
-    N5tNode* const model = ship.GetModelNode();
-    N5tNode* const part = model ? FindBreakingPart(*model, GetModelNode()) : nullptr;
     if (!ship.IsLoaded() || !part)
         return;
     constexpr float speed = 30, size = 6; // metres per second, metres
@@ -98,7 +101,7 @@ void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
 }
 
 void ExplodePart::Show(bool on) const {
-    if (N5tNode* part = GetModelNode())
+    if (part)
         part->enabled = on;
 }
 

@@ -24,15 +24,18 @@ private:
     int system = -1; // none
 };
 
-// The node's part of the model breaks off.
+// A part of the model breaks off: a group "oblomki_part", of the node if it has one, or all of the node.
 class ExplodePart : public DamageSystem::Effect {
 public:
     void SwitchOn(const N5mVector& hitPoint) override;
     void BeginRender() override { Show(false); }
     void EndRender() override { Show(true); }
+    void BindModel() override;
+    void UnbindModel() override { part = nullptr; }
 
 private:
     void Show(bool on) const;
+    N5tNode* part = nullptr;
 };
 
 // A light goes dark; the key's value says which, counted from 0.

@@ -6,6 +6,7 @@
 #include "ships/ship_explosion.h"
 #include "ships/ship_parts.h"
 #include "tests/effects/stage.h"
+#include "tests/render/sample_model.h"
 #include "universe/sky.h"
 #include "world/ship.h"
 
@@ -21,6 +22,9 @@ protected:
         type->Model = "Models/" + std::string(name) + "/" + name + ".ini";
         record = std::make_unique<dmShip>();
         record->typeRecord = type.get();
+        return Revive();
+    }
+    Ship& Revive() { // from the record
         auto* added = new Ship(*game);
         game->AddTask(added);
         solver.AddPhysicalObject(added);
@@ -112,6 +116,63 @@ TEST_F(SeenShips, FlyBreakUpAndLeaveNothing) {
         EXPECT_FALSE(game->FindTask<ShipPart>());
         EXPECT_EQ(Draw(nullptr), empty);
     }
+}
+
+// The model says what: of this wing its tip.
+TEST_F(SeenShips, LoseWhatBreaksOff) {
+    ModelWriter model(ModelWriter::Text);
+    const auto addBox = [&](const char* group, float x) {
+        model.Open("GROP", group, N5mVector{x, 0, 0}, 2.0f, N5mMatrix());
+        AddSampleBox(model, {"Default", {}}, {x, 0, 0});
+        model.Close();
+    };
+    model.Open("MDLS", "ship", N5mVector(), 10.0f, 0);
+    addBox("hull", -3);
+    model.Open("GROP", "wing", N5mVector{1.5f, 0, 0}, 4.0f, N5mMatrix());
+    addBox("stump", 0);
+    addBox("oblomki_part", 3);
+    model.Close().Close();
+    EXPECT_TRUE(WriteWholeFile("Boxes.n5t", model.Finish()));
+    EXPECT_TRUE(WriteWholeFile("Boxes.ini",
+                               "[Ship]\nModel=Boxes.n5t\n[Damage]\nHull=100\nCompositeFire=0\n"
+                               "Node0PositionX=3\nNode0PositionY=0\nNode0PositionZ=0\nNode0Radius=2\n"
+                               "Node0Model=wing\nNode0EnergyArmour=10\nNode0Armour=10\nNode0Effect=part\n"));
+    const auto see = [&](Ship& ship) {
+        ship.SetPosition({0, 0, -85});
+        ship.SetOrientation({});
+        return Draw(&ship);
+    };
+    type = std::make_unique<dmShipInfo>();
+    type->Model = "Boxes.ini";
+    record = std::make_unique<dmShip>();
+    record->typeRecord = type.get();
+    Ship& ship = Revive();
+    Wait(0.05f);
+    const Picture whole = see(ship);
+    ship.SetNodeArmourDamage(0, 10);
+    const ShipExplosion* const explosion = game->FindTask<ShipExplosion>();
+    ASSERT_TRUE(explosion);
+    EXPECT_EQ(explosion->GetPartCount(), 1);
+    const TVector<double> piece = game->FindTask<ShipPart>()->GetPosition() - ship.GetPosition();
+    EXPECT_LT((piece - TVector<double>{3, 0, 0}).Length(), 0.1);
+    Wait(40);
+    const Picture broken = see(ship);
+    EXPECT_NE(broken, whole);
+    Sheet sheet(3);
+    sheet.Add(whole);
+    sheet.Add(broken);
+
+    ship.SaveToDescription();
+    game->RemoveTask(&ship);
+    Ship& again = Revive();
+    Wait(0.05f);
+    EXPECT_FALSE(game->FindTask<ShipPart>()) << "it was lost long ago";
+    EXPECT_EQ(see(again), broken);
+    again.Repair();
+    EXPECT_EQ(see(again), whole);
+    sheet.Add(see(again));
+    sheet.Save("broken.png"); // to be looked at
+    game->RemoveTask(&again);
 }
 
 TEST_F(SeenShips, TurnTheirCannonsWhereTheyAim) {
