@@ -106,4 +106,4 @@ void ServedHost::Answer(ENetAddress to, std::span<const BYTE> datagram) {
     enet_socket_send(host->socket, &to, &buffer, 1);
 }
 
-void WatchPeer(ENetPeer* peer) { enet_peer_timeout(peer, 8, 8000, 20000); }
+void WatchPeer(ENetPeer* peer) { enet_peer_timeout(peer, 8, 5000, 12000); }
