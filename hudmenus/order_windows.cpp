@@ -154,8 +154,8 @@ void ServiceWindow::OnDrawn() {
 // The first thing in the hold for which this is the place.
 void ServiceWindow::InstallEquipment() {
     dmShip* const record = game.playerShip->GetShipRecord();
-    Deposit* const deposit =
-        FindNearestDeposit(game.starSystem->GetObjects(), game.playerShip->GetPosition());
+    Deposit* const deposit = FindNearestDeposit(game.starSystem ? game.starSystem->GetObjects() : nullptr,
+                                                game.playerShip->GetPosition());
     for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i) {
         const dmItem& item = record->Cargo[i];
         const bool isUpgrade = item.typeRecord && item.typeRecord->kind == EquipmentKind::Upgrade;
