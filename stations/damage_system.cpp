@@ -65,6 +65,8 @@ int DamageSystem::Node::GetIndex() const {
 }
 
 void DamageSystem::Node::SetCondition(float newCondition, const N5mVector& hitPoint) {
+    if (std::isnan(newCondition))
+        return;
     const auto higher =
         std::ranges::find_if(levels, [&](const Level& level) { return level.threshold > newCondition; });
     const auto active = static_cast<unsigned>(higher - levels.begin());

@@ -33,6 +33,7 @@ TEST_F(Site, EveryKindLivesAndDies) {
         {"Mine Fence", {-6000, 1500, 1500}, 1, {}, false},
         {"Landing Beacon", {180, -400, 150}, 0.04, {}, false},
         {"The Best", {150, 60, 560}, 0.8, {}, false},
+        {"The Bottle", {150, 60, 560}, 0.8, {}, false},
         {"Tank", {180, -400, 150}, 0.07, {0, 0, 4}, true},
         {"Lurker", {180, -400, 150}, 0.07, {0, 0, 4}, true},
     };
