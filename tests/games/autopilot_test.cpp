@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "engine/script/vm.h"
 #include "player/phone.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
@@ -31,6 +32,19 @@ TEST(Autopilot, ObeysItsKeys) {
             order("Guard", Action::AutopilotFlyToObject);
             player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFree));
             EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 0);
+
+            game.vm->RunString("var w = scenario.wing({scenario.findObject('Guard')}); w.regroup('line');");
+            player.Wait(2); // it finds its leader
+            order("Guard", Action::AutopilotWing);
+
+            const TVector<double> start = pilot.Ship().GetPosition(),
+                                  ground = game.world->FindObject("Landing Beacon")->CentrePosition();
+            pilot.Ship().SetPosition(ground * (1 + 300 / ground.Length())); // metres above it
+            pilot.Ship().SetVelocity({});
+            player.WaitUntil([&] { return pilot.Ship().altitude < 400; });
+            order("Landing Beacon", Action::AutoLanding);
+            EXPECT_TRUE(pilot.Ship().GetAI().FindAutoLanding());
+            pilot.Ship().SetPosition(start);
 
             order("Terna Gate", Action::AutopilotFlyInto);
             const dmLocation* const before = game.starSystem->GetDescription();
