@@ -179,7 +179,9 @@ void MegaExplosion::PlaceSound(int apply) {
     const auto listener = EffectScene::FindViewer();
     if (!listener)
         return;
-    const N5mVector place = listener->ToScene(position), away = -listener->velocity;
+    const N5mVector place = listener->ToScene(position);
+    N5mVector away = -listener->velocity;
+    away.TransformDirection(away, listener->turn);
     N5sSound3D heard(*sound);
     heard.SetPosition(place.x, place.y, place.z, apply);
     heard.SetVelocity(away.x, away.y, away.z, apply);

@@ -274,7 +274,8 @@ void PictureEffect::Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* s
     DevSetTexture(&pictures.Own(Result), 0);
     DevSetTexture(&blurred, 1);
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
-    device.SetRenderState(D3DRS_SRCBLEND, adds ? D3DBLEND_ONE : D3DBLEND_SRCALPHA);
+    // What is bright already takes less light, so that a bright sky keeps its clouds.
+    device.SetRenderState(D3DRS_SRCBLEND, adds ? D3DBLEND_INVDESTCOLOR : D3DBLEND_SRCALPHA);
     device.SetRenderState(D3DRS_DESTBLEND, adds ? D3DBLEND_ONE : D3DBLEND_INVSRCALPHA);
     quad.Draw(overlayVertices.Get(), shader);
 }

@@ -82,7 +82,9 @@ void FlightSounds::Place(const Sound& sound, const TVector<double>& place, int a
     const auto listener = EffectScene::FindViewer();
     if (!listener)
         return;
-    const N5mVector heard = listener->ToScene(place), away = -listener->velocity;
+    const N5mVector heard = listener->ToScene(place);
+    N5mVector away = -listener->velocity;
+    away.TransformDirection(away, listener->turn);
     sound->place->SetPosition(heard.x, heard.y, heard.z, apply);
     sound->place->SetVelocity(away.x, away.y, away.z, apply);
 }

@@ -153,6 +153,11 @@ TEST_F(PictureEffects, GiveBrightThingsAHalo) {
     EXPECT_EQ(bloom.At(80, 60), 0xFFFFFFu);
     EXPECT_GT(bloom.At(94, 60) & 255, 5u);
     EXPECT_LT(bloom.At(130, 60) & 255, 5u);
+
+    DevBeginScene();
+    DevClear(ClearTarget, 0xC0C0C0);
+    effect->DrawBlur(ScreenEffect::Bloom);
+    EXPECT_LT(EndPicture().At(80, 60) & 255, 250u) << "a bright sky keeps its clouds";
 }
 
 // A wall with a bright edge stands in the focus, then far behind it.
