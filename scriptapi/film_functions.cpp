@@ -23,7 +23,7 @@ static N5cHandle ToScript(const Type& value) {
 }
 
 static bool FromScript(float& field, const N5cHandle& value) {
-    field = static_cast<float>(value.GetNumber());
+    field = value.GetFloat();
     return true;
 }
 static bool FromScript(TVector<double>& field, const N5cHandle& value) {

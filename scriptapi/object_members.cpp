@@ -186,7 +186,7 @@ void SetActive(Record& record, const N5cHandle& value) {
 void SetMissFactor(Record& record, const N5cHandle& value) {
     SetField<dmDepositObject, &dmDepositObject::MissFactor>(record, value);
     if (auto* tower = dynamic_cast<WeaponTower*>(FindObjectByDescription(record)))
-        tower->SetMissFactor(static_cast<float>(value.GetNumber()));
+        tower->SetMissFactor(value.GetFloat());
 }
 
 N5cHandle GetArmour(Record& record) {
@@ -276,7 +276,7 @@ N5cHandle GetThrust(Record& record) {
 
 void SetThrust(Record& record, const N5cHandle& value) {
     if (auto* cruiser = dynamic_cast<Cruiser*>(FindObjectByDescription(record)))
-        return cruiser->SetThrust(std::min(static_cast<float>(value.GetNumber()), 1.0f));
+        return cruiser->SetThrust(std::min(value.GetFloat(), 1.0f));
     SetField<dmStation, &dmStation::Thrust>(record, value);
 }
 

@@ -21,7 +21,7 @@ inline void FieldFromScript(N5String& text, const N5cHandle& value) { text = val
 inline void FieldFromScript(bool& flag, const N5cHandle& value) { flag = value.GetNumber() != 0; }
 inline void FieldFromScript(int& number, const N5cHandle& value) { number = WholeNumber(value.GetNumber()); }
 inline void FieldFromScript(float& number, const N5cHandle& value) {
-    number = static_cast<float>(value.GetNumber());
+    number = value.GetFloat();
 }
 
 template <class Kind, auto Field>

@@ -145,7 +145,7 @@ N5cHandle ReadFactor(Mission& mission) {
 }
 template <float ShipTarn::*Factor>
 void WriteFactor(Mission& mission, const N5cHandle& value) {
-    const auto number = static_cast<float>(value.GetNumber());
+    const auto number = value.GetFloat();
     if (ShipTarn* ship = mission.game.playerShip)
         ship->*Factor = number > 0 ? number : 0.001f;
 }

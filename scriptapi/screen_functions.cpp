@@ -26,7 +26,7 @@ static N5cHandle GetPart(const N5cHandle& table, const char* name) {
 }
 
 static float GetElement(const N5cHandle& list, std::uint32_t index) {
-    return index < list.Count() ? static_cast<float>(list.ValueAt(index).GetNumber()) : 0;
+    return index < list.Count() ? list.ValueAt(index).GetFloat() : 0;
 }
 
 static DWORD ReadColour(const N5cHandle& list) {

@@ -24,7 +24,7 @@ N5cHandle GetThrust(Record& record) {
 
 template <int Channel>
 void SetThrust(Record& record, const N5cHandle& value) {
-    const auto thrust = static_cast<float>(value.GetNumber());
+    const auto thrust = value.GetFloat();
     if (Ship* ship = FindShip(record))
         ship->GetEngine(Channel).current = thrust * ship->GetEngine(Channel).maximum;
     else

@@ -48,13 +48,13 @@ template <auto Field, auto Function>
 void SetBoth(Record& record, const N5cHandle& value) {
     FieldFromScript(AsShip(record).*Field, value);
     if (Ship* ship = FindShip(record))
-        Function(*ship, static_cast<float>(value.GetNumber()));
+        Function(*ship, value.GetFloat());
 }
 
 template <auto Function>
 void SetLive(Record& record, const N5cHandle& value) {
     if (Ship* ship = FindShip(record))
-        Function(*ship, static_cast<float>(value.GetNumber()));
+        Function(*ship, value.GetFloat());
 }
 
 template <auto Field>
@@ -160,7 +160,7 @@ N5cHandle GetAtmoFire(Record& record) {
 }
 
 void SetAtmoFire(Record& record, const N5cHandle& value) {
-    const auto intensity = static_cast<float>(value.GetNumber());
+    const auto intensity = value.GetFloat();
     AsShip(record).FakeAtmoFire = intensity > 0;
     AsShip(record).FakeAtmoFireIntensity = intensity;
     if (Ship* ship = FindShip(record); ship && ship->IsPlayer())

@@ -4,6 +4,7 @@
 #include "engine/script/storage.h"
 #include "mission/mission.h"
 #include "mission/timeouts.h"
+#include "world/write_values.h"
 
 namespace {
 
@@ -36,9 +37,8 @@ constexpr ScriptMember<TimeoutOwner> TimeoutMembers[] = {
     {.name = "clear", .call = ClearTimeout},
     {.name = "interval",
      .read = ReadTimeout<[](STimeout& timeout) { return timeout.interval; }, 0>,
-     .write = WriteLive<[](STimeout& timeout, const N5cHandle& value) {
-         timeout.interval = static_cast<float>(value.GetNumber());
-     }>},
+     .write =
+         WriteLive<[](STimeout& timeout, const N5cHandle& value) { timeout.interval = value.GetFloat(); }>},
     {.name = "seed", .read = ReadTimeout<[](STimeout& timeout) { return timeout.id; }, -1>},
     {.name = "recursive",
      .read = ReadTimeout<[](STimeout& timeout) { return timeout.recursive; }, 0>,
@@ -96,7 +96,7 @@ public:
     N5cHandle Clone() override { return N5cHandle::New<N5cTimer>(mission.Get(), owner ? owner->time : 0); }
     void Store(Storage& storage, std::string_view name, bool statement) override {
         ::Store(storage, name, statement,
-                owner ? N5String::Format("scenario.timer(%g)", owner->time).CharPtr() : "nil");
+                owner ? N5String::Format("scenario.timer(%g)", Finite(owner->time)).CharPtr() : "nil");
     }
 
 private:

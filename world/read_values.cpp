@@ -18,14 +18,7 @@ void TakeValue(const N5cHandle& value, double& field) {
     field = std::isfinite(number) ? number : 0;
 }
 
-static double WithinFloat(double number) {
-    constexpr double largest = std::numeric_limits<float>::max();
-    return std::isnan(number) ? 0 : std::clamp(number, -largest, largest);
-}
-
-void TakeValue(const N5cHandle& value, float& field) {
-    field = static_cast<float>(WithinFloat(value.GetNumber()));
-}
+void TakeValue(const N5cHandle& value, float& field) { field = value.GetFloat(); }
 
 void TakeValue(const N5cHandle& value, int& field) {
     constexpr double least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
@@ -47,9 +40,8 @@ void TakeValue(const N5cHandle& value, bool& field) {
 
 void TakeValue(const N5cHandle& value, N5mVector& field) {
     if (const auto* vector = GetScriptVector(value))
-        field = {static_cast<float>(WithinFloat(vector->vector.x)),
-                 static_cast<float>(WithinFloat(vector->vector.y)),
-                 static_cast<float>(WithinFloat(vector->vector.z))};
+        field = {ToFiniteFloat(vector->vector.x), ToFiniteFloat(vector->vector.y),
+                 ToFiniteFloat(vector->vector.z)};
 }
 
 void TakeValue(const N5cHandle& value, TVector<double>& field) {

@@ -189,6 +189,8 @@ private:
             return member.IsEmpty();
         else if constexpr (std::is_same_v<T, N5cHandle>)
             return !member;
+        else if constexpr (std::is_floating_point_v<T>)
+            return member == 0 || !std::isfinite(member); // which would be written as 0
         else
             return member == T{};
     }

@@ -6,7 +6,7 @@ ScriptResult FromScript(N5cResource& value, float& native) {
     double number;
     if (value.ToNumber(number) != ScriptResult::Success)
         return ScriptResult::NoConversion;
-    native = static_cast<float>(number);
+    native = ToFiniteFloat(number);
     return ScriptResult::Success;
 }
 
@@ -30,7 +30,7 @@ ScriptResult FromScript(N5cResource& value, N5mVector& native) {
     TVector<double> wide;
     const ScriptResult result = FromScript(value, wide);
     if (result == ScriptResult::Success)
-        wide.ToFloat(native);
+        native = {ToFiniteFloat(wide.x), ToFiniteFloat(wide.y), ToFiniteFloat(wide.z)};
     return result;
 }
 

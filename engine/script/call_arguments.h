@@ -3,9 +3,7 @@
 #include "engine/script/arguments.h"
 #include "engine/script/vectors.h"
 
-#include <algorithm>
 #include <cmath>
-#include <limits>
 
 // The arguments of a call whose trailing ones may be left out. What is missing, or converts to nothing, is 0,
 // false or an empty text; whoever insists on a kind asks with Need.
@@ -21,7 +19,7 @@ public:
         return Has(index) ? At(index).GetNumber() : missing;
     }
     float Float(std::uint32_t index, float missing = 0) const {
-        return Narrow(Number(index, static_cast<double>(missing)));
+        return Has(index) ? At(index).GetFloat() : missing;
     }
     std::int32_t Integer(std::uint32_t index) const { return WholeNumber(Number(index)); }
     bool Flag(std::uint32_t index, bool missing = false) const {
@@ -53,7 +51,7 @@ public:
         double number = 0;
         if (!Has(index) || list.At(index)->ToNumber(number) != ScriptResult::Success)
             Refuse(index, function, "float");
-        return Narrow(number);
+        return ToFiniteFloat(number);
     }
 
     [[noreturn]] static void Refuse(std::uint32_t index, const char* function, const char* expected) {
@@ -62,11 +60,5 @@ public:
     }
 
 private:
-    // What is too large stays a number: a saved game has to write it.
-    static float Narrow(double number) {
-        constexpr double most = std::numeric_limits<float>::max();
-        return static_cast<float>(std::clamp(number, -most, most));
-    }
-
     N5cList& list;
 };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <limits>
 
 ScriptResult N5cHandle::Set(const N5cHandle& other) const { return SetResource(other.value); }
 
@@ -21,6 +22,13 @@ ScriptResult N5cHandle::SetNumber(double number) const { return Set(New<N5cNumbe
 double N5cHandle::GetNumber() const {
     double number = 0;
     return value && value->ToNumber(number) == ScriptResult::Success && !std::isnan(number) ? number : 0;
+}
+
+float N5cHandle::GetFloat() const { return ToFiniteFloat(GetNumber()); }
+
+float ToFiniteFloat(double number) {
+    constexpr double most = std::numeric_limits<float>::max();
+    return std::isnan(number) ? 0 : static_cast<float>(std::clamp(number, -most, most));
 }
 
 N5String N5cHandle::GetString() const {

@@ -71,6 +71,7 @@ public:
     // ---- Reading
 
     double GetNumber() const;   // a text gives its leading decimal number
+    float GetFloat() const;     // what is too large stays a number: saved games have to write it
     N5String GetString() const; // a number gives its shortest common form
     // Null, and an unchanged buffer, when there is no text. A text that is too long is cut.
     char* GetCString(std::span<char> buffer) const;
@@ -106,3 +107,6 @@ private:
 
 // Some parts of the game know it by this name.
 using N5cHelper = N5cHandle;
+
+// The nearest float that is a number; 0 for none.
+float ToFiniteFloat(double number);

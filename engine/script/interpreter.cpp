@@ -859,7 +859,7 @@ ChangeObject : {
 
 RefNamed : {
     SAVE();
-    const ScriptValue place(FindPlace(*step->constant, false).Detach());
+    const ScriptValue place = ScriptValue::TakePlace(FindPlace(*step->constant, false));
     PUSH(place);
     NEXT();
 }
@@ -867,7 +867,7 @@ RefNamed : {
 LoadVarRef : {
     NEED(1);
     SAVE();
-    const ScriptValue place(FindPlace(*sp[-1].Handle(), false).Detach());
+    const ScriptValue place = ScriptValue::TakePlace(FindPlace(*sp[-1].Handle(), false));
     DROP(std::exchange(sp[-1], place));
     NEXT();
 }
@@ -998,7 +998,7 @@ MemberRefOf : {
     ThrowMemberError(sp[-1].Handle()->GetMemberRef(*sp[-2].Handle(), place, true), *sp[-2].Handle());
     const ScriptValue object = sp[-1], key = sp[-2];
     --sp;
-    sp[-1] = ScriptValue(place.Detach());
+    sp[-1] = ScriptValue::TakePlace(std::move(place));
     DROP(object);
     DROP(key);
     LEAVE();
@@ -1009,7 +1009,7 @@ LoadLocalRef : {
     SAVE();
     N5cHandle place;
     ThrowError(scopes.Innermost().GetMemberRef(*sp[-1].Handle(), place, true));
-    DROP(std::exchange(sp[-1], ScriptValue(place.Detach())));
+    DROP(std::exchange(sp[-1], ScriptValue::TakePlace(std::move(place))));
     LEAVE();
 }
 

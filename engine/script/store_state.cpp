@@ -87,10 +87,16 @@ private:
         storage.WriteText("nil");
     }
 
-    // Behind nil, or a number that is none, the element would come back in another's place.
+    // Behind nil, a number that is none, or an object that has gone, the element would come back in another's
+    // place.
     static bool CanBeKey(N5cResource& key) {
+        if (auto* storable = dynamic_cast<N5cStorable*>(key.Value())) {
+            Storage text;
+            storable->Store(text, {}, false);
+            return text.Text() != "nil" && text.Text() != "0" && !text.Text().empty();
+        }
         const auto* const number = dynamic_cast<const N5cNumber*>(&key);
-        return !IsNil(&key) && (!number || std::isfinite(number->number));
+        return !IsNil(&key) && HasText(&key) && (!number || std::isfinite(number->number));
     }
 
     void WriteTable(N5cTable& table, bool storableOnly) {

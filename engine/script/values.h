@@ -62,6 +62,9 @@ public:
                    : ScriptValue(value.Detach());
     }
 
+    // The same for a place that stays one whatever is in it.
+    static ScriptValue TakePlace(N5cHandle place) { return place ? ScriptValue(place.Detach()) : Nil(); }
+
     // A number from outside: of those that are none, only one kind is not taken for an object.
     static ScriptValue FromNative(double number) {
         return number == number ? number : std::bit_cast<double>(0x7FF8000000000000u);

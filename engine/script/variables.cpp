@@ -102,8 +102,8 @@ N5cHandle N5cVM::FindPlace(N5cResource& text, bool values) {
     const std::uint32_t name = NumberOf(text);
     N5cHandle place;
     const auto has = [&](N5cResource& scope) {
-        return scope.GetMemberRef(text, place, false) == ScriptResult::Success ||
-               (values && scope.GetMember(text, place, false) == ScriptResult::Success);
+        return (scope.GetMemberRef(text, place, false) == ScriptResult::Success && place) ||
+               (values && scope.GetMember(text, place, false) == ScriptResult::Success && place);
     };
     for (std::uint32_t i = scopes.FirstObject(name); i > 0; i = scopes.NextObject(i, name))
         if (has(*scopes.Object(i)))

@@ -22,7 +22,8 @@ TEST_F(Life, ShipsThatDieAreToldAndTheirValuesAreRefused) {
          {"a.name", "a.ai", "ai.count", "w.count", "d.armour", "f()", "e.orbital", "c.count", "y.damaged",
           "u.Cloak", "b.speed", "ai.setTask('Stop')", "w.add('Gun', 'primary')"})
         EXPECT_THROW(Run(std::string("x = ") + use + ";"), N5cException) << use;
-    for (const char* use : {"a.hostility = 'friend'", "a.level = 1", "d.armour = 1", "e.orbital = 1"})
+    for (const char* use :
+         {"a.hostility = 'friend'", "a.level = 1", "d.armour = 1", "e.orbital = 1", "y.unknown.x = 1"})
         EXPECT_THROW(Run(std::string(use) + ";"), N5cException) << use;
     EXPECT_EQ(Get("a and 1 or 0"), "0");
     EXPECT_EQ(Get("a == b"), "1"); // both stand for nothing
@@ -107,6 +108,8 @@ TEST_F(Life, ComesBackFromASavedGame) {
         "scenario.createObject('thing.n5t', 'Thing', vector(0, 0, 7000));"
         "scenario.findObject('Gate').kill();"
         "var storable wing = scenario.wing({s, far}, 7);"
+        "var storable odd = { dead => 1, scenario.timer(0) => 2, 5 => 3 };"
+        "scenario.meteors.damage = 1e300; scenario.createTimeout('', 1, true).interval = 1e300;"
         "scenario.startMission('next.n5c', 99); scenario.findObject('Harbour').enterEnabled = true;");
     Pass(0.5);
     const std::string first = Save();
@@ -128,6 +131,7 @@ TEST_F(Life, ComesBackFromASavedGame) {
         {"scenario.findObject('Gate')", "nil"},
         {"wing.leader.name", "New"},
         {"scenario.findObject('Harbour').enterEnabled", "1"},
+        {"odd[5]", "3"},
     });
     Run("scenario.findObject('Thing').delete();"); // two had this name
     Pass(0.5);
