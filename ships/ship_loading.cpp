@@ -121,7 +121,7 @@ void Ship::ReloadWeapons() {
         return parts->weapons.Clear();
     parts->weapons.LoadShipWeapons(type->ports, *record);
     parts->weapons.BindToModel(boundModel);
-    if (parts->weapons.events)
+    if (IsLoaded() && parts->weapons.events)
         parts->weapons.events->OnReloaded(parts->weapons);
 }
 

@@ -85,7 +85,7 @@ TEST(Session, IsForFightingAndTalking) {
         host.Say("fire");
         player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 200);
         player.Photograph("guest.png");
-        host.Say("rest");
+        host.Tell("host: rest");
 
         // Both see the same damage, and a rocket that one shoots down is gone for the other.
         player.WaitUntil(
@@ -122,7 +122,7 @@ TEST(Session, IsForFightingAndTalking) {
         player.WaitUntil([&] { return host.Hears("guest is back."); }, 200);
         player.WaitUntil(comes, 200);
 
-        host.Say("leave");
+        host.Tell("host: leave");
         player.WaitUntil(isGone, 200);
         player.WaitUntil(comes, 200);
 
@@ -172,7 +172,7 @@ TEST(OtherSide, DISABLED_Monitor) {
             N5mVector ahead;
             game.followedObject->GetOrientation().RotateVector(ahead, {0, 0, 1});
             EXPECT_NEAR(eye.z.DotWith(ahead), 0, 0.1f) << place;
-            monitor.Say("seen");
+            monitor.Tell("monitor: seen");
         }
         player.WaitUntil([&] { return game.menu != nullptr; }, 200);
     };
