@@ -152,7 +152,7 @@ inline void LayOutMember(const GUID& session,
     for (const auto& [key, value] : settings)
         WriteProfileString("./tarn.ini", "Multiplayer", key, value);
     // Several programs draw at the same time.
-    WriteProfileString("./Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", "320");
-    WriteProfileString("./Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", "240");
+    WriteProfileString("./Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", "640");
+    WriteProfileString("./Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", "480");
     std::filesystem::current_path("..");
 }
