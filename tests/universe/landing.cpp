@@ -58,6 +58,15 @@ TEST(Landing, IsFlownFromOutside) {
             EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 300) << height;
             player.Photograph("landing" + std::to_string(height) + ".png");
         }
+        // The player changes the size of the picture on his way.
+        for (const UINT width : {640, 1024}) {
+            DevGetPresentParameters().BackBufferWidth = width;
+            DevGetPresentParameters().BackBufferHeight = width * 3 / 4;
+            ForceDeviceLoss();
+            hover(250);
+            EXPECT_EQ(ReadPicture(DevGetDevice()).width, width);
+            EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 100) << width;
+        }
         // The scanner shows heights, and no sky.
         game.vm->RunString("scenario.playerShip.upgrades.add('Deep Eyes');");
         hover(20000);
