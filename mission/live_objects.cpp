@@ -120,12 +120,12 @@ void LiveObjects::ShowLoadedShips() {
             ship->Instantiate();
 }
 
-// One that leads somewhere.
+// One that leads somewhere: the other one may have been destroyed.
 const dmLocationObject* LiveObjects::FindGateAt(const TVector<double>& place) const {
     ArtificialObjectList* const objects = game.starSystem->GetObjects();
     const ArtificialObject* const gate = objects ? objects->FindCrossing(place, place, true) : nullptr;
-    return gate && game.world && game.world->FindGateLink(gate->GetName().View()) ? gate->GetDescription()
-                                                                                  : nullptr;
+    const N5String* const link = gate && game.world ? game.world->FindGateLink(gate->GetName().View()) : nullptr;
+    return link && game.world->FindObject(*link) ? gate->GetDescription() : nullptr;
 }
 
 void LiveObjects::PassGates() {
