@@ -5,43 +5,22 @@
 #include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
 
-#include <string>
-#include <string_view>
-
 ModelRender::~ModelRender() {
     if (target)
         ReleaseRenderTargets(target);
 }
 
-namespace {
-
-// The last digit in the name of a material says by which of the effects "GoloTV0" to "GoloTV8" it is seen.
-void UseHologramEffects(N5tNode* node) {
-    for (; node; node = node->next) {
-        UseHologramEffects(node->firstChild);
-        N5tMaterial* const material = node->GetMaterial();
-        const std::string_view name = material ? material->name.View() : std::string_view();
-        if (name.find("SKINDF") == name.npos && name.find("COVERING_BUMP") == name.npos)
-            continue;
-        const std::size_t digit = name.find_last_of("0123456789");
-        const char number[] = {digit == name.npos ? '0' : name[digit], 0};
-        if (N5xEffect* const effect = LoadEffect((std::string("GoloTV") + number).c_str()))
-            material->effect.reset(effect);
-    }
-}
-
-} // namespace
-
 void ModelRender::SetModel(const N5String& file) {
     animators.clear();
     mouth.reset();
+    skin.reset();
     scene.reset();
     model = file;
     if (file.IsEmpty())
         return;
     scene = std::make_unique<N5tScene>();
     scene->Open(file.CharPtr(), OpenCompressed);
-    UseHologramEffects(scene->firstRoot);
+    skin.emplace(*scene);
     if (scene->firstBone)
         mouth.emplace(*scene->firstBone);
 }
@@ -101,7 +80,11 @@ IDirect3DTexture9* ModelRender::Render(float time) {
     const float* const lens = view.parameters;
     N5mMatrix projection;
     N5mMatrix::PerspectiveFov(projection, static_cast<double>(lens[0]), lens[1], lens[2], lens[3]);
-    return Draw(*scene->firstRoot, view.camera, projection, {{0.5f, -1, -0.7f}, {-1, -0.2f, -0.1f}});
+    const DrawCallback drawSkin = [this](N5tNode& node, int code, int pass) {
+        return skin->Draw(node, code, pass);
+    };
+    return Draw(*scene->firstRoot, view.camera, projection, {{0.5f, -1, -0.7f}, {-1, -0.2f, -0.1f}},
+                &drawSkin);
 }
 
 IDirect3DTexture9* ModelRender::Render(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection) {
@@ -114,7 +97,7 @@ IDirect3DTexture9* ModelRender::Render(N5tNode& node, const N5mMatrix& camera, c
 }
 
 IDirect3DTexture9* ModelRender::Draw(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection,
-                                     const Lamps& lamps) {
+                                     const Lamps& lamps, const DrawCallback* callback) {
     if (!target)
         target = AcquireRenderTargets(size, size, TextureA8R8G8B8, 0, 1);
     if (!target)
@@ -128,7 +111,7 @@ IDirect3DTexture9* ModelRender::Draw(N5tNode& node, const N5mMatrix& camera, con
     DevSetTransform(TransformProjection, projection, 1);
     DevApplyStagePreset(0);
     DevSetDepthTest(1);
-    node.Draw(DrawUnculled);
+    node.Draw(callback ? DrawUnculled | DrawWithCallback : DrawUnculled, callback);
     DevPopWorldMatrix();
     return target->Shared(0);
 }

@@ -3,6 +3,7 @@
 #include "engine/render/animator.h"
 #include "engine/render/render_targets.h"
 #include "engine/render/scene.h"
+#include "interiors/hologram_skin.h"
 #include "interiors/lip_sync.h"
 
 #include <memory>
@@ -36,12 +37,13 @@ private:
         N5mVector main, side;
     };
     IDirect3DTexture9* Draw(N5tNode& node, const N5mMatrix& camera, const N5mMatrix& projection,
-                            const Lamps& lamps);
+                            const Lamps& lamps, const DrawCallback* callback = nullptr);
 
     const UINT size;
     N5String model;
     std::unique_ptr<N5tScene> scene;
     std::vector<std::unique_ptr<N5skAnimator>> animators;
     std::optional<N5lsTimeLine> mouth;
+    std::optional<HologramSkin> skin;  // of the scene
     RenderTargetSet* target = nullptr; // from the first picture on
 };

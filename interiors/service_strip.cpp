@@ -25,7 +25,7 @@ ServiceStrip::ServiceStrip(GameApp& game, MenuKit& kit)
 
 void ServiceStrip::Update(float time) {
     slide.Step(time);
-    tasks->SetText(game.actionBindings->NameInputs(tasksCaption));
+    tasks->SetText(game.actionBindings->NameInputsOnButton(tasksCaption));
 }
 
 bool ServiceStrip::OnCommand(std::intptr_t command) {

@@ -353,7 +353,11 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
     WriteMesh(file, "hair", texture, body, 0, 1);
     WriteMesh(file, "skin", texture, body, 1, TintCount);
     WriteFace(file, std::string(look.name) + "Face.tga");
-    file.Close().Close();
+    file.Close();
+    // Of talking heads. Its light goes the way from it to the feet.
+    N5mMatrix lamp;
+    lamp.t = {-1, 2, 1.4f};
+    file.Open("GROP", "Lamp", middle, 1.0f, lamp).Close().Close();
     WriteBone(file, Hips);
     // From where a talking head is seen.
     N5mMatrix camera;
