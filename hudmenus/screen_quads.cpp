@@ -57,7 +57,7 @@ void ScreenQuads::AddCorners(const Shape& frame, float pixels, float growth) {
 }
 
 void ScreenQuads::Draw(IDirect3DTexture9* texture) {
-    for (std::size_t done = 0; effect && buffer && done < vertices.size(); done += BufferSize) {
+    for (std::size_t done = 0; texture && effect && buffer && done < vertices.size(); done += BufferSize) {
         const std::size_t count = std::min(BufferSize, vertices.size() - done);
         void* data = nullptr;
         if (DevLockBuffer(buffer, data) != S_OK)

@@ -27,7 +27,7 @@ public:
     // The corners of a frame, each a picture of so many pixels. The frame grows by some pixels.
     void AddCorners(const Shape& frame, float pixels, float growth);
 
-    void Draw(IDirect3DTexture9* texture); // all that was added, with one picture
+    void Draw(IDirect3DTexture9* texture); // all that was added, with one picture; nothing without it
 
     static constexpr float Aspect = 4.f / 3;
 

@@ -96,6 +96,14 @@ CabinDigits::CabinDigits(const ShipTarn& ship, const CabinaBase& cabin, const st
         pictures[i].reset(LoadTextureFileAs((imagesFolder + "\\" + files[i] + ".tga").c_str(), 0, 0));
 }
 
+std::unique_ptr<CabinDigits> CabinDigits::Make(const ShipTarn& ship, const CabinaBase& cabin,
+                                               const std::string& imagesFolder) {
+    std::unique_ptr<CabinDigits> digits(new CabinDigits(ship, cabin, imagesFolder));
+    const bool isComplete =
+        std::ranges::all_of(digits->pictures, [](const auto& picture) { return !!picture; });
+    return isComplete ? std::move(digits) : nullptr;
+}
+
 CabinReadings CabinDigits::Read() const {
     const auto thrust = [&](int channel) {
         return std::clamp(ship.GetEngine(channel).GetThrustFraction(), 0.0f, 1.0f);

@@ -5,6 +5,7 @@
 #include "player/cabin.h"
 
 #include <map>
+#include <memory>
 #include <string_view>
 #include <vector>
 
@@ -32,11 +33,15 @@ std::vector<CabinCell> FindCells(const CabinReadings& readings);
 // Digits and gauges on the board of a cockpit that has nodes for them.
 class CabinDigits {
 public:
-    CabinDigits(const ShipTarn& ship, const CabinaBase& cabin, const std::string& imagesFolder);
+    // Null when a picture is missing.
+    static std::unique_ptr<CabinDigits> Make(const ShipTarn& ship, const CabinaBase& cabin,
+                                             const std::string& imagesFolder);
 
     void Draw(); // over the whole of the current target
 
 private:
+    CabinDigits(const ShipTarn& ship, const CabinaBase& cabin, const std::string& imagesFolder);
+
     CabinReadings Read() const;
     const CabinPlace& GetPlace(const char* node);
     void NameGauges();

@@ -96,7 +96,7 @@ void CabinPanel::DrawBars() {
                 {"hud_system_orbital", thrust(FwdOrbital)},
                 {"hud_sight_fuel", ship.GetFuel()},
                 {"hud_sight_energy", std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f)}};
-    constexpr float left = 0.655f, width = 0.1f;
+    constexpr float left = 0.67f, width = 0.095f;
     float y = 0.08f;
     for (const auto& [name, value] : bars) {
         ship.app.font->DrawText(0.535f, y, Label, Localise(name));

@@ -25,7 +25,8 @@ bool IsEnabled(const GameApp& game) {
 
 CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
     : CabinaBase(ship, model)
-    , panel(ship, {FindNode("Cifra") != nullptr, FindNode("Power") != nullptr})
+    , digits(FindNode("Cifra") || FindNode("Power") ? CabinDigits::Make(ship, *this, imagesFolder) : nullptr)
+    , panel(ship, {digits && FindNode("Cifra"), digits && FindNode("Power")})
     , cursor(LoadTextureFile((imagesFolder + "\\cursor_nav.tga").c_str()))
     , place(FindNode("Panel"))
     , roll(FindNode("Roll"))
@@ -34,8 +35,6 @@ CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model, const std::stri
     , engines(dynamic_cast<N5tSwitch*>(FindNode("P01")))
     , picture(place ? MakePicture(0.62f, 0.19f) : nullptr)
     , hasLines(IsEnabled(ship.app)) {
-    if (FindNode("Cifra") || FindNode("Power"))
-        digits = std::make_unique<CabinDigits>(ship, *this, imagesFolder);
     // Lamps that stay as they are.
     constexpr std::pair<const char*, int> lamps[] = {{"Danger", 0}, {"ovr", 2}, {"ovl", 2}, {"per", 2},
                                                      {"razg", 1},   {"par", 2}, {"P", 1}};

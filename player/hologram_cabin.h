@@ -25,8 +25,8 @@ private:
     void DrawModel() override;
     void DrawInstruments() override;
 
+    const std::unique_ptr<CabinDigits> digits; // null without
     CabinPanel panel;
-    std::unique_ptr<CabinDigits> digits; // null without
     const TextureHolder cursor;
     N5tNode *const place, *const roll, *const pitch;
     N5tSwitch *const gear, *const engines; // null without
