@@ -9,6 +9,7 @@
 #include "planets/globe.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
+#include "world/equipment.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/position.h"
@@ -113,6 +114,13 @@ IDirect3DTexture9* MapChart::FindPicture(const dmLocationObject& record) {
     return record.kind == ObjectKind::Ship ? ship.get() : pictures.Get(record.MapTextureName.CharPtr(), "./");
 }
 
+// The player's own ship is called what everybody calls its type.
+std::string MapChart::GetName(const dmLocationObject& record) const {
+    if (&record == game.playerShip->GetDescription() && record.typeRecord)
+        return std::string(record.typeRecord->ShortName);
+    return std::string(record.Brand.IsEmpty() ? record.Name : record.Brand);
+}
+
 void MapChart::FindIcons() {
     icons.clear();
     const dmLocation& location = *game.starSystem->GetDescription();
@@ -121,12 +129,10 @@ void MapChart::FindIcons() {
         IDirect3DTexture9* const picture = FindPicture(record);
         if (!picture)
             continue;
-        const bool isOwn = &record == game.playerShip->GetDescription();
-        const N5String name = isOwn ? N5String() : record.Brand.IsEmpty() ? record.Name : record.Brand;
         const auto* const live = dynamic_cast<const StaticObject*>(record.events); // which may have moved
         const SphericalPosition place =
             SphericalPosition::FromPoint(live ? live->GetPosition() : record.CentrePosition());
-        icons.push_back({PlaceOf(place.Latitude, place.Longitude), picture, std::string(name)});
+        icons.push_back({PlaceOf(place.Latitude, place.Longitude), picture, GetName(record)});
         if (record.kind == ObjectKind::Ship)
             icons.back().ship = &record;
     }
@@ -236,7 +242,11 @@ void MapChart::DrawIcons(N5fFont& font) {
                 {at.x, at.y, size, size * screen.width / screen.height / ScreenQuads::Aspect, icon.angle});
         });
         quads.Draw(icon.picture);
+        const bool isOwn = icon.ship && icon.ship.Get() == game.playerShip->GetDescription();
         ForEachCopy(icon.place, size, [&](Place at) {
+            if (isOwn) // on the other side, where nothing pushes it down
+                return font.DrawText(at.x - size * 0.6f - font.GetTextWidth(icon.name),
+                                     at.y - font.GetHeight() / 2, 0xFFFFFFFF, icon.name);
             const auto isTaken = [&](const Place& other) {
                 return std::abs(other.x - at.x) < 0.2f && std::abs(other.y - at.y) < font.GetHeight() * 0.99f;
             };

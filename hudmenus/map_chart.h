@@ -47,6 +47,7 @@ private:
     void PaintGround(const dmPlanet& planet);
     void FindIcons();
     IDirect3DTexture9* FindPicture(const dmLocationObject& record);
+    std::string GetName(const dmLocationObject& record) const;
     static void FollowShip(Icon& icon);
     Place ToView(const Place& place) const; // parts of the view
     void AddLine(float x, float y, float width, float height, DWORD colour);
