@@ -72,7 +72,7 @@ void OrderWindow::Refresh(float seconds) {
     for (int i = 0; i < OrderCount; ++i) {
         N5wRadioButton& order = *orders[static_cast<std::size_t>(i)];
         order.SetStateBit(N5wgWindow::Pressed, i == given);
-        order.SetText(game.actionBindings->NameInputs(captions[static_cast<std::size_t>(i)]));
+        order.SetText(game.actionBindings->NameInputsOnButton(captions[static_cast<std::size_t>(i)]));
     }
 }
 
@@ -136,7 +136,7 @@ void ServiceWindow::Refresh(float seconds) {
         }
         if (isThere)
             button.SetRectangle(places[--place]);
-        button.SetText(game.actionBindings->NameInputs(captions[at]));
+        button.SetText(game.actionBindings->NameInputsOnButton(captions[at]));
         if (button.state != 0) // the player has seen it
             blinking[at] = 0;
         states[at] = button.state;

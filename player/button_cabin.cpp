@@ -201,8 +201,13 @@ void CabinaHud::DrawLabels() const {
     N5fFont& font = *ship.app.font;
     for (int i = 0; i < ButtonCount; ++i) {
         const CabinPlace& place = buttons[static_cast<std::size_t>(i)];
-        const std::string text = ship.app.actionBindings->NameInputs(Localise(Buttons[i].text));
-        font.DrawText(place.x - font.GetTextWidth(text) / 2, place.y - font.GetHeight() / 2, Text, text);
+        const std::string text = ship.app.actionBindings->NameInputsOnButton(Localise(Buttons[i].text));
+        const float width = font.GetTextWidth(text), room = 0.94f * place.width;
+        const float size = font.GetHeight() * room / std::max(width, room); // smaller where it is too long
+        if (width <= room)
+            font.DrawText(place.x - width / 2, place.y - size / 2, Text, text);
+        else
+            font.DrawTextScaled(place.x - room / 2, place.y - size / 2, size, Text, text);
     }
 }
 

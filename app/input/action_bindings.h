@@ -73,8 +73,9 @@ public:
     const char* GetKeyName(int scanCode) const;
     const char* GetMouseEventName(int event, int negative) const;
     const char* GetJoystickEventName(int event, int negative, int type) const;
-    const char* GetInputName(int action) const;     // the key or mouse button that an action has
-    std::string NameInputs(std::string text) const; // "[SelectEnemy] finds him" becomes "F finds him"
+    const char* GetInputName(int action) const;             // the key or mouse button that an action has
+    std::string NameInputs(std::string text) const;         // "[SelectEnemy] finds him" becomes "F finds him"
+    std::string NameInputsOnButton(std::string text) const; // "Enemy ([SelectEnemy])" becomes "Enemy (F)"
     const char* GetActionTitle(int action) const;
     int GetGroupCount() const;
     int GetGroupFirstAction(int group) const;

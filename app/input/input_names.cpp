@@ -121,18 +121,50 @@ static std::string InSentence(const char* input) {
     return input;
 }
 
-std::string ActionBindings::NameInputs(std::string text) const {
+// On a button it has a shorter one.
+static std::string ShortName(std::string_view input) {
+    static constexpr std::pair<std::string_view, std::string_view> names[] = {
+        {"Escape", "Esc"},         {"BACKSPACE", "Back"},
+        {"Left Control", "LCtrl"}, {"Right Control", "RCtrl"},
+        {"Left Shift", "LShift"},  {"Right Shift", "RShift"},
+        {"Left Alt", "LAlt"},      {"Right Alt", "RAlt"},
+        {"SPACE", "Space"},        {"PageUp", "PgUp"},
+        {"PageDown", "PgDn"},      {"Mouse wheel up", "Wheel up"},
+        {"NUMPAD", "Num"},         {"Mouse wheel down", "Wheel down"},
+        {"Mouse btn.", "Mouse "}};
+    for (const auto& [name, shorter] : names)
+        if (input.starts_with(name))
+            return std::string(shorter) + std::string(input.substr(name.size()));
+    return std::string(input);
+}
+
+// "[SelectEnemy]" and so on, each with what the action is replaced by.
+template <class GetWords>
+static std::string ReplaceMarks(std::string text, const std::string& before, const std::string& after,
+                                const GetWords& getWords) {
     for (int action = 0; action < Action::Count; ++action) {
         const char* const name = ActionName(action);
         if (!name)
             continue;
-        const std::string mark = "[" + std::string(name) + "]";
-        for (std::size_t place; (place = text.find(mark)) != text.npos;) {
-            const char* const input = GetInputName(action);
-            text.replace(place, mark.size(), InSentence(input ? input : GetActionTitle(action)));
-        }
+        const std::string mark = before + name + after;
+        for (std::size_t place; (place = text.find(mark)) != text.npos;)
+            text.replace(place, mark.size(), getWords(action));
     }
     return text;
+}
+
+std::string ActionBindings::NameInputs(std::string text) const {
+    return ReplaceMarks(std::move(text), "[", "]", [this](int action) {
+        const char* const input = GetInputName(action);
+        return InSentence(input ? input : GetActionTitle(action));
+    });
+}
+
+std::string ActionBindings::NameInputsOnButton(std::string text) const {
+    return ReplaceMarks(std::move(text), " ([", "])", [this](int action) {
+        const char* const input = GetInputName(action);
+        return input ? " (" + ShortName(input) + ")" : std::string();
+    });
 }
 
 const char* ActionBindings::GetActionTitle(int action) const {

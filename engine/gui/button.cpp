@@ -45,6 +45,16 @@ N5wButtonWithText::N5wButtonWithText(int identifier, const char* name, const N5w
     , textOffset(textOffset)
     , text(name) {}
 
+// A line that is wider than the button has smaller letters.
+void N5wButtonWithText::DrawNarrowed(std::string_view line, float x, float y, DWORD colour) const {
+    constexpr float share = 0.96f; // of the button's width
+    const float lineHeight = font->GetHeight(), width = GetRectangle().Width() * 0.01f;
+    const float size = lineHeight * share * width / font->GetTextWidthScaled(line, lineHeight);
+    const N5wPoint scale = N5wGetTextScale();
+    font->DrawTextScaled(x + scale.x * (width - font->GetTextWidthScaled(line, size)) / 2,
+                         y + scale.y * (lineHeight - size) / 2, size, colour, line);
+}
+
 void N5wButtonWithText::OnDraw() {
     N5wButton::OnDraw();
     if (!font)
@@ -59,9 +69,12 @@ void N5wButtonWithText::OnDraw() {
     float y = place.y + scale.y * (GetRectangle().Height() * 0.01f - block) / 2;
     for (std::string_view rest = text;;) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
-        const float room = GetRectangle().Width() * 0.01f - font->GetTextWidthScaled(line, lineHeight);
-        if (y >= 0)
+        const float width = GetRectangle().Width() * 0.01f,
+                    room = width - font->GetTextWidthScaled(line, lineHeight);
+        if (y >= 0 && room >= 0)
             font->DrawText(place.x + scale.x * room / 2 + textOffset.x, y + textOffset.y, colour, line);
+        else if (y >= 0)
+            DrawNarrowed(line, place.x + textOffset.x, y + textOffset.y, colour);
         if (line.size() == rest.size())
             break;
         rest.remove_prefix(line.size() + 1);

@@ -41,6 +41,8 @@ public:
     N5wPoint textOffset; // in parts of the screen
 
 private:
+    void DrawNarrowed(std::string_view line, float x, float y, DWORD colour) const;
+
     std::string text;
 };
 

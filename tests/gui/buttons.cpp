@@ -178,3 +178,20 @@ TEST_F(Buttons, CentreTheirCaption) {
     EXPECT_NEAR(lower[2] - upper[2], font.GetHeight() * 360, 1) << "a line apart";
     EXPECT_NEAR((upper[2] + lower[3]) / 2, 180, 4) << "as a block";
 }
+
+TEST_F(Buttons, KeepLongCaptionsOnThem) {
+    auto* button = new N5wButtonWithText(0, "", {20, 80, 20, 80}, Whole, 1, nullptr, look, &font, {Black});
+    Add(button)->SetText("");
+    MoveTo(0, 0);
+    const Picture plain = Render();
+    button->SetText("HHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHHH");
+    const Picture written = Render();
+    UINT left = plain.width, right = 0; // of the letters
+    for (UINT y = 0; y < plain.height; ++y)
+        for (UINT x = 0; x < plain.width; ++x)
+            if (written.At(x, y) != plain.At(x, y))
+                left = std::min(left, x), right = std::max(right, x);
+    EXPECT_GE(left, plain.width / 5);
+    EXPECT_LE(right, plain.width * 4 / 5);
+    EXPECT_GT(right - left, plain.width / 2) << "and fill it";
+}

@@ -192,4 +192,9 @@ TEST(Bindings, NameInputsForThePlayer) {
     bindings.BindKey(44, Action::SelectEnemy);
     EXPECT_EQ(bindings.NameInputs("[SelectEnemy], [SelectEnemy] or [SelectNobody]"),
               "Z, Z or [SelectNobody]");
+    EXPECT_EQ(bindings.NameInputsOnButton("Enemy ([SelectEnemy])"), "Enemy (Z)");
+    bindings.BindKey(157, Action::SelectEnemy);
+    EXPECT_EQ(bindings.NameInputsOnButton("Enemy ([SelectEnemy])"), "Enemy (RCtrl)");
+    bindings.BindKey(157, Action::PrimaryFire); // which takes it away
+    EXPECT_EQ(bindings.NameInputsOnButton("Enemy ([SelectEnemy])"), "Enemy");
 }
