@@ -167,9 +167,12 @@ void Character::Store(Storage& storage) const {
         if (value)
             StoreScriptValue(vm, value.Get(), storage, name, true);
     };
-    storage.WriteText("with (scenario.addCharacter(")
-        .WriteQuoted(persona.name, '\'', true)
-        .WriteText(")) {\n");
+    if (this == &people.GetPlayer()) // whatever he is called now
+        storage.WriteText("with (scenario.Player) {\n");
+    else
+        storage.WriteText("with (scenario.addCharacter(")
+            .WriteQuoted(persona.name, '\'', true)
+            .WriteText(")) {\n");
     phrases.Store(storage);
     store("fullHoloModels", holoModels);
     store("fullHoloAnimations", holoAnimations);

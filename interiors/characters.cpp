@@ -80,8 +80,10 @@ void CharactersEnum::Remove(Character& character) {
 }
 
 void CharactersEnum::KeepAway(const N5String& name) {
-    if (!Find(name) && std::ranges::find(removed, name) == removed.end())
-        removed.push_back(name);
+    // In alphabetical order: a loaded game hears of them in another one.
+    const auto place = std::ranges::lower_bound(removed, name.View(), {}, &N5String::View);
+    if (!Find(name) && (place == removed.end() || *place != name))
+        removed.insert(place, name);
 }
 
 // ---- Talks

@@ -10,11 +10,22 @@ static bool LooksOutOf(const Ship& ship, const GameApp& app) {
            app.playerShip->IsCockpitView();
 }
 
+// A ship is less than a dot from there, but its shots may be near by.
+static bool IsOutOfSight() {
+    constexpr float sight = 10000; // metres
+    N5mMatrix world, view;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    return (world * view).t.Length() > sight;
+}
+
 // Far ships are drawn as they stand in the model, without moving its parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
     if (!IsLoaded() || !IsVisible() || LooksOutOf(*this, app))
         return;
     BindModel();
+    if (IsOutOfSight())
+        return flags & DrawWithCallback ? void() : parts->weapons.DrawAll(flags, extra);
     constexpr double far = 900; // metres from the player
     const DynamicShip* const player = FindPlayerDynamicShip();
     const bool isFar = player && (GetPosition() - player->GetPosition()).Length() > far;

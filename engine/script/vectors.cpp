@@ -145,10 +145,12 @@ ScriptResult N5cVector::GetAt(std::uint32_t index, N5cHandle& key, N5cHandle& va
     return GetComponentAt(vector, vectorFields, index, key, value);
 }
 
+// Scripts know no other numbers.
+static double Finite(double number) { return std::isfinite(number) ? number : 0; }
+
 N5String N5cVector::Expression() const {
-    const auto written = [](double number) { return std::isfinite(number) ? number : 0; };
-    return N5String::Format("vector(%.16g,%.16g,%.16g)", written(vector.x), written(vector.y),
-                            written(vector.z));
+    return N5String::Format("vector(%.16g,%.16g,%.16g)", Finite(vector.x), Finite(vector.y),
+                            Finite(vector.z));
 }
 
 // ---- Rotations
@@ -200,8 +202,8 @@ ScriptResult N5cQuaternion::GetAt(std::uint32_t index, N5cHandle& key, N5cHandle
 }
 
 N5String N5cQuaternion::Expression() const {
-    return N5String::Format("quaternion(%g,%g,%g,%g)", quaternion.x, quaternion.y, quaternion.z,
-                            quaternion.w);
+    return N5String::Format("quaternion(%g,%g,%g,%g)", Finite(quaternion.x), Finite(quaternion.y),
+                            Finite(quaternion.z), Finite(quaternion.w));
 }
 
 N5String N5cQuaternion::PrintForm() const {
@@ -268,7 +270,8 @@ N5String N5cMatrix::Expression() const {
     N5String text = "matrix(";
     for (unsigned i = 0; i < 4; ++i) {
         const N5mVector& row = matrix.Row(i);
-        text += N5String::Format(i < 3 ? "%g,%g,%g," : "%g,%g,%g)", row.x, row.y, row.z);
+        text +=
+            N5String::Format(i < 3 ? "%g,%g,%g," : "%g,%g,%g)", Finite(row.x), Finite(row.y), Finite(row.z));
     }
     return text;
 }

@@ -180,7 +180,8 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
         "}"
         "scenario.addToPhoneBook('Q'); var storable friend = scenario['O\\'Brien \"Q\"'];"
         "scenario.deleteCharacter('Tovi'); scenario.deleteCharacter('Ilan');"
-        "scenario.addCharacter('Heir').name = 'Ilan'; scenario.log('It\\'s late.');");
+        "scenario.addCharacter('Heir').name = 'Ilan'; scenario.Player.name = 'Ace';"
+        "scenario.Player.cash = 77; scenario.log('It\\'s late.');");
     TalkTo("Mara");
     Phone().TakeDigit(1);
     Pass(0.5);
@@ -196,6 +197,7 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     EXPECT_EQ(Save(), saved);
     EXPECT_EQ(mission->characters->Find("Tovi"), nullptr);
     EXPECT_NE(mission->characters->Find("Ilan"), nullptr); // another one, who took the name
+    EXPECT_EQ(Get("scenario.Player.name + scenario.Player.cash"), "Ace77");
     EXPECT_EQ(Get("friend.contactType + friend.cash + friend.fullHoloModels[1]"), "enemy77b.n5t");
     Pass(2);
     ASSERT_EQ(Phone().answers.size(), 2u);

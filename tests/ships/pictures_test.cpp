@@ -118,6 +118,21 @@ TEST_F(SeenShips, FlyBreakUpAndLeaveNothing) {
     }
 }
 
+TEST_F(SeenShips, AreDrawnUpToTenKilometres) {
+    Ship& ship = Add("Kestrel");
+    int meshes = 0;
+    const DrawCallback count = [&](N5tNode&, int, int) { return ++meshes, 0; };
+    const auto draw = [&](double distance) {
+        meshes = 0;
+        DevSetTransform(TransformView, {});
+        ship.RenderAt(ship.GetPosition() + TVector<double>{0, 0, distance}, DrawWithCallback | DrawUnculled,
+                      &count);
+        return meshes;
+    };
+    EXPECT_GT(draw(8000), 0);
+    EXPECT_EQ(draw(12000), 0);
+}
+
 // The model says what: of this wing its tip.
 TEST_F(SeenShips, LoseWhatBreaksOff) {
     ModelWriter model(ModelWriter::Text);
