@@ -102,6 +102,7 @@ public:
     void ThrowPieces(N5tNode* root, float speed); // null: of the whole model
     bool IsExploded() const { return exploded; }
     void Explode() override; // once
+    virtual void OnRammed(); // too hard, by another ship
     virtual void Repair();   // everything, also a ship that exploded
 
     // ---- Shield, energy, fuel
@@ -166,7 +167,6 @@ public:
 protected:
     // The hull is gone. The player's class does more than explode.
     virtual void OnDestroyed() { Ship::Explode(); }
-    virtual void OnRammed() { OnDestroyed(); } // by another ship
 
     std::unique_ptr<StaticObject::Prototype> CreatePrototype(const N5String& file) override;
     void InitFromPrototype(StaticObject::Prototype* prototype) override;

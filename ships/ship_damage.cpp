@@ -102,6 +102,11 @@ bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     return false;
 }
 
+void Ship::OnRammed() {
+    if (!IsProtected())
+        OnDestroyed();
+}
+
 // ---- The end
 
 static constexpr unsigned ExplosionOfShips = 1; // among those of the settings

@@ -248,7 +248,7 @@ void SharedShip::OnMessage(std::span<const BYTE> message) {
     if (!ship || !ship->IsLoaded() || ship->IsExploded())
         return;
     if (ShipKill::Read(message))
-        return ship->Explode();
+        return ship->OnRammed();
     if (const auto rocket = ShipRocketEnd::Read(message))
         return EndRocket(ship->GetWeapons(), *rocket);
     const auto hit = ShipHit::Read(message);

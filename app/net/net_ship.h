@@ -15,12 +15,12 @@ public:
 
     void Update() override;
     void OnHit(const WeaponHit& hit) override;
+    void OnRammed() override; // tells its owner
     void OnMessage(std::span<const BYTE> message) override;
     std::string GetDebugText(std::string text) const override;
 
 protected:
     void OnDestroyed() override {} // its owner says when it is over
-    void OnRammed() override;      // tells him
 
 private:
     void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;

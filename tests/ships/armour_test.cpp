@@ -147,6 +147,24 @@ TEST_F(Armour, IsProtectedByShieldsAndGods) {
     EXPECT_EQ(record.DamageNodes[0].Armour, 10);
 }
 
+TEST_F(Armour, BreaksWithWhatItRamsUnlessThatIsProtected) {
+    for (const auto& [what, isProtected, isOtherProtected] : {std::tuple{"neither", false, false},
+                                                              {"the one that rams", true, false},
+                                                              {"the other", false, true}}) {
+        const auto add = [&](bool god) -> Ship& {
+            dmShip& added = AddRecord(type, what);
+            added.GodsMode = god;
+            return AddShip(added);
+        };
+        Ship &rammer = add(isProtected), &other = add(isOtherProtected);
+        RayHit hit;
+        hit.collidable = &other;
+        EXPECT_EQ(rammer.OnCollision({0, 0, 60}, hit), isProtected) << what;
+        EXPECT_EQ(rammer.IsExploded(), !isProtected) << what;
+        EXPECT_EQ(other.IsExploded(), !isProtected && !isOtherProtected) << what;
+    }
+}
+
 TEST_F(Armour, BurnsAwayUntilSomebodyPutsItOut) {
     Ship& burning = AddShip(AddRecord(
         AddType("burning",
