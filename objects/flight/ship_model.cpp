@@ -75,8 +75,8 @@ bool DynamicShip::GetBounds(TVector<double>& centre, double& radius) const {
 }
 
 bool DynamicShip::CollidesWith(PhysicalObject& object) {
-    TVector<double> way;
-    way.SetFromFloat(object.GetVelocity());
+    // In a second, as it is seen from here.
+    const TVector<double> way = Widen(object.GetVelocity() - GetVelocity());
     return IsLoaded() && SegmentHitsSphere(GetPosition(), GetRadius() + object.GetRadius(),
                                            object.GetPosition(), object.GetPosition() + way);
 }
@@ -86,12 +86,20 @@ bool DynamicShip::TestSegment(const TVector<double>& start, const TVector<double
     TVector<double> centre, point;
     double radius;
     N5mVector normal;
-    if (!(kinds & CollidesAsShip) || !IsLoaded() || !GetBoundingSphere(centre, radius) ||
-        !IntersectSegmentSphere(centre, radius, start, end, point, normal))
+    if (!(kinds & CollidesAsShip) || !IsLoaded() || !GetBoundingSphere(centre, radius))
         return false;
-    constexpr double touch = 0.5; // metres
-    if ((point - start).DotWith(end - start) < 0 && (point - start).Length() > touch)
-        return false; // it comes from inside
+    constexpr double touch = 0.5, dent = 2; // metres
+    const double depth = radius - (start - centre).Length();
+    if (hit.queryKind == RayHit::SolverQuery && depth > 0) { // whoever got in a little comes out again
+        const TVector<double> out = end - centre;
+        if (depth > dent || out.Length() >= radius)
+            return false;
+        normal = WithLength(out.ToFloat(), 1);
+        point = centre + Widen(normal) * radius;
+    } else if (!IntersectSegmentSphere(centre, radius, start, end, point, normal) ||
+               ((point - start).DotWith(end - start) < 0 && (point - start).Length() > touch)) {
+        return false; // also when it comes from inside
+    }
     hit.collidable = this;
     hit.point = point;
     hit.normal = normal;

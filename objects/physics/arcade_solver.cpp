@@ -16,9 +16,14 @@ void ArcadeSolver::Step(float time) {
     if (time <= 0)
         return; // the game stands still
     PlanWays(time);
+    constexpr int mostRounds = 8; // one that is pushed may get in the way of those who have found theirs
+    for (int round = 0; round < mostRounds; ++round)
+        for (std::uint32_t i = 0; i < count; ++i)
+            if (isReady(i) && !objects[i].object->travel.isClear)
+                FindWay(*objects[i].object, time);
     for (std::uint32_t i = 0; i < count; ++i)
         if (isReady(i))
-            Move(*objects[i].object, time);
+            Go(*objects[i].object, time);
 }
 
 // ---- Forces

@@ -16,9 +16,7 @@ struct Pose {
     N5mQuaternion orientation;
 
     Pose(const PhysicalObject& object, float time) {
-        TVector<double> way;
-        way.SetFromFloat((object.GetExtraVelocity() + object.GetVelocity()) * time);
-        position = object.GetPosition() + way + object.GetExtraDisplacement();
+        position = object.GetPosition() + Widen(object.GetMotion() * time) + object.GetExtraDisplacement();
         const N5mVector turn = object.GetAngularVelocity() * time + object.GetExtraRotation();
         orientation = TurnBy(object.GetOrientation(), turn * 0.5f);
     }
@@ -41,11 +39,9 @@ void PlacePoints(const TArray<N5mVector>& points, const TVector<double>& positio
                  const N5mQuaternion& orientation, TArray<TVector<double>>& places) {
     N5mMatrix rotation;
     orientation.ToMatrix(rotation);
-    if (places.Count() < points.Count())
-        places.SetCount(points.Count());
+    places.SetCount(points.Count());
     for (std::uint32_t i = 0; i < points.Count(); ++i) {
-        TVector<double> offset;
-        offset.SetFromFloat(points[i]);
+        TVector<double> offset = Widen(points[i]);
         places[i] = position + offset.TransformPoint(offset, rotation);
     }
 }
@@ -61,212 +57,245 @@ bool CanMeet(PhysicalObject& object, Collidable& collidable) {
     return collidable.CollidesWith(object);
 }
 
-// From the end of a point's path back to the surface, and a millimetre further.
-TVector<double> GetWayOut(const TVector<double>& start, const TVector<double>& end, const RayHit& hit) {
-    constexpr double further = 0.001;
-    TVector<double> normal;
-    normal.SetFromFloat(hit.normal);
-    const double behind = (hit.point - end).DotWith(normal);
-    const bool fromFront = (end - start).DotWith(normal) < 0;
-    return normal * (fromFront ? behind + further : behind - further);
+// The normal on the side from which a point comes. One that stands almost upright on the way may point to
+// either side by rounding alone: it only loses what is next to nothing.
+N5mVector FaceWay(const N5mVector& normal, const N5mVector& way) {
+    constexpr float nothing = 0.001f;
+    if (way.DotWith(normal) < 0)
+        return normal;
+    if (std::abs(normal.DotWith(WithLength(way, 1))) >= nothing)
+        return -normal;
+    const auto clean = [](float component) { return std::abs(component) < nothing ? 0 : component; };
+    return WithLength({clean(normal.x), clean(normal.y), clean(normal.z)}, 1);
+}
+
+// Of a point that belongs to an object, on average over a step.
+N5mVector GetPointVelocity(const PhysicalObject& object, const N5mVector& arm, float time) {
+    if (!IsFree(object))
+        return object.GetMotion();
+    const Pose goal(object, time);
+    const N5mVector turned = ToWorld(goal.orientation, ToBody(object.GetOrientation(), arm));
+    return ((goal.position - object.GetPosition()).ToFloat() + turned - arm) * (1 / time);
 }
 
 } // namespace
 
-// How the points of an object meet one collidable.
+// How the points of an object, the striker, meet one collidable.
 struct ArcadeSolver::Contact {
+    PhysicalObject* striker = nullptr;
     std::uint32_t hits = 0;
     double distances = 0;        // of all hits from where their points are
     double share = 0;            // of the way of the point that hits first
-    RayHit hit;                  // the one that comes first on its point's path
-    N5mVector path;              // of that point
-    N5mVector arm;               // from the object's position to it
+    RayHit hit;                  // of that point; the normal leads to where it comes from
+    N5mVector arm;               // from the striker's position to it
     TVector<double> out;         // the shortest way for it to end outside
     Collidable* below = nullptr; // known from the second hit on: one point alone rests on nothing
 };
 
-// Set when enough points are next to what they met.
-struct ArcadeSolver::Rest {
-    bool isNear = false;
-    Collidable* below = nullptr;
-};
-
-void ArcadeSolver::PlanWay(PhysicalObject& object, float time) {
-    object.travel.way = {};
-    if (!IsFree(object))
-        return;
-    const Pose goal(object, time);
-    const TVector<double> middle = GetMiddle(object);
-    const N5mVector offset = (middle - object.GetPosition()).ToFloat();
-    TVector<double> turned;
-    turned.SetFromFloat(ToWorld(goal.orientation, ToBody(object.GetOrientation(), offset)));
-    object.travel.way = goal.position + turned - middle;
-}
+// ---- Ways
 
 // Where everything gets to in this step unless something stops it, and which collidables are near that.
 void ArcadeSolver::PlanWays(float time) {
     for (const auto& entry : objects)
-        if (entry.object) {
-            entry.object->travel.done = false;
-            PlanWay(*entry.object, time);
-        }
+        if (entry.object)
+            BeginWay(*entry.object, time);
     nearby.Clear();
     for (std::uint32_t i = 0; i < collidables.Count(); ++i) {
+        Collidable* const collidable = collidables[i].object;
         TVector<double> centre;
         double radius = 0;
-        if (!collidables[i].object)
+        if (!collidable)
             continue;
-        if (!collidables[i].object->GetBounds(centre, radius)) {
+        if (!collidable->GetBounds(centre, radius))
             nearby.AddEverywhere(i);
-            continue;
-        }
-        auto place = NearbyCollidables::Box::Around(centre, radius);
-        if (const auto* moving = dynamic_cast<PhysicalObject*>(collidables[i].object))
-            place.Include(NearbyCollidables::Box::Around(centre + moving->travel.way, radius));
-        nearby.Add(i, place);
+        else if (const auto* moving = dynamic_cast<PhysicalObject*>(collidable))
+            nearby.Add(i, GetReach(*moving));
+        else
+            nearby.Add(i, NearbyCollidables::Box::Around(centre, radius));
     }
     nearby.Sort();
 }
 
-void ArcadeSolver::Move(PhysicalObject& object, float time) {
-    if (!object.IsPhysicsEnabled())
-        return;
-    if (object.HasCollidable() && object.IsMoving())
-        object.SetCollidable(nullptr);
-    if (object.HasCollidable())
-        return;
-
-    const TVector<double> before = GetMiddle(object);
-    Rest rest;
-    Go(object, time, rest);
-    if (rest.isNear)
-        ComeToRest(object, rest);
-    object.travel.way = GetMiddle(object) - before;
-    object.travel.done = true;
-    MoveNearby(object, {});
-}
-
-// Others look for the object where it is, or gets to by this way.
-void ArcadeSolver::MoveNearby(PhysicalObject& object, const TVector<double>& way) {
-    TVector<double> centre;
-    double radius = 0;
-    if (auto* const own = dynamic_cast<Collidable*>(&object); own && own->GetBounds(centre, radius))
-        for (std::uint32_t i = 0; i < collidables.Count(); ++i)
-            if (collidables[i].object == own)
-                nearby.Move(i, NearbyCollidables::Box::Around(centre + way, radius));
-}
-
-void ArcadeSolver::Go(PhysicalObject& object, float time, Rest& rest) {
-    // An object that turns beside a wall is pushed back and forth. It gets on by giving way a little.
-    constexpr int mostPushes = 14, mostContacts = 21;
+void ArcadeSolver::BeginWay(PhysicalObject& object, float time) {
     PhysicalObject::Travel& travel = object.travel;
     const TArray<N5mVector>& points = object.GetCollisionPoints();
-    if (travel.places.Count() == points.Count() && travel.position == object.GetPosition() &&
-        travel.orientation == object.GetOrientation())
-        paths.starts = travel.places;
+    travel.isCarried = !object.IsPhysicsEnabled() && travel.position != object.GetPosition();
+    if (object.IsLoading())
+        travel.ends.Clear();
+    else if (travel.ends.Count() != points.Count() || travel.position != object.GetPosition() ||
+             travel.orientation != object.GetOrientation())
+        PlacePoints(points, object.GetPosition(), object.GetOrientation(), travel.ends);
+    travel.starts = travel.ends;
+    travel.position = object.GetPosition();
+    travel.orientation = object.GetOrientation();
+    travel.way = Widen(object.GetMotion() * time);
+    travel.isClear = true;
+    travel.done = !object.IsPhysicsEnabled();
+    travel.isNearRest = false;
+    if (travel.done) // whoever holds it has moved it already
+        for (TVector<double>& start : travel.starts)
+            start -= travel.way;
+    else if (IsFree(object))
+        PlanWay(object, time);
     else
-        PlacePoints(points, object.GetPosition(), object.GetOrientation(), paths.starts);
-
-    Contact contact;
-    TVector<double> aside;
-    for (int contacts = 0; contacts < mostContacts; ++contacts) {
-        Pose goal(object, time);
-        goal.position += aside;
-        PlacePoints(points, goal.position, goal.orientation, paths.ends);
-        if (!FindContact(object, contact, rest)) {
-            object.SetPosition(goal.position);
-            object.SetOrientation(goal.orientation);
-            travel.places.SetCount(points.Count());
-            for (std::uint32_t i = 0; i < points.Count(); ++i)
-                travel.places[i] = paths.ends[i];
-            travel.position = object.GetPosition();
-            travel.orientation = object.GetOrientation();
-            return;
-        }
-        if (contacts == 0 && IsStruckFirst(object, contact, time))
-            continue;
-        const auto answer = contacts < mostPushes
-                                ? AnswerContact(object, contact.hit, contact.arm, contact.path * (1 / time))
-                                : ContactAnswer::GivesWay;
-        if (answer == ContactAnswer::Waits) {
-            rest = {};
-            return;
-        }
-        if (answer == ContactAnswer::GivesWay)
-            aside += contact.out;
-        else if (auto* const other = dynamic_cast<PhysicalObject*>(contact.hit.collidable))
-            ChangeWay(*other, time);
-    }
+        travel.way = {};
 }
 
-// Two may run into each other in one step. The one whose point touches first strikes the other, whoever's
-// turn it is: else it would depend on the length of the steps.
-bool ArcadeSolver::IsStruckFirst(PhysicalObject& object, const Contact& contact, float time) {
-    auto* const other = dynamic_cast<PhysicalObject*>(contact.hit.collidable);
-    auto* const own = dynamic_cast<Collidable*>(&object);
-    if (!own || !other || other->travel.done || !IsFree(*other) || !CanMeet(*other, *own))
-        return false;
-    const Pose goal(*other, time);
-    PlacePoints(other->GetCollisionPoints(), other->GetPosition(), other->GetOrientation(),
-                otherPaths.starts);
-    PlacePoints(other->GetCollisionPoints(), goal.position, goal.orientation, otherPaths.ends);
-    Contact strike;
-    TestPoints(*other, *own, otherPaths, strike);
-    if (strike.hits == 0 || strike.share >= contact.share)
-        return false;
-    const auto answer = AnswerContact(*other, strike.hit, strike.arm, strike.path * (1 / time));
-    if (answer == ContactAnswer::GivesWay)
-        return false;
-    ChangeWay(*other, answer == ContactAnswer::Pushed ? time : 0);
-    return true;
+void ArcadeSolver::PlanWay(PhysicalObject& object, float time) {
+    PhysicalObject::Travel& travel = object.travel;
+    const Pose goal(object, time);
+    travel.isClear = false;
+    travel.position = goal.position;
+    travel.orientation = goal.orientation;
+    PlacePoints(object.GetCollisionPoints(), travel.position, travel.orientation, travel.ends);
+    const TVector<double> middle = GetMiddle(object);
+    const N5mVector offset = (middle - object.GetPosition()).ToFloat();
+    const N5mVector turned = ToWorld(travel.orientation, ToBody(object.GetOrientation(), offset));
+    travel.way = travel.position + Widen(turned) - middle;
 }
 
-// One that was pushed and has yet to go will get to another place.
-void ArcadeSolver::ChangeWay(PhysicalObject& object, float time) {
-    if (object.travel.done)
+void ArcadeSolver::ShiftWay(PhysicalObject& object, const TVector<double>& aside) {
+    PhysicalObject::Travel& travel = object.travel;
+    travel.position += aside;
+    travel.way += aside;
+    for (TVector<double>& end : travel.ends)
+        end += aside;
+}
+
+// It was pushed after this share of its way, and goes on with another velocity.
+void ArcadeSolver::ChangeWay(PhysicalObject& object, double share, float time) {
+    PhysicalObject::Travel& travel = object.travel;
+    if (travel.done || !IsFree(object))
         return;
+    const TVector<double> before = travel.position;
     PlanWay(object, time);
-    MoveNearby(object, object.travel.way);
+    ShiftWay(object, (before - travel.position) * share);
+    MoveNearby(object);
 }
 
-void ArcadeSolver::ComeToRest(PhysicalObject& object, const Rest& rest) {
-    if (!object.IsAlmostStill()) {
-        if (object.GetCollidable() == rest.below)
-            object.SetCollidable(nullptr);
-        return;
+// It stays where it is. Those who have counted on its leaving look for another way.
+void ArcadeSolver::Stay(PhysicalObject& object) {
+    PhysicalObject::Travel& travel = object.travel;
+    travel.ends = travel.starts;
+    travel.position = object.GetPosition();
+    travel.orientation = object.GetOrientation();
+    travel.way = {};
+    travel.isClear = true;
+    for (const std::uint32_t i : nearby.Find(GetReach(object)))
+        if (auto* const other = dynamic_cast<PhysicalObject*>(collidables[i].object);
+            other && other != &object && !other->travel.done && IsFree(*other))
+            other->travel.isClear = false;
+}
+
+// Looks for a way on which the object and the others stay outside each other.
+void ArcadeSolver::FindWay(PhysicalObject& object, float time) {
+    // An object that turns beside a wall is pushed back and forth. It gets on by giving way a little.
+    constexpr int mostPushes = 14, mostContacts = 21;
+    if (!IsFree(object))
+        return Stay(object);
+    if (object.HasCollidable())
+        object.SetCollidable(nullptr);
+    for (int contacts = 0; contacts < mostContacts; ++contacts) {
+        Contact contact;
+        if (!FindContact(object, contact)) {
+            object.travel.isClear = true;
+            return MoveNearby(object);
+        }
+        PhysicalObject& striker = *contact.striker;
+        auto* const struck = dynamic_cast<PhysicalObject*>(contact.hit.collidable);
+        const N5mVector velocity = GetPointVelocity(striker, contact.arm, time);
+        const ContactAnswer answer = contacts < mostPushes
+                                         ? AnswerContact(striker, contact.hit, contact.arm, velocity)
+                                         : ContactAnswer::GivesWay;
+        if (answer == ContactAnswer::Waits) {
+            object.travel.isNearRest = false;
+            return Stay(object);
+        }
+        if (answer == ContactAnswer::GivesWay) {
+            ShiftWay(object, &striker == &object ? contact.out : -contact.out);
+            continue;
+        }
+        ChangeWay(striker, contact.share, time);
+        if (struck)
+            ChangeWay(*struck, contact.share, time);
     }
-    object.SetCollidable(rest.below);
+    Stay(object);
+}
+
+void ArcadeSolver::Go(PhysicalObject& object, float time) {
+    PhysicalObject::Travel& travel = object.travel;
+    if (travel.done) {
+        if (!object.IsPhysicsEnabled())
+            return;
+        BeginWay(object, time); // it is registered twice
+    }
+    if (!travel.isClear)
+        FindWay(object, time);
+    if (travel.position != object.GetPosition() || travel.orientation != object.GetOrientation()) {
+        const TVector<double> before = GetMiddle(object);
+        object.SetPosition(travel.position);
+        object.SetOrientation(travel.orientation);
+        travel.orientation = object.GetOrientation();
+        travel.way = GetMiddle(object) - before;
+    }
+    travel.done = true;
+    if (!travel.isNearRest || !object.IsAlmostStill())
+        return;
+    object.SetCollidable(travel.below);
     object.SetVelocity({});
     object.SetAngularVelocity({});
 }
 
-// ---- Contacts
+// ---- What is near
 
-void ArcadeSolver::FindNearby(std::uint32_t points) {
-    NearbyCollidables::Box way{paths.starts[0], paths.starts[0]};
-    for (std::uint32_t i = 0; i < points; ++i)
-        for (const TVector<double>& place : {paths.starts[i], paths.ends[i]})
-            way.Include({place, place});
-    candidates = nearby.Find(way);
+// All that an object passes in this step: with its points, and with what others meet.
+NearbyCollidables::Box ArcadeSolver::GetReach(const PhysicalObject& object) {
+    const PhysicalObject::Travel& travel = object.travel;
+    TVector<double> centre = object.GetPosition();
+    double radius = 0;
+    if (const auto* const own = dynamic_cast<const Collidable*>(&object))
+        own->GetBounds(centre, radius);
+    auto reach = NearbyCollidables::Box::Around(centre, radius);
+    reach.Include(NearbyCollidables::Box::Around(centre + (travel.done ? -travel.way : travel.way), radius));
+    for (const auto* places : {&travel.starts, &travel.ends})
+        for (const TVector<double>& place : *places)
+            reach.Include({place, place});
+    return reach;
 }
 
-// The contact with the first collidable in the list that any point meets.
-bool ArcadeSolver::FindContact(PhysicalObject& object, Contact& contact, Rest& rest) {
-    const std::uint32_t points = object.GetCollisionPoints().Count();
-    if (points == 0)
+void ArcadeSolver::MoveNearby(const PhysicalObject& object) {
+    if (const auto* const own = dynamic_cast<const Collidable*>(&object))
+        for (std::uint32_t i = 0; i < collidables.Count(); ++i)
+            if (collidables[i].object == own)
+                nearby.Move(i, GetReach(object));
+}
+
+// ---- Contacts
+
+// The contact with the first collidable in the list that is in the way. Two objects may run into each other:
+// whichever point touches first counts, whoever's turn it is. Else it would depend on the order in the list
+// and on the length of the steps who strikes whom.
+bool ArcadeSolver::FindContact(PhysicalObject& object, Contact& contact) {
+    const std::uint32_t enough = std::min(object.travel.starts.Count(), 3u);
+    auto* const own = dynamic_cast<Collidable*>(&object);
+    if (enough == 0 && !own)
         return false;
-    const std::uint32_t enough = std::min(points, 3u);
-    Collidable* const own = dynamic_cast<Collidable*>(&object);
-    FindNearby(points);
+    candidates = nearby.Find(GetReach(object));
     for (const std::uint32_t i : candidates) {
         Collidable* const collidable = collidables[i].object;
         if (!collidable || collidable == own || !CanMeet(object, *collidable))
             continue;
-        TestPoints(object, *collidable, paths, contact);
-        if (contact.hits >= enough && contact.distances < 2.0 * contact.hits)
-            rest = {true, contact.below};
-        else if (contact.hits < enough && contact.below == object.GetCollidable())
-            object.SetCollidable(nullptr);
+        contact = TestPoints(object, *collidable);
+        if (contact.hits > 0 && contact.hits >= enough && contact.distances < 2.0 * contact.hits) {
+            object.travel.isNearRest = true;
+            object.travel.below = contact.below;
+        }
+        if (auto* const other = dynamic_cast<PhysicalObject*>(collidable);
+            own && other && CanMeet(*other, *own)) {
+            const Contact strike = TestPoints(*other, *own);
+            if (strike.hits > 0 && (contact.hits == 0 || strike.share < contact.share))
+                contact = strike;
+        }
         if (contact.hits > 0)
             return true;
     }
@@ -274,35 +303,38 @@ bool ArcadeSolver::FindContact(PhysicalObject& object, Contact& contact, Rest& r
 }
 
 // What moves itself is met where it is at the same moment: the points go their ways as it sees them.
-void ArcadeSolver::TestPoints(PhysicalObject& object, Collidable& collidable, const Paths& along,
-                              Contact& contact) {
-    const auto& [starts, ends] = along;
-    auto* const own = dynamic_cast<Collidable*>(&object);
-    const CollisionKinds kinds = object.GetCollisionMask();
-    const auto* const other = dynamic_cast<PhysicalObject*>(&collidable);
+ArcadeSolver::Contact ArcadeSolver::TestPoints(PhysicalObject& striker, Collidable& collidable) {
+    const PhysicalObject::Travel& travel = striker.travel;
+    const auto* const other = dynamic_cast<const PhysicalObject*>(&collidable);
     const TVector<double> otherWay = other ? other->travel.way : TVector<double>{};
     const bool hasGone = other && other->travel.done;
-    contact = {};
-    for (std::uint32_t point = 0; point < object.GetCollisionPoints().Count(); ++point) {
-        const TVector<double> start = hasGone ? starts[point] + otherWay : starts[point];
-        const TVector<double> end = hasGone ? ends[point] : ends[point] - otherWay;
+    Contact contact;
+    contact.striker = &striker;
+    for (std::uint32_t point = 0; point < travel.starts.Count(); ++point) {
+        const TVector<double> start = hasGone ? travel.starts[point] + otherWay : travel.starts[point];
+        const TVector<double> end = hasGone ? travel.ends[point] : travel.ends[point] - otherWay;
         RayHit hit;
-        hit.collidable = own;
+        hit.collidable = dynamic_cast<Collidable*>(&striker);
         hit.queryKind = RayHit::SolverQuery;
-        if (!collidable.TestSegment(start, end, hit, kinds))
+        if (!collidable.TestSegment(start, end, hit, striker.GetCollisionMask()))
             continue;
-        const double distance = (hit.point - start).Length(), length = (end - start).Length();
-        const double share = length > 0 ? distance / length : 0;
+        const TVector<double> way = end - start, toHit = hit.point - start;
+        const double length = way.Length();
+        const double share = length > 0 ? std::clamp(toHit.DotWith(way) / (length * length), 0.0, 1.0) : 0;
         if (contact.hits > 0)
             contact.below = contact.hit.collidable;
         if (contact.hits == 0 || share < contact.share) {
+            constexpr double further = 0.001; // metres
+            hit.normal = FaceWay(hit.normal, way.ToFloat());
+            const TVector<double> normal = Widen(hit.normal);
             contact.hit = hit;
-            contact.path = (ends[point] - starts[point]).ToFloat();
-            contact.arm = (starts[point] - object.GetPosition()).ToFloat();
-            contact.out = GetWayOut(start, end, hit);
             contact.share = share;
+            contact.arm =
+                ((travel.done ? travel.ends : travel.starts)[point] - striker.GetPosition()).ToFloat();
+            contact.out = normal * ((hit.point - end).DotWith(normal) + further);
         }
         ++contact.hits;
-        contact.distances += distance;
+        contact.distances += toHit.Length();
     }
+    return contact;
 }

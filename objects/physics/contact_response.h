@@ -7,11 +7,12 @@ struct RayHit;
 
 enum class ContactAnswer {
     Pushed,
-    GivesWay, // nothing was pushed: what was met already moves away, but may have come over the point
-    Waits,    // nothing was pushed: the object stays where it is
+    GivesWay, // nothing was pushed: they already move apart, but one may have come over the other's point
+    Waits,    // nothing was pushed: one of them goes no further
 };
 
-// Pushes an object off what one of its points has met, and the other way round when that can move. The arm
-// leads from the object's position to the point, the velocity is that of the point.
+// Pushes an object off what one of its points has met, and the other way round when that can move. The hit's
+// normal leads to where the point comes from, the arm from the object's position to the point, whose velocity
+// comes last.
 ContactAnswer AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& arm,
                             const N5mVector& pointVelocity);

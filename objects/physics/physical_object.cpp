@@ -43,6 +43,12 @@ bool PhysicalObject::IsMoving() const { return speed > 0.0001f || angularVelocit
 
 bool PhysicalObject::IsAlmostStill() const { return speed < 5.1f && angularVelocity.Length() < 0.5f; }
 
+N5mVector PhysicalObject::GetMotion() const {
+    if (physicsEnabled)
+        return GetExtraVelocity() + velocity;
+    return travel.isCarried ? velocity : N5mVector{};
+}
+
 // ---- Mass
 
 void PhysicalObject::SetInertia(const N5mMatrix& newInertia, const N5mMatrix& newInverse) {

@@ -28,6 +28,8 @@ public:
     virtual bool IsMoving() const;
     virtual bool IsAlmostStill() const;
     virtual N5mVector GetUpVector() const { return {0, 0, 1}; }
+    // How fast others meet it. One that is held in place stands still, whatever it did before.
+    N5mVector GetMotion() const;
 
     // Added by the solver to the motion of a step: a velocity, and what does not depend on the step's length.
     virtual N5mVector GetExtraVelocity() const { return {}; }
@@ -78,7 +80,8 @@ public:
     void GetCollisionPoint(int index, const N5mVector& offset, N5mVector& anchor, N5mVector& start,
                            N5mVector& end) const override;
 
-    // Before the solver answers a contact. False: the object stays where it is for this step.
+    // Before the solver answers a contact, which both objects are told of. False: neither is pushed, and
+    // whose turn it is stays where it is for this step. Neither may be deleted here.
     virtual bool OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& /*hit*/) { return true; }
 
     // ---- What it rests on
@@ -94,16 +97,19 @@ private:
     friend class PhysicsSolver;
     friend class ArcadeSolver;
 
-    // What the solver remembers of its ways.
+    // What the solver knows of its way.
     struct Travel {
-        // Where its collision points were when it stopped. The next way begins there, to the last digit: else
-        // rounding would put some of them behind what they have met.
-        TArray<TVector<double>> places;
-        TVector<double> position;
+        // Of its collision points in this step. The next way begins where they have got to, to the last
+        // digit: else rounding would put some of them behind what they have met.
+        TArray<TVector<double>> starts, ends;
+        TVector<double> position; // that the ends belong to
         N5mQuaternion orientation;
-
-        TVector<double> way; // in this step, as far as it is known
-        bool done = false;   // it has gone there
+        TVector<double> way;         // of its middle in this step, as far as it is known
+        bool isClear = true;         // nothing is in it
+        bool done = true;            // it has gone there, or is held
+        bool isCarried = false;      // whoever holds it moves it
+        bool isNearRest = false;     // enough points are next to what they met
+        Collidable* below = nullptr; // what that is
     } travel;
 
     N5mVector velocity;

@@ -65,7 +65,11 @@ void PhysicsSolver::AddCollidable(Collidable* collidable, bool owned) {
     Add(collidables, collidable, owned);
 }
 
-void PhysicsSolver::RemovePhysicalObject(PhysicalObject* object) { Remove(objects, object); }
+void PhysicsSolver::RemovePhysicalObject(PhysicalObject* object) {
+    Remove(objects, object);
+    if (object && !object->solver)
+        object->travel = {};
+}
 
 void PhysicsSolver::RemoveCollidable(Collidable* collidable) { Remove(collidables, collidable); }
 

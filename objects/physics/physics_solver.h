@@ -57,34 +57,31 @@ private:
     bool stepping = false;
 };
 
-// Moves ships as the game wants it: first all forces become velocities, then each object goes its way until
-// it meets something.
+// Moves ships as the game wants it: first all forces become velocities, then everybody looks for a way that
+// nothing is in, and then all go.
 class ArcadeSolver : public PhysicsSolver {
 public:
     void Step(float time) override;
 
 private:
     struct Contact;
-    struct Rest;
-    struct Paths { // of collision points
-        TArray<TVector<double>> starts, ends;
-    };
 
     void Accelerate(PhysicalObject& object, float time);
 
-    void PlanWay(PhysicalObject& object, float time);
     void PlanWays(float time);
-    void Move(PhysicalObject& object, float time);
-    void MoveNearby(PhysicalObject& object, const TVector<double>& way);
-    void Go(PhysicalObject& object, float time, Rest& rest);
-    bool IsStruckFirst(PhysicalObject& object, const Contact& contact, float time);
-    void ChangeWay(PhysicalObject& object, float time);
-    void ComeToRest(PhysicalObject& object, const Rest& rest);
-    void FindNearby(std::uint32_t points);
-    bool FindContact(PhysicalObject& object, Contact& contact, Rest& rest);
-    void TestPoints(PhysicalObject& object, Collidable& collidable, const Paths& along, Contact& contact);
+    static void BeginWay(PhysicalObject& object, float time);
+    static void PlanWay(PhysicalObject& object, float time);
+    static void ShiftWay(PhysicalObject& object, const TVector<double>& aside);
+    void ChangeWay(PhysicalObject& object, double share, float time);
+    void Stay(PhysicalObject& object);
+    void FindWay(PhysicalObject& object, float time);
+    void Go(PhysicalObject& object, float time);
 
-    Paths paths, otherPaths; // kept for their memory
+    static NearbyCollidables::Box GetReach(const PhysicalObject& object);
+    void MoveNearby(const PhysicalObject& object);
+    bool FindContact(PhysicalObject& object, Contact& contact);
+    static Contact TestPoints(PhysicalObject& striker, Collidable& collidable);
+
     NearbyCollidables nearby;
     std::vector<std::uint32_t> candidates; // that the object on its way may meet
 };

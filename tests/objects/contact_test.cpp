@@ -83,33 +83,61 @@ TEST_P(Contacts, AGentleBumpIsGentle) {
     EXPECT_LE(front.hardestImpact, 10.1f);
 }
 
-TEST_P(Contacts, WhoRamsIsTheOneThatHits) {
-    for (const bool frontIsFirst : {false, true})
-        for (const double gap : {60.0, 62.0, 64.0, 66.0, 68.0}) {
-            SCOPED_TRACE(testing::Message() << gap << (frontIsFirst ? " front first" : ""));
-            FlyingShip& first = AddVisibleShip({0, Ground + 5000, frontIsFirst ? gap : 0}, {});
-            FlyingShip& second = AddVisibleShip({0, Ground + 5000, frontIsFirst ? 0 : gap}, {});
-            FlyingShip& front = frontIsFirst ? first : second;
-            FlyingShip& back = frontIsFirst ? second : first;
-            back.GetEngine(FwdPlanetary).current = 240;
-            Fly(1);
-            EXPECT_GT(back.hardestImpact, 200);
-            EXPECT_LT(front.hardestImpact, 50);
-            game.DeleteAllTasks();
-        }
+// Whichever point touches first, and whoever moves first.
+TEST_P(Contacts, ARamIsAsHardForBothAndLeavesThemTheSlowerOnesSpeed) {
+    constexpr float fast = 240;
+    for (const float slow : {0.0f, 140.0f, 190.0f})
+        for (const float nose : {-5.0f, 5.0f})
+            for (const float tail : {-5.0f, 5.0f})
+                for (const bool frontIsFirst : {false, true}) {
+                    SCOPED_TRACE(testing::Message() << slow << " nose " << nose << " tail " << tail
+                                                    << (frontIsFirst ? " front first" : ""));
+                    const auto add = [&](bool isFront) -> FlyingShip& {
+                        FlyingShip& ship = AddVisibleShip({0, Ground + 5000, isFront ? 30.3 : 0}, {},
+                                                          {0, 0, isFront ? tail : nose});
+                        ship.GetCollisionPoints() = {};
+                        for (const N5mVector& point : {N5mVector{0, 0, 4}, {0, 0, -4}, {3, 0, 0}, {-3, 0, 0}})
+                            ship.GetCollisionPoints().Add(point);
+                        ship.SetPlayerProximityBrake(false);
+                        ship.GetEngine(FwdPlanetary).current = isFront ? slow : fast;
+                        return ship;
+                    };
+                    FlyingShip &first = add(frontIsFirst), &second = add(!frontIsFirst);
+                    Fly(1.2);
+                    for (const FlyingShip* ship : {&first, &second}) {
+                        EXPECT_NEAR(ship->hardestImpact, fast - slow, 1);
+                        EXPECT_NEAR(ship->GetBodyVelocity().z, slow, 2);
+                    }
+                    game.DeleteAllTasks();
+                }
 }
 
 TEST_P(Contacts, WhoFollowsCloselyLosesNoWay) {
-    FlyingShip& front = AddVisibleShip({0, Ground + 5000, 0}, {});
-    FlyingShip& back = AddVisibleShip({0, Ground + 5000, 0}, {});
-    double nose = 0;
-    for (const N5mVector& point : back.GetCollisionPoints())
-        nose = std::max<double>(nose, point.z);
-    front.SetPosition(back.GetPosition() + TVector<double>{0, 0, nose + 10.5});
-    for (FlyingShip* ship : {&front, &back})
-        ship->GetEngine(FwdPlanetary).current = 90;
-    Fly(5);
-    EXPECT_NEAR(front.GetPosition().z - back.GetPosition().z, nose + 10.5, 0.01);
+    for (const bool isOnRails : {false, true}) {
+        SCOPED_TRACE(isOnRails);
+        FlyingShip& front = AddVisibleShip({0, Ground + 5000, 0}, {});
+        FlyingShip& back = AddVisibleShip({0, Ground + 5000, 0}, {});
+        double nose = 0;
+        for (const N5mVector& point : back.GetCollisionPoints())
+            nose = std::max<double>(nose, point.z);
+        front.SetPosition(back.GetPosition() + TVector<double>{0, 0, nose + 10.5});
+        front.SetPhysicsEnabled(!isOnRails);
+        for (FlyingShip* ship : {&front, &back})
+            ship->GetEngine(FwdPlanetary).current = 90;
+        const auto carry = [&] {
+            if (!isOnRails)
+                return;
+            front.SetVelocity({0, 0, 90});
+            front.SetPosition(front.GetPosition() + TVector<double>{0, 0, 90.0 * frameLength});
+        };
+        Fly(5, carry);
+        EXPECT_NEAR(front.GetPosition().z - back.GetPosition().z, nose + 10.5, 0.01);
+
+        back.GetEngine(FwdPlanetary).current = 100;
+        Fly(5, carry);
+        EXPECT_NEAR(back.hardestImpact, 10, 1);
+        game.DeleteAllTasks();
+    }
 }
 
 TEST_P(Contacts, NobodyGetsIntoAWallAndEverybodyGetsAway) {

@@ -110,6 +110,49 @@ TEST_F(Bodies, PushWhatTheyRunInto) {
     }
 }
 
+TEST_F(Bodies, StayOutsideEachOtherAndGainNoEnergy) {
+    constexpr float size = 10, reach = 9, step = 1 / 60.0f;
+    std::vector<std::unique_ptr<Ball>> balls;
+    for (int i = 0; i < 36; ++i) {
+        Ball& ball = *balls.emplace_back(std::make_unique<Ball>(game, size));
+        for (const float end : {-reach, reach})
+            for (const N5mVector& point : {N5mVector{end, 0, 0}, {0, end, 0}, {0, 0, end}})
+                ball.GetCollisionPoints().Add(point);
+        ball.SetSphereInertia(size);
+        const N5mVector place{i % 4 * 50.0f - 75, i / 4 % 3 * 50.0f - 50, i / 12 * 50.0f - 50};
+        ball.SetPosition(Widen(place));
+        ball.SetVelocity(place * -0.7f);
+        ball.SetAngularVelocity({0, static_cast<float>(i % 5 - 2), 1});
+        solver.AddPhysicalObject(&ball);
+        solver.AddCollidable(&ball);
+    }
+    const auto getEnergy = [&] {
+        double energy = 0;
+        for (const auto& ball : balls)
+            energy += ball->GetVelocity().LengthSquared() +
+                      0.4 * size * size * ball->GetAngularVelocity().LengthSquared();
+        return energy;
+    };
+    const double atFirst = getEnergy();
+    double energy = atFirst, deepest = -size;
+    for (float time = 0; time < 10; time += step) {
+        solver.Step(step);
+        EXPECT_LT(getEnergy(), energy * 1.0001) << time;
+        energy = getEnergy();
+        for (const auto& ball : balls)
+            for (const auto& other : balls)
+                for (const N5mVector& point : ball->GetCollisionPoints()) {
+                    N5mVector arm;
+                    const TVector<double> place =
+                        ball->GetPosition() + Widen(ball->GetOrientation().RotateVector(arm, point));
+                    if (ball != other)
+                        deepest = std::max(deepest, size - (place - other->GetPosition()).Length());
+                }
+    }
+    EXPECT_LT(energy, atFirst / 2) << "they have met";
+    EXPECT_LT(deepest, 0.01);
+}
+
 TEST_F(Bodies, BounceOffWhatIsHeldInPlace) {
     Box box(game);
     Ball ball(game, 1000);
