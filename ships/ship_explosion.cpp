@@ -56,8 +56,7 @@ bool ShipPart::GetBounds(TVector<double>& centre, double& radius) const {
 
 bool ShipPart::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                            CollisionKinds kinds) {
-    if (!(kinds & CollidesAsShip) || hit.queryKind == RayHit::SolverQuery ||
-        !SegmentHitsSphere(GetPosition(), size, start, end) ||
+    if (!(kinds & CollidesAsShip) || !SegmentHitsSphere(GetPosition(), size, start, end) ||
         !IntersectSegmentSphere(GetPosition(), size, start, end, hit.point, hit.normal))
         return false;
     hit.collidable = this;

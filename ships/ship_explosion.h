@@ -25,6 +25,7 @@ public:
     float GetRadius() const override { return size; }
 
     bool GetBounds(TVector<double>& centre, double& radius) const override;
+    bool CollidesWith(PhysicalObject&) override { return false; } // they bounce off others, and do no harm
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
 

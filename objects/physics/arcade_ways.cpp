@@ -10,6 +10,9 @@
 
 namespace {
 
+// In metres. A point that ends on a surface may begin the next step behind it, by rounding alone.
+constexpr double Gap = 0.001;
+
 // Where an object gets to in a step when nothing stops it.
 struct Pose {
     TVector<double> position;
@@ -119,7 +122,11 @@ void ArcadeSolver::PlanWays(float time) {
 void ArcadeSolver::BeginWay(PhysicalObject& object, float time) {
     PhysicalObject::Travel& travel = object.travel;
     const TArray<N5mVector>& points = object.GetCollisionPoints();
-    travel.isCarried = !object.IsPhysicsEnabled() && travel.position != object.GetPosition();
+    travel.standsFor += time;
+    if (object.IsPhysicsEnabled())
+        travel.standsFor = 1;
+    else if (travel.position != object.GetPosition())
+        travel.standsFor = 0;
     if (object.IsLoading())
         travel.ends.Clear();
     else if (travel.ends.Count() != points.Count() || travel.position != object.GetPosition() ||
@@ -202,6 +209,7 @@ void ArcadeSolver::FindWay(PhysicalObject& object, float time) {
             return MoveNearby(object);
         }
         PhysicalObject& striker = *contact.striker;
+        const double side = &striker == &object ? 1 : -1;
         auto* const struck = dynamic_cast<PhysicalObject*>(contact.hit.collidable);
         const N5mVector velocity = GetPointVelocity(striker, contact.arm, time);
         const ContactAnswer answer = contacts < mostPushes
@@ -212,12 +220,13 @@ void ArcadeSolver::FindWay(PhysicalObject& object, float time) {
             return Stay(object);
         }
         if (answer == ContactAnswer::GivesWay) {
-            ShiftWay(object, &striker == &object ? contact.out : -contact.out);
+            ShiftWay(object, contact.out * side);
             continue;
         }
         ChangeWay(striker, contact.share, time);
         if (struck)
             ChangeWay(*struck, contact.share, time);
+        ShiftWay(object, Widen(contact.hit.normal) * (side * Gap));
     }
     Stay(object);
 }
@@ -324,14 +333,13 @@ ArcadeSolver::Contact ArcadeSolver::TestPoints(PhysicalObject& striker, Collidab
         if (contact.hits > 0)
             contact.below = contact.hit.collidable;
         if (contact.hits == 0 || share < contact.share) {
-            constexpr double further = 0.001; // metres
             hit.normal = FaceWay(hit.normal, way.ToFloat());
             const TVector<double> normal = Widen(hit.normal);
             contact.hit = hit;
             contact.share = share;
             contact.arm =
                 ((travel.done ? travel.ends : travel.starts)[point] - striker.GetPosition()).ToFloat();
-            contact.out = normal * ((hit.point - end).DotWith(normal) + further);
+            contact.out = normal * ((hit.point - end).DotWith(normal) + Gap);
         }
         ++contact.hits;
         contact.distances += toHit.Length();

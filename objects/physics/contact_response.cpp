@@ -27,13 +27,15 @@ void Push(PhysicalObject& body, const N5mVector& arm, const N5mVector& push) {
                           ToBody(body.GetOrientation(), TurnedBy(body, Cross(arm, push))));
 }
 
-// Each of them learns how hard it was. False: one of them goes no further.
+// Each learns how hard it was, but nobody feels what he can't run into himself. False: one of them goes no
+// further.
 bool Tell(PhysicalObject& object, PhysicalObject* other, const N5mVector& impact, const RayHit& hit) {
     const bool goesOn = object.OnCollision(impact, hit);
-    if (!other)
+    auto* const own = dynamic_cast<Collidable*>(&object);
+    if (!other || (own && !own->CollidesWith(*other)))
         return goesOn;
     RayHit seenByOther = hit;
-    seenByOther.collidable = dynamic_cast<Collidable*>(&object);
+    seenByOther.collidable = own;
     seenByOther.normal = -hit.normal;
     seenByOther.surfaceVelocity = object.GetMotion();
     return other->OnCollision(-impact, seenByOther) && goesOn;

@@ -46,7 +46,8 @@ bool PhysicalObject::IsAlmostStill() const { return speed < 5.1f && angularVeloc
 N5mVector PhysicalObject::GetMotion() const {
     if (physicsEnabled)
         return GetExtraVelocity() + velocity;
-    return travel.isCarried ? velocity : N5mVector{};
+    constexpr float pause = 0.5f; // news of other machines' ships don't come in every frame
+    return travel.standsFor < pause ? velocity : N5mVector{};
 }
 
 // ---- Mass

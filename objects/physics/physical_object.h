@@ -105,9 +105,9 @@ private:
         TVector<double> position; // that the ends belong to
         N5mQuaternion orientation;
         TVector<double> way;         // of its middle in this step, as far as it is known
-        bool isClear = true;         // nothing is in it
+        bool isClear = true;         // nothing is in that
         bool done = true;            // it has gone there, or is held
-        bool isCarried = false;      // whoever holds it moves it
+        float standsFor = 1;         // seconds since whoever holds it has moved it
         bool isNearRest = false;     // enough points are next to what they met
         Collidable* below = nullptr; // what that is
     } travel;
