@@ -473,6 +473,8 @@ void EndPicture(Frame& frame) {
 } // namespace
 
 void GameApp::Render() {
+    if (screenEffect && !screenEffect->GetPicture())
+        screenEffect.reset(); // the card has no room for it: the game goes on without
     Frame frame(*this);
     BeginPicture(frame);
     LightScene(frame);

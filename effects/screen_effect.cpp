@@ -138,21 +138,22 @@ bool PictureEffect::Prepare() {
         DevClear(ClearTarget, 0);
         ClearCapture(NoDistortion);
     }
+    if (!pictures)
+        TellFailure();
     return bool(pictures);
 }
 
 void PictureEffect::begin() {
     StopCapture();
     if (!Prepare())
-        return TellFailure();
+        return;
     target = CurrentTarget();
     DrawInto(pictures.Own(Capture));
 }
 
-// Once: the game goes on without the effect.
 void PictureEffect::TellFailure() {
     if (std::exchange(hasTold, true))
-        return;
+        return; // once
     const N5String text = N5String::Format("Error ScreenEffect::begin = %x", E_FAIL);
     MessageBox(std::string(text), std::string(text));
 }

@@ -52,6 +52,7 @@ public:
     float strength = 0; // of the bloom, 0 to 1
     int kernel = 6;     // how far it blurs
 
+    // Null when the card can't make its textures.
     virtual IDirect3DTexture9* GetPicture() = 0;      // the last result
     virtual IDirect3DTexture9* GetSceneTexture() = 0; // the distortion
 
