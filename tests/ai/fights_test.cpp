@@ -2,6 +2,8 @@
 #include "tests/ai/fights.h"
 #include "weaponry/weapons.h"
 
+#include <map>
+
 // Luck may help him once.
 TEST_F(Fights, TheBestPilotBeatsABeginner) {
     for (const char* type : {"Ship Kestrel", "Ship Goshawk"}) {
@@ -140,4 +142,37 @@ TEST_F(Fights, TasksComeBackFromTheirRecords) {
         EXPECT_EQ(write(), first);
         field->Fight(0.5);
     }
+}
+
+// Where it is crowded, they run into each other, and get away again.
+TEST_F(Fights, NobodyGetsStuckInAnother) {
+    field->game.clock.fixedStep = 0.05f;
+    const auto aside = [] { return std::to_string(RandomFraction() * 1000 - 500); };
+    const auto flySomewhere = [&] {
+        return "'Fly', {'Point' => vector(" + aside() + ", 10000000, " + aside() + "), 'Radius' => 80}";
+    };
+    std::vector<Ship*> ships;
+    for (int i = 0; i < 14; ++i) {
+        ships.push_back(&field->Add(i % 4 ? "Ship Kestrel" : "Ship Mule", std::to_string(i).c_str(), Friend,
+                                    field->At(60 * i - 400, 0, i % 3 * 70), flySomewhere()));
+        ships.back()->GetShipRecord()->GodsMode = 1;
+    }
+    std::map<std::pair<Ship*, Ship*>, double> together; // seconds
+    double longest = 0;
+    field->Fight(120, [&] {
+        for (Ship* one : ships) {
+            if (one->GetAI().GetTaskCount() == 0)
+                field->Order(*one, flySomewhere());
+            for (Ship* other : ships) {
+                double& time = together[{one, other}];
+                const bool touches =
+                    one < other && GetDistance(*one, *other) < 0.7 * (one->GetRadius() + other->GetRadius());
+                time = touches ? time + 0.05 : 0;
+                longest = std::max(longest, time);
+            }
+        }
+        return false;
+    });
+    EXPECT_LT(longest, 10);
+    EXPECT_GT(longest, 0) << "it was crowded";
 }
