@@ -72,10 +72,10 @@ SpecialAreas::Shape SpecialAreas::ShapeAt(double latitude, double longitude) con
         const Area& area = areas[i];
         const Relief& relief = reliefs[i];
         const double up = (latitude - area.latitude) / area.size;
-        if (std::abs(up) >= 1 || relief.width == 0)
+        if (!(std::abs(up) < 1) || relief.width == 0)
             continue;
         const double across = WrapDegrees(longitude - area.longitude) / area.size;
-        if (std::abs(across) >= 1)
+        if (!(std::abs(across) < 1))
             continue;
         const double x = (across + 1) / 2, y = (up + 1) / 2;
         return {Sample(relief, relief.heights, x, y) * relief.amplitude + relief.base,

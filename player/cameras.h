@@ -9,7 +9,7 @@ N5mMatrix GetHorizonFrame(const TVector<double>& position);
 
 // Looks where a film wants it: places in the location.
 struct FilmCamera {
-    TVector<double> position, direction, up;
+    TVector<double> position, direction{0, 0, 1}, up{0, 1, 0};
     float fov = 1.5707964f; // radians
     float nearPlane = 10;
     float farPlane = 60000;

@@ -109,13 +109,14 @@ void Sight::Aim(float time) {
     const Post post = FindPost();
     AimAhead(post);
     target = farTarget;
-    if (post.weapon)
+    if (post.weapon && !ship.views.ShowsFilm())
         AimAtEnemy(post);
 }
 
 void Sight::AimAhead(const Post& post) {
     const N5mVector place = GetScreenPlace();
-    const bool straightOn = ship.app.primaryInput == 1 && post.own == &ship; // with a joystick
+    const bool hasJoystick = ship.app.primaryInput == 1,
+               straightOn = (hasJoystick && post.own == &ship) || ship.views.ShowsFilm();
     const N5mVector ray =
         straightOn ? N5mVector{0, 0, 1} : post.view.GetRay(place.x * 0.01f, place.y * 0.01f);
     const TVector<double> to = post.place + Widen(ToWorld(ship.GetOrientation(), ray) * Farthest);
