@@ -338,7 +338,7 @@ void Wing::Store(Storage& storage) const {
     storage.WriteText("{\nvar w = scenario.wing({");
     for (std::size_t i = 0; i < members.size(); ++i) {
         storage.WriteText(i > 0 ? ", " : "");
-        if (const dmShip* record = GetRecord(i))
+        if (const dmShip* record = GetRecord(i); record && !(record->flags & dmLocationObject::Ending))
             storage.WriteText("scenario.findObject(")
                 .WriteQuoted(record->Name.View(), '"', true)
                 .WriteText(")");

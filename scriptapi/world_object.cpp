@@ -40,7 +40,7 @@ bool ObjectMetatable::Equals(N5cResource& other) {
 void ObjectMetatable::Store(Storage& storage, std::string_view name, bool statement) {
     if (statement)
         storage.WriteText(name).WriteText(" = ");
-    if (const dmLocationObject* record = GetRecord())
+    if (const dmLocationObject* record = GetRecord(); record && !(record->flags & dmLocationObject::Ending))
         storage.WriteText("scenario.findObject(").WriteQuoted(record->Name.View(), '"', true).WriteText(")");
     else
         storage.WriteText("0");

@@ -89,6 +89,8 @@ void N5cVM::Forget() {
         ClearDeniedIncludes();
     PopValues(0);
     scopes.Clear();
+    // A table that holds itself may have kept some code, which the next game must not take for its own.
+    files = std::make_shared<std::multiset<std::string, std::less<>>>();
     Reset();
 }
 

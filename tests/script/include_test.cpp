@@ -67,6 +67,15 @@ TEST_F(Include, DeniedFilesStayOutUntilTheMachineIsCleared) {
     EXPECT_EQ(Run("include('part.n5c');"), "part ");
 }
 
+// Whatever of the last game is still held somewhere.
+TEST_F(Include, FilesAreNewToAMachineThatWasCleared) {
+    Run("include('part.n5c');");
+    const N5cHandle kept(vm.GetGlobalTable().Member("fromPart")->Value(), true);
+    vm.Clear();
+    RegisterStdlib(vm);
+    EXPECT_EQ(Run("include_once('part.n5c'); include_once('part.n5c');"), "part ");
+}
+
 TEST_F(Include, LocalisedTextsNeedATableAndOneIdentifier) {
     RegisterLocalstr(vm);
     const auto error = [this](const char* script) {
