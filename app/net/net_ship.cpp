@@ -39,6 +39,8 @@ void NetShip::Update() {
 void NetShip::OnHit(const WeaponHit& hit) {
     if (hit.struck != this || IsExploded() || !hit.weapon)
         return;
+    if (!dynamic_cast<const Ship*>(hit.attacker))
+        return; // stations fire on every machine: those of its owner hurt it
     const dmWeaponInfo* type = hit.weapon->GetInfo();
     ShipHit report;
     report.point = ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat());
