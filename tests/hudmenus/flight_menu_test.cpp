@@ -158,6 +158,10 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         const N5String answer = phone.answers.empty() ? N5String() : phone.answers[0];
         player.Wait(3);
         player.Photograph("phone_answers.png");
+        IDirect3DTexture9* const head = GameApp::Get()->playerShip->caller.GetPicture();
+        ASSERT_TRUE(head);
+        const Picture face = ReadPicture(DevGetDevice(), head);
+        EXPECT_GT(face.At(face.width / 2, face.height / 2) >> 16, 80u) << "the middle of a face is lit";
         take("Answer");
         player.WaitUntil([&] {
             return std::ranges::any_of(phone.GetConversation(),
