@@ -49,7 +49,8 @@ public:
             place + WithLength(aside, std::min(aside.Length(), speed * ship.game.clock.frameTime))));
         HoldStill();
         ship.holdLevelRequest = true;
-        Sink();
+        if (ship.nearSurface || TurnsUpright(*port))
+            Sink();
         return false;
     }
 
@@ -82,6 +83,16 @@ private:
         ship.holdLevelRequest = true;
         owner->SetEngineOn(EngineUp, true);
         return true;
+    }
+
+    // High above the ground nothing else does. It would come down on its nose.
+    bool TurnsUpright(const PortBase& port) {
+        constexpr float almost = 0.95f, quite = 0.999f;
+        const N5mVector up = ToWorld(port.GetOrientation(), {0, 0, 1});
+        const float upright = ToWorld(GetShip().GetOrientation(), {0, 1, 0}).DotWith(up);
+        if (upright < quite) // who turns never comes to rest
+            LieWithUp(up);
+        return upright > almost;
     }
 
     // To above the place. Whoever finds none that is free waits for one.
