@@ -1,15 +1,18 @@
-#include "engine/core/frame_clock.h"
 #include "engine/core/random.h"
 #include "tests/objects/bodies.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 #include <memory>
 
 // How long a step of the solver takes: objects of eight collision points fly about among as many balls. Ships
 // and ports look at an object's way before its points are tested, most other things don't.
 
 namespace {
+
+// Whatever else the machine does meanwhile.
+double GetCpuTime() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 
 struct Lookout : Ball {
     using Ball::Ball;
@@ -47,9 +50,9 @@ Times Measure(GameApp& game, int count) {
     Times times;
     constexpr int steps = 200;
     for (int step = 0; step < steps; ++step) {
-        const double start = N5aClockSeconds();
+        const double start = GetCpuTime();
         solver.Step(1 / 60.0f);
-        const double time = (N5aClockSeconds() - start) * 1000;
+        const double time = (GetCpuTime() - start) * 1000;
         times.mean += time / steps;
         times.longest = std::max(times.longest, time);
         for (auto& box : boxes)
