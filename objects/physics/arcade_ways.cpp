@@ -250,7 +250,9 @@ void ArcadeSolver::Go(PhysicalObject& object, float time) {
     travel.done = true;
     if (!travel.isNearRest || !object.IsAlmostStill())
         return;
-    object.SetCollidable(travel.below);
+    // Whoever was told of a contact since then may have removed it.
+    const bool isStillThere = Collidable::CollidableArray.IndexOf(travel.below) >= 0;
+    object.SetCollidable(isStillThere ? travel.below : nullptr);
     object.SetVelocity({});
     object.SetAngularVelocity({});
 }

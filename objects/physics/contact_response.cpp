@@ -27,12 +27,16 @@ void Push(PhysicalObject& body, const N5mVector& arm, const N5mVector& push) {
                           ToBody(body.GetOrientation(), TurnedBy(body, Cross(arm, push))));
 }
 
-// Each learns how hard it was, but nobody feels what he can't run into himself. False: one of them goes no
-// further.
-bool Tell(PhysicalObject& object, PhysicalObject* other, const N5mVector& impact, const RayHit& hit) {
-    const bool goesOn = object.OnCollision(impact, hit);
+// Each learns how hard it was, and where it was touched itself: the two meet on the way, not where they stand
+// now. Nobody feels what he can't run into. False: one of them goes no further.
+bool Tell(PhysicalObject& object, PhysicalObject* other, const N5mVector& arm, const N5mVector& impact,
+          const RayHit& hit) {
     auto* const own = dynamic_cast<Collidable*>(&object);
-    if (!other || (own && !own->CollidesWith(*other)))
+    const bool isFelt = other && (!own || own->CollidesWith(*other)); // before one of them breaks
+    RayHit seenByObject = hit;
+    seenByObject.point = object.GetPosition() + Widen(arm);
+    const bool goesOn = object.OnCollision(impact, seenByObject);
+    if (!isFelt)
         return goesOn;
     RayHit seenByOther = hit;
     seenByOther.collidable = own;
@@ -53,7 +57,7 @@ ContactAnswer AnswerContact(PhysicalObject& object, const RayHit& hit, const N5m
         return ContactAnswer::GivesWay;
 
     const float closing = std::min((object.GetMotion() - otherVelocity).DotWith(normal), 0.0f);
-    if (!Tell(object, other, normal * closing, hit))
+    if (!Tell(object, other, arm, normal * closing, hit))
         return ContactAnswer::Waits;
 
     const N5mVector otherArm = other ? (hit.point - other->GetPosition()).ToFloat() : N5mVector{};

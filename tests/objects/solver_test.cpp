@@ -290,6 +290,31 @@ TEST_F(Solver, LetsObjectsGoDuringAStep) {
     EXPECT_NEAR(behind.GetPosition().y, 1.6, 1e-6); // whoever comes to rest ends only its own way
 }
 
+TEST_F(Solver, LetsTheGroundGoWhileSomebodyComesToRestOnIt) {
+    struct Breaker : Box {
+        using Box::Box;
+        bool OnCollision(const N5mVector&, const RayHit&) override {
+            ground.reset();
+            return true;
+        }
+        std::unique_ptr<Floor> ground = std::make_unique<Floor>();
+    };
+    Box resting(game);
+    Breaker breaker(game);
+    Floor deck(5);
+    solver.AddCollidable(breaker.ground.get());
+    solver.AddCollidable(&deck);
+    for (const auto& [box, height] : {std::pair<Box*, double>{&resting, 1.1}, {&breaker, 6.1}}) {
+        solver.AddPhysicalObject(box);
+        box->SetPosition({0, height, 0});
+        box->SetVelocity({0, -2, 0});
+    }
+    solver.Step(0.1f);
+    EXPECT_EQ(breaker.ground, nullptr);
+    EXPECT_EQ(resting.GetSpeed(), 0) << "it has come to rest";
+    EXPECT_FALSE(resting.HasCollidable());
+}
+
 TEST_F(Solver, KnowsWhatIsRegistered) {
     auto* owned = new Ball(game, 1); // listed twice, as what moves and as what can be met
     Box twice(game);
