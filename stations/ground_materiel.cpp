@@ -48,6 +48,8 @@ void GroundMateriel::OnLoaded() {
         weapons[i].nodeName = Turret::MuzzleNode;
         if (IsPhotoRocket(weapons[i]))
             weapons[i].SetActivated(false);
+        else if (IsPhotoRocket(*weapons.GetCurrent())) // whose range says nothing about the guns
+            weapons.SelectWeapon(i);
     }
 }
 
@@ -98,11 +100,14 @@ void GroundMateriel::LaunchPhotoRocket() {
 
 void GroundMateriel::Update() {
     ArtificialObject::Update();
+    orderPoint = TurnWithLocation(orderPoint);
     dmGroundMateriel* const record = GetRecord();
     if (!IsLoaded() || IsBusy() || IsBeingRemoved() || !record || !GetType())
         return;
     weapons.Update();
-    orderPoint = TurnWithLocation(orderPoint);
+    const bool fights = order != Move && record->Hostility != Neutral;
+    if (!fights)
+        weapons.StopAll();
     if (order == Move)
         return DriveTo(orderPoint);
     constexpr double near = 200; // metres
@@ -113,12 +118,14 @@ void GroundMateriel::Update() {
         DriveTo(enemy->GetPosition());
     else
         record->ElapsedTime = 0;
-    if (record->Hostility != Neutral && weapons.Count() > 0)
+    if (fights && weapons.Count() > 0)
         Fight(game.clock.frameTime);
 }
 
 void GroundMateriel::Fight(float time) {
     constexpr float patience = 3; // seconds, then it looks for a better one
+    if (target.IsNull() && order != Attack)
+        target = FindSavedTarget(GetRecord()->TargetName);
     const bool isGone = target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get());
     targetTime += time;
     if (order == Attack) {

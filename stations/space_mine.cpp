@@ -7,6 +7,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
 #include "stations/cruiser.h"
+#include "stations/turret.h"
 #include "world/space_mine.h"
 
 #include <algorithm>
@@ -23,11 +24,8 @@ void SpaceMine::Update() {
     const auto* const type = record ? dynamic_cast<const dmSpaceMineInfo*>(record->typeRecord) : nullptr;
     if (!type || IsBeingRemoved())
         return;
-    if (target.IsNull() && !record->TargetName.IsEmpty()) // as a saved game left it
-        for (StaticObject* object : AllCollection<StaticObject>::Array)
-            if (target.IsNull() && object->GetDescription() &&
-                object->GetDescription()->Name == record->TargetName)
-                target = object;
+    if (target.IsNull())
+        target = FindSavedTarget(record->TargetName);
     if (!target.IsNull() && target->IsBeingRemoved())
         target = {};
     const bool reaches =
@@ -46,7 +44,8 @@ void SpaceMine::Search(dmSpaceMine& record, const dmSpaceMineInfo& type) {
     record.TargetName = {};
     for (StaticObject* object : AllCollection<StaticObject>::Array) {
         const dmLocationObject* const other = object->GetDescription();
-        if (!other || other->Hostility != EnemyOf(record.Hostility) || !dynamic_cast<Cruiser*>(object) ||
+        if (!other || object->IsBeingRemoved() || other->Hostility != EnemyOf(record.Hostility) ||
+            !dynamic_cast<Cruiser*>(object) ||
             (object->GetPosition() - GetPosition()).Length() >= type.EffectiveDistance)
             continue;
         target = object;

@@ -27,6 +27,15 @@ bool IsWreck(const StaticObject& object) {
     return ship && ship->IsExploded();
 }
 
+StaticObject* FindSavedTarget(const N5String& name) {
+    if (name.IsEmpty())
+        return nullptr;
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (object->GetDescription() && object->GetDescription()->Name == name && !object->IsBeingRemoved())
+            return object;
+    return nullptr;
+}
+
 void TurretAxis::Turn(float time, float low, float high) {
     velocity += (std::clamp(Stiffness * (wanted - angle), -Fastest, Fastest) - velocity) *
                 std::min(Inertia * time, 1.0f);

@@ -6,6 +6,7 @@
 #include <functional>
 #include <numbers>
 
+class N5String;
 class StaticObject;
 class Weapons;
 
@@ -64,3 +65,6 @@ private:
 // The side that somebody fights, and whether an object is a ship that has exploded already.
 int EnemyOf(int side);
 bool IsWreck(const StaticObject& object);
+
+// The live object of a name, as saved games keep a target. Null when there is none, or no name.
+StaticObject* FindSavedTarget(const N5String& name);

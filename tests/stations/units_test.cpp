@@ -57,13 +57,19 @@ TEST_F(Site, VehiclesDriveAndFight) {
 
     const TVector<double> place = Beside(tank, {300, -700, 400});
     Ship& ship = BringShip("Guard", place, Friend);
-    const float before = GetDamage(ship);
-    for (int step = 0; step < 160; ++step) {
-        Wait(0.05f);
-        ship.SetPosition(place);
-    }
+    const auto takeDamage = [&](int steps) {
+        const float before = GetDamage(ship);
+        for (int step = 0; step < steps; ++step) {
+            Wait(0.05f);
+            ship.SetPosition(place);
+        }
+        return GetDamage(ship) - before;
+    };
+    EXPECT_GT(takeDamage(160), 0);
     EXPECT_EQ(tank.GetTarget(), &ship);
-    EXPECT_GT(GetDamage(ship), before);
+    tank.SetOrder(Beside(rig, {150, 2000, 0}), false);
+    takeDamage(20); // by shots that were under way
+    EXPECT_EQ(takeDamage(40), 0) << "it was told to drive, not to fight";
     TakeEvents();
     Weapon& gun = ship.GetWeapons()[0];
     EXPECT_EQ(Shoot(tank, gun, ship, tank.GetPosition(), 100), std::ceil(100 / gun.GetDamageFactor()));
