@@ -165,6 +165,11 @@ void GroundMateriel::FindTarget() {
 // ---- Driving
 
 void GroundMateriel::DriveTo(const TVector<double>& point) {
+    if (GetType()->Velocity <= 0) { // a gun that stands, perhaps on a roof
+        if (order != Attack)
+            order = Wait;
+        return;
+    }
     dmGroundMateriel& record = *GetRecord();
     const float time = game.clock.frameTime;
     record.ElapsedTime += time;

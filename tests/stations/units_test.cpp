@@ -37,15 +37,29 @@ TEST_F(Site, MinesFlyAtCruisersThatStayNear) {
     EXPECT_FLOAT_EQ(damage, 900);
 }
 
-TEST_F(Site, VehiclesDriveAndFight) {
+static std::unique_ptr<dmGroundMaterielInfo> MakeArmedType(const dmWorld& world) {
     auto type = std::make_unique<dmGroundMaterielInfo>();
     type->Armor = 100;
-    type->Velocity = 20;
-    type->Acceleration = 2;
     type->EffectiveDistance = 2000;
-    const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(game->world->FindEquipment("Scarecrow"));
+    const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(world.FindEquipment("Scarecrow"));
     type->WeaponPorts = tower->WeaponPorts;
     type->Weapons = tower->Weapons;
+    return type;
+}
+
+TEST_F(Site, GunsWithoutWheelsStayWhereTheyStand) {
+    AddRecord<dmGroundMateriel>("Gun", MakeArmedType(*game->world), "Mine Guard").Altitude = 30;
+    auto& gun = Bring<GroundMateriel>("Gun");
+    const Ship& ship = BringShip("Guard", Beside(gun, {300, -700, 400}), Friend);
+    Wait(1);
+    EXPECT_EQ(gun.GetTarget(), &ship);
+    EXPECT_EQ(gun.place.altitude, 30);
+}
+
+TEST_F(Site, VehiclesDriveAndFight) {
+    auto type = MakeArmedType(*game->world);
+    type->Velocity = 20;
+    type->Acceleration = 2;
     AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
     auto& tank = Bring<GroundMateriel>("Tank");
     const StaticObject& rig = Bring("Mine Rig"); // both go round with the planet
