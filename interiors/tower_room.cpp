@@ -50,7 +50,7 @@ ExternTowerRoom::ExternTowerRoom(const Plan& plan)
     MountGuns();
     sounds.Load(*port, "Sound/Weapons/Redirorofire.ogg", 20);
     const int key = game.actionBindings ? game.actionBindings->FindKeyForAction(Action::AutoMouseMode) : -1;
-    if (key >= 0 && game.scenario)
+    if (key >= 0 && game.scenario && !plan.restoring) // a saved game keeps the line
         game.scenario->pager.Add(FillIn(Localise("pager_gun_tower"), game.actionBindings->GetKeyName(key)));
 }
 
