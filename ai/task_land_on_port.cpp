@@ -35,22 +35,25 @@ public:
             arrived = !LeavesHull(*port) && Approach(*port);
             return false;
         }
-        const N5mVector place =
-            ToBody(port->GetOrientation(), (ship.GetPosition() - port->GetPosition()).ToFloat());
-        constexpr float missed = 30; // metres below the place: once more
-        if (place.z < spot.z - missed) {
-            arrived = ship.holdLevelRequest = false;
-            ship.SetLandingMode(false);
+        const N5mVector place = PlaceInPort(*port);
+        const N5mVector aside{spot.x - place.x, spot.y - place.y, 0};
+        constexpr float missed = 30, near = 20; // metres below the place, and beside the line above it
+        const bool isOver = aside.Length() < near;
+        if (place.z < spot.z - missed || (!isOver && place.z < port->GetRadius())) {
+            StopSinking();
+            arrived = false; // once more
             return false;
         }
-        const N5mVector aside{spot.x - place.x, spot.y - place.y, 0};
-        constexpr float speed = 5; // metres per second
+        // Whatever it moves aside by itself is taken back.
+        const N5mVector motion = ToBody(port->GetOrientation(), ship.GetVelocity());
+        const float speed = 5 + N5mVector{motion.x, motion.y, 0}.Length(); // metres per second
         ship.SetPosition(port->ToLocation(
             place + WithLength(aside, std::min(aside.Length(), speed * ship.game.clock.frameTime))));
         HoldStill();
-        ship.holdLevelRequest = true;
-        if (ship.nearSurface || TurnsUpright(*port))
+        if (TurnsUpright(*port) && isOver)
             Sink();
+        else
+            StopSinking();
         return false;
     }
 
@@ -66,11 +69,13 @@ public:
     }
 
 private:
+    N5mVector PlaceInPort(const PortBase& port) const {
+        return ToBody(port.GetOrientation(), (GetShip().GetPosition() - port.GetPosition()).ToFloat());
+    }
+
     // Between the decks and masts he rises, below the port he first goes aside.
     bool LeavesHull(const PortBase& port) {
-        Ship& ship = GetShip();
-        const N5mVector place =
-            ToBody(port.GetOrientation(), (ship.GetPosition() - port.GetPosition()).ToFloat());
+        const N5mVector place = PlaceInPort(port);
         const float reach = port.GetRadius();
         const N5mVector aside{place.x, place.y, 0};
         if (aside.Length() > reach || place.z > reach)
@@ -80,16 +85,21 @@ private:
             return true;
         }
         HoldStill();
-        ship.holdLevelRequest = true;
-        owner->SetEngineOn(EngineUp, true);
+        if (TurnsUpright(port))
+            owner->SetEngineOn(EngineUp, true);
         return true;
     }
 
-    // High above the ground nothing else does. It would come down on its nose.
+    // True: it may go up or down, and does the rest on the way. Near the ground a ship levels itself as soon
+    // as it does; high above nothing but its pilot turns it, and it would come down on its nose.
     bool TurnsUpright(const PortBase& port) {
-        constexpr float almost = 0.95f, quite = 0.999f;
+        Ship& ship = GetShip();
+        ship.holdLevelRequest = true;
+        if (ship.nearSurface)
+            return true;
+        constexpr float almost = 0.7f, quite = 0.999f;
         const N5mVector up = ToWorld(port.GetOrientation(), {0, 0, 1});
-        const float upright = ToWorld(GetShip().GetOrientation(), {0, 1, 0}).DotWith(up);
+        const float upright = ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(up);
         if (upright < quite) // who turns never comes to rest
             LieWithUp(up);
         return upright > almost;

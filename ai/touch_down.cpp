@@ -27,9 +27,13 @@ bool TaskTouchDown::Sink(bool isThrough) {
     }
     if (!isThrough && !ship.HasCollidable())
         return false;
-    owner->RequestEngine(EngineDown, false);
-    ship.SetLandingMode(false);
+    StopSinking();
     status = Completed;
     Post("LandOnObject");
     return true;
+}
+
+void TaskTouchDown::StopSinking() {
+    owner->RequestEngine(EngineDown, false);
+    GetShip().SetLandingMode(false);
 }

@@ -12,4 +12,5 @@ protected:
     void HoldStill(); // all engines off but the brakes
     // True when it is down, or as good as down. Scripts hear of it.
     bool Sink(bool isThrough = false);
+    void StopSinking(); // the player's engines do what they were asked for until it is taken back
 };

@@ -1,5 +1,6 @@
 #include "stations/port.h"
 
+#include "ai/ai_ship.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
@@ -7,6 +8,7 @@
 #include "objects/physics/physics_solver.h"
 #include "ships/ship_parts.h"
 #include "tests/effects/stage.h"
+#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/station.h"
@@ -57,21 +59,24 @@ protected:
         Wait(0.1f);
     }
 
-    Ship& AddShip(const char* name, int side, const TVector<double>& place) {
-        const auto& guard = dynamic_cast<dmShip&>(*world->FindObject("Guard"));
-        auto made = std::make_unique<dmShip>();
-        made->Name = name;
-        made->typeRecord = guard.typeRecord;
-        made->Hostility = side;
+    Ship& AddShip(const char* name, int side, const TVector<double>& place,
+                  const char* type = "Ship Kestrel") {
         auto* added = new Ship(*game);
         game->AddTask(added);
-        added->SetSynchronous(true);
-        added->InitFromDescription(record->location->AddObject(std::move(made)));
-        game->physicsSolver->AddPhysicalObject(added);
-        game->physicsSolver->AddCollidable(added);
-        added->Instantiate();
+        BringToLife(*added, name, type, side);
         added->SetPosition(place);
         return *added;
+    }
+    void BringToLife(Ship& added, const char* name, const char* type, int side) {
+        auto made = std::make_unique<dmShip>();
+        made->Name = name;
+        made->typeRecord = world->FindEquipment(type);
+        made->Hostility = side;
+        added.SetSynchronous(true);
+        added.InitFromDescription(record->location->AddObject(std::move(made)));
+        game->physicsSolver->AddPhysicalObject(&added);
+        game->physicsSolver->AddCollidable(&added);
+        added.Instantiate();
     }
 
     void Wait(float seconds, float frame = 0.05f) {
@@ -103,6 +108,12 @@ protected:
     dmPort* record = nullptr;
     std::unique_ptr<ArtificialObjectList> objects;
     Port* port = nullptr; // a task
+};
+
+struct Orbit : TarnLocation {
+    float Radius() const override { return 6000; }
+    float AvoidanceMargin() const override { return 100; }
+    float SurfaceDistance(const TVector<double>&, Collidable**) override { return 600'000; }
 };
 
 } // namespace
@@ -192,6 +203,41 @@ TEST_F(Ports, KeepAPlaceForEachShip) {
     game->RemoveTask(ships[4]);
     port->Update();
     EXPECT_NE(port->AssignParkingPlace(*ships[10]), PortBase::NoPlace);
+}
+
+// From all sides, from right above and from below, however the ship lies and whoever flies it. Near the
+// ground ships level themselves, in orbit they don't.
+TEST_F(Ports, AreReachedFromEverywhere) {
+    const TVector<double> place{0, 0, 6'600'000};
+    port->SetPosition(place);
+    const struct {
+        double aside, above; // metres
+    } starts[] = {{900, 700}, {80, 300}, {900, -600}, {40, 550}};
+    BringToLife(*ship, "Player", "Ship Kestrel", Friend);
+    Ship &mule = AddShip("Mule", Friend, place * 2, "Ship Mule"),
+         &pelican = AddShip("Pelican", Friend, place * 3, "Ship Pelican");
+    for (Ship* guest : {static_cast<Ship*>(ship), &mule, &pelican})
+        for (int i = 0; i < 12; ++i) {
+            SCOPED_TRACE(guest->GetDescription()->Name.CharPtr() + std::to_string(i));
+            game->starSystem.reset();
+            if (i >= 8)
+                game->starSystem = std::make_unique<Orbit>();
+            const auto& [aside, above] = starts[i % 4];
+            const double angle = i * 0.5236;
+            guest->SetCollidable(nullptr);
+            guest->SetPosition(place +
+                               TVector<double>{aside * std::cos(angle), aside * std::sin(angle), above});
+            const auto turn = float(72 + i); // so they come to the place with their noses in all directions
+            guest->SetOrientation(N5mQuaternion::FromAngles(turn, 2 * turn, 3 * turn));
+            guest->SetVelocity({});
+            guest->SetAngularVelocity({});
+            ASSERT_TRUE(guest->GetAI().StartApproach(*port));
+            int seconds = 0;
+            for (; guest->GetAI().GetTaskCount() > 0 && seconds < 150; ++seconds)
+                Wait(1, i % 2 ? 1 / 60.f : 0.05f);
+            EXPECT_EQ(guest->GetCollidable(), port);
+            EXPECT_EQ(guest->GetDamageRatio(), 0);
+        }
 }
 
 // Ten minutes of traffic: they come from all sides, stand on their places for a while, leave and come again.
