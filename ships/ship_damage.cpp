@@ -124,7 +124,6 @@ void Ship::Explode() {
     MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
     BreakUp();
     SetPhysicsEnabled(false);
-    SetEnabled(false); // nobody runs into what isn't seen any more
     if (!app.scenario)
         return;
     if (IsPlayer())
@@ -153,7 +152,6 @@ void Ship::Repair() {
         return;
     if (std::exchange(exploded, false)) {
         SetVisible(true);
-        SetEnabled(true);
         ReloadWeapons(); // without the rockets that were under way
     }
     if (dmShip* record = GetShipRecord()) {

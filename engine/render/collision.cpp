@@ -74,13 +74,19 @@ template <class Scale>
 bool NearestTriangle(const std::vector<N5tDummy::Triangle>& triangles, const std::vector<N5mVector>& points,
                      const N5mVector& a, const N5mVector& b, float sphereRadius, Hit& nearest, Scale scale) {
     constexpr float tolerance = 0.00001f;
+    const float reach = sphereRadius + 0.01f; // and what rounding makes of it
     float best = 1.5f;
     const N5mVector way = b - a;
     const float perLength = 1 / way.Length();
     for (const N5tDummy::Triangle& triangle : triangles) {
         N5mVector A = points[triangle.points[0]], B = points[triangle.points[1]],
                   C = points[triangle.points[2]];
-        const N5mVector normal = Unit(Cross(C - A, B - A));
+        const N5mVector across = Cross(C - A, B - A);
+        const float from = across.DotWith(a - A), to = across.DotWith(b - A);
+        const float clear = reach * reach * across.LengthSquared();
+        if (from * to > 0 && from * from > clear && to * to > clear)
+            continue; // most of them: the way stays on one side
+        const N5mVector normal = Unit(across);
         for (N5mVector* corner : {&A, &B, &C})
             *corner += normal * sphereRadius;
         const float plane = normal.DotWith(A);

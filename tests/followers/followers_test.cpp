@@ -22,7 +22,11 @@ void MeetAll(Player& player) {
     EXPECT_EQ(count("Wingman"), 1);
     for (const DynamicShip* one : AllCollection<DynamicShip>::Array)
         for (const DynamicShip* other : AllCollection<DynamicShip>::Array)
-            EXPECT_TRUE(one == other || (one->GetPosition() - other->GetPosition()).Length() > 40);
+            if (one != other) {
+                EXPECT_GT((one->GetPosition() - other->GetPosition()).Length(),
+                          one->GetRadius() + other->GetRadius())
+                    << one->GetDescription()->Name.View() << ", " << other->GetDescription()->Name.View();
+            }
 }
 
 } // namespace

@@ -27,8 +27,10 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   auto* const harbour = new Harbour(game);
                   harbour->GoToRoom(2, 1, true);
                   WaitForRoom(player, "Harbour_Shop");
-                  player.Click(66, 48);
-                  player.WaitUntil([&] { return game.interiorMenu->IsShown(); });
+                  for (int clicks = 0; clicks < 10 && !game.interiorMenu->IsShown(); ++clicks) {
+                      player.Click(66, 48); // which is forgotten when the next picture takes too long
+                      player.Wait(5);
+                  }
                   player.Wait(3);
                   player.Photograph("shop.png");
 
