@@ -124,6 +124,7 @@ void Ship::Explode() {
     MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
     BreakUp();
     SetPhysicsEnabled(false);
+    SetEnabled(false); // nobody runs into what isn't seen any more
     if (!app.scenario)
         return;
     if (IsPlayer())
@@ -152,6 +153,7 @@ void Ship::Repair() {
         return;
     if (std::exchange(exploded, false)) {
         SetVisible(true);
+        SetEnabled(true);
         ReloadWeapons(); // without the rockets that were under way
     }
     if (dmShip* record = GetShipRecord()) {

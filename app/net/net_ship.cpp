@@ -5,9 +5,12 @@
 #include "app/net/session.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_parts.h"
+#include "stations/port.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
+
+#include <algorithm>
 
 // ---- The mirror
 
@@ -36,10 +39,18 @@ void NetShip::Update() {
     SetOrientation(turn);
 }
 
+// From the guns of a port, in which he sits.
+static bool IsFiredByPlayer(const Collidable::WeaponHit& hit) {
+    const auto* const port = dynamic_cast<const Port*>(hit.attacker);
+    return port && std::ranges::any_of(port->GetTowers(), [&](const auto& tower) {
+               return tower->IsManned() && std::ranges::count(tower->weapons, hit.weapon) > 0;
+           });
+}
+
 void NetShip::OnHit(const WeaponHit& hit) {
     if (hit.struck != this || IsExploded() || !hit.weapon)
         return;
-    if (!dynamic_cast<const Ship*>(hit.attacker))
+    if (!dynamic_cast<const Ship*>(hit.attacker) && !IsFiredByPlayer(hit))
         return; // stations fire on every machine: those of its owner hurt it
     const dmWeaponInfo* type = hit.weapon->GetInfo();
     ShipHit report;

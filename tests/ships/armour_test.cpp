@@ -162,6 +162,7 @@ TEST_F(Armour, BreaksWithWhatItRamsUnlessThatIsProtected) {
         EXPECT_EQ(rammer.OnCollision({0, 0, 60}, hit), isProtected) << what;
         EXPECT_EQ(rammer.IsExploded(), !isProtected) << what;
         EXPECT_EQ(other.IsExploded(), !isProtected && !isOtherProtected) << what;
+        EXPECT_EQ(other.IsEnabled(), !other.IsExploded()) << what;
     }
 }
 
