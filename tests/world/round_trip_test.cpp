@@ -214,7 +214,9 @@ TEST(SavedWorld, KeepsWhatMissionsChange) {
     {
         EveryKind before(2);
         auto& track = before.Object<dmTrack>("Track" + end);
-        track.Flags.Add().Radius = 7;
+        dmTrackFlag flag;
+        flag.Radius = 7;
+        track.Flags.Add(flag);
         track.Latitude = 0.25;
         auto& perimeter = before.Object<dmPerimeter>("Perimeter" + end);
         perimeter.Height = 12.5f;
