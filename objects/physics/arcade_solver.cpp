@@ -16,11 +16,19 @@ void ArcadeSolver::Step(float time) {
     if (time <= 0)
         return; // the game stands still
     PlanWays(time);
-    constexpr int mostRounds = 8; // one that is pushed may get in the way of those who have found theirs
-    for (int round = 0; round < mostRounds; ++round)
+    // In a heap nobody finds a way without pushing all others. What can't be answered in time waits for a
+    // step, and somebody else begins with the next one.
+    const bool wasHeap = contactsLeft == 0;
+    firstToGo = wasHeap && count > 0 ? (firstToGo + 1) % count : 0;
+    contactsLeft = 100 + 3 * count;
+    // One that is pushed may get in the way of those who have found theirs. Whoever waits stops those behind
+    // him.
+    constexpr std::uint32_t mostRounds = 8;
+    for (std::uint32_t round = 0; round < (contactsLeft > 0 ? mostRounds : count); ++round)
         for (std::uint32_t i = 0; i < count; ++i)
-            if (isReady(i) && !objects[i].object->travel.isClear)
-                FindWay(*objects[i].object, time);
+            if (const std::uint32_t at = (firstToGo + i) % count;
+                isReady(at) && !objects[at].object->travel.isClear)
+                FindWay(*objects[at].object, time);
     for (std::uint32_t i = 0; i < count; ++i)
         if (isReady(i))
             Go(*objects[i].object, time);

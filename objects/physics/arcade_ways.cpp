@@ -202,12 +202,13 @@ void ArcadeSolver::FindWay(PhysicalObject& object, float time) {
         return Stay(object);
     if (object.HasCollidable())
         object.SetCollidable(nullptr);
-    for (int contacts = 0; contacts < mostContacts; ++contacts) {
+    for (int contacts = 0; contacts < mostContacts && contactsLeft > 0; ++contacts) {
         Contact contact;
         if (!FindContact(object, contact)) {
             object.travel.isClear = true;
             return MoveNearby(object);
         }
+        --contactsLeft;
         PhysicalObject& striker = *contact.striker;
         const double side = &striker == &object ? 1 : -1;
         auto* const struck = dynamic_cast<PhysicalObject*>(contact.hit.collidable);

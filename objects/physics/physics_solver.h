@@ -84,4 +84,6 @@ private:
 
     NearbyCollidables nearby;
     std::vector<std::uint32_t> candidates; // that the object on its way may meet
+    std::uint32_t contactsLeft = 1;        // that are answered in this step
+    std::uint32_t firstToGo = 0;
 };

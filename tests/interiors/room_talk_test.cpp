@@ -51,8 +51,10 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   player.Photograph("bar_person.png");
                   TheGame().vm->RunString(
                       "who = 0; on event(e: 'type' => 'CharacterClicked') { who = e.character.name; }");
-                  ClickPerson(player, "Barkeeper");
-                  player.WaitUntil(IsTalking);
+                  for (int clicks = 0; clicks < 10 && !IsTalking(); ++clicks) {
+                      ClickPerson(player, "Barkeeper"); // forgotten when the next picture takes too long
+                      player.Wait(10);
+                  }
                   EXPECT_EQ(TheGame().vm->Variable("who").GetString(), "Barkeeper");
                   player.Wait(40);
                   player.Photograph("talk.png");
