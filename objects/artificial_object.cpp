@@ -107,6 +107,11 @@ void ArtificialObject::UpdatePlacement(bool force) {
         PlaceOnAsteroid(*field);
 }
 
+void ArtificialObject::LeaveSurface() {
+    onGround = false;
+    asteroidIndex = NoAsteroid;
+}
+
 void ArtificialObject::PlaceOnPlanet(bool force) {
     const double above = game.starSystem->Radius() * 1000.0 + 10000;
     const TVector<double> up =

@@ -65,6 +65,7 @@ public:
 
 protected:
     void AddToScene(Prototype* prototype) override;
+    void LeaveSurface(); // from now on it is where it moves itself
 
     N5String modelName;
 

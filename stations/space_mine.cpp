@@ -60,6 +60,7 @@ void SpaceMine::Launch() {
     if (const int count = parts ? parts->GetTargetCount() : 0; count > 0)
         goal = parts->GetTargetPoint(RandomNumber() % count).position;
     TVector<double>::GetNormalized(direction, goal - GetPosition());
+    LeaveSurface();
     waits = false;
 }
 

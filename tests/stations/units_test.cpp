@@ -9,19 +9,43 @@
 #include "world/station.h"
 #include "world/tower_info.h"
 
-TEST_F(Site, MinesFlyAtCruisersThatStayNear) {
-    auto& cruiser = Bring<Cruiser>("Resolute");
-    auto& record = dynamic_cast<dmStation&>(*cruiser.GetDescription());
-    record.WeaponsActive = 0; // its towers would shoot it down
-    auto type = std::make_unique<dmSpaceMineInfo>();
-    type->Armor = 100;
-    type->Damage = 900;
-    type->Velocity = 60;
-    type->Acceleration = 2;
-    type->EffectiveDistance = 900;
-    type->ResponseTime = 5;
-    type->DetonationDistance = 10;
-    AddRecord<dmSpaceMine>("Mine", std::move(type), "Resolute");
+namespace {
+
+class MineField : public Site {
+protected:
+    void AddMine(const char* besides) {
+        auto type = std::make_unique<dmSpaceMineInfo>();
+        type->Armor = 100;
+        type->Damage = 900;
+        type->Velocity = 60;
+        type->Acceleration = 2;
+        type->EffectiveDistance = 900;
+        type->ResponseTime = 5;
+        type->DetonationDistance = 10;
+        AddRecord<dmSpaceMine>("Mine", std::move(type), besides);
+    }
+    Cruiser& BringCruiser() {
+        auto& cruiser = Bring<Cruiser>("Resolute");
+        GetRecord(cruiser).WeaponsActive = 0; // its towers would shoot it down
+        return cruiser;
+    }
+    static dmStation& GetRecord(const Cruiser& cruiser) {
+        return dynamic_cast<dmStation&>(*cruiser.GetDescription());
+    }
+    void ExpectHit(const Cruiser& cruiser) const {
+        EXPECT_FALSE(game->world->FindObject("Mine"));
+        float damage = 0;
+        for (const DamageNode& node : GetRecord(cruiser).DamageNodes)
+            damage += node.Armour;
+        EXPECT_FLOAT_EQ(damage, 900);
+    }
+};
+
+} // namespace
+
+TEST_F(MineField, HurtsCruisersThatStayNear) {
+    Cruiser& cruiser = BringCruiser();
+    AddMine("Resolute");
     auto& mine = Bring<SpaceMine>("Mine");
     mine.SetPosition(Beside(cruiser, {600, 200, 0}));
     Wait(4);
@@ -30,11 +54,25 @@ TEST_F(Site, MinesFlyAtCruisersThatStayNear) {
     Wait(2);
     EXPECT_TRUE(mine.IsFlying());
     Wait(12);
-    EXPECT_FALSE(game->world->FindObject("Mine"));
-    float damage = 0;
-    for (const DamageNode& node : record.DamageNodes)
-        damage += node.Armour;
-    EXPECT_FLOAT_EQ(damage, 900);
+    ExpectHit(cruiser);
+}
+
+// Also when it was saved on its way.
+TEST_F(MineField, RisesFromTheGround) {
+    Cruiser& cruiser = BringCruiser();
+    AddMine("Mine Guard");
+    auto* mine = &Bring<SpaceMine>("Mine");
+    const TVector<double> ground = mine->GetPosition();
+    cruiser.SetPosition(ground * (1 + 700 / ground.Length()));
+    Wait(8);
+    const TVector<double> way = mine->GetPosition();
+    EXPECT_GT(way.Length() - ground.Length(), 100);
+    mine->SaveState(*mine->GetDescription());
+    game->RemoveTask(mine);
+    mine = &Bring<SpaceMine>("Mine");
+    EXPECT_LT((mine->GetPosition() - way).Length(), 1);
+    Wait(12);
+    ExpectHit(cruiser);
 }
 
 static std::unique_ptr<dmGroundMaterielInfo> MakeArmedType(const dmWorld& world) {
