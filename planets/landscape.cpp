@@ -67,7 +67,7 @@ void Landscape::Release() {
         grid->vertices.reset();
         grid->indices.reset();
     }
-    first = end = 0;
+    first = drawn = end = 0;
 }
 
 // ---- The lattice: its lines leave the anchor straight, along the globe
@@ -193,8 +193,6 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
             Spot& spot = at(x, y);
             lift(spot,
                  std::lerp((a.height + b.height) / 2, spot.height, static_cast<double>(inside) / Blend));
-            if (inside == 0) // on the other grid's straight edge
-                spot.position = (a.position + b.position) * 0.5f;
         }
 
     std::vector<LandVertex> vertices;
@@ -226,24 +224,46 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
     grid.built = true;
 }
 
+// Where the next finer grid begins in this one, in cells of this one.
+Landscape::Corner Landscape::FindCorner(const Grid& grid, const Grid& finer) {
+    return {(finer.x - Cells / 2) / 2 - (grid.x - Cells / 2),
+            (finer.y - Cells / 2) / 2 - (grid.y - Cells / 2)};
+}
+
+// Along its edge a grid uses only the points that the next one has, too: between others the ground would
+// have cracks.
+static std::uint16_t PointAt(int x, int y) {
+    if (y == 0 || y == Cells)
+        x -= x % 2;
+    if (x == 0 || x == Cells)
+        y -= y % 2;
+    return static_cast<std::uint16_t>(y * Points + x);
+}
+
 void Landscape::Connect() {
+    // Behind a fast camera the finest grids may be left so far that they don't fit into the next ones.
+    drawn = end;
+    while (drawn > first && grids[drawn - 1]->built) {
+        if (drawn < end) {
+            const auto [left, low] = FindCorner(*grids[drawn], *grids[drawn - 1]);
+            if (std::min(left, low) < Blend || std::max(left, low) + Cells / 2 > Cells - Blend)
+                break;
+        }
+        --drawn;
+    }
     const Grid* finer = nullptr;
-    for (std::size_t i = first; i < end; ++i) {
+    for (std::size_t i = drawn; i < end; ++i) {
         Grid& grid = *grids[i];
-        if (!grid.built)
-            continue;
-        // The finer one's corner, in cells of this one.
-        const int left = finer ? (finer->x - Cells / 2) / 2 - (grid.x - Cells / 2) : 0,
-                  low = finer ? (finer->y - Cells / 2) / 2 - (grid.y - Cells / 2) : 0;
+        const auto [left, low] = finer ? FindCorner(grid, *finer) : Corner{Cells, Cells};
         std::vector<std::uint16_t> indices;
         for (int y = 0; y < Cells; ++y)
             for (int x = 0; x < Cells; ++x) {
-                const bool covered =
-                    finer && x >= left && x < left + Cells / 2 && y >= low && y < low + Cells / 2;
-                if (covered)
+                if (x >= left && x < left + Cells / 2 && y >= low && y < low + Cells / 2)
                     continue;
-                for (const int corner : {0, 1, Points + 1, 0, Points + 1, Points})
-                    indices.push_back(static_cast<std::uint16_t>(y * Points + x + corner));
+                const std::uint16_t corners[] = {PointAt(x, y), PointAt(x + 1, y), PointAt(x + 1, y + 1),
+                                                 PointAt(x, y + 1)};
+                for (const int corner : {0, 1, 2, 0, 2, 3})
+                    indices.push_back(corners[corner]);
             }
         grid.triangles = static_cast<UINT>(indices.size() / 3);
         grid.indices = MakeIndexBuffer(indices);
@@ -292,9 +312,9 @@ void Landscape::DrawGrids(double x, double y, double reach) const {
         const double half = Cells / 2 * grid.cell + part * reach;
         return std::abs(x - grid.x * grid.cell) < half && std::abs(y - grid.y * grid.cell) < half;
     };
-    for (std::size_t i = first; i < end; ++i) {
+    for (std::size_t i = drawn; i < end; ++i) {
         const Grid& grid = *grids[i];
-        if (!grid.built || !grid.indices || !covers(grid, 1))
+        if (!grid.indices || !covers(grid, 1))
             continue;
         DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(grid.indices.get());

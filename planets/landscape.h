@@ -37,6 +37,10 @@ private:
     void ChooseGrids(double height);
     void Build(Grid& grid, int x, int y);
     void Connect(); // leaves out of each grid what the next finer one covers
+    struct Corner {
+        int left, low;
+    };
+    static Corner FindCorner(const Grid& grid, const Grid& finer);
 
     // What covers a square of the lattice, given by its middle and half of its side, in metres.
     void DrawGrids(double x, double y, double reach) const;
@@ -60,6 +64,7 @@ private:
     std::array<TextureHolder, 4> textures;
     std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
     std::size_t first = 0, end = 0;           // in use
+    std::size_t drawn = 0;                    // the first one that is drawn
 
     // Where the lattice touches the globe.
     bool anchored = false;

@@ -1,0 +1,112 @@
+#include "planets/ground.h"
+
+#include "engine/render/state_scope.h"
+#include "planets/landscape.h"
+#include "tests/universe/stage.h"
+
+#include <numbers>
+
+// The ground as it is drawn from near by.
+
+namespace {
+
+constexpr double Radius = 6000; // kilometres
+
+class DrawnGround : public Stage {
+protected:
+    void SetUp() override {
+        Stage::SetUp();
+        ground.emplace(folder, Radius * 1000);
+        landscape.emplace(Landscape::Earth, folder, ground->GetMap(), Radius);
+    }
+    void TearDown() override {
+        landscape.reset();
+        ground.reset();
+        Stage::TearDown();
+    }
+
+    // Away from the poles, all round the planet.
+    static TVector<double> WayTo(int place) {
+        const double latitude = std::sin(place * 1.7) * 1.3, longitude = place * 2.4;
+        return {std::cos(latitude) * std::cos(longitude), std::sin(latitude),
+                std::cos(latitude) * std::sin(longitude)};
+    }
+
+    // On a colour that the ground hasn't got. The look is steep enough to show nothing but ground.
+    void Draw(const TVector<double>& camera, const TVector<double>& look, double nearPlane) {
+        BodyView view;
+        view.camera = camera;
+        view.toEye = LookTo(look.ToFloat(), {0.2f, 0.9f, 0.4f});
+        view.projection = Lens(nearPlane, 4e6);
+        view.towardsSun = N5mVector::Normalize(view.towardsSun, camera.ToFloat());
+        view.ambient = {0.2f, 0.2f, 0.2f, 1};
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth, DevMakeColor(255, 0, 255, 255));
+        landscape->Draw(view);
+        DevEndScene();
+    }
+
+    const std::string folder = "Universe\\Alba\\Terna\\";
+    std::optional<PlanetGround> ground;
+    std::optional<Landscape> landscape;
+};
+
+} // namespace
+
+TEST_F(DrawnGround, IsWhereShipsTouchIt) {
+    constexpr double above = 40, reach = 3; // metres
+    constexpr int steps = 120;
+    for (int place = 0, seas = 0; place - seas < 30; ++place) {
+        const TVector<double> up = WayTo(place);
+        const double height = ground->OnGround(up).Length() - Radius * 1000;
+        if (height < 1 && ++seas > 5) // most of the planet
+            continue;
+        const TVector<double> camera = up * (Radius + (height + above) * 0.001);
+        landscape->Follow(camera, 100);
+        constexpr double nearPlane = 0.005;
+        Draw(camera, -up, nearPlane);
+        // Lower and lower squares in the middle of the picture: the last one that is seen lies on the ground.
+        DevBeginScene();
+        {
+            StateScope states;
+            states.SetDepth(StateScope::DepthTested);
+            states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+            states.Render(D3DRS_ALPHABLENDENABLE, 0);
+            for (int step = 0; step < steps; ++step) {
+                const double distance = (above - reach + 2 * reach * step / steps) * 0.001;
+                const float depth = static_cast<float>(1 - nearPlane / distance),
+                            x = static_cast<float>(Width) / 2, y = static_cast<float>(Height) / 2;
+                const D3DCOLOR colour = 0xFF000000u + static_cast<D3DCOLOR>(step);
+                Drawing::Draw<ScreenVertex>(ScreenVertex::format, {{x - 2, y - 2, depth, 1, colour, 0, 0},
+                                                                   {x + 2, y - 2, depth, 1, colour, 1, 0},
+                                                                   {x - 2, y + 2, depth, 1, colour, 0, 1},
+                                                                   {x + 2, y + 2, depth, 1, colour, 1, 1}});
+            }
+        }
+        DevEndScene();
+        const D3DCOLOR seen = Read().At(Width / 2, Height / 2);
+        EXPECT_NEAR(reach - 2 * reach * seen / steps, 0, 0.5) << place << ", " << height << " metres high";
+    }
+}
+
+// As it is flown over at twenty frames a second, and from higher and higher up.
+TEST_F(DrawnGround, HasNoHoles) {
+    const TVector<double> start = WayTo(4);
+    TVector<double> ahead;
+    TVector<double>{0, 1, 0}.Cross(ahead, start).Normalize();
+    int frame = 0;
+    double way = 0; // kilometres
+    for (double height = 0.1; height < 50; height *= 1.15, ++frame) {
+        way += height * 0.2;
+        const double angle = way / Radius;
+        const TVector<double> up = start * std::cos(angle) + ahead * std::sin(angle);
+        const TVector<double> camera = up * (ground->OnGround(up).Length() * 0.001 + height);
+        landscape->Follow(camera, frame ? 2 : 100);
+        Draw(camera, ahead * 0.7 - up, height * 0.1);
+        const Picture picture = Read();
+        const auto holes = std::count_if(picture.pixels.begin(), picture.pixels.end(), [](D3DCOLOR colour) {
+            return (colour & 0xFFFFFF) == 0xFF00FF;
+        });
+        EXPECT_EQ(holes, 0) << height << " kilometres up";
+    }
+}
