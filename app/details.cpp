@@ -2,7 +2,6 @@
 #include "effects/screen_effect.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
-#include "universe/location.h"
 #include "universe/sky.h"
 
 #include <algorithm>
@@ -81,11 +80,6 @@ void GameApp::LoadStarFields() {
         screenEffect.reset();
     else if (!screenEffect)
         StartScreenEffect(*this);
-
-    if (starSystem && IsDetailEnabled(CloudDetail))
-        starSystem->CreateClouds();
-    else if (starSystem)
-        starSystem->ReleaseTextures();
 
     constexpr float modelDetailFactors[] = {0.008f, 0.0065f, 0.005f, 0.005f};
     modelDetailFactor = modelDetailFactors[GetDetailLevel(ModelDetailPosition, 3)];

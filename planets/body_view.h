@@ -11,7 +11,7 @@ struct BodyView {
     N5mVector towardsSun; // of unit length
     D3DCOLORVALUE sun{1, 1, 1, 1};
     D3DCOLORVALUE ambient{};
-    bool showsAir = true;
+    bool showsAir = true, showsClouds = true;
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 
     // Leads what is so many kilometres long, and stands at the body's centre, into the eye.

@@ -108,8 +108,6 @@ public:
     virtual void PrepareSurfaceAt(const TVector<double>& /*position*/) {
     } // kilometres; before the player comes
 
-    virtual void CreateClouds() {}
-    virtual void ReleaseTextures() {}        // those of the clouds
     virtual void RebuildSurfaceAtCamera() {} // the player has come out of an interior
     virtual void RestoreDeviceObjects() {}   // the device was reset
 };

@@ -168,7 +168,8 @@ void TarnWorld::DrawBody(const BodyView& view) {
         sea.Draw(turned);
         forest.Draw(turned);
     } else {
-        SetPaintedClouds(*globe, clouds ? 1 - CloudLayer::GetPart(height) : 1);
+        const double nearClouds = clouds ? CloudLayer::GetPart(height) : 0;
+        SetPaintedClouds(*globe, view.showsClouds ? 1 - nearClouds : 0);
         globe->Draw(turned);
     }
 }
@@ -211,7 +212,8 @@ void TarnWorld::DrawAround(const BodyView& view) {
     if (shroud)
         DrawShroud(turned);
     air.Draw(turned);
-    clouds.Draw(turned);
+    if (view.showsClouds)
+        clouds.Draw(turned);
     if (active)
         DrawAurora(turned);
 }

@@ -125,8 +125,6 @@ public:
     void DrawSunAndFlares(bool sunShown) override { Here().DrawSunAndFlares(sunShown); }
     void ApplyAltitudeFog(const TVector<double>& position) override { Here().ApplyAltitudeFog(position); }
     void PrepareSurfaceAt(const TVector<double>& position) override { Here().PrepareSurfaceAt(position); }
-    void CreateClouds() override { Here().CreateClouds(); }
-    void ReleaseTextures() override { Here().ReleaseTextures(); }
     void RebuildSurfaceAtCamera() override { Here().RebuildSurfaceAtCamera(); }
     void RestoreDeviceObjects() override { Here().RestoreDeviceObjects(); }
 
@@ -277,6 +275,7 @@ private:
             body.view.sun = ToColour(system.SunDiffuse);
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
             body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);
+            body.view.showsClouds = game.IsDetailEnabled(GameApp::CloudDetail);
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }

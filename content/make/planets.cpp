@@ -91,8 +91,9 @@ Land TernaAt(const Spot& spot) {
     const float rough = Roughness(bent + N5mVector{2.3f, 0.4f, 7.7f}, 8);
     // The landing site lies between a coast and mountains.
     const N5mVector site = spot.place - N5mVector{-0.92f, 0.42f, 0.34f};
-    const float height = std::lerp(0.475f + 0.30f * rough, 0.570f + 0.07f * rough + 0.45f * site.y,
-                                   std::exp(-site.LengthSquared() * (30 + 36 * Noise(spot.place * 7))));
+    const float height =
+        std::lerp(0.475f + 0.30f * rough, 0.570f + 0.07f * rough + 0.45f * site.y,
+                  std::exp(-site.LengthSquared() * std::max(30 + 36 * Noise(spot.place * 7), 8.0f)));
     const float above = std::max(height - 0.5f, 0.0f), cold = std::abs(spot.latitude) + above * 1.5f;
     const float wet = Roughness(spot.place * 1.6f + N5mVector{0, 5, 0}, 5) * 0.5f + 0.5f -
                       0.9f * std::exp(-std::pow((std::abs(spot.latitude) - 0.42f) * 5, 2.0f));

@@ -96,3 +96,23 @@ TEST_F(System, ShowsAStarThatBursts) {
         EXPECT_NEAR(game->starSystem->StarFlashLevel(), level, 0.03f) << time;
     }
 }
+
+TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
+    const TVector<double> place{0.89, 0.454, 0.03}; // clouds over the sea, which has hardly any red
+    const auto measureRed = [&](double distance) {
+        game->starSystem->PrepareSurfaceAt(place * distance);
+        Draw(place * distance, {});
+        const Picture picture = Read();
+        double sum = 0;
+        for (UINT y = 300; y < 468; ++y)
+            for (UINT x = 400; x < 624; ++x)
+                sum += picture.At(x, y) >> 16;
+        return sum;
+    };
+    for (const double distance : {9000.0, 6040.0}) {
+        game->SetDetailEnabled(GameApp::CloudDetail, true);
+        const double withClouds = measureRed(distance);
+        game->SetDetailEnabled(GameApp::CloudDetail, false);
+        EXPECT_LT(measureRed(distance) * 1.5, withClouds) << distance;
+    }
+}
