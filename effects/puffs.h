@@ -68,7 +68,7 @@ public:
     bool IsEmpty() const { return clouds.empty(); }
 
 private:
-    static constexpr std::size_t Most = 60; // clouds
+    static constexpr std::size_t Most = 80; // clouds
 
     const PuffCloud::Kind kind;
     const PuffParams params;

@@ -7,8 +7,8 @@
 #include <cmath>
 #include <numbers>
 
-// Most fly off in a ring round the normal that leans away from where the shot came from; a few scatter, down
-// to the surface.
+// Most fly off in a ring round the normal that leans towards where the shot came from; a few scatter, down to
+// the surface.
 SparkBurst::SparkBurst(const Kind& kind, const N5mVector& from, const N5mVector& normal,
                        const N5mVector& fall)
     : kind(kind)

@@ -1,7 +1,7 @@
 #include "planets/atmosphere.h"
 
-#include "engine/render/state_scope.h"
 #include "planets/globe.h"
+#include "planets/picture_pass.h"
 
 #include <algorithm>
 #include <cmath>
@@ -130,19 +130,9 @@ void Atmosphere::Draw(const BodyView& view) const {
     const float light[4] = {view.sun.r, view.sun.g, view.sun.b, 1};
     DevSetPixelShaderConstants(0, light, 1);
 
-    StateScope states;
-    states.SetDepth(StateScope::DepthTested);
-    states.Blend(D3DBLEND_ONE, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
-    states.Clamp(0);
-    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
-    DevSetTexture(picture.get(), 0);
-    shaders.Bind();
+    const PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Premul);
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
     DevSetIndexBuffer(indices.get());
     DevDrawIndexed(D3DPT_TRIANGLELIST, 0, (Levels + 1) * (Segments + 1), 0, Levels * Segments * 2);
     DevSetIndexBuffer(nullptr);
-    ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
 }

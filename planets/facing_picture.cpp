@@ -1,8 +1,8 @@
 #include "planets/facing_picture.h"
 
-#include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "engine/render/textured_vertex.h"
+#include "planets/picture_pass.h"
 
 #include <cmath>
 
@@ -51,17 +51,7 @@ void FacingPicture::Draw(const BodyView& view, const Look& look) const {
     DevSetVertexShaderConstants(4, slope, 1);
     DevSetPixelShaderConstants(0, &look.light.r, 1);
 
-    StateScope states;
-    states.SetDepth(StateScope::DepthTested);
-    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_ONE);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
-    states.Clamp(0);
-    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
-    DevSetTexture(picture.get(), 0);
-    shaders.Bind();
+    const PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Add);
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(TexturedVertex));
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
-    ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
 }

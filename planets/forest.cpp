@@ -2,8 +2,8 @@
 
 #include "engine/core/random.h"
 #include "engine/render/frustum.h"
-#include "engine/render/state_scope.h"
 #include "planets/globe.h"
+#include "planets/picture_pass.h"
 
 #include <algorithm>
 #include <cmath>
@@ -136,18 +136,7 @@ void Forest::Draw(const BodyView& view) const {
                             view.sun.b * day * 1.9f + view.ambient.b, 1};
     DevSetPixelShaderConstants(0, light, 1);
 
-    StateScope states;
-    states.SetDepth(StateScope::DepthWritten);
-    states.Render(D3DRS_ALPHABLENDENABLE, 0);
-    states.Render(D3DRS_ALPHATESTENABLE, 1);
-    states.Render(D3DRS_ALPHAFUNC, D3DCMP_GREATER);
-    states.Render(D3DRS_ALPHAREF, 110);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
-    states.Clamp(0);
-    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
-    DevSetTexture(picture.get(), 0);
-    shaders.Bind();
+    PicturePass pass(shaders, picture.get(), StateScope::DepthWritten, PicturePass::Cut);
     // The planets' far plane is too far away to tell anything in floats.
     constexpr float nearest = 0.0005f, far = 10; // kilometres
     N5mMatrix lens = view.projection;
@@ -174,6 +163,4 @@ void Forest::Draw(const BodyView& view) const {
         DevGetDevice()->SetStreamSource(0, grove.trees.get(), 0, sizeof(Vertex));
         DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * grove.count);
     }
-    ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
 }

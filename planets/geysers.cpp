@@ -12,7 +12,7 @@ namespace {
 constexpr double FullFrom = 20000, SeenFrom = 25000; // metres
 
 constexpr PuffParams Steam{60, 20, 70, 0.4f, 20, 15, 0.5f}, Water{4, 500, 120, 0.5f, 5, 60, 0.05f};
-constexpr float SteamPeriod = 1, WaterPeriod = 0.15f; // seconds
+constexpr float SteamPeriod = 1, WaterPeriod = 0.05f; // seconds
 
 float Jitter(float value) { return value * (1 + 0.2f * SignedRandom()); }
 

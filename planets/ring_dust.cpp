@@ -1,8 +1,8 @@
 #include "planets/ring_dust.h"
 
 #include "engine/core/random.h"
-#include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "planets/picture_pass.h"
 
 #include <cmath>
 
@@ -76,17 +76,7 @@ void RingDust::Draw(const BodyView& view, float density) const {
     const float light[4] = {view.sun.r, view.sun.g, view.sun.b, density};
     DevSetPixelShaderConstants(0, light, 1);
 
-    StateScope states;
-    states.SetDepth(StateScope::DepthOff);
-    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
-    states.Clamp(0);
-    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
-    DevSetTexture(picture.get(), 0);
-    shaders.Bind();
+    const PicturePass pass(shaders, picture.get(), StateScope::DepthOff, PicturePass::Blend);
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
     DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * Count);
-    ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
 }

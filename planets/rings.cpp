@@ -1,8 +1,9 @@
 #include "planets/rings.h"
 
-#include "engine/render/state_scope.h"
 #include "planets/globe.h"
+#include "planets/picture_pass.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -48,9 +49,9 @@ void PlanetRings::Draw(const BodyView& view) const {
     SetVertexMatrix(0, MakeClipMatrix(view.Place(globe), view.projection));
     const float scale = static_cast<float>(1 / (outer - inner));
     const N5mVector& sun = view.towardsSun;
-    // Light that comes through from behind is weaker.
-    const bool litSide = (view.camera.y >= 0) == (sun.y >= 0);
-    const float light = litSide ? 1.0f : 0.45f;
+    // Light that comes through from behind is weaker. Between the faces both are seen.
+    const double side = std::clamp(view.camera.y / HalfThickness, -1.0, 1.0) * (sun.y >= 0 ? 1 : -1);
+    const float light = static_cast<float>(std::lerp(0.45, 1.0, (side + 1) / 2));
     const N5mVector eye = (view.camera * (1 / globe)).ToFloat();
     const float constants[5][4] = {{sun.x, sun.y, sun.z, 0},
                                    {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
@@ -58,19 +59,9 @@ void PlanetRings::Draw(const BodyView& view) const {
                                    {scale, -static_cast<float>(inner) * scale, 0, 0},
                                    {eye.x, eye.y, eye.z, 0}};
     DevSetPixelShaderConstants(0, constants[0], 5);
-    StateScope states;
-    states.SetDepth(StateScope::DepthTested); // against other bodies
-    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
-    states.Clamp(0);
-    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
-    DevSetTexture(picture.get(), 0);
-    shaders.Bind();
+    const PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Blend);
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
     const bool fromAbove = view.camera.y > 0;
     for (const bool upper : {!fromAbove, fromAbove}) // the farther one first
         DevDrawPrimitive(D3DPT_TRIANGLESTRIP, upper ? FaceVertices : 0, 2 * Segments);
-    ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
 }

@@ -1,8 +1,8 @@
 #include "planets/star_disc.h"
 
-#include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "engine/render/textured_vertex.h"
+#include "planets/picture_pass.h"
 
 #include <cmath>
 #include <numbers>
@@ -44,21 +44,11 @@ void StarDisc::Draw(const BodyView& view, double growth, float brightness, doubl
         {0.05f, -0.025f, brightness, 0}, {cosine, -sine, 0, 0}, {sine, cosine, 0, 0}};
     DevSetPixelShaderConstants(0, constants[0], 3);
 
-    StateScope states;
-    states.SetDepth(StateScope::DepthTested);
-    states.Blend(D3DBLEND_ONE, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
-    states.Clamp(0);
-    states.Wrap(1);
-    for (const DWORD stage : {0, 1})
-        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
-    DevSetTexture(surface.get(), 0);
+    PicturePass pass(shaders, surface.get(), StateScope::DepthTested, PicturePass::Premul);
+    pass.states.Wrap(1);
+    pass.states.Filter(1, D3DTEXF_LINEAR, D3DTEXF_POINT);
     DevSetTexture(waves.get(), 1);
-    shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(TexturedVertex));
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
-    ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
     DevSetTexture(nullptr, 1);
 }

@@ -9,12 +9,14 @@
 #include "planets/geysers.h"
 #include "planets/spherical.h"
 #include "player/ship_tarn.h"
+#include "world/location_object.h"
 #include "world/physics_flags.h"
 
 #include <algorithm>
 #include <cmath>
 #include <mutex>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -144,10 +146,29 @@ void TarnWorld::Deactivate() {
 
 // Only together with what stands on it.
 void TarnWorld::Advance(float time) {
-    if (!(GetGlobalPhysicsFlags() & TurnWithPlanets))
+    if (GetGlobalPhysicsFlags() & TurnWithPlanets)
+        TurnGround(static_cast<double>(RotationRate({})) * time);
+}
+
+// While the player is elsewhere nobody moves what stands on the ground: its records go along.
+void TarnWorld::AdvanceAfar(float time) {
+    if (active || !(GetGlobalPhysicsFlags() & TurnWithPlanets))
         return;
-    planet.GroundTurn = std::remainder(planet.GroundTurn + static_cast<double>(RotationRate({}) * time),
-                                       2 * std::numbers::pi);
+    const double angle = -static_cast<double>(planet.SpeedRotationAroundAxis) * time;
+    TurnGround(angle);
+    constexpr double least = 2e-5; // radians: the float numbers of an orientation lose less than that
+    unturned += angle;
+    const double turned = std::abs(unturned) < least ? 0 : std::exchange(unturned, 0);
+    for (std::uint32_t i = 0; i < planet.GetObjectCount(); ++i)
+        if (dmLocationObject& record = *planet.GetObject(i); record.OnGround) {
+            record.Longitude -= angle;
+            if (turned != 0)
+                record.Orientation.RotateAroundAxis({0, 1, 0}, turned);
+        }
+}
+
+void TarnWorld::TurnGround(double angle) {
+    planet.GroundTurn = std::remainder(planet.GroundTurn + angle, 2 * std::numbers::pi);
     ground.SetTurn(planet.GroundTurn);
 }
 

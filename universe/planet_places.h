@@ -58,6 +58,7 @@ public:
     void Activate() override;
     void Deactivate() override;
     void Advance(float time) override;
+    void AdvanceAfar(float time) override;
     void DrawBody(const BodyView& view) override;
     void DrawAround(const BodyView& view) override;
 
@@ -72,6 +73,7 @@ public:
     bool StandsOnGround() const override { return low; }
 
 private:
+    void TurnGround(double angle);
     void DrawAurora(const BodyView& view) const;
     void DrawMap(const BodyView& view);
     void DrawShroud(const BodyView& view) const;
@@ -85,6 +87,7 @@ private:
     CloudLayer clouds;
     Forest forest;
     bool active = false, low = false;
+    double unturned = 0; // radians by which the ground has turned and orientations on it haven't yet
 };
 
 // One of gas, perhaps with rings.

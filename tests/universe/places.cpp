@@ -1,6 +1,9 @@
 #include "tests/universe/system_stage.h"
 
 #include "objects/artificial_object_list.h"
+#include "objects/physics_settings.h"
+#include "universe/star_system.h"
+#include "world/physics_flags.h"
 
 #include <cmath>
 
@@ -50,6 +53,24 @@ TEST_F(Places, LieInTheirShadows) {
     ship->SetPosition(Widen(away) * -9000000);
     Here().GetSunLight(light);
     EXPECT_EQ(light.colour & 0xFF, 255u) << "on the day side";
+}
+
+TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
+    dmPlanet& terna = *game->world->FindPlanet("Terna");
+    const dmLocationObject& dome = *game->world->FindObject("Greenhouse");
+    const double place = dome.Longitude;
+    const N5mQuaternion before = dome.Orientation;
+    game->starSystem = MakeDistantStarSystem(*game, *terna.system, *game->world->FindLocation("Magnus"));
+    SetGlobalPhysicsFlags(TurnWithPlanets);
+    for (int frame = 0; frame < 1000; ++frame)
+        game->starSystem->Advance(0.1f);
+    SetGlobalPhysicsFlags(ComputerControlledFlags);
+    EXPECT_NEAR(terna.GroundTurn, -0.01, 1e-6);
+    EXPECT_NEAR(dome.Longitude + terna.GroundTurn, place, 1e-12);
+    N5mVector ahead, aheadBefore, expected;
+    before.RotateVector(aheadBefore, {1, 0, 0});
+    aheadBefore.TransformDirection(expected, N5mMatrix().RotationY(-0.01));
+    EXPECT_LT((dome.Orientation.RotateVector(ahead, {1, 0, 0}) - expected).Length(), 1e-4f);
 }
 
 TEST_F(Places, AreLeftForTheirNeighbours) {
