@@ -135,9 +135,9 @@ PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const P
     , waited(atOnce ? period : 0)
     , texture(LoadEffectTexture(texture)) {}
 
-void PuffEmitter::EmitAt(const N5mVector& place) {
+void PuffEmitter::EmitAt(const N5mVector& place, float age) {
     if (clouds.size() < Most)
-        clouds.emplace_back(kind, params, place, axis);
+        clouds.emplace_back(kind, params, place, axis).Advance(age);
 }
 
 void PuffEmitter::Update(float time, bool emits) {
@@ -145,8 +145,10 @@ void PuffEmitter::Update(float time, bool emits) {
     if (!emits || period <= 0)
         return;
     waited = std::min(waited + time, period * Most);
-    for (; waited >= period; waited -= period)
-        Emit();
+    while (waited >= period) { // in a long frame several, one after the other
+        waited -= period;
+        EmitAt(position, waited);
+    }
 }
 
 void PuffEmitter::Render(float opacity) {

@@ -63,7 +63,7 @@ public:
 
     void Update(float time, bool emits = true);
     void Emit() { EmitAt(position); }
-    void EmitAt(const N5mVector& place); // in the emitter's frame
+    void EmitAt(const N5mVector& place, float age = 0); // in the emitter's frame; seconds
     void Render(float opacity = 1);
     bool IsEmpty() const { return clouds.empty(); }
 
