@@ -13,9 +13,9 @@ namespace {
 
 constexpr double CellSize = 150, Farthest = 1500; // metres
 constexpr double HighestCamera = 4000;            // above the sea: from higher up no tree is seen
-constexpr int MostTrees = 32;                     // in a cell
+constexpr int MostTrees = 64;                     // in a cell
 constexpr double TreeLine = 1300;
-constexpr int Kinds = 4; // side by side in the picture
+constexpr int Columns = 4; // of the picture, which has a row of firs and one of others
 
 struct Vertex {
     N5mVector position; // of the trunk's foot, metres from the grove's origin
@@ -29,13 +29,27 @@ constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSA
                                         D3DDECL_END()};
 
 void AddTree(std::vector<Vertex>& vertices, const N5mVector& foot, float height, int kind, float shade) {
-    const float half = height * 0.32f, left = static_cast<float>(kind) / Kinds, right = left + 1.0f / Kinds;
-    const Vertex corners[] = {{foot, -half, -0.3f, left, 0, shade},
-                              {foot, half, -0.3f, right, 0, shade},
-                              {foot, half, height, right, 1, shade},
-                              {foot, -half, height, left, 1, shade}};
-    for (const int corner : {0, 1, 2, 0, 2, 3})
-        vertices.push_back(corners[corner]);
+    const float half = height * 0.32f, left = static_cast<float>(kind % Columns) / Columns,
+                right = left + 1.0f / Columns, low = kind < Columns ? 0 : 0.5f, high = low + 0.5f;
+    const Vertex corners[] = {{foot, -half, -0.3f, left, low, shade},
+                              {foot, half, -0.3f, right, low, shade},
+                              {foot, half, height, right, high, shade},
+                              {foot, -half, height, left, high, shade}};
+    vertices.insert(vertices.end(), std::begin(corners), std::end(corners));
+}
+
+IndexBufferHolder MakeIndices() {
+    std::vector<std::uint16_t> indices;
+    for (int tree = 0; tree < MostTrees; ++tree)
+        for (const int corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(static_cast<std::uint16_t>(4 * tree + corner));
+    return MakeIndexBuffer(indices);
+}
+
+// Firs stand in the hills, and in some woods below. From -1 to 1 and more.
+double FirsAt(const GroundMap::Place& place, double height) {
+    constexpr double perWood = 40000; // radians over half the globe: two kilometres or so
+    return std::sin(place.u * perWood) * std::sin(place.v * perWood) + (height - 400) / 400;
 }
 
 } // namespace
@@ -44,7 +58,8 @@ Forest::Forest(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius * 1000)
     , picture(LoadPlanetTexture(folder, "Trees"))
-    , shaders(ShaderPair::FromFiles("vsh\\land_forest_tree.vsh", "psh\\land_forest.psh", Layout)) {}
+    , shaders(ShaderPair::FromFiles("vsh\\land_forest_tree.vsh", "psh\\land_forest.psh", Layout))
+    , indices(MakeIndices()) {}
 
 int Forest::ColumnsOf(int ring) const {
     const double latitude = (ring + 0.5) * CellSize / radius - std::numbers::pi / 2;
@@ -67,20 +82,23 @@ Forest::Grove Forest::Plant(const Cell& cell) const {
     std::vector<Vertex> vertices;
     for (int i = 0; i < MostTrees; ++i) {
         const TVector<double> up = way(chance(), chance());
-        const double size = chance(), shade = chance();
-        const int kind = random.Next() % Kinds;
+        const double size = chance(), shade = chance(), room = chance(), sort = 2 * chance() - 1;
+        const int column = random.Next() % Columns;
         const GroundMap::Place place = GroundMap::PlaceOf(up);
-        const double height = map.HeightAt(place);
         // Denser in the middle of a wood, and none on beaches and high hills.
-        const double wood = map.ForestAt(place) * std::min((TreeLine - height) / 400, 1.0);
-        if (height < 4 || chance() > wood)
+        const double wood = map.ForestAt(place);
+        if (room > wood)
+            continue;
+        const double height = map.HeightAt(place);
+        if (height < 4 || room > wood * (TreeLine - height) / 400)
             continue;
         AddTree(vertices, (up * (radius + height) - grove.origin).ToFloat(),
-                static_cast<float>(7 + 11 * size), kind, static_cast<float>(0.7 + 0.3 * shade));
+                static_cast<float>(7 + 13 * size), column + (FirsAt(place, height) > sort ? 0 : Columns),
+                static_cast<float>(0.65 + 0.35 * shade));
     }
     if (!vertices.empty())
         grove.trees = MakeVertexBuffer(vertices);
-    grove.count = static_cast<UINT>(vertices.size() / 6);
+    grove.count = static_cast<UINT>(vertices.size() / 4);
     return grove;
 }
 
@@ -131,9 +149,9 @@ void Forest::Draw(const BodyView& view) const {
         aside = fromEye.x;
     NormalizeFloatVector(aside, aside);
     const float day = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f);
-    const float light[4] = {view.sun.r * day * 1.9f + view.ambient.r,
-                            view.sun.g * day * 1.9f + view.ambient.g,
-                            view.sun.b * day * 1.9f + view.ambient.b, 1};
+    const auto half = [&](float sun, float ambient) { return (sun * day * 1.9f + ambient) / 2; };
+    const float light[4] = {half(view.sun.r, view.ambient.r), half(view.sun.g, view.ambient.g),
+                            half(view.sun.b, view.ambient.b), 0.5f};
     DevSetPixelShaderConstants(0, light, 1);
 
     PicturePass pass(shaders, picture.get(), StateScope::DepthWritten, PicturePass::Cut);
@@ -144,6 +162,7 @@ void Forest::Draw(const BodyView& view) const {
     lens.t.z = -nearest * lens.z.z;
     N5tFrustum frustum;
     frustum.Build(view.toEye, lens, true);
+    DevSetIndexBuffer(indices.get());
     for (const auto& [cell, grove] : groves) {
         const TVector<double> offset = grove.origin - view.camera * 1000;
         const N5mVector away = offset.ToFloat();
@@ -161,6 +180,7 @@ void Forest::Draw(const BodyView& view) const {
                                        {-shrink, static_cast<float>(Farthest) * shrink, 0, 1}};
         DevSetVertexShaderConstants(4, constants[0], 4);
         DevGetDevice()->SetStreamSource(0, grove.trees.get(), 0, sizeof(Vertex));
-        DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * grove.count);
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, 4 * grove.count, 0, 2 * grove.count);
     }
+    DevSetIndexBuffer(nullptr);
 }

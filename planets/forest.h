@@ -35,5 +35,6 @@ private:
     const double radius; // metres
     TextureHolder picture;
     ShaderPair shaders;
+    IndexBufferHolder indices; // of the trees of any grove
     std::map<Cell, Grove> groves;
 };

@@ -147,8 +147,9 @@ double GroundMap::OwnHeightAt(const Place& place, double finest) const {
 double GroundMap::ForestAt(const Place& place) const {
     if (forests.size == 0 || bumps[0].size == 0)
         return 0;
-    // Woods and clearings, of some kilometres and of some hundred metres.
+    // Woods and clearings, of some kilometres and of some hundred metres. The ground's pixel shader paints
+    // them by the same rule.
     const double woods = Bump(place, 211, 0) + 0.7 * Bump(place, 1747, 0);
-    return forests.Sample(place.u, place.v) * std::clamp((woods - 0.78) * 5, 0.0, 1.0) *
+    return forests.Sample(place.u, place.v) * std::clamp((woods - 0.87) * 5, 0.0, 1.0) *
            (1 - AreaAt(place).part);
 }

@@ -282,8 +282,9 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     SetLandConstants(
         view, {origin, radius, repeats, tileLength, static_cast<float>(slopes), kind == Rock ? 0 : 0.11f});
 
-    const float brightness[4] = {1.4f + 0.5f * static_cast<float>(slopes), 0, 0, 0};
-    DevSetPixelShaderConstants(3, brightness, 1);
+    // From space the globe shows none of the woods and fields.
+    const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, 0};
+    DevSetPixelShaderConstants(3, look, 1);
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);
     states.Render(D3DRS_ALPHABLENDENABLE, 0);

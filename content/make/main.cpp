@@ -49,6 +49,7 @@ int main(int count, char** words) {
         [&] {
             MakeSky(game);
             MakeHyperspace(game);
+            MakeTrees(game);
         },
         [&] {
             MakeRooms(content, game);

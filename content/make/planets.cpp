@@ -146,34 +146,6 @@ Picture Soil() {
     return picture;
 }
 
-// Four kinds side by side, the first row at their feet.
-Picture Trees() {
-    constexpr int size = 512, width = size / 4;
-    Picture picture(size);
-    Heights leaves = Clouds(size, 48, 71), edges = Clouds(size, 24, 72);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            const int kind = x / width;
-            const float up = static_cast<float>(y) / size,
-                        aside = std::abs((static_cast<float>(x % width) + 0.5f) / width * 2 - 1);
-            const float rough = 0.55f * (edges.At(x, y) - 0.5f) + 0.35f * (leaves.At(x, y) - 0.5f);
-            // Firs in tiers, and crowns.
-            const float tier = up * 9 - std::floor(up * 9);
-            const float shape =
-                kind < 2 ? (1 - up) * (0.78f - 0.25f * tier) * Ramp(0.05f, 0.13f, up)
-                         : 0.82f * std::sqrt(std::max(1 - std::pow((up - 0.62f) / 0.37f, 2.0f), 0.0f));
-            const bool leaf = aside < shape * (1 + rough), trunk = aside < 0.05f && up < 0.5f;
-            const Colour green = kind == 0   ? Colour{0.09f, 0.17f, 0.09f}
-                                 : kind == 1 ? Colour{0.12f, 0.20f, 0.08f}
-                                 : kind == 2 ? Colour{0.17f, 0.25f, 0.08f}
-                                             : Colour{0.20f, 0.27f, 0.10f};
-            const float light = 0.55f + 0.5f * up + 1.5f * (leaves.At(x, y) - 0.5f) - 0.2f * aside;
-            const Colour colour = leaf || !trunk ? green * light : Colour{0.16f, 0.12f, 0.09f};
-            picture.At(x, y) = WithAlpha(colour, leaf || trunk ? 1.0f : 0.0f);
-        }
-    return picture;
-}
-
 // Red the height, with its finer half in the alpha; green where forests may stand.
 Colour HeightColour(float height, float forest) {
     const float steps = std::clamp(height, 0.0f, 1.0f) * 255;
@@ -237,7 +209,6 @@ void MakeTerna(const Path& folder) {
     WriteBytes(folder / "clouds00.tga", TgaFile(Map(512, TernaClouds)));
     WriteBytes(folder / "grain.tga", TgaFile(Grain()));
     WriteBytes(folder / "ground.tga", TgaFile(Soil()));
-    WriteBytes(folder / "trees.tga", TgaFile(Trees()));
     // A glow round the globe, which is half as wide as the picture.
     Picture shroud(256);
     for (int y = 0; y < 256; ++y)

@@ -104,9 +104,8 @@ TEST_F(DrawnGround, HasNoHoles) {
         landscape->Follow(camera, frame ? 2 : 100);
         Draw(camera, ahead * 0.7 - up, height * 0.1);
         const Picture picture = Read();
-        const auto holes = std::count_if(picture.pixels.begin(), picture.pixels.end(), [](D3DCOLOR colour) {
-            return (colour & 0xFFFFFF) == 0xFF00FF;
-        });
+        const auto holes = std::count_if(picture.pixels.begin(), picture.pixels.end(),
+                                         [](D3DCOLOR colour) { return (colour & 0xFFFFFF) == 0xFF00FF; });
         EXPECT_EQ(holes, 0) << height << " kilometres up";
     }
 }
