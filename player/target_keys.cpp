@@ -70,7 +70,8 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
     return false;
 }
 
-// How far before the eye something is; below 0 when it doesn't lie near the cursor.
+// How far before the eye something is; below 0 when it doesn't lie near the cursor. What fills the picture lies
+// near it everywhere, so it comes behind everything else.
 class Cursor {
 public:
     explicit Cursor(const ShipTarn& ship)
@@ -85,7 +86,8 @@ public:
             return -1;
         const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
         const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
-        return isNear ? at.depth : -1;
+        constexpr float filling = 1, behindAll = 1e9f;
+        return !isNear ? -1 : size < filling ? at.depth : at.depth + behindAll;
     }
 
 private:

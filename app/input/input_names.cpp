@@ -113,8 +113,8 @@ const char* ActionBindings::GetInputName(int action) const {
 static std::string InSentence(const char* input) {
     static constexpr std::pair<const char*, const char*> buttons[] = {
         {"Mouse btn.0", "the left mouse button"},
-        {"Mouse btn.1", "the right one"},
-        {"Mouse btn.2", "the middle one"}};
+        {"Mouse btn.1", "the right mouse button"},
+        {"Mouse btn.2", "the middle mouse button"}};
     for (const auto& [name, words] : buttons)
         if (!std::strcmp(input, name))
             return words;

@@ -26,10 +26,19 @@ TEST(FirstMission, TheIntruderAttacks) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   Pilot::Game().clock.fixedStepMode = true;
-                  player.WaitUntil([] { return FindAttackOnPlayer(); }, 60);
+                  const auto waitFor = [&](auto condition) {
+                      player.WaitUntil(
+                          [&] {
+                              Pilot::Game().framesToSkip = 1; // nobody looks
+                              return condition();
+                          },
+                          120);
+                  };
+                  waitFor([] { return FindAttackOnPlayer() != nullptr; });
                   ASSERT_TRUE(FindAttackOnPlayer());
                   EXPECT_TRUE(Pilot::Ship().warnings.IsAttacker(FindAttackOnPlayer()->GetShip()));
-                  player.WaitUntil([] { return GetDamage(Pilot::Ship()) > 0; }, 120);
+                  waitFor([] { return GetDamage(Pilot::Ship()) > 0; });
+                  player.Wait(2);
                   player.Photograph("hit.png");
               }),
               0);

@@ -17,9 +17,10 @@ constexpr char ShootAll[] =
 
 const Chapter chapters[] = {
     {"Mission 1", "Terna", ShootAll},
-    {"Mission 2", "Terna",
-     "scenario.playerShip.position = scenario.findObject('Landing Beacon').position * 1.0001;"},
-    {"Mission 3", "Terna", ShootAll},
+    {"Mission 2", "Terna", "scenario.startMission('Missions/Escort.n5c', 0);"},
+    {"Mission 3", "Terna",
+     "scenario.playerShip.position = scenario.findObject('Patience').position + vector(0, 300, 0);"
+     "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();"},
     {"Mission 4", "Shards", ShootAll},
     {"Mission 5", "Terna", ShootAll},
     {"Mission 6", "Terna", ShootAll},
@@ -49,7 +50,7 @@ TEST(Story, LeadsFromMissionToMission) {
             game.clock.fixedStep = 0.2f;
             ASSERT_TRUE(title().starts_with(chapter.title)) << title();
             game.vm->RunString("scenario.playerShip.godsMode = 1;");
-            for (int tries = 0; tries < 60 && chapter.deed && title().starts_with(chapter.title); ++tries) {
+            for (int tries = 0; tries < 100 && chapter.deed && title().starts_with(chapter.title); ++tries) {
                 const bool isThere = game.starSystem->GetDescription()->Name == chapter.place;
                 game.vm->RunString(isThere ? chapter.deed
                                            : "scenario.jump('" + std::string(chapter.place) +

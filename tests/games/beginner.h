@@ -1,0 +1,337 @@
+#pragma once
+
+#include "ai/ai_ship.h"
+#include "app/input/mouse_settings.h"
+#include "interiors/characters.h"
+#include "interiors/dialog.h"
+#include "interiors/interior.h"
+#include "interiors/interior_menu.h"
+#include "interiors/room.h"
+#include "mission/mission.h"
+#include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
+#include "player/phone.h"
+#include "ships/ship_docking.h"
+#include "tests/games/pilot.h"
+#include "universe/location.h"
+#include "weaponry/weapons.h"
+#include "world/location.h"
+#include "world/selection.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <random>
+#include <set>
+#include <string>
+
+// Somebody who plays for the first time. He looks at what the screen shows: marks and how far away they are,
+// the cross to aim at, what he is to do. He answers with the keys and the mouse, and with nothing else.
+class Beginner {
+public:
+    Beginner(Player& player, float step, unsigned seed)
+        : player(player)
+        , step(step)
+        , random(seed) {}
+
+    static GameApp& Game() { return Pilot::Game(); }
+    double Now() const { return now; } // seconds that he has played, in the game's time
+    static std::string GetTitle() {
+        return Game().scenario ? std::string(Game().scenario->GetMissionTitle().View()) : std::string();
+    }
+    static bool HasLost() { return Game().playerShip && Game().playerShip->destroyed; }
+
+    // So many seconds of the game, but not beyond the end of the mission or of his ship.
+    void Play(double seconds) {
+        const std::string title = GetTitle();
+        for (const double end = Now() + seconds; GetTitle() == title && !HasLost() && Now() < end;)
+            Act();
+        LetGo();
+    }
+
+    void SaveAndLoad() {
+        Press(Action::QuickSave);
+        Press(Action::QuickLoad);
+        player.WaitUntil([] { return !Game().requests.startWorld && Game().inGame && Game().playerShip; },
+                         60);
+    }
+
+private:
+    using Place = ScreenView::Place;
+
+    // ---- Hands
+
+    void Press(int action) {
+        Hold(action, true);
+        Wait();
+        Hold(action, false);
+        Wait();
+    }
+    void LetGo() {
+        while (!held.empty())
+            Hold(*held.begin(), false);
+    }
+
+    void Act() {
+        if (!Game().playerShip || !Game().starSystem || Game().menu)
+            return Wait();
+        if (const Interior* inside = Game().GetCurrentInterior(); inside && inside->IsInside())
+            return ActInside(*inside);
+        if (Game().playerShip->GetDocking().HoldsShip())
+            return Rest();
+        TalkOnPhone();
+        if (const StaticObject* enemy = FindEnemy())
+            Fight(*enemy);
+        else if (const StaticObject* mark = FindMark())
+            GoTo(*mark);
+        else
+            Rest();
+    }
+
+    void Wait() {
+        Game().clock.fixedStepMode = true;
+        Game().clock.fixedStep = step;
+        if (Game().framesToSkip == 0 && !Game().GetCurrentInterior())
+            Game().framesToSkip = 9; // he blinks
+        player.Wait();
+        now += step;
+        Report();
+    }
+    // With TARN_WATCH set, every ten seconds what he sees.
+    void Report() {
+        static const bool isWatched = std::getenv("TARN_WATCH");
+        if (!isWatched || Now() < nextReport || !Game().playerShip || !Game().scenario)
+            return;
+        nextReport = Now() + 10;
+        const ShipTarn& ship = *Game().playerShip;
+        const StaticObject* const enemy = FindEnemy();
+        std::printf(
+            "%6.0f s  %6.0f m high, %4.0f m/s, damage %3.0f%%, fuel %3.0f%%, enemy %s %.0f m  [%s] %s\n",
+            Now(), ship.altitude, ship.GetSpeed(), 100 * ship.GetDamageRatio(), 100 * ship.GetFuel(),
+            enemy ? enemy->GetDescription()->Name.CharPtr() : "none", enemy ? GetDistance(*enemy) : 0,
+            ReadTask().c_str(),
+            Game().scenario->pager.GetHistory().empty() ? ""
+                                                        : Game().scenario->pager.GetHistory().back().c_str());
+        std::fflush(stdout);
+    }
+
+    void Hold(int action, bool down) {
+        if (down == held.contains(action))
+            return;
+        down ? void(held.insert(action)) : void(held.erase(action));
+        const ActionBindings& bindings = *Game().actionBindings;
+        const std::uint32_t state = down ? InputPressed : 0;
+        if (const int key = bindings.FindKeyForAction(action); key >= 0)
+            InjectInput(InputKind::Keyboard, std::uint32_t(key), state);
+        else
+            InjectInput(InputKind::Mouse, std::uint32_t(12 + bindings.FindMouseEventForAction(action)),
+                        state);
+    }
+    void Type(int key) {
+        InjectInput(InputKind::Keyboard, std::uint32_t(key), InputPressed);
+        Wait();
+        InjectInput(InputKind::Keyboard, std::uint32_t(key), 0);
+        Wait();
+    }
+    void Rest() {
+        LetGo();
+        Wait();
+    }
+
+    // ---- Eyes
+
+    static Place See(const N5mVector& way) { // metres from the ship
+        const ShipTarn& ship = *Game().playerShip;
+        return ship.GetScreenView().Project(ToBody(ship.GetOrientation(), way));
+    }
+    static bool IsNearMiddle(const Place& place, float radius) { // parts of the screen
+        return place.depth > 0 && std::hypot(place.x - 0.5f, place.y - 0.5f) < radius;
+    }
+    static N5mVector GetWay(const StaticObject& object) {
+        return (object.GetPosition() - Game().playerShip->GetPosition()).ToFloat();
+    }
+    static float GetDistance(const StaticObject& object) { return GetWay(object).Length(); }
+
+    static bool IsWayBlocked() {
+        const ShipTarn& ship = *Game().playerShip;
+        const float reach = 100 + 3 * ship.GetSpeed();
+        RayHit hit;
+        return Collidable::RayCastAll(
+            ship.GetPosition(), ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {0, 0, reach})),
+            hit, Game().playerShip, AllCollisionKinds);
+    }
+
+    template <class Test>
+    static const StaticObject* FindNearest(const Test& test) {
+        const StaticObject* nearest = nullptr;
+        for (const StaticObject* object : AllCollection<StaticObject>::Array)
+            if (object != Game().playerShip && object->GetDescription() &&
+                object->GetDescription()->ShowInHud && test(*object) &&
+                (!nearest || GetDistance(*object) < GetDistance(*nearest)))
+                nearest = object;
+        return nearest;
+    }
+    static const StaticObject* FindEnemy() {
+        return FindNearest([](const StaticObject& object) {
+            return object.GetDescription()->kind == ObjectKind::Ship && Game().playerShip->IsEnemy(object) &&
+                   GetDistance(object) < 15000;
+        });
+    }
+    static const StaticObject* FindMark() {
+        return FindNearest([](const StaticObject& object) {
+            return object.GetDescription()->flags & dmLocationObject::SelectedBold;
+        });
+    }
+    static bool IsSelected(const StaticObject& object) {
+        return GetSelectedWorldObject() == object.GetDescription();
+    }
+    static std::string ReadTask() {
+        const Mission* const mission = Game().scenario ? Game().scenario->GetMission() : nullptr;
+        for (const MissionTask& task : mission ? mission->goals : std::vector<MissionTask>())
+            if (task.visible && task.state == MissionTask::Active)
+                return std::string(task.text);
+        return {};
+    }
+
+    // ---- Flying. The ship follows the cursor.
+
+    void MoveCursorTo(const Place& place) {
+        constexpr float farthest = 45; // per cent of the screen
+        float x = place.x * 100 - 50, y = place.y * 100 - 50;
+        const float away = std::hypot(x, y);
+        if (place.depth < 0 || away > farthest) {
+            const float part = (place.depth < 0 ? -farthest : farthest) / std::max(away, 0.001f);
+            x *= part;
+            y *= part;
+        }
+        const N5mVector now = Game().playerShip->GetPointer();
+        Push(0, 50 + x + Tremble() - now.x);
+        Push(4, 50 + y + Tremble() - now.y);
+    }
+    static void Push(std::uint32_t axis, float perCent) {
+        if (const long steps = std::lround(perCent * 3 / mouseSettings.sensitivity))
+            InjectInput(InputKind::Mouse, axis, std::uint32_t(steps));
+    }
+    float Tremble() { return std::normal_distribution<float>(0, 2)(random); }
+
+    void TakeStick() {
+        if (Game().playerShip->GetAI().GetTaskCount() > 0)
+            Press(Action::AutopilotFree);
+    }
+
+    void Fight(const StaticObject& enemy) {
+        TakeStick();
+        if (!IsSelected(enemy))
+            Press(Action::SelectEnemy);
+        const ShipTarn& ship = *Game().playerShip;
+        const Weapon* const gun = ship.triggers.GetGun();
+        const auto* const body = dynamic_cast<const PhysicalObject*>(&enemy);
+        const N5mVector way = GetWay(enemy);
+        N5mVector cross = way;
+        if (gun && body)
+            PredictHit(way, body->GetVelocity() - ship.GetVelocity(), gun->GetShotSpeed(), cross);
+        const float away = way.Length();
+        const Place place = See(cross);
+        const bool isAhead = IsNearMiddle(place, 0.4f);
+        if (Now() > nextLook) { // nobody's hand is faster
+            nextLook = Now() + 0.2;
+            MoveCursorTo(place);
+        }
+        const bool isBlocked = IsWayBlocked();
+        Hold(Action::Engine_Fwd, isAhead && away > 600 && !isBlocked);
+        Hold(Action::Up, isBlocked);
+        Hold(Action::Engine_Rev, (!isAhead || away < 300 || isBlocked) && ship.GetSpeed() > 10);
+        Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
+        const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
+        Hold(Action::SecondaryFire, launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&
+                                        away < launcher->GetRange());
+        Wait();
+    }
+
+    // The autopilot takes him there, and in.
+    void GoTo(const StaticObject& mark) {
+        LetGo();
+        if (Game().playerShip->GetAI().GetTaskCount() > 0)
+            return Wait();
+        if (!IsSelected(mark)) {
+            const Place place = See(GetWay(mark));
+            MoveCursorTo(place);
+            Wait();
+            if (IsNearMiddle(place, 0.1f))
+                Press(Action::SelectByMouse);
+            return;
+        }
+        const ObjectKind kind = mark.GetDescription()->kind;
+        const bool letsIn =
+            kind == ObjectKind::Gate || kind == ObjectKind::Station || kind == ObjectKind::Port;
+        if (letsIn || GetDistance(mark) > 2000)
+            Press(letsIn ? Action::AutopilotFlyInto : Action::AutopilotFlyToObject);
+        else
+            Wait();
+    }
+
+    // ---- Talking. He asks what he hasn't asked yet.
+
+    template <class Answers>
+    std::size_t Choose(const Answers& answers) {
+        std::size_t choice = 0;
+        while (choice + 1 < answers.size() && said.contains(std::string(answers[choice])))
+            ++choice;
+        said.insert(std::string(answers[choice]));
+        return choice;
+    }
+    void TalkOnPhone() {
+        const PlayerClient* const phone = Game().phone.get();
+        if (!phone || phone->GetLine() != Client::Line::Connected)
+            nextWord = Now() + 3; // he reads what is said
+        else if (!phone->answers.empty())
+            Type(Game().actionBindings->FindFreeDigits()[Choose(phone->answers)]);
+        else if (Now() > nextWord)
+            Press(Action::Phone);
+        else
+            return;
+        nextWord = Now() + 3;
+    }
+
+    // ---- In rooms: he goes where his task sends him, talks to whom it names, and leaves.
+
+    void ActInside(const Interior& inside) {
+        LetGo();
+        InteriorRoom* const room = inside.GetCurrentRoom();
+        N5wSystem* const menu = Game().interiorMenu->GetSystem();
+        const std::string task = ReadTask();
+        const auto isNamed = [&](std::string_view name) {
+            return !name.empty() && task.find(name) != std::string::npos;
+        };
+        if (Dialog* dialog = room ? room->GetStoryPeople()->FindDialog() : nullptr) {
+            dialog->IsWaitingForAnswer() ? Type(2 + int(random() % 3)) : Press(Action::AutoMouseMode);
+            return;
+        }
+        for (std::size_t i = 0; room && i < room->people.GetCount(); ++i)
+            if (const RoomPeople::Person& person = room->people[i];
+                isNamed(person.character.persona.firstName))
+                return Click(*room, person);
+        const auto* button = FindControl<N5wButtonWithText>(
+            menu, [&](const N5wButtonWithText& one) { return isNamed(std::string(one.GetText())); });
+        if (!button)
+            button = FindButton(menu, "Take off");
+        if (button)
+            player.Click(*button);
+        Wait();
+    }
+    void Click(const InteriorRoom& room, const RoomPeople::Person& person) {
+        const N5mMatrix projection = room.GetProjection();
+        N5mVector seen = person.character.persona.position;
+        seen.TransformPointSelf(room.GetViewMatrix());
+        player.Click(50 + 50 * seen.x * projection.x.x / seen.z, 50 - 50 * seen.y * projection.y.y / seen.z);
+        player.Wait(10);
+    }
+
+    Player& player;
+    const float step; // seconds of a frame
+    std::mt19937 random;
+    std::set<int> held; // actions
+    std::set<std::string> said;
+    double now = 0, nextLook = 0, nextWord = 0, nextReport = 0;
+};
