@@ -22,19 +22,22 @@ struct Vertex {
     float aside, up;    // of the corner
     float u, v;
     float shade;
+    N5mVector slope; // of the ground: how much it rises in a metre, and where to
 };
 constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
                                         {0, 12, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         {0, 28, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
+                                        {0, 32, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 2},
                                         D3DDECL_END()};
 
-void AddTree(std::vector<Vertex>& vertices, const N5mVector& foot, float height, int kind, float shade) {
+void AddTree(std::vector<Vertex>& vertices, const N5mVector& foot, const N5mVector& slope, float height,
+             int kind, float shade) {
     const float half = height * 0.32f, left = static_cast<float>(kind % Columns) / Columns,
                 right = left + 1.0f / Columns, low = kind < Columns ? 0 : 0.5f, high = low + 0.5f;
-    const Vertex corners[] = {{foot, -half, -0.3f, left, low, shade},
-                              {foot, half, -0.3f, right, low, shade},
-                              {foot, half, height, right, high, shade},
-                              {foot, -half, height, left, high, shade}};
+    const Vertex corners[] = {{foot, -half, -0.3f, left, low, shade, slope},
+                              {foot, half, -0.3f, right, low, shade, slope},
+                              {foot, half, height, right, high, shade, slope},
+                              {foot, -half, height, left, high, shade, slope}};
     vertices.insert(vertices.end(), std::begin(corners), std::end(corners));
 }
 
@@ -59,11 +62,24 @@ Forest::Forest(const std::string& folder, const GroundMap& map, double radius)
     , radius(radius * 1000)
     , picture(LoadPlanetTexture(folder, "Trees"))
     , shaders(ShaderPair::FromFiles("vsh\\land_forest_tree.vsh", "psh\\land_forest.psh", Layout))
+    , shadowShaders(
+          ShaderPair::FromFiles("vsh\\land_forest_shadow.vsh", "psh\\land_forest_shadow.psh", Layout))
     , indices(MakeIndices()) {}
 
 int Forest::ColumnsOf(int ring) const {
     const double latitude = (ring + 0.5) * CellSize / radius - std::numbers::pi / 2;
     return std::max(static_cast<int>(2 * std::numbers::pi * radius * std::cos(latitude) / CellSize), 1);
+}
+
+N5mVector Forest::SlopeAt(const TVector<double>& up, double height) const {
+    constexpr double step = 6; // metres
+    TVector<double> east, north;
+    TVector<double>{0, 1, 0}.Cross(east, up).Normalize();
+    up.Cross(north, east);
+    const auto rise = [&](const TVector<double>& way) {
+        return (map.HeightAt(GroundMap::PlaceOf(up + way * (step / radius))) - height) / step;
+    };
+    return (east * rise(east) + north * rise(north)).ToFloat();
 }
 
 Forest::Grove Forest::Plant(const Cell& cell) const {
@@ -92,7 +108,7 @@ Forest::Grove Forest::Plant(const Cell& cell) const {
         const double height = map.HeightAt(place);
         if (height < 4 || room > wood * (TreeLine - height) / 400)
             continue;
-        AddTree(vertices, (up * (radius + height) - grove.origin).ToFloat(),
+        AddTree(vertices, (up * (radius + height) - grove.origin).ToFloat(), SlopeAt(up, height),
                 static_cast<float>(7 + 13 * size), column + (FirsAt(place, height) > sort ? 0 : Columns),
                 static_cast<float>(0.65 + 0.35 * shade));
     }
@@ -136,6 +152,61 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
     }
 }
 
+// Those in sight, with these shader constants. The third one gets the place of each.
+void Forest::DrawGroves(const BodyView& view, double reach, float (&constants)[5][4]) const {
+    // The planets' far plane is too far away to tell anything in floats.
+    constexpr float nearest = 0.0005f, far = 10; // kilometres
+    N5mMatrix lens = view.projection;
+    lens.z.z = far / (far - nearest);
+    lens.t.z = -nearest * lens.z.z;
+    N5tFrustum frustum;
+    frustum.Build(view.toEye, lens, true);
+    DevSetIndexBuffer(indices.get());
+    for (const auto& [cell, grove] : groves) {
+        const TVector<double> offset = grove.origin - view.camera * 1000;
+        if (grove.count == 0 || offset.Length() > reach + CellSize ||
+            !frustum.TestSphere((offset * 0.001).ToFloat(), 0.4f))
+            continue;
+        TVector<double> placed;
+        (offset * 0.001).TransformPoint(placed, view.toEye);
+        const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
+                              placed.ToFloat()};
+        SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
+        const N5mVector away = offset.ToFloat();
+        std::copy_n(&away.x, 3, constants[2]);
+        DevSetVertexShaderConstants(4, constants[0], 5);
+        DevGetDevice()->SetStreamSource(0, grove.trees.get(), 0, sizeof(Vertex));
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, 4 * grove.count, 0, 2 * grove.count);
+    }
+    DevSetIndexBuffer(nullptr);
+}
+
+void Forest::DrawShadows(const BodyView& view) const {
+    constexpr float darkest = 0.5f, farthest = 700, longest = 3; // the latter in heights of a tree
+    N5mVector up, across;
+    NormalizeFloatVector(up, view.camera.ToFloat());
+    const float sunHeight = up.DotWith(view.towardsSun);
+    if (!picture || !shadowShaders || groves.empty() || sunHeight <= 0)
+        return;
+    up.Cross(across, view.towardsSun);
+    if (across.LengthSquared() < 1e-4f)
+        return; // they lie below the trees
+    NormalizeFloatVector(across, across);
+    N5mVector along;
+    up.Cross(along, across);
+    along *= std::min(std::sqrt(1 - sunHeight * sunHeight) / sunHeight, longest);
+    const float dark[4] = {0, 0, 0, darkest * std::min(sunHeight * 5, 1.0f)};
+    DevSetPixelShaderConstants(0, dark, 1);
+    const PicturePass pass(shadowShaders, picture.get(), StateScope::DepthTested, PicturePass::Blend);
+    constexpr float fade = 1 / 200.f, lifted = 0.05f, nearer = 0.01f;
+    float constants[5][4] = {{across.x, across.y, across.z, 0},
+                             {along.x, along.y, along.z, 0},
+                             {0, 0, 0, nearer},
+                             {-fade, farthest * fade, lifted, 1},
+                             {up.x, up.y, up.z, 0}};
+    DrawGroves(view, farthest, constants);
+}
+
 void Forest::Draw(const BodyView& view) const {
     if (!picture || !shaders || groves.empty())
         return;
@@ -154,33 +225,12 @@ void Forest::Draw(const BodyView& view) const {
                             half(view.sun.b, view.ambient.b), 0.5f};
     DevSetPixelShaderConstants(0, light, 1);
 
-    PicturePass pass(shaders, picture.get(), StateScope::DepthWritten, PicturePass::Cut);
-    // The planets' far plane is too far away to tell anything in floats.
-    constexpr float nearest = 0.0005f, far = 10; // kilometres
-    N5mMatrix lens = view.projection;
-    lens.z.z = far / (far - nearest);
-    lens.t.z = -nearest * lens.z.z;
-    N5tFrustum frustum;
-    frustum.Build(view.toEye, lens, true);
-    DevSetIndexBuffer(indices.get());
-    for (const auto& [cell, grove] : groves) {
-        const TVector<double> offset = grove.origin - view.camera * 1000;
-        const N5mVector away = offset.ToFloat();
-        if (grove.count == 0 || !frustum.TestSphere((offset * 0.001).ToFloat(), 0.4f))
-            continue;
-        TVector<double> placed;
-        (offset * 0.001).TransformPoint(placed, view.toEye);
-        const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
-                              placed.ToFloat()};
-        SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
-        constexpr float shrink = 1 / 350.f; // the last metres in which they grow
-        const float constants[4][4] = {{aside.x, aside.y, aside.z, 0},
-                                       {up.x, up.y, up.z, 0},
-                                       {away.x, away.y, away.z, 0},
-                                       {-shrink, static_cast<float>(Farthest) * shrink, 0, 1}};
-        DevSetVertexShaderConstants(4, constants[0], 4);
-        DevGetDevice()->SetStreamSource(0, grove.trees.get(), 0, sizeof(Vertex));
-        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, 4 * grove.count, 0, 2 * grove.count);
-    }
-    DevSetIndexBuffer(nullptr);
+    const PicturePass pass(shaders, picture.get(), StateScope::DepthWritten, PicturePass::Cut);
+    constexpr float shrink = 1 / 350.f; // the last metres in which they grow
+    float constants[5][4] = {{aside.x, aside.y, aside.z, 0},
+                             {up.x, up.y, up.z, 0},
+                             {},
+                             {-shrink, static_cast<float>(Farthest) * shrink, 0, 1},
+                             {}};
+    DrawGroves(view, Farthest, constants);
 }

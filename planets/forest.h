@@ -18,8 +18,10 @@ public:
 
     // Kilometres, in the planet's axes. Plants so many groves at most.
     void Follow(const TVector<double>& camera, int budget = 20);
-    void Draw(const BodyView& view) const; // after the ground
-    std::size_t GetTreeCount() const;      // of those that are near enough
+    void Clear() { groves.clear(); }
+    void DrawShadows(const BodyView& view) const; // on the ground that was just drawn
+    void Draw(const BodyView& view) const;        // after them
+    std::size_t GetTreeCount() const;             // of those that are near enough
 
 private:
     using Cell = std::pair<int, int>; // rings from the south, and columns along them
@@ -30,11 +32,13 @@ private:
     };
     int ColumnsOf(int ring) const;
     Grove Plant(const Cell& cell) const;
+    N5mVector SlopeAt(const TVector<double>& up, double height) const;
+    void DrawGroves(const BodyView& view, double reach, float (&constants)[5][4]) const;
 
     const GroundMap& map;
     const double radius; // metres
     TextureHolder picture;
-    ShaderPair shaders;
+    ShaderPair shaders, shadowShaders;
     IndexBufferHolder indices; // of the trees of any grove
     std::map<Cell, Grove> groves;
 };

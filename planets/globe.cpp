@@ -67,7 +67,8 @@ TextureHolder LoadHeightColours() {
 
 float ReadPlanetNumber(const std::string& folder, const char* key, float other, const char* section) {
     const std::string text = ReadProfileString(folder + "planet.ini", section, key, "");
-    return text.empty() ? other : static_cast<float>(std::atof(text.c_str()));
+    const float value = static_cast<float>(std::atof(text.c_str()));
+    return text.empty() || !std::isfinite(value) ? other : value;
 }
 
 Globe::Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius)

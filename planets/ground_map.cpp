@@ -31,7 +31,8 @@ GroundMap::GroundMap(const std::string& folder, double radius)
         return ReadProfileString(folder + "planet.ini", "COMMON", key, other);
     };
     amplitude = std::atof(read("amplitude", "10000").c_str());
-    if (amplitude <= 0)
+    constexpr double highestLand = 100000; // metres
+    if (!(amplitude > 0 && amplitude <= highestLand))
         amplitude = 10000;
     dry = std::atof(read("waterl", "5000").c_str()) <= 0;
 

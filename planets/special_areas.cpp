@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int Most = 64;
+constexpr double HighestGround = 100000; // metres, of either sign
 
 double WrapDegrees(double angle) { return std::remainder(angle, 360); }
 
@@ -21,7 +22,10 @@ SpecialAreas::SpecialAreas(const std::string& folder) {
             return ReadProfileString(folder + "planet.ini", "SPECIAL LOCATIONS",
                                      "Location" + std::to_string(i) + key, "");
         };
-        const auto number = [&](const char* key) { return std::atof(read(key).c_str()); };
+        const auto number = [&](const char* key) {
+            const double value = std::atof(read(key).c_str());
+            return std::isfinite(value) ? std::clamp(value, -HighestGround, HighestGround) : 0;
+        };
         const std::string type = read("_Type");
         if (type.empty())
             break;

@@ -5,6 +5,7 @@
 #include "effects/aurora.h"
 #include "engine/render/device.h"
 #include "engine/render/state_scope.h"
+#include "engine/script/vm.h"
 #include "objects/physics/physics_solver.h"
 #include "planets/geysers.h"
 #include "planets/spherical.h"
@@ -172,12 +173,36 @@ void TarnWorld::TurnGround(double angle) {
     ground.SetTurn(planet.GroundTurn);
 }
 
+// What the player chose, 0 to 2. A script may name a place that is always shown with everything.
+unsigned TarnWorld::GetLandscapeDetail() const {
+    constexpr unsigned position = 11, most = 2;
+    const N5cHandle globals = game.vm->GetGlobalTable();
+    const bool isSpecial = globals.HasMember("fullLODLandscape") &&
+                           globals.Member("fullLODLandscape").GetString() == planet.Name;
+    return isSpecial ? most : game.GetDetailLevel(position, most);
+}
+
+// Near the ground eyes get used to the dark: there is always something to steer by.
+static void LightNight(BodyView& view, double height) {
+    constexpr float brightest = 3.5f;
+    const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / view.camera.Length();
+    const auto part = static_cast<float>(std::clamp((0.15 - sunHeight) * 4, 0.0, 1.0) *
+                                         LinearFade(height - LandHeight / 2, LandHeight / 2));
+    view.ambient.r *= std::lerp(1.0f, 0.7f * brightest, part);
+    view.ambient.g *= std::lerp(1.0f, 0.85f * brightest, part);
+    view.ambient.b *= std::lerp(1.0f, brightest, part);
+}
+
 void TarnWorld::DrawBody(const BodyView& view) {
-    const BodyView turned = Turned(view, planet.GroundTurn);
+    BodyView turned = Turned(view, planet.GroundTurn);
     const double height = GetHeight(view.camera * 1000);
+    LightNight(turned, height);
     if (active && height < PrepareHeight) {
         landscape.Follow(turned.camera);
-        forest.Follow(turned.camera);
+        if (GetLandscapeDetail() > 0)
+            forest.Follow(turned.camera);
+        else
+            forest.Clear();
     } else {
         landscape.Release();
     }
@@ -187,6 +212,8 @@ void TarnWorld::DrawBody(const BodyView& view) {
     if (low) {
         landscape.Draw(turned);
         sea.Draw(turned);
+        if (game.IsDetailEnabled(GameApp::ForestShadowDetail))
+            forest.DrawShadows(turned);
         forest.Draw(turned);
     } else {
         const double nearClouds = clouds ? CloudLayer::GetPart(height) : 0;

@@ -74,6 +74,7 @@ public:
 
 private:
     void TurnGround(double angle);
+    unsigned GetLandscapeDetail() const;
     void DrawAurora(const BodyView& view) const;
     void DrawMap(const BodyView& view);
     void DrawShroud(const BodyView& view) const;

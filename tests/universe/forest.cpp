@@ -32,6 +32,22 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
     for (int i = 0; i < 4; ++i)
         Shoot("forest" + std::to_string(i) + ".png", place * (ground + 0.08),
               place * (ground - 0.05) + ways[i]);
+    // Without shadows the ground is lighter, and without trees there are none. A script may want them anyway.
+    const auto countDark = [&] {
+        Shoot("forest_details.png", place * (ground + 0.08), place * (ground - 0.05) + ways[0]);
+        const Picture picture = Read();
+        return std::count_if(picture.pixels.begin(), picture.pixels.end(),
+                             [](D3DCOLOR colour) { return (colour >> 8 & 255) < 36; });
+    };
+    constexpr unsigned landscape = 11;
+    const auto all = countDark();
+    game->SetDetailEnabled(GameApp::ForestShadowDetail, false);
+    const auto withoutShadows = countDark();
+    EXPECT_LT(withoutShadows, all * 9 / 10);
+    game->SetDetailLevel(landscape, 0);
+    EXPECT_LT(countDark(), withoutShadows / 2);
+    game->vm->RunString("fullLODLandscape = 'Terna';");
+    EXPECT_EQ(countDark(), withoutShadows);
     forest.Follow(above(0.5), 100000);
     forest.Follow(above(there), 100000);
     EXPECT_EQ(forest.GetTreeCount(), most);

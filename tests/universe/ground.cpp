@@ -2,6 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "planets/landscape.h"
+#include "platform/files.h"
 #include "tests/universe/stage.h"
 
 #include <numbers>
@@ -107,5 +108,32 @@ TEST_F(DrawnGround, HasNoHoles) {
         const auto holes = std::count_if(picture.pixels.begin(), picture.pixels.end(),
                                          [](D3DCOLOR colour) { return (colour & 0xFFFFFF) == 0xFF00FF; });
         EXPECT_EQ(holes, 0) << height << " kilometres up";
+    }
+}
+
+// Somebody's own planet, with a slip of the pen.
+TEST(PlanetNumbers, MakeSenseWhateverIsWritten) {
+    const std::string folder = (std::filesystem::current_path() / "planet").string() + '/';
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy_file(GAME_FOLDER "/Universe/Alba/Terna/GlobalInfoMap.tga",
+                               folder + "GlobalInfoMap.tga",
+                               std::filesystem::copy_options::overwrite_existing);
+    const std::string noise = GAME_FOLDER "/Universe/Alba/Terna/grain.tga",
+                      relief = GAME_FOLDER "/Universe/Alba/Terna/springs_relief.tga";
+    for (const char* number : {"nan", "inf", "-1e300", "1e300", "", "many"}) {
+        const std::string ini = folder + "planet.ini";
+        WriteProfileString(ini, "COMMON", "NoiseTex", noise);
+        WriteProfileString(ini, "COMMON", "amplitude", number);
+        WriteProfileString(ini, "SPECIAL LOCATIONS", "Location0_Type", "SpecialArea");
+        WriteProfileString(ini, "SPECIAL LOCATIONS", "Location0_Size", "20");
+        WriteProfileString(ini, "SPECIAL LOCATIONS", "Location0_HeightMap", relief);
+        for (const char* key : {"Latitude", "Longitude", "Height", "Amplitude"})
+            WriteProfileString(ini, "SPECIAL LOCATIONS", std::string("Location0_") + key, number);
+        const PlanetGround ground(folder, 6000000);
+        for (const TVector<double>& up : {TVector<double>{1, 0, 0}, {0, 1, 0}, {0.6, 0, -0.8}}) {
+            const double height = ground.OnGround(up).Length() - 6000000;
+            EXPECT_TRUE(height >= 0 && height <= ground.GetMap().GetHighest()) << number << ": " << height;
+            EXPECT_LE(height, 200000) << number;
+        }
     }
 }
