@@ -4,6 +4,7 @@
 #include "mainmenu/menu.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
+#include "tests/support/picture.h"
 #include "universe/location.h"
 #include "world/location_object.h"
 
@@ -16,7 +17,7 @@
 #include <vector>
 
 // What a frame costs wherever a player comes by: the menu, space, a battle, a station, the ground. Started in
-// the game's folder, with a scene's name for that one alone.
+// the game's folder, with a scene's name for that one alone (or "all") and a folder for pictures.
 
 namespace {
 
@@ -61,13 +62,16 @@ void BesideHarbour(GameApp& game) {
             Put(game, object->GetPosition() + TVector<double>{0, 700, 700});
 }
 
+// Forty ships fight each other, so many metres ahead.
+template <int distance>
 void Battle(GameApp& game) {
     Put(game, OverTerna(0, 20, 9'000'000));
+    game.vm->GetGlobalTable().Member("distance").Set(distance);
     game.vm->RunString(R"(
         var i = 0;
         var sides = { 'enemy', 'friend' };
         for (i = 0; i < 40; i = i + 1) {
-            var place = scenario.playerShip.position + vector(80 * (i mod 7) - 240, 60 * (i mod 5) - 120, 300 + 40 * i);
+            var place = scenario.playerShip.position + vector(80 * (i mod 7) - 240, distance + 40 * i, 60 * (i mod 5) - 120);
             var ship = scenario.createShip('Ship Scorpion', 'Terna', sides[i mod 2], 1, 0, place, 'Fighter ' + i);
             ship.ai.setTask('Attack');
         }
@@ -84,13 +88,15 @@ constexpr struct {
     {"orbit", [](GameApp& game) { Put(game, OverTerna(20, 60, 6'250'000)); }},
     {"low over forest", [](GameApp& game) { OverGround(game, 12, 80, 250); }},
     {"low over mountains", [](GameApp& game) { OverGround(game, 31, 84, 1500); }},
-    {"battle of forty ships", Battle},
+    {"battle of forty ships", Battle<300>},
+    {"battle 8 km away", Battle<8000>},
 };
 
 class Measurement {
 public:
-    explicit Measurement(const std::string& only)
-        : only(only) {
+    Measurement(const std::string& only, const std::string& pictures)
+        : only(only)
+        , pictures(pictures) {
         SkipOthers();
     }
 
@@ -107,6 +113,8 @@ public:
             return;
         std::printf("%-24s %7.1f %9.1f %10.1f\n", scenes[scene].name, (now - started) / measured, longest,
                     (ProcessorTime() - processor) / measured);
+        if (!pictures.empty())
+            ReadPicture(DevGetDevice()).SavePng(pictures + "/" + scenes[scene].name + ".png");
         frame = 0;
         ++scene;
         SkipOthers();
@@ -116,11 +124,11 @@ public:
 
 private:
     void SkipOthers() {
-        while (!IsOver() && !only.empty() && only != scenes[scene].name)
+        while (!IsOver() && only != "all" && only != scenes[scene].name)
             ++scene;
     }
 
-    const std::string only;
+    const std::string only, pictures;
     std::size_t scene = 0;
     int frame = 0;
     double started = 0, last = 0, longest = 0, processor = 0;
@@ -130,7 +138,7 @@ private:
 
 int main(int count, char** words) {
     std::setvbuf(stdout, nullptr, _IOLBF, 0);
-    Measurement measurement(count > 1 ? words[1] : "");
+    Measurement measurement(count > 1 ? words[1] : "all", count > 2 ? words[2] : "");
     bool starting = false;
     std::printf("%-24s %7s %9s %10s\n", "ms a frame", "average", "longest", "processor");
     return RunProgram("", [&] {

@@ -113,6 +113,7 @@ public:
 private:
     std::vector<std::unique_ptr<ExplosionElement>> elements;
     ExplosionSmoke smoke{nullptr};
+    const EffectHolder shots{LoadEffect("Maser")};
     FireEmitter hullFire;
     FlameParticles flame{{0, 0, 5}, {0, 1, 0}, 1, 1, 1, 4};
     RocketTrace rocketTrace{nullptr};

@@ -16,13 +16,13 @@ public:
 
     void Draw(DWORD flags, DrawExtra extra) override {
         ShipTarn* const ship = room.game.playerShip;
-        if (!ship || !ship->IsInScene() || !ship->GetActiveModel())
+        if (!ship || !ship->IsInScene() || !ship->GetModelNode())
             return;
         N5mMatrix upright; // ships have Y up, rooms Z
         upright.RotationX(std::numbers::pi / 2);
         upright.t = {0, 0, -FindGround(*ship)};
         DevPushWorldMatrix(upright, 1);
-        ship->GetActiveModel()->Draw(flags | DrawUnculled, extra);
+        ship->GetModelNode()->Draw(flags | DrawUnculled, extra);
         DevPopWorldMatrix();
     }
 

@@ -3,10 +3,12 @@
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
 #include "objects/object_shadow.h"
+#include "objects/seen_distance.h"
 #include "objects/static_object.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -25,6 +27,15 @@ void DrawWithin(const N5mMatrix& place, Draw draw) {
 }
 
 } // namespace
+
+float FindSeenDistance() {
+    const float usual = std::sqrt(3.0f); // the scale of a projection over 60 degrees
+    N5mMatrix world, view, projection;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    DevGetTransform(TransformProjection, projection);
+    return (world * view).t.Length() * usual / std::max(projection.x.x, usual);
+}
 
 // ---- The places
 
@@ -103,7 +114,8 @@ void StaticObject::ReleaseShadow() { shadow.reset(); }
 // off the model itself.
 
 void StaticObject::RenderTransparent(int) {
-    N5tNode* node = model;
+    constexpr float far = 600; // metres
+    N5tNode* node = FindSeenDistance() > far ? GetActiveModel() : model.load();
     if (!node || node->radius <= 0)
         return;
     IDirect3DDevice9& device = *DevGetDevice();

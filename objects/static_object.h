@@ -109,6 +109,7 @@ public:
     N5tNode* GetModelNode() const { return model; }
     void SetModel(N5tNode* node) { model = node; }
     void SetReplacementModel(N5tNode* node) { replacementModel = node; }
+    // The simpler model when it has one. Far away nobody sees the difference.
     N5tNode* GetActiveModel() const { return replacementModel ? replacementModel.load() : model.load(); }
     bool IsVisible() const { return visible; }
     void SetVisible(bool on) { visible = on; }

@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "engine/render/node.h"
+#include "objects/seen_distance.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "universe/sky.h"
@@ -10,27 +11,17 @@ static bool LooksOutOf(const Ship& ship, const GameApp& app) {
            app.playerShip->IsCockpitView();
 }
 
-// A ship is less than a dot from there, but its shots may be near by.
-static bool IsOutOfSight() {
-    constexpr float sight = 10000; // metres
-    N5mMatrix world, view;
-    DevGetTransform(TransformWorld, world);
-    DevGetTransform(TransformView, view);
-    return (world * view).t.Length() > sight;
-}
-
-// Far ships are drawn as they stand in the model, without moving its parts.
+// Far ships are drawn simply, without moving parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
     if (!IsLoaded() || !IsVisible() || LooksOutOf(*this, app))
         return;
     BindModel();
-    if (IsOutOfSight())
+    const float distance = FindSeenDistance();
+    if (distance > 1000 * GetRadius()) // a dot. But its shots may be near by
         return flags & DrawWithCallback ? void() : parts->weapons.DrawAll(flags, extra);
-    constexpr double far = 900; // metres from the player
-    const DynamicShip* const player = FindPlayerDynamicShip();
-    const bool isFar = player && (GetPosition() - player->GetPosition()).Length() > far;
+    constexpr float far = 900; // metres
     const bool isSeen = boundModel && !parts->glow.HidesShip();
-    if (isSeen && isFar)
+    if (isSeen && distance > far)
         GetActiveModel()->Draw(flags, extra);
     else if (isSeen)
         RenderPosed(flags, extra);

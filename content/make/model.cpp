@@ -57,27 +57,49 @@ constexpr struct {
                 {"FLOAT3", "TANGENT", 32},
                 {"FLOAT3", "BINORMAL", 44}};
 
-void WriteMesh(ModelWriter& file, const std::string& name, const ModelPart::Covered& covered) {
+void WriteMesh(ModelWriter& file, const std::string& name, const Surface& surface, const LevelledMesh& mesh,
+               const Ball& bounds) {
     constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
     constexpr ModelColour white{255, 255, 255, 255};
     constexpr int triangleList = 4;
-    const auto [centre, radius] = BallRound(covered.shape);
-    const MeshShape mesh = MakeMesh(covered.shape, covered.surface.crease);
-    file.Open("OBJI", name.c_str(), centre, radius, covered.surface.material, flags, white, white);
-    file.Add(static_cast<int>(covered.surface.textures.size()));
-    for (const std::string& texture : covered.surface.textures)
+    const bool hasLevels = mesh.levels.size() > 1;
+    file.Open(hasLevels ? "OBJR" : "OBJI", name.c_str(), bounds.centre, bounds.radius, surface.material,
+              flags, white, white);
+    file.Add(static_cast<int>(surface.textures.size()));
+    for (const std::string& texture : surface.textures)
         file.Add((texture.empty() ? "" : "..\\Textures\\" + texture).c_str());
     file.Add(static_cast<int>(std::size(elements)));
     for (const auto& [type, usage, offset] : elements)
         file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
-    file.Add(static_cast<int>(mesh.vertices.size()), static_cast<int>(3 * mesh.triangles.size()),
-             triangleList);
+    std::size_t triangles = 0;
+    for (const MeshTriangles& level : mesh.levels)
+        triangles += level.size();
+    file.Add(static_cast<int>(mesh.vertices.size()), static_cast<int>(3 * triangles), triangleList);
     for (const MeshVertex& v : mesh.vertices)
         file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal);
-    for (const auto& triangle : mesh.triangles)
-        for (const std::uint16_t index : triangle)
-            file.Add(static_cast<std::int16_t>(index));
+    for (const MeshTriangles& level : mesh.levels)
+        for (const auto& triangle : level)
+            for (const std::uint16_t index : triangle)
+                file.Add(static_cast<std::int16_t>(index));
+    if (hasLevels) {
+        file.Add(mesh.nearDistance, mesh.farDistance, static_cast<int>(mesh.levels.size()));
+        int start = 0;
+        for (const MeshTriangles& level : mesh.levels) {
+            file.Add(start, static_cast<int>(level.size()));
+            start += static_cast<int>(3 * level.size());
+        }
+    }
     file.Close();
+}
+
+// Only coverings have levels: what effects draw is drawn whole.
+void WriteMesh(ModelWriter& file, const std::string& name, const ModelPart::Covered& covered) {
+    const Ball bounds = BallRound(covered.shape);
+    const MeshShape mesh = MakeMesh(covered.shape, covered.surface.crease);
+    const bool isCovering = covered.surface.material == std::string_view("COVERING");
+    WriteMesh(file, name, covered.surface,
+              isCovering ? WithLevels(mesh, bounds.radius) : LevelledMesh{mesh.vertices, {mesh.triangles}},
+              bounds);
 }
 
 void WriteVolume(ModelWriter& file, const std::string& name, const Shape& shape) {
@@ -149,6 +171,18 @@ std::string WriteModel(const ModelPart& root, const ModelView* view) {
         N5mMatrix::LookAt(camera, view->eye, view->target, {0, 0, 1});
         file.Open("VIEW", view->name, camera, view->fieldOfView, 4 / 3.0f, 0.1f, 100.0f).Close();
     }
+    return file.Finish();
+}
+
+std::string WriteMesh(const std::string& name, const Surface& surface, const LevelledMesh& mesh) {
+    std::vector<N5mVector> points;
+    for (const MeshVertex& vertex : mesh.vertices)
+        points.push_back(vertex.position);
+    const Ball bounds = BallRound(points);
+    ModelWriter file(ModelWriter::Text);
+    file.Open("MDLS", name.c_str(), bounds.centre, bounds.radius, 0);
+    WriteMesh(file, name, surface, mesh, bounds);
+    file.Close();
     return file.Finish();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "content/make/detail_levels.h"
 #include "content/make/shapes.h"
 
 #include <string>
@@ -40,5 +41,6 @@ struct ModelView {
 };
 
 std::string WriteModel(const ModelPart& root, const ModelView* view = nullptr);
+std::string WriteMesh(const std::string& name, const Surface& surface, const LevelledMesh& mesh); // alone
 // Only the first mesh and the volume of each part, side by side and of the same name.
 std::string WriteParts(const std::vector<ModelPart>& parts);

@@ -1,6 +1,6 @@
 #include "content/make/models.h"
 
-#include "content/make/steps.h"
+#include "content/make/far_models.h"
 
 #include <cmath>
 
@@ -31,6 +31,10 @@ void MakeModels(const Path& game) {
          {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Saloon(), Bottle(), Port(), Gate(), Asteroid(),
           Meteor(), Container(), Missile(), Cabin(), Rig(), GunTower(), Cruiser()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
+    FarModels farModels(game / "Models" / "Textures");
+    for (const ModelPart& ship : {Kestrel(), Goshawk(), Pelican(), Mule()})
+        WriteBytes(game / "Models" / ship.name / "Far.n5t", farModels.Write(ship));
+    farModels.WritePictures();
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})

@@ -3,6 +3,9 @@
 #include "engine/render/device.h"
 #include "engine/render/frustum.h"
 
+#include <algorithm>
+#include <cmath>
+
 N5tNode::~N5tNode() {
     while (firstChild)
         delete firstChild;
@@ -79,6 +82,17 @@ void N5tNode::DrawChildren(DWORD flags, DrawExtra extra) {
         child->Draw(flags, extra);
 }
 
+// Smaller than half a pixel of a wide screen.
+static bool IsTiny(const N5mVector& centre, float radius, const N5mMatrix& toView,
+                   const N5mMatrix& projection) {
+    constexpr float least = 0.0005f; // of the screen's width
+    N5mVector place;
+    centre.TransformPoint(place, toView);
+    const float scale =
+        std::sqrt(std::max({toView.x.LengthSquared(), toView.y.LengthSquared(), toView.z.LengthSquared()}));
+    return radius > 0 && radius * scale * projection.x.x < place.z * least;
+}
+
 bool N5tNode::IsInView(DWORD flags) const {
     if (flags & DrawUnculled)
         return true;
@@ -87,7 +101,10 @@ bool N5tNode::IsInView(DWORD flags) const {
     DevGetTransform(TransformWorld, world);
     DevGetTransform(TransformView, view);
     DevGetTransform(TransformProjection, projection, &perspective);
+    const N5mMatrix toView = world * view;
+    if (perspective && IsTiny(centre, radius, toView, projection))
+        return false;
     N5tFrustum frustum;
-    frustum.Build(world * view, projection, perspective != 0);
+    frustum.Build(toView, projection, perspective != 0);
     return frustum.TestSphere(centre, radius) != 0;
 }

@@ -117,6 +117,26 @@ TEST_F(DetailLevels, ARangedMeshDrawsTheIndicesForItsDistance) {
     }
 }
 
+TEST_F(DetailLevels, WhatNobodySeesIsNotDrawn) {
+    ModelWriter file(ModelWriter::Binary);
+    AddFan(file, "OBJI", 0, 1);
+    N5tScene scene;
+    N5tNode* mesh = scene.Load(file.Close().Finish(), 0, "");
+    ASSERT_TRUE(mesh);
+    const auto isDrawn = [&](float distance, float scale) {
+        N5mMatrix place;
+        place.Scaling(scale, scale, scale).t = {0, 0, distance};
+        DevPushWorldMatrix(place, 0);
+        const DWORD before = DevGetPrimitiveCount();
+        mesh->Draw(DrawWithCallback);
+        DevPopWorldMatrix();
+        return DevGetPrimitiveCount() > before;
+    };
+    EXPECT_TRUE(isDrawn(1000, 1));
+    EXPECT_FALSE(isDrawn(5000, 1));
+    EXPECT_TRUE(isDrawn(5000, 10));
+}
+
 TEST_F(DetailLevels, ACallbackRunsThePassesOfAMesh) {
     ModelWriter file(ModelWriter::Binary);
     AddFan(file, "OBJI", 0, 1);

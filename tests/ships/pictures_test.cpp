@@ -118,19 +118,27 @@ TEST_F(SeenShips, FlyBreakUpAndLeaveNothing) {
     }
 }
 
-TEST_F(SeenShips, AreDrawnUpToTenKilometres) {
+TEST_F(SeenShips, AreDrawnAsWellAsTheyAreSeen) {
     Ship& ship = Add("Kestrel");
     int meshes = 0;
-    const DrawCallback count = [&](N5tNode&, int, int) { return ++meshes, 0; };
-    const auto draw = [&](double distance) {
+    const DrawCallback count = [&](N5tNode&, int code, int) {
+        meshes += code == 0;
+        return 0;
+    };
+    const auto draw = [&](double distance, double fieldOfView) {
         meshes = 0;
+        N5mMatrix projection;
+        DevSetTransform(TransformProjection,
+                        N5mMatrix::PerspectiveFov(projection, fieldOfView, 4. / 3, 1, 50000), 1);
         DevSetTransform(TransformView, {});
         ship.RenderAt(ship.GetPosition() + TVector<double>{0, 0, distance}, DrawWithCallback | DrawUnculled,
                       &count);
         return meshes;
     };
-    EXPECT_GT(draw(8000), 0);
-    EXPECT_EQ(draw(12000), 0);
+    EXPECT_GT(draw(800, 1), 10);
+    EXPECT_EQ(draw(1200, 1), 1);
+    EXPECT_GT(draw(1200, 0.1), 10) << "through a lens";
+    EXPECT_EQ(draw(20000, 1), 0);
 }
 
 // The model says what: of this wing its tip.

@@ -1,0 +1,77 @@
+#include "content/make/detail_levels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+
+namespace {
+
+using Cell = std::array<int, 3>;
+
+Cell CellOf(const N5mVector& place, float size) {
+    const auto part = [size](float value) { return static_cast<int>(std::floor(value / size)); };
+    return {part(place.x), part(place.y), part(place.z)};
+}
+
+// The vertices of a cell that lie nearest to its middle. They differ in their normals.
+std::vector<std::uint16_t> FindMeeting(const MeshShape& mesh, const std::vector<std::uint16_t>& members) {
+    N5mVector middle;
+    for (const std::uint16_t member : members)
+        middle += mesh.vertices[member].position;
+    middle *= 1 / static_cast<float>(members.size());
+    const auto place = [&](std::uint16_t member) { return mesh.vertices[member].position; };
+    const N5mVector nearest = place(*std::ranges::min_element(
+        members, {}, [&](std::uint16_t member) { return (place(member) - middle).LengthSquared(); }));
+    std::vector<std::uint16_t> meeting;
+    std::ranges::copy_if(members, std::back_inserter(meeting),
+                         [&](std::uint16_t member) { return place(member) == nearest; });
+    return meeting;
+}
+
+} // namespace
+
+MeshTriangles Coarsened(const MeshShape& mesh, float size) {
+    std::map<Cell, std::vector<std::uint16_t>> cells;
+    const auto cellOf = [&](std::uint16_t vertex) { return CellOf(mesh.vertices[vertex].position, size); };
+    for (std::size_t i = 0; i < mesh.vertices.size(); ++i)
+        cells[cellOf(static_cast<std::uint16_t>(i))].push_back(static_cast<std::uint16_t>(i));
+    for (auto& [cell, members] : cells)
+        members = FindMeeting(mesh, members);
+
+    MeshTriangles coarse;
+    std::set<std::array<Cell, 3>> known;
+    for (const auto& triangle : mesh.triangles) {
+        std::array<Cell, 3> corners{cellOf(triangle[0]), cellOf(triangle[1]), cellOf(triangle[2])};
+        if (corners[0] == corners[1] || corners[1] == corners[2] || corners[2] == corners[0])
+            continue;
+        std::ranges::rotate(corners, std::ranges::min_element(corners)); // the side that is seen stays
+        if (!known.insert(corners).second)
+            continue;
+        auto& made = coarse.emplace_back();
+        std::ranges::transform(triangle, made.begin(), [&](std::uint16_t vertex) {
+            return *std::ranges::max_element(cells[cellOf(vertex)], {}, [&](std::uint16_t meeting) {
+                return mesh.vertices[meeting].normal.DotWith(mesh.vertices[vertex].normal);
+            });
+        });
+    }
+    return coarse;
+}
+
+float LevelDistance(float metres) {
+    constexpr float finest = 0.005f; // of the game's detail factors
+    return metres * finest;
+}
+
+LevelledMesh WithLevels(const MeshShape& mesh, float radius) {
+    constexpr std::size_t few = 100; // triangles, which cost nothing
+    LevelledMesh made{mesh.vertices, {mesh.triangles}};
+    if (mesh.triangles.size() < few)
+        return made;
+    const float finest = radius / 60, coarsest = radius / 10;
+    for (const float cell : {finest, (finest + coarsest) / 2, coarsest})
+        made.levels.push_back(Coarsened(mesh, cell));
+    made.nearDistance = LevelDistance(finest * 1000);
+    made.farDistance = LevelDistance(coarsest * 1000);
+    return made;
+}
