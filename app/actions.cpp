@@ -312,8 +312,10 @@ void OpenMenu(const Call& call) {
 }
 
 void OpenConsole(const Call& call) {
-    if (call.game.console)
-        call.game.console->Activate(true);
+    if (!call.game.console)
+        return;
+    call.game.ReleaseHeldActions(); // the keys are the console's now
+    call.game.console->Activate(true);
 }
 
 struct Row {

@@ -153,9 +153,11 @@ int RunFrames(GameApp& game, Window& window, const std::function<void()>& afterF
             DispatchMessage(message);
         }
         game.Tick();
-        if (const std::string video = std::exchange(game.queuedVideo, {}); !video.empty())
+        if (const std::string video = std::exchange(game.queuedVideo, {}); !video.empty()) {
+            game.ReleaseHeldActions(); // nobody else hears the keys meanwhile
             if (const auto quit = PlayVideo(video, window, *DevGetDevice(), game.inputSystem.get()))
                 return *quit;
+        }
         if (afterFrame)
             afterFrame();
         if (game.requests.quit)

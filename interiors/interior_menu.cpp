@@ -63,7 +63,7 @@ void InteriorMenu::Attach(Interior& newInterior) {
     interior = &newInterior;
     if (const dmInterior* record = interior->GetInteriorRecord())
         rooms.ShowRooms(*record);
-    services.Show();
+    ShowPanels();
     UpdateRoomButtons();
     if (game.playerShip) {
         const N5mVector place = game.playerShip->GetCursorPosition();
@@ -108,7 +108,8 @@ void InteriorMenu::HidePanels() {
     services.Hide();
 }
 void InteriorMenu::ShowPanels() {
-    if (shop.IsOpen())
+    const InteriorRoom* const room = interior ? interior->GetCurrentRoom() : nullptr;
+    if (shop.IsOpen() || (room && room->talk.IsTalking()))
         return;
     rooms.Show();
     services.Show();

@@ -34,7 +34,7 @@ public:
     void SetCursorLook(CursorLook look);
 
     void HidePanels(); // while somebody talks
-    void ShowPanels(); // unless the shop is open
+    void ShowPanels(); // unless the shop is open, or somebody talks
 
     void Show(); // the shop
     void CloseShop();

@@ -464,6 +464,8 @@ void ShipTarn::OnAttached() {
     const dmLocationObject* record = object ? object->GetDescription() : nullptr;
     const bool isDock = record && (record->kind == ObjectKind::Port || record->kind == ObjectKind::Station);
     sounds.Play(isDock ? SeatSounds::LandingAtPort : SeatSounds::Landing);
+    if (!isDock && app.inGame) // a saved game keeps the line
+        ShowWayOut("pager_landed", Action::Up);
 }
 
 void ShipTarn::OnDocked() {

@@ -24,6 +24,12 @@ void SpeakingShip::ShowOnPager(const char* textId) const {
         app.scenario->pager.Add(Localise(textId));
 }
 
+void SpeakingShip::ShowWayOut(const char* textId, int action) const {
+    const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(action) : -1;
+    if (key >= 0 && app.scenario)
+        app.scenario->pager.Add(FillIn(Localise(textId), app.actionBindings->GetKeyName(key)));
+}
+
 // ---- Stations
 
 void SpeakingShip::OnStationNear(const Exterior& station) {
@@ -38,11 +44,7 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
                                                      : "pager_docking_turning");
 }
 
-void SpeakingShip::OnWaitingInDock() {
-    const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(Action::Engine_Fwd) : -1;
-    if (key >= 0 && app.scenario)
-        app.scenario->pager.Add(FillIn(Localise("pager_docked"), app.actionBindings->GetKeyName(key)));
-}
+void SpeakingShip::OnWaitingInDock() { ShowWayOut("pager_docked", Action::Engine_Fwd); }
 
 // ---- The autopilot
 

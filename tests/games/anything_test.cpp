@@ -1,6 +1,8 @@
-#include "tests/games/pilot.h"
+#include "tests/games/scenes.h"
 
 #include <cstdlib>
+#include <functional>
+#include <iostream>
 #include <random>
 
 namespace {
@@ -13,7 +15,9 @@ public:
         , random(seed) {}
 
     void Play(int frames) {
-        for (int frame = 0; frame < frames && GameApp::Get()->inGame; ++frame) {
+        for (int frame = 0; frame < frames; ++frame) {
+            GameApp::Get()->clock.fixedStepMode = true;
+            GameApp::Get()->framesToSkip = Below(3); // the game is quicker than its pictures
             switch (Below(12)) {
             case 0:
             case 1:
@@ -30,10 +34,14 @@ public:
             case 6:
                 InjectInput(InputKind::Mouse, 8, Below(2) ? 120u : -120u);
                 break;
+            case 7:
+                ClickSomething();
+                break;
             default:
                 break;
             }
             player.Wait();
+            GameApp::Get()->requests.quit = false; // it would be over too soon
         }
         for (const auto& [kind, button] : held)
             InjectInput(kind, button, 0);
@@ -42,6 +50,33 @@ public:
     }
 
 private:
+    // Whatever can be seen and has nothing in it: a button, a row, a text.
+    void ClickSomething() {
+        N5wSystem* const windows = N5wGetActiveSystem();
+        if (!windows)
+            return;
+        std::vector<const N5wWindow*> seen;
+        const std::function<void(const N5wWindow&)> look = [&](const N5wWindow& window) {
+            if (!window.IsVisible())
+                return;
+            if (!window.GetFirstChild())
+                seen.push_back(&window);
+            for (const N5wWindow* child = window.GetFirstChild(); child; child = child->GetNext())
+                look(*child);
+        };
+        look(*windows);
+        if (seen.empty())
+            return;
+        const N5wWindow& target = *seen[Below(std::uint32_t(seen.size()))];
+        const N5wPoint corner = target.GetScreenPosition();
+        const auto part = [&] { return float(1 + Below(9)) / 10; };
+        windows->SetCursorPosition(corner.x + target.GetRectangle().Width() * part(),
+                                   corner.y + target.GetRectangle().Height() * part());
+        Toggle(InputKind::Mouse, 12);
+        player.Wait(2);
+        Toggle(InputKind::Mouse, 12);
+    }
+
     std::uint32_t Below(std::uint32_t count) { return std::uint32_t(random() % count); }
     std::uint32_t AnyKey() { return Below(5) ? 1 + Below(88) : 199 + Below(13); }
     void Toggle(InputKind kind, std::uint32_t button) {
@@ -63,45 +98,51 @@ int Setting(const char* name, int usual) {
     return text ? std::atoi(text) : usual;
 }
 
+// The ship is flown again, from wherever the game is now.
+void ExpectControls(Player& player) {
+    GameApp& game = Pilot::Game();
+    const auto isOver = [&] { return !game.inGame || !game.playerShip || game.playerShip->destroyed; };
+    constexpr double patience = 120; // seconds
+    const double end = ClockSeconds() + patience;
+    int steps = 0;
+    while (!isOver() && ClockSeconds() < end && StepTowardsFlight(player, steps++))
+        player.Wait();
+    if (isOver())
+        return;
+    const TVector<double> before = game.playerShip->GetPosition();
+    Hands(player).Hold(Action::Engine_Fwd, 100);
+    const bool moves = !isOver() && (game.playerShip->GetPosition() - before).Length() > 1;
+    EXPECT_TRUE(moves || isOver());
+    if (!moves)
+        player.Photograph("stuck.png");
+}
+
+void PlayRound(Player& player, const Scene& scene, unsigned seed) {
+    Pilot pilot(player);
+    pilot.StartNewGame();
+    scene.begin(player);
+    player.Wait(5);
+    Toddler(player, seed).Play(400);
+    if (pilot.Game().inGame)
+        ExpectControls(player);
+}
+
 } // namespace
 
-// Whatever is pressed, nothing crashes or complains, and afterwards the ship can be flown. TARN_ROUNDS=500
-// plays for half an hour, TARN_SEED=7 plays round 7 first.
+// Whatever is pressed in whatever scene, nothing crashes or complains, and afterwards the ship can be flown.
+// TARN_ROUNDS=60 plays for half an hour, TARN_SEED=7 plays round 7 first.
 TEST(Anything, MayBePressed) {
     const Boxes boxes;
-    const int first = Setting("TARN_SEED", 1), rounds = Setting("TARN_ROUNDS", 1);
+    const int first = Setting("TARN_SEED", 0), rounds = Setting("TARN_ROUNDS", 1);
     for (int round = first; round < first + rounds; ++round) {
-        SCOPED_TRACE("TARN_SEED=" + std::to_string(round));
-        bool left = true;
-        PlayTarn([&](Player& player) {
-            Pilot pilot(player);
-            GameApp& game = pilot.Game();
-            game.clock.fixedStepMode = true;
-            pilot.StartNewGame();
-            Toddler(player, unsigned(round)).Play(600);
-            left = !game.inGame;
-            if (left)
-                return;
-            if (game.menu) {
-                if (game.menu->IsWaitingForKey()) // to give it to an action
-                    player.Press(Player::Escape);
-                game.menu->Open(Menu::Page::Escape);
-                player.Wait(2);
-                player.Press(Player::Escape);
-            }
-            player.Wait(5);
-            EXPECT_FALSE(game.menu);
-            if (!game.playerShip || game.playerShip->IsExploded())
-                return;
-            if (game.IsPaused())
-                player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
-            player.Wait(5);
-            const TVector<double> before = game.playerShip->GetPosition();
-            InjectInput(InputKind::Keyboard, game.actionBindings->FindKeyForAction(Action::Engine_Fwd),
-                        InputPressed);
-            player.Wait(100);
-            EXPECT_GT((game.playerShip->GetPosition() - before).Length(), 1);
-        });
+        const Scene& scene = Scenes[std::size_t(round) % std::size(Scenes)];
+        const std::string name = "TARN_SEED=" + std::to_string(round) + ", " + scene.name;
+        SCOPED_TRACE(name);
+        std::cout << name << std::endl; // a crash would say nothing
+        LayOutGame();
+        for (const auto& [side, pixels] : {std::pair{"ScreenWidth", "640"}, {"ScreenHeight", "480"}})
+            WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", side, pixels);
+        PlayTarn([&](Player& player) { PlayRound(player, scene, unsigned(round)); }, {.again = true});
     }
     EXPECT_EQ(boxes.said, "");
 }

@@ -333,6 +333,13 @@ TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
                   Game().ShowLetterbox();
                   Hold(player, Action::Engine_Fwd, false);
                   EXPECT_FALSE(Pushes<FwdPlanetary>());
+                  Game().HideLetterbox();
+
+                  // The console hears nothing of what was held when it was opened.
+                  Hold(player, Action::Engine_Rev, true);
+                  Hold(player, Action::OpenConsole, true);
+                  Hold(player, Action::Engine_Rev, false);
+                  EXPECT_FALSE(Pushes<RevPlanetary>());
               }),
               0);
 }
