@@ -1,8 +1,10 @@
 #include "planets/globe_kinds.h"
 
+#include <algorithm>
+
 namespace {
 
-constexpr float GrainOnHalf = 32, RockGrainOnHalf = 14; // repeats of the fine texture
+constexpr float GrainOnHalf = 32; // repeats of the fine texture
 
 // Turns a value into 0 below and 1 above an edge. x and y for "mad_sat".
 struct Edge {
@@ -73,7 +75,15 @@ std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Small.vsh", "psh\\Small.psh", radius);
     globe->AddTexture("GlobalTex0", Globe::Map);
     globe->AddTexture("GlobalTex1", Globe::Tile);
-    globe->SetRepeats(RockGrainOnHalf);
-    globe->SetConstants({{1.5f, 1.44f, 1.36f, 0.6f}});
+    globe->AddTexture("GroundTex", Globe::Tile);
     return globe;
+}
+
+// Large slopes look steeper from far away than they are. Small craters would show nothing but their repeats
+// there.
+std::vector<D3DXVECTOR4> GetRockLook(double height) {
+    height = std::max(height, 0.001);
+    const auto seen = [&](double from) { return static_cast<float>(std::min(from / height, 1.0)); };
+    const auto steepness = static_cast<float>(std::clamp(height / 60, 0.15, 1.0));
+    return {{1.3f, 1.25f, 1.18f, 0.5f * seen(0.5)}, {steepness, seen(270), 0.8f * seen(60), 0.6f * seen(8)}};
 }

@@ -15,3 +15,6 @@ void SetMapLight(Globe& mapGlobe, float light);
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
                                     double ringOuter);
 std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius);
+// The constants of its pixel shader for a height over the ground in kilometres. The ground from near by has
+// the same.
+std::vector<D3DXVECTOR4> GetRockLook(double height);

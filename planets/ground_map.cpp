@@ -7,18 +7,22 @@
 #include <cmath>
 #include <cstdlib>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
 // The coasts' bumps are those of the globe's pixel shader.
 constexpr double CoastRepeats = 32, CoastBumps = 0.30, MapSlope = 4;
 
-// Ridges of mountains, then what one sees when standing there.
+// Ridges of mountains, then what one sees when standing there. The heights are parts of the amplitude.
 struct Octave {
-    double repeats, height; // the latter as a part of the amplitude
-    bool ridged;
+    double repeats, height;
+    bool ridged = false;
 };
-constexpr Octave octaves[] = {{211, 0.10, true}, {1747, 0.006, false}};
+constexpr Octave Hills[] = {{211, 0.10, true}, {1747, 0.006}};
+// Dry ground is full of craters of all sizes. Its pixel shader knows the same.
+constexpr Octave Craters[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
+constexpr double CraterDepth = 0.233; // of all together
 
 double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 
@@ -58,8 +62,15 @@ GroundMap::GroundMap(const std::string& folder, double radius)
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
     const double most = std::max(MapSlope * (top - 0.5) + CoastBumps / 2, 0.0);
-    highest =
-        std::max(amplitude * (dry ? top + 0.1 : 0.05 * most + 0.5 * most * most + 0.09), areas.GetHighest());
+    highest = std::max(amplitude * (dry ? top + 2 * CraterDepth : 0.05 * most + 0.5 * most * most + 0.09),
+                       areas.GetHighest());
+}
+
+double GroundMap::GetMiddle() const {
+    if (!dry || map.size == 0)
+        return 0;
+    const double sum = std::accumulate(map.values.begin(), map.values.end(), 0.0);
+    return amplitude * (sum / static_cast<double>(map.values.size()) + CraterDepth);
 }
 
 GroundMap::Picture GroundMap::Picture::Halved() const {
@@ -127,18 +138,22 @@ double GroundMap::OwnHeightAt(const Place& place, double finest) const {
     if (map.size == 0 || bumps[0].size == 0)
         return 0;
     const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
-    double height = level, rough = 0.4;
-    if (!dry) {
-        const double squeezed = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
-        const double land = MapSlope * (level - 0.5) +
-                            CoastBumps * squeezed * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
-        if (land <= 0)
-            return std::max(land, -1.0) * amplitude * 0.2;
-        // Flat at the coast, and steeper the higher it is.
-        height = 0.05 * land + 0.5 * land * land;
-        rough = std::min(land * 3, 1.0);
+    const double narrow = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
+    const double squeezed = narrow * narrow;
+    if (dry) {
+        double height = level + CraterDepth;
+        for (const Octave& octave : Craters)
+            height += squeezed * octave.height * (2 * Bump(place, octave.repeats, finest) - 1);
+        return amplitude * height;
     }
-    for (const Octave& octave : octaves) {
+    const double land =
+        MapSlope * (level - 0.5) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
+    if (land <= 0)
+        return std::max(land, -1.0) * amplitude * 0.2;
+    // Flat at the coast, and steeper the higher it is.
+    double height = 0.05 * land + 0.5 * land * land;
+    const double rough = std::min(land * 3, 1.0) * std::min(squeezed * 6, 1.0);
+    for (const Octave& octave : Hills) {
         const double value = Bump(place, octave.repeats, finest);
         height += rough * octave.height * (octave.ridged ? Ridge(value) : 2 * value - 1);
     }

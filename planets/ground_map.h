@@ -25,6 +25,7 @@ public:
     double HeightAt(const Place& place, double finest = 0) const;
     double ForestAt(const Place& place) const; // how dense it may be, 0 to 1
     double GetHighest() const { return highest; }
+    double GetMiddle() const; // of ground without a sea; otherwise 0
     const SpecialAreas& GetSpecialAreas() const { return areas; }
 
 private:

@@ -2,7 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
-#include "planets/globe.h"
+#include "planets/globe_kinds.h"
 #include "planets/land_shader.h"
 #include "planets/spherical.h"
 
@@ -38,9 +38,10 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , map(map)
     , radius(radius * 1000)
     , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
-    , shaders(ShaderPair::FromFiles("vsh\\land.vsh", kind == Rock ? "psh\\mountains.psh" : "psh\\land.psh",
-                                    LandVertexLayout)) {
-    const char* keys[] = {kind == Rock ? "GlobalTex0" : "GlobalTex", "NoiseTex", "GroundTex", "AtmTex0"};
+    , shaders(kind == Rock ? ShaderPair::FromFiles("vsh\\mountains.vsh", "psh\\Small.psh", LandVertexLayout)
+                           : ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land.psh", LandVertexLayout)) {
+    const char* keys[] = {kind == Rock ? "GlobalTex0" : "GlobalTex", kind == Rock ? "GlobalTex1" : "NoiseTex",
+                          "GroundTex", "AtmTex0"};
     for (std::size_t i = 0; i < textures.size(); ++i)
         textures[i] = LoadPlanetTexture(folder, keys[i], i != 3);
     if (kind == Earth) {
@@ -274,17 +275,21 @@ void Landscape::Connect() {
 void Landscape::Draw(const BodyView& view, Areas areas) const {
     if (!shaders || !anchored)
         return;
-    constexpr float repeats = 32, tileLength = 240; // metres
+    constexpr float repeats = 32;
+    const float tileLength = kind == Rock ? 60 : 240; // metres
     const double height = view.camera.Length() * 1000 - radius;
-    // From space nobody sees the slopes of a planet; those of a moon look steeper than they are.
-    const double slopes =
-        kind == Rock ? std::clamp(height / 5000, 1.0, 8.0) : std::clamp((60000 - height) / 30000, 0.0, 1.0);
-    SetLandConstants(
-        view, {origin, radius, repeats, tileLength, static_cast<float>(slopes), kind == Rock ? 0 : 0.11f});
+    // From space nobody sees the slopes of a planet.
+    const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);
+    SetLandConstants(view, {origin, radius, repeats, tileLength, static_cast<float>(slopes)});
 
     // From space the globe shows none of the woods and fields.
     const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, 0};
     DevSetPixelShaderConstants(3, look, 1);
+    if (kind == Rock) {
+        const std::vector<D3DXVECTOR4> ground =
+            GetRockLook((height - map.HeightAt(GroundMap::PlaceOf(view.camera))) * 0.001);
+        DevSetPixelShaderConstants(3, &ground[0].x, static_cast<UINT>(ground.size()));
+    }
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);
     states.Render(D3DRS_ALPHABLENDENABLE, 0);

@@ -377,8 +377,8 @@ N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
 
 TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
-    , globe(MakeRockGlobe(folder, planet.Radius))
     , ground(folder, planet.GetRadius())
+    , globe(MakeRockGlobe(folder, planet.Radius + ground.GetMap().GetMiddle() * 0.001))
     , landscape(Landscape::Rock, folder, ground.GetMap(), planet.Radius) {
     pull = {3, 0, 30};
 }
@@ -405,9 +405,9 @@ void TarnSmall::DrawBody(const BodyView& view) {
         landscape.Release();
     low = active && height < landHeight && landscape.IsReady();
     if (low)
-        landscape.Draw(view);
-    else
-        globe->Draw(view);
+        return landscape.Draw(view);
+    globe->SetConstants(GetRockLook(ground.GetAltitude(view.camera * 1000) * 0.001));
+    globe->Draw(view);
 }
 
 float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** surface) {

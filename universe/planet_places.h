@@ -125,8 +125,8 @@ public:
     bool StandsOnGround() const override { return low; }
 
 private:
-    std::unique_ptr<Globe> globe;
     PlanetGround ground;
+    std::unique_ptr<Globe> globe; // as large as the ground is on the average
     Landscape landscape;
     bool active = false, low = false;
 };

@@ -56,6 +56,7 @@ int main(int count, char** words) {
             MakeRoomPictures(content, game);
         },
         [&] { MakePlanets(game); },
+        [&] { MakeMoons(game); },
     };
     try {
         std::vector<std::future<void>> work;

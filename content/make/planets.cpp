@@ -1,41 +1,10 @@
+#include "content/make/globe_maps.h"
 #include "content/make/noise.h"
-#include "content/make/painter.h"
 #include "content/make/steps.h"
 
-#include <algorithm>
-#include <cmath>
-#include <numbers>
-#include <random>
-
-// The bodies of the systems. Their maps show half a globe, which the other half repeats: they go on at the
-// left and right edge. The first row is the south pole.
+// The bodies of the systems that have air or light.
 
 namespace {
-
-constexpr float pi = std::numbers::pi_v<float>;
-
-struct Spot {
-    N5mVector place; // for noise: once round for half a globe
-    float latitude;  // from -1 to 1, the sine
-};
-
-Spot SpotOf(int size, int x, int y) {
-    const float around = 2 * pi * (static_cast<float>(x) + 0.5f) / static_cast<float>(size),
-                up = pi * ((static_cast<float>(y) + 0.5f) / static_cast<float>(size) - 0.5f);
-    return {{std::cos(up) * std::cos(around), 2 * std::sin(up), std::cos(up) * std::sin(around)},
-            std::sin(up)};
-}
-
-Colour WithAlpha(const Colour& colour, float alpha) { return {colour.r, colour.g, colour.b, alpha}; }
-
-template <class Paint>
-Picture Map(int size, Paint paint) {
-    Picture picture(size);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-            picture.At(x, y) = paint(SpotOf(size, x, y));
-    return picture;
-}
 
 // ---- Air. Across: how steep the look is, from the horizon down; upwards the height of the sun, from -1
 // to 1.
@@ -91,9 +60,13 @@ Land TernaAt(const Spot& spot) {
     const float rough = Roughness(bent + N5mVector{2.3f, 0.4f, 7.7f}, 8);
     // The landing site lies between a coast and mountains.
     const N5mVector site = spot.place - N5mVector{-0.92f, 0.42f, 0.34f};
-    const float height =
+    float height =
         std::lerp(0.475f + 0.30f * rough, 0.570f + 0.07f * rough + 0.45f * site.y,
                   std::exp(-site.LengthSquared() * std::max(30 + 36 * Noise(spot.place * 7), 8.0f)));
+    // Ice lies on the seas round the poles.
+    const float pole = std::abs(spot.latitude);
+    height = std::lerp(height, std::max(height, 0.53f), Ramp(0.93f, 0.97f, pole + 0.03f * rough));
+    height = std::lerp(height, 0.53f, Ramp(0.985f, 0.996f, pole));
     const float above = std::max(height - 0.5f, 0.0f), cold = std::abs(spot.latitude) + above * 1.5f;
     const float wet = Roughness(spot.place * 1.6f + N5mVector{0, 5, 0}, 5) * 0.5f + 0.5f -
                       0.9f * std::exp(-std::pow((std::abs(spot.latitude) - 0.42f) * 5, 2.0f));
@@ -144,12 +117,6 @@ Picture Soil() {
             picture.At(x, y) = {shade + warm, shade, shade - warm, 1};
         }
     return picture;
-}
-
-// Red the height, with its finer half in the alpha; green where forests may stand.
-Colour HeightColour(float height, float forest) {
-    const float steps = std::clamp(height, 0.0f, 1.0f) * 255;
-    return {std::floor(steps) / 255, forest, 0, (steps - std::floor(steps)) * 256 / 255};
 }
 
 // Hot springs in a shallow basin: pools with coloured edges. The alpha says how much of it is seen.
@@ -289,76 +256,6 @@ void MakeMagnus(const Path& folder) {
     WriteBytes(folder / "rim.tga", TgaFile(AirBesideGround(air)));
 }
 
-// ---- Pebble, a moon. Its map holds the slopes of the ground, and how bright it is as the alpha.
-
-class Craters {
-public:
-    explicit Craters(int size)
-        : heights(size) {
-        for (int y = 0; y < size; ++y)
-            for (int x = 0; x < size; ++x)
-                heights.At(x, y) = 6 * Roughness(SpotOf(size, x, y).place * 2.1f, 8);
-        std::mt19937 random(5);
-        const auto chance = [&] { return static_cast<float>(random() >> 8) / float(1 << 24); };
-        // Large ones first: the small ones lie in them.
-        std::vector<float> sizes(1100);
-        for (float& radius : sizes)
-            radius = 1.3f + 30 * std::pow(chance(), 11.0f);
-        std::sort(sizes.rbegin(), sizes.rend());
-        for (const float radius : sizes) {
-            const float across = chance() * static_cast<float>(size), sine = 2 * chance() - 1;
-            Dig(across, (std::asin(sine) / pi + 0.5f) * static_cast<float>(size), radius,
-                std::sqrt(std::max(1 - sine * sine, 0.02f)));
-        }
-    }
-
-    Heights heights;
-
-private:
-    // Towards the poles the map is stretched.
-    void Dig(float x, float y, float radius, float narrow) {
-        const int reach = static_cast<int>(radius * 1.8f) + 1,
-                  wide = std::min(static_cast<int>(radius * 1.8f / narrow) + 1, heights.size / 2 - 1);
-        const int column = static_cast<int>(x), row = static_cast<int>(y);
-        const float level = heights.At(column, std::clamp(row, 0, heights.size - 1));
-        for (int dy = -reach; dy <= reach; ++dy) {
-            if (row + dy < 0 || row + dy >= heights.size)
-                continue;
-            for (int dx = -wide; dx <= wide; ++dx) {
-                const float distance =
-                    std::hypot(static_cast<float>(dx) * narrow, static_cast<float>(dy)) / radius;
-                float& height = heights.At(column + dx, row + dy);
-                if (distance >= 1.8f)
-                    continue;
-                // The floor is flat, the wall steep, and what was thrown out lies round it.
-                const float shape = distance < 1 ? 0.32f * std::pow(distance, 6.0f) - 0.2f
-                                                 : 0.12f * std::pow((1.8f - distance) / 0.8f, 3.0f);
-                height = std::lerp(height, level, 0.9f * Ramp(1, 0.7f, distance)) + radius * shape;
-            }
-        }
-    }
-};
-
-void MakePebble(const Path& folder) {
-    constexpr int size = 512;
-    Craters craters(size);
-    Picture globe = NormalsOf(craters.heights);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            const Spot spot = SpotOf(size, x, y);
-            const float seas = Ramp(-0.1f, 0.35f, Noise(spot.place * 1.2f + N5mVector{8, 1, 1}));
-            globe.At(x, y).a = 0.62f - 0.24f * seas + 0.1f * Roughness(spot.place * 5, 5);
-        }
-    WriteBytes(folder / "globe.tga", TgaFile(globe));
-    const auto [low, high] =
-        std::minmax_element(craters.heights.values.begin(), craters.heights.values.end());
-    Picture info(size);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-            info.At(x, y) = HeightColour((craters.heights.At(x, y) - *low) / (*high - *low), 0);
-    WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));
-}
-
 // ---- Ember, a star from near by
 
 void MakeEmber(const Path& folder) {
@@ -422,6 +319,5 @@ void MakePlanets(const Path& game) {
     const Path universe = game / "Universe";
     MakeTerna(universe / "Alba" / "Terna");
     MakeMagnus(universe / "Alba" / "Magnus");
-    MakePebble(universe / "Alba" / "Pebble");
     MakeEmber(universe / "Ember" / "Ember");
 }

@@ -31,6 +31,7 @@ void MakeSky(const Path& game);
 void MakeHyperspace(const Path& game);
 void MakePlanets(const Path& game);
 void MakeTrees(const Path& game);
+void MakeMoons(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeHudMenuPictures(const Path& game);
 void MakeCabinPictures(const Path& content, const Path& game);

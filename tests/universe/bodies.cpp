@@ -77,7 +77,10 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
     {
         const double radius = 900;
         const auto globe = MakeRockGlobe(alba + "Pebble\\", radius);
-        const auto draw = [&](const BodyView& view) { globe->Draw(view); };
+        const auto draw = [&](const BodyView& view) {
+            globe->SetConstants(GetRockLook(view.camera.Length() - radius));
+            globe->Draw(view);
+        };
         Shoot("pebble0.png", {0, 200, -2600}, {0, 0, 0}, radius, {0.8f, 0.3f, -0.5f}, draw);
         Shoot("pebble1.png", {0, 0, -960}, {600, 100, -720}, radius, {0.8f, 0.3f, -0.3f}, draw);
     }
