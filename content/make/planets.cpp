@@ -167,8 +167,8 @@ void MakeTerna(const Path& folder) {
             const Land land = TernaAt(SpotOf(size, x, y));
             globe.At(x, y) = WithAlpha(land.colour, 0.5f + (land.height - 0.5f) * 4);
             if (x % 2 == 0 && y % 2 == 0) {
-                info.At(x / 2, y / 2) =
-                    HeightColour(land.height, land.colour.g > land.colour.r ? 1.0f : 0.0f);
+                info.At(x / 2, y / 2) = HeightColour(
+                    land.height, land.colour.g > std::max(land.colour.r, land.colour.b) ? 1.0f : 0.0f);
             }
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));

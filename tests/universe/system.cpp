@@ -46,17 +46,8 @@ TEST_F(System, IsSeenOnTheWayDown) {
 }
 
 TEST_F(System, ShowsItsMoonAndItsRing) {
-    // From where the player's record stands.
-    const auto moveTo = [&](const char* name) {
-        dmLocation &terna = *game->world->FindLocation("Terna"), &other = *game->world->FindLocation(name);
-        game->starSystem.reset();
-        dmLocation& from = terna.FindObject("Guard") ? terna : *game->world->FindLocation("Pebble");
-        other.AddObject(from.RemoveObject(from.FindObject("Guard")));
-        game->playerObjectName = "Guard";
-        game->starSystem = MakeStarSystem(*game, *terna.system);
-    };
     Shoot("aurora.png", {-900, 6500, -1700}, {300, 6050, 300});
-    moveTo("Pebble");
+    MoveTo("Pebble");
     TVector<double> place = SphericalToDirection({1.2, 5.9});
     up = place.ToFloat();
     TVector<double> ahead = SphericalToDirection({1.25, 6.8});
@@ -68,7 +59,7 @@ TEST_F(System, ShowsItsMoonAndItsRing) {
         Shoot("moon" + std::to_string(i) + ".png", place * height,
               place * (height - heights[i] * 0.4 - 50) + ahead * 500);
     }
-    moveTo("Magnus");
+    MoveTo("Magnus");
     up = {0, 1, 0};
     Shoot("ring0.png", {70000, 11, 30000}, {0, 300, 90000});
     Shoot("ring1.png", {70000, 3000, 30000}, {0, -9000, 60000});
@@ -115,4 +106,23 @@ TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
         game->SetDetailEnabled(GameApp::CloudDetail, false);
         EXPECT_LT(measureRed(distance) * 1.5, withClouds) << distance;
     }
+}
+
+// Its globe is left for its ground, craters and all, and nobody sees when.
+TEST_F(System, LooksTheSameWhenTheGroundOfAMoonTakesOver) {
+    MoveTo("Pebble");
+    const TVector<double> place = SphericalToDirection({1.2, 0.3});
+    up = place.ToFloat();
+    const auto look = [&](double height) {
+        const TVector<double> camera = place * (900 + height);
+        game->starSystem->PrepareSurfaceAt(camera);
+        for (int frame = 0; frame < 20; ++frame) // the ground is built meanwhile
+            Draw(camera, camera + TVector<double>{-place.z, -0.4, place.x} - place * 0.5);
+        return Read();
+    };
+    const Picture globe = look(54.1), ground = look(53.9);
+    double difference = 0;
+    for (std::size_t i = 0; i < globe.pixels.size(); ++i)
+        difference += std::abs(int(globe.pixels[i] >> 8 & 255) - int(ground.pixels[i] >> 8 & 255));
+    EXPECT_LT(difference / static_cast<double>(globe.pixels.size()), 8);
 }

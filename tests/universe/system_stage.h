@@ -66,6 +66,18 @@ protected:
         app.flares->Render(view, Lens(1, 1000), night);
         DevEndScene();
     }
+    // The player comes from the planet, or from where he was moved before.
+    void MoveTo(const char* name) {
+        dmLocation& to = *game->world->FindLocation(name);
+        game->starSystem.reset();
+        for (dmLocation& from : to.system->locations)
+            if (dmLocationObject* guard = from.FindObject("Guard"); guard && &from != &to) {
+                to.AddObject(from.RemoveObject(guard));
+                break;
+            }
+        game->playerObjectName = "Guard";
+        game->starSystem = MakeStarSystem(*game, *to.system);
+    }
     void Shoot(const std::string& name, const TVector<double>& camera, const TVector<double>& target) {
         game->starSystem->PrepareSurfaceAt(camera);
         for (int frame = 0; frame < 5; ++frame)
