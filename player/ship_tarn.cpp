@@ -4,6 +4,7 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
+#include "effects/drawing.h"
 #include "effects/speed_tunnel.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
@@ -59,10 +60,10 @@ void ShipTarn::Update() {
         app.scenario->pager.Update(time);
     views.Look(time);
     LeaveBrokenTower();
-    if (destroyed)
-        return;
     if (!IsLoaded())
         return Ship::Update();
+    if (destroyed)
+        return GetWeapons().Update();
     TakeSeat();
     triggers.Change();
     SelectByCursor();
@@ -321,9 +322,11 @@ void ShipTarn::LeaveTower() {
 // ---- Drawing
 
 void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
-    if (destroyed || !IsVisible())
+    const WorldPlace placed(matrix);
+    if (destroyed)
+        return GetWeapons().DrawAll(0, {}); // what is under way flies on
+    if (!IsVisible())
         return;
-    DevPushWorldMatrix(matrix, 1);
     if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
         GetParts().glow.Render();
         GetWeapons().DrawAll(0, {});
@@ -334,7 +337,6 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
         cabin->Draw();
     if (observerType == FromTower)
         DrawTowerInside();
-    DevPopWorldMatrix();
 }
 
 // It stands before the eye, wherever the barrel points.

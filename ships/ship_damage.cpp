@@ -121,6 +121,8 @@ void Ship::Explode() {
     exploded = true;
     parts->damage.destroyer = parts->damage.lastAttacker;
     parts->docking.LetGo();
+    parts->weapons.StopAll();
+    parts->weapons.StopLockSecondary(true);
     MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
     BreakUp();
     SetPhysicsEnabled(false);
@@ -154,7 +156,6 @@ void Ship::Repair() {
     if (std::exchange(exploded, false)) {
         SetVisible(true);
         SetEnabled(true);
-        ReloadWeapons(); // without the rockets that were under way
     }
     if (dmShip* record = GetShipRecord()) {
         record->NeedSave = 1;

@@ -37,6 +37,7 @@ public:
             GetSlot()->MissilesLeft = count;
     }
 
+    bool HasRockets() const { return !missiles.empty() || !oldTrails.empty(); }
     int GetLiveRocketCount() const override { return canBeShot ? static_cast<int>(missiles.size()) : 0; }
     StaticObject* GetRocket(int index) const; // as others see it; null when they don't
     bool GetRocketPose(int index, TVector<double>& position, float& radius) const override;

@@ -3,10 +3,13 @@
 #include "app/game_app.h"
 #include "app/net/net_manager.h"
 #include "app/net/session.h"
+#include "effects/drawing.h"
+#include "effects/effect_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_parts.h"
 #include "stations/port.h"
 #include "universe/location.h"
+#include "weaponry/launcher.h"
 #include "world/location.h"
 #include "world/ship.h"
 
@@ -26,17 +29,53 @@ NetShip::~NetShip() {
     Unload();
     if (app.followedObject == this)
         app.followedObject = nullptr;
-    if (dmLocationObject* record = GetDescription(); record && record->location)
+    RemoveRecord();
+}
+
+void NetShip::RemoveRecord() {
+    dmLocationObject* const record = GetDescription();
+    StaticObject::InitFromDescription(nullptr);
+    if (record && record->location)
         record->location->RemoveObject(record);
 }
 
 // Whatever a ship does by itself, this one stays where it was told to be.
 void NetShip::Update() {
     Ship::Update();
+    if (IsExploded())
+        GetWeapons().Update();
     if (!isPlaced)
         return;
     SetPosition(place);
     SetOrientation(turn);
+}
+
+static bool HasRockets(const Weapons& weapons) {
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (const auto* launcher = dynamic_cast<const Launcher*>(&weapons[i]);
+            launcher && launcher->HasRockets())
+            return true;
+    return false;
+}
+
+// While its rockets fly, nobody else finds what is left of it.
+void NetShip::RemoveFromWorld() {
+    if (IsBusy() || !IsExploded() || !HasRockets(GetWeapons()))
+        return Ship::RemoveFromWorld();
+    RemoveRecord();
+    ForgetReferences();
+    ScheduleRemoval(); // which asks again
+}
+
+void NetShip::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
+    if (!IsExploded())
+        return; // it is drawn with the others
+    const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
+    N5mMatrix drawn;
+    drawn = GetOrientation().ToMatrix(drawn) * viewer.turn;
+    drawn.t = viewer.ToScene(GetPosition());
+    const WorldPlace placed(drawn);
+    GetWeapons().DrawAll(0, {});
 }
 
 // From the guns of a port, in which he sits.
@@ -73,6 +112,10 @@ static void EndRocket(const Weapons& weapons, const ShipRocketEnd& end) {
 }
 
 void NetShip::OnMessage(std::span<const BYTE> message) {
+    if (const auto rocket = ShipRocketEnd::Read(message))
+        return EndRocket(GetWeapons(), *rocket);
+    if (IsExploded())
+        return; // its number may be that of another ship by now
     if (const auto state = ShipState::Read(message))
         Follow(*state);
     else if (const auto damage = ShipDamage::Read(message))
@@ -81,8 +124,6 @@ void NetShip::OnMessage(std::span<const BYTE> message) {
         End(*end);
     else if (const auto shot = ShipShot::Read(message))
         Show(*shot);
-    else if (const auto rocket = ShipRocketEnd::Read(message))
-        EndRocket(GetWeapons(), *rocket);
 }
 
 void NetShip::Follow(const ShipState& state) {
@@ -163,18 +204,20 @@ void SharedShip::Tell() {
 
 void SharedShip::Register() {
     const dmLocation* const here = GetShip()->GetShipRecord()->location;
-    if (GetSession() && std::exchange(location, here) != here)
+    const bool isNew = std::exchange(location, here) != here || exploded;
+    if (GetSession() && isNew)
         GetSession()->UnregisterNetObject(*this);
     if (!GetSession())
         game.session->RegisterNetObject(*this);
     location = here;
 }
 
+// It keeps its number: the ends of its rockets are still to be told.
 void SharedShip::TellOfEnd() {
     if (std::exchange(exploded, true) || !GetSession())
         return;
     Send(ShipEnd{manager.GetName(GetShip()->GetParts().damage.destroyer)}.Write());
-    GetSession()->UnregisterNetObject(*this);
+    SayGoodbye(DPNID_ALL_PLAYERS_GROUP);
 }
 
 void SharedShip::SendState() {
@@ -213,7 +256,7 @@ void SharedShip::SendDamage() {
 
 void SharedShip::OnNotice(DPNID player) {
     const Ship* ship = GetShip();
-    const dmShip* record = ship ? ship->GetShipRecord() : nullptr;
+    const dmShip* record = ship && !ship->IsExploded() ? ship->GetShipRecord() : nullptr;
     if (!record)
         return;
     ShipAnnouncement news;
@@ -233,7 +276,9 @@ void SharedShip::OnNotice(DPNID player) {
     GetSession()->SendUserData(news.Write(), player);
 }
 
-void SharedShip::OnUnregister(DPNID player) {
+void SharedShip::OnUnregister(DPNID player) { SayGoodbye(player); }
+
+void SharedShip::SayGoodbye(DPNID player) const {
     GetSession()->FlushPacket(); // what it said before comes first
     const bool left = !exploded && game.starSystem && game.starSystem->GetDescription();
     const std::string location = left ? game.starSystem->GetDescription()->Name.CharPtr() : "";
@@ -258,12 +303,14 @@ void SharedShip::OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) 
 
 void SharedShip::OnMessage(std::span<const BYTE> message) {
     Ship* const ship = GetShip();
-    if (!ship || !ship->IsLoaded() || ship->IsExploded())
+    if (!ship || !ship->IsLoaded())
+        return;
+    if (const auto rocket = ShipRocketEnd::Read(message))
+        return EndRocket(ship->GetWeapons(), *rocket);
+    if (ship->IsExploded())
         return;
     if (ShipKill::Read(message))
         return ship->OnRammed();
-    if (const auto rocket = ShipRocketEnd::Read(message))
-        return EndRocket(ship->GetWeapons(), *rocket);
     const auto hit = ShipHit::Read(message);
     if (!hit)
         return;

@@ -7,13 +7,17 @@
 
 class TarnNetManager;
 
-// A ship that another machine flies. It is where its owner says; hits are told to him.
+// A ship that another machine flies. It is where its owner says; hits are told to him. Its rockets outlive
+// it, as they do on his machine.
 class NetShip final : public Ship, public N5nNetObject, Weapons::Events {
 public:
     NetShip(GameApp& game, TarnNetManager& manager);
     ~NetShip() override; // with its record
 
     void Update() override;
+    void RemoveFromWorld() override;
+    using Ship::Render;
+    void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
     void OnHit(const WeaponHit& hit) override;
     void OnRammed() override; // tells its owner
     void OnMessage(std::span<const BYTE> message) override;
@@ -24,6 +28,7 @@ protected:
 
 private:
     void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;
+    void RemoveRecord();
     void Follow(const ShipState& state);
     void End(const ShipEnd& end);
     void Show(const ShipDamage& damage);
@@ -54,6 +59,7 @@ private:
     void OnWeaponFired(Weapons& set, Weapon& weapon) override;
     void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;
     void TellOfEnd();
+    void SayGoodbye(DPNID player) const;
     void Register(); // anew in each location
     void SendState();
     void SendDamage();
@@ -62,7 +68,7 @@ private:
     TarnNetManager& manager;
     StaticObjectPointer pointer;
     const dmLocation* location = nullptr; // in which the others know it
-    bool exploded = false;                // and not back yet: it has no number then
+    bool exploded = false;                // and not back yet
     std::vector<float> toldDamage;
     double sinceDamage = 0; // seconds since they were told
 };

@@ -107,6 +107,40 @@ TEST_F(Seat, DropsTorpedoesBeforeTheyBurn) {
     EXPECT_GT(burning.z, 1000);
 }
 
+TEST_F(Seat, LeavesItsRocketsBehind) {
+    auto type = std::make_unique<dmWeaponInfo>();
+    type->Name = "rocket";
+    type->SubType = "Rockets";
+    type->Collidable = true;
+    type->Speed = 300;
+    type->MaxLength = 6000;
+    world.AddEquipment(std::move(type));
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ShipTarn& ship = Sit({"gun", "gun", "gun", "gun", "rocket", "gun"});
+    Weapon& launcher = ship.GetWeapons()[4];
+    launcher.SetAmmo(9);
+    Fly(1);
+    ship.triggers.Hold(Weapon::Secondary, true);
+    Fly(Frame);
+    const int left = launcher.GetAmmo();
+    const auto fly = [&](double seconds) {
+        TVector<double> before, after;
+        float size = 0;
+        EXPECT_TRUE(launcher.GetRocketPose(0, before, size));
+        Fly(seconds);
+        EXPECT_TRUE(launcher.GetRocketPose(0, after, size));
+        return (after - before).Length();
+    };
+    ship.Explode();
+    EXPECT_GT(fly(3), 200);
+    EXPECT_EQ(launcher.GetAmmo(), left) << "it fires no more";
+    ship.triggers.LetGo();
+    ship.Repair();
+    EXPECT_GT(fly(3), 200);
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
+}
+
 TEST_F(Seat, IsFoundAgainInASavedGame) {
     Storage saved;
     const char* const name = "Point \"A\" \\";

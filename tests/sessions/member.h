@@ -85,6 +85,14 @@ public:
         return nullptr;
     }
 
+    static NetShip* FindWreckWithRocket() {
+        for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
+            if (auto* const other = dynamic_cast<NetShip*>(ship);
+                other && other->IsExploded() && CountRockets(*other) > 0)
+                return other;
+        return nullptr;
+    }
+
     static std::string DescribeDamage(::Ship& ship) {
         std::string text;
         for (int i = 0; i < ship.GetDamageNodeCount(); ++i)

@@ -35,6 +35,8 @@ TEST(OtherSide, DISABLED_Guest) {
                     if (guest.CountRockets(*host) == 2)
                         guest.ShootRocketOf(*host);
                 }
+                if (NetShip* const wreck = guest.FindWreckWithRocket(); wreck && !wreck->GetDescription())
+                    guest.ShootRocketOf(*wreck);
                 if (guest.Hears("host: leave")) {
                     guest.GoToMenu();
                     guest.Enter("Join");
@@ -110,6 +112,12 @@ TEST(Session, IsForFightingAndTalking) {
         });
         launcher.StopFiring();
         player.WaitUntil([&] { return launcher.GetLiveRocketCount() == 1; }, 200);
+        // The other one outlives its ship for both, until it is shot down.
+        host.Ship().Explode();
+        player.WaitUntil([&] { return launcher.GetLiveRocketCount() == 0 || !host.Ship().destroyed; }, 200);
+        EXPECT_TRUE(host.Ship().destroyed);
+        player.WaitUntil([&] { return !host.Ship().destroyed; }, 200);
+        player.WaitUntil(comes, 200);
 
         host.Ship().damageCoef = 100;
         player.WaitUntil(
