@@ -189,8 +189,8 @@ void GroundMateriel::DriveTo(const TVector<double>& point) {
     }
     way = way * (1 / left);
     const SphericalPosition next = SphericalPosition::FromPoint(GetPosition() + way * step);
-    place = {next.Latitude, next.Longitude, 0}; // its height follows softly
-    SetPosition(next.ToPoint());
+    place = {next.Latitude, next.Longitude, 0};
+    UpdatePlacement(true);
     StandOnGround(way.ToFloat(), time);
 }
 

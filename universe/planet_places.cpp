@@ -117,6 +117,7 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
     , sea(folder, planet.Radius)
     , clouds(folder, planet.Radius)
+    , puffs(folder, planet.Radius)
     , forest(folder, ground.GetMap(), planet.Radius) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
 }
@@ -248,6 +249,8 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
     nothing.projection = {{}, {}, {}, {}}; // all of it becomes a point
     landscape.Draw(nothing, Landscape::AllAreas);
     clouds.Draw(nothing);
+    nothing.camera = nothing.camera * ((planet.Radius + 1) / nothing.camera.Length());
+    puffs.Draw(nothing);
     DevEndScene();
     if (!isLow)
         landscape.Release();
@@ -261,9 +264,20 @@ void TarnWorld::DrawAround(const BodyView& view) {
         DrawShroud(turned);
     air.Draw(turned);
     if (view.showsClouds)
-        clouds.Draw(turned);
+        DrawClouds(turned);
     if (active)
         DrawAurora(turned);
+}
+
+// Those behind first.
+void TarnWorld::DrawClouds(const BodyView& view) {
+    const bool isAbove = GetHeight(view.camera * 1000) * 1000 > CloudPuffs::LayerHeight;
+    if (!isAbove)
+        clouds.Draw(view);
+    if (low)
+        puffs.Draw(view);
+    if (isAbove)
+        clouds.Draw(view);
 }
 
 // Twice as wide as the globe, in the plane of its edge.

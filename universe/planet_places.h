@@ -2,6 +2,7 @@
 
 #include "planets/atmosphere.h"
 #include "planets/cloud_layer.h"
+#include "planets/cloud_puffs.h"
 #include "planets/forest.h"
 #include "planets/globe_kinds.h"
 #include "planets/ground.h"
@@ -77,6 +78,7 @@ private:
     unsigned GetLandscapeDetail() const;
     void DrawAurora(const BodyView& view) const;
     void DrawMap(const BodyView& view);
+    void DrawClouds(const BodyView& view);
     void DrawShroud(const BodyView& view) const;
 
     std::unique_ptr<Globe> globe, mapGlobe; // the latter once it is asked for
@@ -86,6 +88,7 @@ private:
     Landscape landscape;
     Sea sea;
     CloudLayer clouds;
+    CloudPuffs puffs;
     Forest forest;
     bool active = false, low = false;
     double unturned = 0; // radians by which the ground has turned and orientations on it haven't yet

@@ -50,6 +50,7 @@ int main(int count, char** words) {
             MakeSky(game);
             MakeHyperspace(game);
             MakeTrees(game);
+            MakeClouds(game);
         },
         [&] {
             MakeRooms(content, game);

@@ -102,7 +102,9 @@ TEST_F(Site, VehiclesDriveAndFight) {
     auto& tank = Bring<GroundMateriel>("Tank");
     const StaticObject& rig = Bring("Mine Rig"); // both go round with the planet
     tank.SetOrder(Beside(rig, {150, 80, 0}), false);
-    Wait(20);
+    Wait(4);
+    EXPECT_NEAR(game->starSystem->SurfaceDistance(tank.GetPosition(), nullptr), 0, 0.1) << "on its way";
+    Wait(16);
     EXPECT_EQ(tank.GetOrder(), GroundMateriel::Wait);
     tank.UpdatePlacement(true);
     EXPECT_LT((tank.GetPosition() - Beside(rig, {150, 80, 0})).Length(), 40) << "but for hills";

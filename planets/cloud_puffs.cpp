@@ -1,0 +1,195 @@
+#include "planets/cloud_puffs.h"
+
+#include "engine/core/random.h"
+#include "engine/render/state_scope.h"
+#include "engine/render/texture_loading.h"
+#include "planets/globe.h"
+#include "planets/land_shader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+namespace {
+
+constexpr double CellSize = 1600, Farthest = 26000;       // metres
+constexpr double SeenFully = 7000, HighestCamera = 12000; // metres over the sea
+constexpr std::size_t Most = 2500;                        // puffs
+constexpr int Kinds = 15, Columns = 4;                    // of clouds, and of puffs in the picture
+
+IndexBufferHolder MakeIndices() {
+    std::vector<std::uint16_t> indices;
+    for (std::size_t puff = 0; puff < Most; ++puff)
+        for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(static_cast<std::uint16_t>(4 * puff + corner));
+    return MakeIndexBuffer(indices);
+}
+
+struct Axes {
+    TVector<double> east, north;
+};
+Axes AxesAt(const TVector<double>& up) {
+    Axes axes;
+    (std::abs(up.y) < 0.9999 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(axes.east, up);
+    axes.east.Normalize();
+    up.Cross(axes.north, axes.east);
+    return axes;
+}
+
+} // namespace
+
+CloudPuffs::CloudPuffs(const std::string& folder, double radius)
+    : radius(radius * 1000)
+    , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_puffs.psh", LandVertexLayout))
+    , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
+    , air(LoadPlanetTexture(folder, "AtmTex0", false))
+    , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
+    , indices(MakeIndices()) {
+    Random random(814);
+    const auto chance = [&] { return static_cast<float>(random.Next()) / Random::Max; };
+    for (int kind = 0; kind < Kinds; ++kind) {
+        std::vector<Puff>& puffs = kinds.emplace_back();
+        const int most = 5 + random.Next() % 10;
+        for (int i = 0; i < most; ++i) {
+            // Flat below, and higher in the middle.
+            const float angle = 2 * std::numbers::pi_v<float> * chance(), away = std::sqrt(chance());
+            const float up = chance() * (1 - away);
+            puffs.push_back({{std::cos(angle) * away * 560, std::sin(angle) * away * 420, up * 420},
+                             300 + 220 * chance() - 100 * up,
+                             random.Next() % (Columns * Columns)});
+        }
+    }
+}
+
+void CloudPuffs::Follow(const TVector<double>& camera) {
+    const double latitude = std::asin(std::clamp(camera.y / camera.Length(), -1.0, 1.0)),
+                 longitude = std::atan2(camera.z, camera.x);
+    const auto columnsOf = [&](int at) {
+        const double round = std::cos((at + 0.5) * CellSize / radius - std::numbers::pi / 2);
+        return std::max(static_cast<int>(2 * std::numbers::pi * radius * round / CellSize), 1);
+    };
+    const auto columnAt = [&](int at) {
+        return static_cast<int>(std::floor(longitude / 2 / std::numbers::pi * columnsOf(at)));
+    };
+    const int newRing = static_cast<int>((latitude + std::numbers::pi / 2) * radius / CellSize);
+    if (newRing == ring && columnAt(newRing) == column)
+        return;
+    ring = newRing;
+    column = columnAt(newRing);
+    clouds.clear();
+    const int reach = static_cast<int>(Farthest / CellSize) + 1;
+    for (int y = ring - reach; y <= ring + reach; ++y)
+        for (int x = columnAt(y) - reach; x <= columnAt(y) + reach; ++x) {
+            const int columns = columnsOf(y), place = (x % columns + columns) % columns;
+            Random random(static_cast<std::uint32_t>(y) * 7919u + static_cast<std::uint32_t>(place) * 31u);
+            random.Next(); // the first one hardly differs between neighbours
+            const auto chance = [&] { return static_cast<double>(random.Next()) / Random::Max; };
+            // Regions with many clouds, and others with few.
+            const double weather = 0.22 + 0.18 * std::sin(y * 0.11) * std::sin(place * 0.13);
+            if (chance() > weather)
+                continue;
+            const double up = (y + chance()) * CellSize / radius - std::numbers::pi / 2,
+                         around = (place + chance()) / columns * 2 * std::numbers::pi;
+            const double height = radius + LayerHeight + 500 * chance();
+            clouds.push_back({TVector<double>{std::cos(up) * std::cos(around), std::sin(up),
+                                              std::cos(up) * std::sin(around)} *
+                                  height,
+                              &kinds[static_cast<std::size_t>(random.Next() % Kinds)]});
+        }
+}
+
+void CloudPuffs::LayCorners(const BodyView& view, const TVector<double>& origin) {
+    struct Seen {
+        N5mVector place; // from the origin
+        float distance;
+        const Puff* puff;
+    };
+    const TVector<double> camera = view.camera * 1000;
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, camera);
+    const Axes axes = AxesAt(up);
+    std::vector<Seen> seen;
+    for (const Cloud& cloud : clouds)
+        for (const Puff& puff : *cloud.kind) {
+            const TVector<double> place = cloud.place + axes.east * static_cast<double>(puff.place.x) +
+                                          axes.north * static_cast<double>(puff.place.y) +
+                                          up * static_cast<double>(puff.place.z);
+            const float distance = static_cast<float>((place - camera).Length());
+            if (distance < Farthest)
+                seen.push_back({(place - origin).ToFloat(), distance, &puff});
+        }
+    std::sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) { return a.distance > b.distance; });
+    if (seen.size() > Most)
+        seen.erase(seen.begin(), seen.end() - Most);
+
+    const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
+    std::vector<LandVertex> corners;
+    corners.reserve(4 * seen.size());
+    for (const auto& [place, distance, puff] : seen) {
+        const N5mVector back = (eye - place) * (1 / std::max(distance, 1.0f));
+        N5mVector right, high;
+        above.Cross(right, back);
+        if (right.LengthSquared() < 1e-6f)
+            right = axes.east.ToFloat();
+        NormalizeFloatVector(right, right);
+        back.Cross(high, right);
+        // They come out of the haze, and nobody bumps into one.
+        constexpr float comes = 6000, near = 60, clear = 400; // metres
+        const float part = std::min(std::clamp((static_cast<float>(Farthest) - distance) / comes, 0.0f, 1.0f),
+                                    std::clamp((distance - near) / clear, 0.0f, 1.0f));
+        const float left = static_cast<float>(puff->picture % Columns) / Columns,
+                    low = static_cast<float>(puff->picture / Columns) / Columns;
+        for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
+            const N5mVector aside = right * static_cast<float>(x) + high * static_cast<float>(y);
+            N5mVector normal;
+            NormalizeFloatVector(normal, aside + back * 0.6f + above * 0.4f);
+            corners.push_back({place + aside * puff->size, normal,
+                               left + static_cast<float>(x + 1) * (0.5f / Columns),
+                               low + static_cast<float>(y + 1) * (0.5f / Columns), part, 0,
+                               static_cast<float>(LayerHeight)});
+        }
+    }
+    count = static_cast<UINT>(seen.size());
+    void* data = nullptr;
+    DevLockBuffer(vertices.get(), data);
+    std::memcpy(data, corners.data(), corners.size() * sizeof(LandVertex));
+    DevUnlockBuffer(vertices.get());
+}
+
+void CloudPuffs::Draw(const BodyView& view) {
+    const double height = view.camera.Length() * 1000 - radius;
+    if (!shaders || !picture || height > HighestCamera)
+        return;
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, view.camera);
+    const TVector<double> origin = up * radius;
+    Follow(view.camera);
+    LayCorners(view, origin);
+    if (count == 0)
+        return;
+    SetLandConstants(view, {origin, radius, 1, 1, 1});
+    const float part =
+        static_cast<float>(std::clamp((HighestCamera - height) / (HighestCamera - SeenFully), 0.0, 1.0));
+    const float look[4] = {part, 0, 0, 0};
+    DevSetPixelShaderConstants(3, look, 1);
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    for (const DWORD stage : {0u, 3u}) {
+        states.Clamp(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, stage == 3 ? D3DTEXF_NONE : D3DTEXF_POINT);
+    }
+    DevSetTexture(picture.get(), 0);
+    DevSetTexture(air.get(), 3);
+    shaders.Bind();
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
+    DevSetIndexBuffer(indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, 4 * count, 0, 2 * count);
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+    DevSetTexture(nullptr, 3);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+
+#include <string>
+#include <vector>
+
+// Heaps of clouds over the ground round a camera. They stand over the same places whenever somebody comes
+// back.
+class CloudPuffs {
+public:
+    CloudPuffs(const std::string& folder, double radius); // kilometres
+
+    static constexpr double LayerHeight = 3500; // metres over the sea
+    void Draw(const BodyView& view);
+
+private:
+    struct Puff {
+        N5mVector place; // metres: X to the east, Y to the north, Z up
+        float size;
+        int picture;
+    };
+    struct Cloud {
+        TVector<double> place; // metres, from the planet's centre
+        const std::vector<Puff>* kind;
+    };
+    void Follow(const TVector<double>& camera);
+    void LayCorners(const BodyView& view, const TVector<double>& origin);
+
+    const double radius; // metres
+    ShaderPair shaders;
+    TextureHolder picture, air;
+    VertexBufferHolder vertices; // laid anew in each picture
+    IndexBufferHolder indices;
+    std::vector<std::vector<Puff>> kinds;
+    std::vector<Cloud> clouds;
+    int ring = -1, column = -1; // over which the camera was
+    UINT count = 0;             // of puffs in the picture
+};
