@@ -37,6 +37,7 @@ protected:
 } // namespace
 
 TEST_F(SeaStage, HasWavesNearBy) {
+    game->SetDetailEnabled(GameApp::CloudDetail, false);
     Draw({0, 0, 6100}, {0, 0, 0});
     const TVector<double> sea = FindSea();
     const double radius = game->starSystem->Radius();
@@ -44,7 +45,7 @@ TEST_F(SeaStage, HasWavesNearBy) {
     sea.Cross(north, {0, 1, 0});
     up = sea.ToFloat();
     std::size_t colours[2];
-    for (const double height : {0.03, 13.0}) { // the latter is above the clouds
+    for (const double height : {0.03, 8.0}) {
         const TVector<double> camera = sea * (radius + height);
         Shoot(height < 1 ? "sea_low.png" : "sea_high.png", camera, camera + north - sea * 0.15);
         colours[height > 1] = CountColours(Read());
