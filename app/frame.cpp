@@ -322,9 +322,6 @@ void DrawCockpit(Frame& frame) {
         return;
     if (frame.furtherMonitor && frame.ship->observerType != 0)
         return;
-    frame.location.ApplyAltitudeFog(frame.ship->GetPosition());
-    if (frame.ship->IsCockpitView())
-        DevSetFogEnabled(0);
     frame.ship->RenderCockpit({});
     frame.ship->UpdateCannonNodes();
 }

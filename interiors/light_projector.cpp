@@ -2,6 +2,7 @@
 
 #include "effects/kept_states.h"
 #include "effects/screen_pass.h"
+#include "effects/screen_region.h"
 #include "engine/core/cross.h"
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
@@ -74,44 +75,15 @@ N5mMatrix ReadPicture(const N5mMatrix& frame) {
     return frame * toTexture;
 }
 
-// The part of the picture in which shadows may fall, from -1 to 1 each way.
-struct Region {
-    float left = 1, right = -1, bottom = 1, top = -1;
-
-    void Add(float x, float y) {
-        left = std::min(left, x), right = std::max(right, x);
-        bottom = std::min(bottom, y), top = std::max(top, y);
-    }
-};
-
 // From the side of the caster's ball that looks at the lamp to where his shadow ends, as deep as the lamp
 // sees that.
-void AddShadow(Region& region, const N5mMatrix& frame, float end, const D3DMATRIX& toScreen) {
+void AddShadow(ScreenRegion& region, const N5mMatrix& frame, float end, const D3DMATRIX& toScreen) {
     N5mMatrix fromLamp;
     N5mMatrix::Inverse(fromLamp, frame);
     for (int corner = 0; corner < 8; ++corner) {
         N5mVector p{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.0f};
-        p.TransformPointSelf(fromLamp);
-        const auto transformed = [&](int column) {
-            const auto& m = toScreen.m;
-            return p.x * m[0][column] + p.y * m[1][column] + p.z * m[2][column] + m[3][column];
-        };
-        constexpr float near = 0.01f;
-        const float w = transformed(3);
-        if (w > near)
-            region.Add(transformed(0) / w, transformed(1) / w);
-        else
-            region = {-1, 1, -1, 1}; // beside the eye it may be anywhere
+        region.Add(p.TransformPointSelf(fromLamp), toScreen);
     }
-}
-
-void ClipTo(const Region& region) {
-    IDirect3DDevice9& device = *DevGetDevice();
-    const float planes[][4] = {
-        {1, 0, 0, -region.left}, {-1, 0, 0, region.right}, {0, 1, 0, -region.bottom}, {0, -1, 0, region.top}};
-    for (DWORD i = 0; i < std::size(planes); ++i)
-        device.SetClipPlane(i, planes[i]);
-    device.SetRenderState(D3DRS_CLIPPLANEENABLE, (1u << std::size(planes)) - 1);
 }
 
 // From the world to the screen.
@@ -184,10 +156,10 @@ void LightProjector::Darken(std::span<const N5mMatrix> frames, float reach,
         DevSetTexture(targets->Shared(0), i);
     // Each pixel costs as many textures as there are casters.
     const D3DMATRIX camera = GetCamera();
-    Region region;
+    ScreenRegion region;
     for (const N5mMatrix& frame : frames)
         AddShadow(region, frame, 1 + reach * N5mVector{frame.x.z, frame.y.z, frame.z.z}.Length(), camera);
-    ClipTo(region);
+    region.Clip();
     drawRoom([&](N5tNode&, int code, int) {
         if (code != 2)
             return int(code == 0);

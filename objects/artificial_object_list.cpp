@@ -149,8 +149,6 @@ void ArtificialObjectList::Draw(const View& view, const Sphere* sphere, DWORD fl
         } else if (object.IsOnGround()) {
             object.RenderAtWithMatrix(view.camera, ground, flags, extra);
         } else {
-            if (game.starSystem)
-                game.starSystem->ApplyAltitudeFog(object.GetPosition());
             object.RenderAt(view.camera, flags, extra);
         }
     }

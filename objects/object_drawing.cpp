@@ -1,11 +1,13 @@
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/node.h"
+#include "objects/draw_in_air.h"
 #include "objects/game_scene.h"
 #include "objects/object_shadow.h"
 #include "objects/seen_distance.h"
 #include "objects/static_object.h"
 #include "player/ship_tarn.h"
+#include "universe/location.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,9 +70,20 @@ void StaticObject::Render(DWORD flags, DrawExtra extra) {
     N5tNode* node = model;
     if (!node || !visible)
         return;
-    node->Draw(flags, extra);
+    DrawInAir(*this, *node, flags, extra);
     if (!IsBeingRemoved() && !IsInstantiating() && shadow && IsNearCamera() && !game.playerShip->destroyed)
         DrawShadow();
+}
+
+// Whoever draws by a callback of his own doesn't want to see its colours.
+void DrawInAir(const StaticObject& object, N5tNode& model, DWORD flags, DrawExtra extra) {
+    TarnLocation* const location = object.game.starSystem.get();
+    const bool hazy = location && !(flags & DrawWithCallback);
+    if (hazy)
+        location->ApplyAltitudeFog(object.GetPosition());
+    model.Draw(flags, extra);
+    if (hazy)
+        DevSetFogEnabled(0);
 }
 
 void StaticObject::DrawShadow() {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/core/matrix.h"
-#include "engine/render/effect.h"
-#include "engine/render/render_targets.h"
+#include "objects/shadow_picture.h"
 
 class StaticObject;
 
@@ -11,21 +9,13 @@ class StaticObject;
 class ObjectShadow {
 public:
     ObjectShadow(); // on any thread; everything else on the main thread
-    ~ObjectShadow();
-    ObjectShadow(const ObjectShadow&) = delete;
-    ObjectShadow& operator=(const ObjectShadow&) = delete;
 
     // The receiver's world matrix lies on the device layer's stack. The light is a direction in the location.
     void Draw(StaticObject& caster, StaticObject& receiver, const N5mVector& light, float strength);
 
 private:
-    void DrawPicture(StaticObject& caster);
-    void Darken(StaticObject& receiver, const N5mMatrix& toPicture, float strength);
-
-    const EffectHolder casting; // both may be missing
-    const EffectHolder receiving;
-    RenderTargetSet* target = nullptr; // its picture is shared by all shadows
-    N5mMatrix lightView;               // from the space around the caster into the light's
+    ShadowPicture picture;
+    const EffectHolder receiving; // may be missing
 };
 
 // How strongly a light throws shadows onto an object whose upper side looks along an axis, and the direction

@@ -25,7 +25,7 @@ constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSA
 // What the shader reads of a level.
 struct Level {
     float aside, up;       // the way of the look
-    float hidden, unused1; // how much of the sky
+    float hidden, hazed;   // how much of the sky the air hides, and the haze
     float sunUp, sunAside; // the ground's direction below the place where the air is densest
     float unused2, unused3;
 };
@@ -52,15 +52,16 @@ IndexBufferHolder MakeIndices() {
 }
 
 // The air along a look that begins at a height and leaves the way down by an angle, as a multiple of all the
-// air straight up.
-double GetAir(double height, double angle) {
+// air straight up. It gets thinner by a factor of e in a height.
+double GetAir(double height, double angle, double thinning) {
     constexpr int steps = 40;
+    const double top = 1 + 8 * thinning;
     const double nearest = height * std::cos(angle), // the place on the look that is nearest to the ground
         lowest = std::max(height * std::sin(angle), 1.0);
     const double reach =
         nearest > 0
-            ? 5 * std::sqrt(2 * lowest * Thinning)
-            : std::sqrt(nearest * nearest + Top * Top - std::min(height, Top) * std::min(height, Top)) +
+            ? 5 * std::sqrt(2 * lowest * thinning)
+            : std::sqrt(nearest * nearest + top * top - std::min(height, top) * std::min(height, top)) +
                   nearest;
     const double from = std::max(nearest - reach, 0.0), to = std::max(nearest, 0.0) + reach;
     const double step = (to - from) / steps;
@@ -69,16 +70,20 @@ double GetAir(double height, double angle) {
         const double along = from + (i + 0.5) * step;
         const double radius =
             std::sqrt(height * height - 2 * height * along * std::cos(angle) + along * along);
-        sum += std::exp(-std::max(radius - 1, 0.0) / Thinning);
+        sum += std::exp(-std::max(radius - 1, 0.0) / thinning);
     }
-    return sum * step / Thinning;
+    return sum * step / thinning;
 }
 
-Level MakeLevel(double height, double angle, float depth) {
+Level MakeLevel(double height, double angle, float depth, const HazeView& haze, double metres) {
     Level level{};
     level.aside = static_cast<float>(std::sin(angle));
     level.up = static_cast<float>(-std::cos(angle));
-    level.hidden = static_cast<float>(1 - std::exp(-depth * GetAir(height, angle)));
+    level.hidden = static_cast<float>(1 - std::exp(-depth * GetAir(height, angle, Thinning)));
+    if (haze.density > 0) {
+        const double air = GetAir(height, angle, haze.thinning / metres);
+        level.hazed = static_cast<float>(1 - std::exp(-air * haze.density * haze.thinning));
+    }
     const double along = std::max(height * std::cos(angle), 0.0);
     const double up = height - along * std::cos(angle), aside = along * std::sin(angle);
     const double length = std::hypot(up, aside);
@@ -108,7 +113,8 @@ void Atmosphere::Draw(const BodyView& view) const {
     for (int i = 0; i <= Levels; ++i) {
         const double part = static_cast<double>(i) / Levels;
         // Most of the air, and of its change, is near the ground.
-        levels[i] = MakeLevel(height, first + (last - first) * std::pow(part, height > Top ? 1.4 : 3), depth);
+        levels[i] = MakeLevel(height, first + (last - first) * std::pow(part, height > Top ? 1.4 : 3), depth,
+                              view.haze, radius * 1000);
     }
     if (height > Top)
         levels[Levels].hidden = 0;
@@ -126,6 +132,9 @@ void Atmosphere::Draw(const BodyView& view) const {
     const float sun[4] = {view.towardsSun.DotWith(aside), view.towardsSun.DotWith(up),
                           view.towardsSun.DotWith(ahead), 0.5f};
     DevSetVertexShaderConstants(4, sun, 1);
+    const N5mVector &haze = view.haze.away, more = view.haze.sunward - haze;
+    const float hazed[2][4] = {{haze.x, haze.y, haze.z, 0}, {more.x, more.y, more.z, 0}};
+    DevSetVertexShaderConstants(5, hazed[0], 2);
     DevSetVertexShaderConstants(10, &levels[0].aside, 2 * (Levels + 1));
     const float light[4] = {view.sun.r, view.sun.g, view.sun.b, 1};
     DevSetPixelShaderConstants(0, light, 1);

@@ -3,6 +3,17 @@
 #include "engine/core/matrix.h"
 #include "platform/graphics.h"
 
+// The haze over its ground, as it is seen from a place.
+struct HazeView {
+    float density = 0;       // how much a metre of it hides at the sea's height
+    float thinning = 1500;   // metres of height in which it gets thinner by a factor of e
+    float nearest = 0;       // metres that are free of it
+    N5mVector away, sunward; // its colours, away from the sun and towards it
+
+    float GetPart(double eye, double height, double distance) const; // that it hides, 0 to 1; all in metres
+    N5mVector GetColour(float towardsSun) const;                     // by the cosine of the angle to the sun
+};
+
 // How a body is seen from space. Lengths are kilometres, directions lie in the body's own axes.
 struct BodyView {
     TVector<double> camera; // from the body's centre
@@ -12,6 +23,7 @@ struct BodyView {
     D3DCOLORVALUE sun{1, 1, 1, 1};
     D3DCOLORVALUE ambient{};
     bool showsAir = true, showsClouds = true;
+    HazeView haze{};
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 
     // Leads what is so many kilometres long, and stands at the body's centre, into the eye.

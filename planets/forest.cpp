@@ -3,6 +3,7 @@
 #include "engine/core/random.h"
 #include "engine/render/frustum.h"
 #include "planets/globe.h"
+#include "planets/haze.h"
 #include "planets/picture_pass.h"
 
 #include <algorithm>
@@ -226,6 +227,8 @@ void Forest::Draw(const BodyView& view) const {
     DevSetPixelShaderConstants(0, light, 1);
 
     const PicturePass pass(shaders, picture.get(), StateScope::DepthWritten, PicturePass::Cut);
+    const double height = view.camera.Length() * 1000 - radius;
+    ApplyHaze(view.haze, {height, height, Farthest}, fromEye.z.DotWith(view.towardsSun), 1000);
     constexpr float shrink = 1 / 350.f; // the last metres in which they grow
     float constants[5][4] = {{aside.x, aside.y, aside.z, 0},
                              {up.x, up.y, up.z, 0},
@@ -233,4 +236,5 @@ void Forest::Draw(const BodyView& view) const {
                              {-shrink, static_cast<float>(Farthest) * shrink, 0, 1},
                              {}};
     DrawGroves(view, Farthest, constants);
+    DevSetFogEnabled(0);
 }

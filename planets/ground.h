@@ -16,6 +16,7 @@ public:
     // The ground turns under whoever asks, by so many radians about the Y axis.
     void SetTurn(double angle) { turn = angle; }
     const GroundMap& GetMap() const { return map; }
+    double GetRadius() const { return radius; } // of the sea
 
     bool GetBounds(TVector<double>& centre, double& boundingRadius) const override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,

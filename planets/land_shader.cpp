@@ -14,14 +14,15 @@ const D3DVERTEXELEMENT9 LandVertexLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DD
                                               D3DDECL_END()};
 static_assert(sizeof(LandVertex) == 44);
 
-void SetLandConstants(const BodyView& view, const LandShading& shading) {
-    // Metres from the origin, into kilometres before the eye.
-    const TVector<double> camera = view.camera * 1000 - shading.origin;
+N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin) {
     TVector<double> away;
-    (camera * -0.001).TransformPoint(away, view.toEye);
-    const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
-                          away.ToFloat()};
-    SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
+    (origin * 0.001 - view.camera).TransformPoint(away, view.toEye);
+    return {view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f, away.ToFloat()};
+}
+
+void SetLandConstants(const BodyView& view, const LandShading& shading) {
+    const TVector<double> camera = view.camera * 1000 - shading.origin;
+    SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, shading.origin), view.projection));
 
     constexpr double log2e = 1.4426950409;
     const double height = std::max(view.camera.Length() * 1000 - shading.radius, 0.0);
@@ -37,6 +38,13 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
         {shading.repeats, 1 / shading.tileLength, 0, shading.slopes},
         {up.x, up.y, up.z, 0}};
     DevSetVertexShaderConstants(4, constants[0], 5);
+    const HazeView& haze = view.haze;
+    const N5mVector more = haze.sunward - haze.away;
+    const float hazed[3][4] = {{f(-log2e * log2e * haze.density), f(log2e / haze.thinning),
+                                f(height * log2e / haze.thinning), haze.nearest},
+                               {haze.away.x, haze.away.y, haze.away.z, 0},
+                               {more.x, more.y, more.z, 0}};
+    DevSetVertexShaderConstants(9, hazed[0], 3);
     const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
                                {view.sun.r, view.sun.g, view.sun.b, 1},
                                {view.ambient.r, view.ambient.g, view.ambient.b, 0}};

@@ -22,4 +22,6 @@ struct LandShading {
     float slopes;           // how much they are shaded, 0 to 1
     float airDepth = 0.11f; // of all the air, straight up
 };
+// Leads from metres round an origin into kilometres before the eye.
+N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin);
 void SetLandConstants(const BodyView& view, const LandShading& shading);

@@ -363,6 +363,12 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
     }
 }
 
+void Landscape::DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const {
+    SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, origin), view.projection));
+    DrawGrids(place.DotWith(right), place.DotWith(ahead), reach);
+    DevSetIndexBuffer(nullptr);
+}
+
 void Landscape::DrawMap(const BodyView& view) const {
     if (!mapShaders || !anchored)
         return;

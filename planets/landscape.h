@@ -29,6 +29,9 @@ public:
     enum Areas { NearAreas, AllAreas };
     void Draw(const BodyView& view, Areas areas = NearAreas) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
+    // What lies round a place, in metres, with the shaders that are bound. They get its places from c0 on.
+    void DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const;
+    const TVector<double>& GetOrigin() const { return origin; } // of its vertices, in metres
 
 private:
     struct Grid;

@@ -1,6 +1,7 @@
 #include "planets/sea.h"
 
 #include "engine/render/state_scope.h"
+#include "planets/haze.h"
 
 #include <algorithm>
 #include <cmath>
@@ -58,5 +59,9 @@ void Sea::Draw(const BodyView& view) {
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, eye);
     DevSetTransform(TransformProjection, view.projection, 1);
+    N5mMatrix fromEye;
+    N5mMatrix::Inverse(fromEye, view.toEye);
+    ApplyHaze(view.haze, {height, 0, Reach / 2}, fromEye.z.DotWith(view.towardsSun), 1000);
     water->Render(eye, view.projection);
+    DevSetFogEnabled(0);
 }

@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "engine/render/node.h"
+#include "objects/draw_in_air.h"
 #include "objects/seen_distance.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
@@ -22,7 +23,7 @@ void Ship::Render(DWORD flags, DrawExtra extra) {
     constexpr float far = 900; // metres
     const bool isSeen = boundModel && !parts->glow.HidesShip();
     if (isSeen && distance > far)
-        GetActiveModel()->Draw(flags, extra);
+        DrawInAir(*this, *GetActiveModel(), flags, extra);
     else if (isSeen)
         RenderPosed(flags, extra);
     if (flags & DrawWithCallback)

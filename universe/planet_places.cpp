@@ -112,6 +112,7 @@ TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , globe(MakeLandGlobe(folder, planet.Radius))
     , air(folder, planet.Radius)
+    , haze(folder, planet.Radius)
     , shroud(folder + "shroud.tga")
     , ground(folder, planet.GetRadius())
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
@@ -196,6 +197,9 @@ static void LightNight(BodyView& view, double height) {
 
 void TarnWorld::DrawBody(const BodyView& view) {
     BodyView turned = Turned(view, planet.GroundTurn);
+    turned.haze = haze.See(view);
+    seen = view;
+    seen.haze = turned.haze;
     const double height = GetHeight(view.camera * 1000);
     LightNight(turned, height);
     if (active && height < PrepareHeight) {
@@ -213,6 +217,8 @@ void TarnWorld::DrawBody(const BodyView& view) {
     if (low) {
         landscape.Draw(turned);
         sea.Draw(turned);
+        if (game.IsDetailEnabled(GameApp::ObjectShadowDetail))
+            shadows.Draw(turned, ground, landscape);
         if (game.IsDetailEnabled(GameApp::ForestShadowDetail))
             forest.DrawShadows(turned);
         forest.Draw(turned);
@@ -248,6 +254,7 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
     nothing.camera = place;
     nothing.projection = {{}, {}, {}, {}}; // all of it becomes a point
     landscape.Draw(nothing, Landscape::AllAreas);
+    shadows.Prepare(nothing, landscape);
     clouds.Draw(nothing);
     nothing.camera = nothing.camera * ((planet.Radius + 1) / nothing.camera.Length());
     puffs.Draw(nothing);
@@ -259,7 +266,8 @@ void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
 void TarnWorld::DrawAround(const BodyView& view) {
     if (view.mapLight > 0)
         return;
-    const BodyView turned = Turned(view, planet.GroundTurn);
+    BodyView turned = Turned(view, planet.GroundTurn);
+    turned.haze = haze.See(view);
     if (shroud)
         DrawShroud(turned);
     air.Draw(turned);
@@ -278,6 +286,14 @@ void TarnWorld::DrawClouds(const BodyView& view) {
         puffs.Draw(view);
     if (isAbove)
         clouds.Draw(view);
+}
+
+// It is there from high up, too, but hides nothing: else the first ship in the air would need new shaders.
+void TarnWorld::ApplyAltitudeFog(const TVector<double>& position) {
+    const TVector<double> way = position - seen.camera * 1000;
+    const double distance = std::max(way.Length(), 1.0);
+    ApplyHaze(seen.haze, {GetHeight(seen.camera * 1000) * 1000, GetHeight(position) * 1000, distance},
+              (way * (1 / distance)).ToFloat().DotWith(seen.towardsSun));
 }
 
 // Twice as wide as the globe, in the plane of its edge.

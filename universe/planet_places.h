@@ -6,6 +6,7 @@
 #include "planets/forest.h"
 #include "planets/globe_kinds.h"
 #include "planets/ground.h"
+#include "planets/haze.h"
 #include "planets/landscape.h"
 #include "planets/ring_dust.h"
 #include "planets/rings.h"
@@ -13,6 +14,7 @@
 #include "planets/star_disc.h"
 #include "planets/star_explosion.h"
 #include "universe/asteroid_place.h"
+#include "universe/ground_shadows.h"
 #include "world/location.h"
 
 // The bodies of a star system as places to be in.
@@ -72,6 +74,7 @@ public:
     float RotationRate(const TVector<double>& position) const override;
     int DetailLevel(const TVector<double>& position) const override;
     bool StandsOnGround() const override { return low; }
+    void ApplyAltitudeFog(const TVector<double>& position) override;
 
 private:
     void TurnGround(double angle);
@@ -83,6 +86,8 @@ private:
 
     std::unique_ptr<Globe> globe, mapGlobe; // the latter once it is asked for
     Atmosphere air;
+    const Haze haze;
+    BodyView seen;              // in the last picture
     const FacingPicture shroud; // a glow that is seen from far away
     PlanetGround ground;
     Landscape landscape;
@@ -90,6 +95,7 @@ private:
     CloudLayer clouds;
     CloudPuffs puffs;
     Forest forest;
+    GroundShadows shadows;
     bool active = false, low = false;
     double unturned = 0; // radians by which the ground has turned and orientations on it haven't yet
 };

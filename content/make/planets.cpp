@@ -16,9 +16,10 @@ struct Air {
 };
 
 Colour Scattered(const Air& air, float thickness, float sun) {
-    const float day = Ramp(-0.16f, 0.22f, sun), low = 1 - Ramp(-0.05f, 0.3f, sun);
-    const Colour light = Mix(air.light, air.dusk, low) * day;
     const auto part = [&](float depth) { return 1 - std::exp(-depth * thickness); };
+    // A low sun colours only what it shines through for long: above it stays blue.
+    const float day = Ramp(-0.2f, 0.14f, sun), low = 1 - Ramp(-0.05f, 0.3f, sun);
+    const Colour light = Mix(air.light, air.dusk, low * std::min(part(air.depth.g) * 1.4f, 1.0f)) * day;
     return {light.r * part(air.depth.r), light.g * part(air.depth.g), light.b * part(air.depth.b),
             part(air.depth.g)};
 }

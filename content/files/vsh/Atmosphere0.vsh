@@ -1,7 +1,9 @@
 ; Air beside the ground. A vertex names the registers of its level, and the direction round the way down.
-; c0-c3: into the picture; c4: the sun in the same axes, and a half; from c10 on two registers for each level
+; c0-c3: into the picture; c4: the sun in the same axes, and a half; c5, c6: the haze's colour, and what it has more of
+; towards the sun; from c10 on two registers for each level
 vs_1_1
 dcl_position v0
+def c7, 0, 0, 0, 0
 mov a0.x, v0.x
 mov r0, c[a0.x + 10]
 mov r1, c[a0.x + 11]
@@ -22,3 +24,11 @@ mad r4.x, r1.x, c4.y, r4.x
 mad r5.y, r4.x, c4.w, c4.w
 mov r5.x, r0.z
 mov oT0.xy, r5
+; the haze before the air
+dp3 r4.x, r2, c4
+max r4.x, r4.x, c7.x
+mul r4.x, r4.x, r4.x
+mul r4.x, r4.x, r4.x
+mad r4.xyz, c6, r4.x, c5
+mov oD0.xyz, r4
+mov oD0.w, r0.w

@@ -2,12 +2,14 @@
 ; c0-c3: into the picture   c4: the camera, and the air's density there   c5: towards the sun, and its height
 ; c6: how the density falls with the height, the air's depth, 1 / radius, a half
 ; c7: repeats of the bumps on the map and of the ground in a metre, and how much slopes are shaded   c8: up
+; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
+; c10, c11: its colour, and what it has more of towards the sun
 vs_1_1
 dcl_position v0
 dcl_normal v1
 dcl_texcoord0 v2
 dcl_texcoord1 v3
-def c20, 0, 1, 4, 0.5
+def c20, 0, 1, 4, 0.01
 m4x4 oPos, v0, c0
 mov oT0.xy, v2
 mul oT1.xy, v2, c7.x
@@ -44,6 +46,31 @@ dp3 r4.z, v1, c8
 mul r2.xyz, r2, r3.x
 dp3 r4.w, r2, c8
 mov oT4, r4
+; the haze, by what lies between the heights of both ends
+max r5.x, v3.x, c20.x
+mul r5.x, r5.x, c9.y
+sub r5.y, r5.x, c9.z
+max r5.y, r5.y, -r5.y
+max r5.y, r5.y, c20.w
+min r5.x, r5.x, c9.z
+exp r5.z, -r5.x
+exp r5.w, -r5.y
+sub r5.w, c20.y, r5.w
+mul r5.z, r5.z, r5.w
+rcp r5.w, r5.y
+mul r5.z, r5.z, r5.w
+sub r5.w, r2.w, c9.w
+max r5.w, r5.w, c20.x
+mul r5.z, r5.z, r5.w
+mul r5.z, r5.z, c9.x
+exp r5.z, r5.z
+dp3 r6.x, r2, c5
+max r6.x, r6.x, c20.x
+mul r6.x, r6.x, r6.x
+mul r6.x, r6.x, r6.x
+mad r6.xyz, c11, r6.x, c10
+mov oD0.xyz, r6
+sub oD0.w, c20.y, r5.z
 ; towards the camera, for the sun on the water
 sub r2.xyz, c5, r2
 mov oT5.xyz, r2

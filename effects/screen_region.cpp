@@ -1,0 +1,31 @@
+#include "effects/screen_region.h"
+
+#include "engine/render/device.h"
+
+#include <algorithm>
+#include <iterator>
+
+void ScreenRegion::Add(const N5mVector& point, const D3DMATRIX& toScreen) {
+    const auto transformed = [&](int column) {
+        const auto& m = toScreen.m;
+        return point.x * m[0][column] + point.y * m[1][column] + point.z * m[2][column] + m[3][column];
+    };
+    constexpr float near = 0.01f;
+    const float w = transformed(3);
+    if (w <= near) { // beside the eye it may be anywhere
+        left = bottom = -1;
+        right = top = 1;
+        return;
+    }
+    const float x = transformed(0) / w, y = transformed(1) / w;
+    left = std::min(left, x), right = std::max(right, x);
+    bottom = std::min(bottom, y), top = std::max(top, y);
+}
+
+void ScreenRegion::Clip() const {
+    IDirect3DDevice9& device = *DevGetDevice();
+    const float planes[][4] = {{1, 0, 0, -left}, {-1, 0, 0, right}, {0, 1, 0, -bottom}, {0, -1, 0, top}};
+    for (DWORD i = 0; i < std::size(planes); ++i)
+        device.SetClipPlane(i, planes[i]);
+    device.SetRenderState(D3DRS_CLIPPLANEENABLE, (1u << std::size(planes)) - 1);
+}

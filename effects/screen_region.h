@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/core/matrix.h"
+#include "platform/graphics.h"
+
+// The part of the picture in which something lies. What is drawn can be cut to it.
+class ScreenRegion {
+public:
+    void Add(const N5mVector& point, const D3DMATRIX& toScreen);
+    void Clip() const; // until D3DRS_CLIPPLANEENABLE is 0 again
+
+private:
+    float left = 1, right = -1, bottom = 1, top = -1; // from -1 to 1 each way
+};

@@ -1,0 +1,111 @@
+#include "objects/shadow_picture.h"
+
+#include "engine/render/device.h"
+#include "engine/render/material_matrices.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/scene_lights.h"
+#include "objects/static_object.h"
+
+namespace {
+
+constexpr UINT pictureSize = 256;
+constexpr DWORD pictureFormat = 21;
+
+N5mVector CrossUnit(const N5mVector& a, const N5mVector& b) {
+    N5mVector out;
+    a.Cross(out, b);
+    return N5mVector::Normalize(out, out);
+}
+
+// From around a ball into a square view of it, along the light: depth 0.5 lies in the ball's middle.
+N5mMatrix LookWithLight(const N5mVector& centre, float radius, const N5mVector& light) {
+    const N5mVector other = std::abs(light.x) < 0.7f ? N5mVector{1, 0, 0} : N5mVector{0, 1, 0};
+    const N5mVector up = CrossUnit(CrossUnit(light, other), light);
+    const N5mVector eye = centre - light * (2 * radius);
+    N5mMatrix view, projection;
+    N5mMatrix::LookAt(view, eye, eye + light, up);
+    return view * N5mMatrix::Orthographic(projection, 2 * radius, 1, 0, 4 * radius);
+}
+
+// Without a depth surface: the screen's may be smaller than the picture.
+class NoDepthScope {
+public:
+    NoDepthScope() {
+        DevGetDevice()->GetDepthStencilSurface(&before);
+        DevGetDevice()->SetDepthStencilSurface(nullptr);
+        DevSetDepthTest(0);
+    }
+    ~NoDepthScope() {
+        DevSetDepthTest(1);
+        DevGetDevice()->SetDepthStencilSurface(before);
+        if (before)
+            before->Release();
+    }
+    NoDepthScope(const NoDepthScope&) = delete;
+    NoDepthScope& operator=(const NoDepthScope&) = delete;
+
+private:
+    IDirect3DSurface9* before = nullptr;
+};
+
+} // namespace
+
+DrawCallback DrawWithShadowEffect(N5xEffect& effect, const N5mMatrix& fromWorld) {
+    return [&effect, &fromWorld](N5tNode&, int code, int pass) -> int {
+        if (code == 1) {
+            effect.End();
+            return 0;
+        }
+        if (code == 2)
+            return effect.Pass(static_cast<unsigned>(pass));
+        N5mMatrix place;
+        DevGetTransform(TransformWorld, place);
+        place.MultiplySelf(fromWorld);
+        effect.SetVector("vec0", MatrixColumn(place, 0));
+        effect.SetVector("vec1", MatrixColumn(place, 1));
+        effect.SetVector("vec2", MatrixColumn(place, 2));
+        return static_cast<int>(effect.Begin());
+    };
+}
+
+N5mMatrix OrientationMatrix(const StaticObject& object) {
+    N5mMatrix matrix;
+    return object.GetOrientation().ToMatrix(matrix);
+}
+
+ShadowPicture::ShadowPicture()
+    : casting(LoadEffect("ShipShadow")) {}
+
+ShadowPicture::~ShadowPicture() {
+    if (target)
+        ReleaseRenderTargets(target);
+}
+
+IDirect3DTexture9* ShadowPicture::Draw(StaticObject& caster, const N5mVector& light, N5mMatrix& toPicture) {
+    const N5tNode* model = caster.GetModelNode();
+    if (!model || !casting)
+        return nullptr;
+    if (!target) {
+        const DeviceScope scope("ObjectShadow");
+        target = AcquireRenderTargets(pictureSize, pictureSize, pictureFormat, 0, 1);
+        if (!target)
+            return nullptr;
+    }
+    // Everything is seen from the caster's place, where floats are exact.
+    const N5mMatrix place = OrientationMatrix(caster);
+    N5mVector centre;
+    model->centre.TransformPoint(centre, place);
+    toPicture = LookWithLight(centre, model->radius, light);
+
+    const NoDepthScope noDepth;
+    const RenderTargetScope scope(*target->Shared(0));
+    DevClear(ClearTarget, 0);
+    const float detail = CurrentSceneLights().progressiveMeshDetail;
+    SetProgressiveMeshDetailFactor(0);
+    DevPushWorldMatrix(place, 0);
+    const DrawCallback callback = DrawWithShadowEffect(*casting, toPicture);
+    caster.Render(DrawWithCallback | DrawUnculled, &callback);
+    DevPopWorldMatrix();
+    SetProgressiveMeshDetailFactor(detail);
+    return target->Shared(0);
+}

@@ -1,0 +1,92 @@
+#include "planets/haze.h"
+
+#include "engine/render/device.h"
+#include "engine/render/texture_image.h"
+#include "planets/globe.h"
+#include "platform/files.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+namespace {
+
+constexpr double FullBelow = 15, NoneFrom = 50; // kilometres: from space nobody sees it
+
+N5mVector Mix(const N5mVector& from, const N5mVector& to, float part) { return from + (to - from) * part; }
+
+} // namespace
+
+Haze::Haze(const std::string& folder, double radius)
+    : radius(radius) {
+    const float highest = ReadPlanetNumber(folder, "LandscapeFogStartHeight", 0),
+                farthest = ReadPlanetNumber(folder, "LandscapeFogFar", 0);
+    nearest = std::max(ReadPlanetNumber(folder, "LandscapeFogNear", 0), 0.0f);
+    if (highest <= 0 || farthest <= nearest)
+        return;
+    constexpr float hidden = 3; // an optical depth through which a twentieth of the light comes
+    density = hidden / (farthest - nearest);
+    thinning = highest / hidden;
+
+    // The air's picture shows on its right edge what looks through the most of it.
+    const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", "AtmTex0", "");
+    TextureImage image;
+    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+        return;
+    for (std::size_t row = 1; row <= image.height; ++row) {
+        const std::uint8_t* const pixel = &image.pixels[(row * image.width - 1) * 4];
+        colours.push_back(
+            {static_cast<float>(pixel[2]), static_cast<float>(pixel[1]), static_cast<float>(pixel[0])});
+        colours.back() = colours.back() * (1 / 255.0f);
+    }
+}
+
+// The same as in "vsh\\land.vsh": what is on the way, when it gets thinner with the height.
+float HazeView::GetPart(double eye, double height, double distance) const {
+    const double from = std::max(eye, 0.0) / thinning, to = std::max(height, 0.0) / thinning;
+    const double rise = std::max(std::abs(to - from), 0.01);
+    const double mean = std::exp(-std::min(from, to)) * (1 - std::exp(-rise)) / rise;
+    return static_cast<float>(1 - std::exp(-density * mean * std::max(distance - nearest, 0.0)));
+}
+
+N5mVector HazeView::GetColour(float towardsSun) const {
+    const float part = std::max(towardsSun, 0.0f), square = part * part;
+    return Mix(away, sunward, square * square);
+}
+
+HazeView Haze::See(const BodyView& view) const {
+    HazeView seen;
+    const double distance = view.camera.Length(), height = distance - radius;
+    const double part = std::clamp((NoneFrom - height) / (NoneFrom - FullBelow), 0.0, 1.0);
+    if (colours.empty() || part <= 0 || !view.showsAir)
+        return seen;
+    seen.density = density * static_cast<float>(part);
+    seen.thinning = thinning;
+    seen.nearest = nearest;
+
+    const float sun = view.towardsSun.DotWith((view.camera * (1 / distance)).ToFloat());
+    const float row = std::clamp((sun + 1) / 2, 0.0f, 1.0f) * static_cast<float>(colours.size() - 1);
+    const auto below = static_cast<std::size_t>(row);
+    N5mVector colour =
+        Mix(colours[below], colours[std::min(below + 1, colours.size() - 1)], row - std::floor(row));
+    colour = {colour.x * view.sun.r, colour.y * view.sun.g, colour.z * view.sun.b};
+    // A low sun colours what lies towards it; behind one's back the haze is grey and blue then.
+    const float low = 1 - std::clamp(std::abs(sun) * 4, 0.0f, 1.0f),
+                grey = (colour.x + colour.y + colour.z) / 3;
+    seen.away = Mix(colour, N5mVector{0.85f, 0.95f, 1.2f} * grey, 0.75f * low);
+    seen.sunward = colour * (1.15f + 0.45f * low);
+    return seen;
+}
+
+void ApplyHaze(const HazeView& haze, const HazyWay& way, float towardsSun, double unit) {
+    const float part = haze.GetPart(way.eye, way.height, way.distance);
+    const N5mVector colour = haze.GetColour(towardsSun);
+    const auto channel = [](float value) { return static_cast<DWORD>(std::clamp(value, 0.0f, 1.0f) * 255); };
+    const auto density = static_cast<float>(-std::log(std::max(1 - part, 0.001f)) / way.distance * unit);
+    DevSetFogEnabled(1);
+    IDirect3DDevice9& device = *DevGetDevice();
+    device.SetRenderState(D3DRS_FOGCOLOR, DevToD3DColor(DevMakeColor(channel(colour.x), channel(colour.y),
+                                                                     channel(colour.z), 255)));
+    device.SetRenderState(D3DRS_FOGTABLEMODE, D3DFOG_EXP);
+    device.SetRenderState(D3DRS_FOGDENSITY, std::bit_cast<DWORD>(density));
+}

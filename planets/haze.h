@@ -1,0 +1,31 @@
+#pragma once
+
+#include "planets/body_view.h"
+
+#include <string>
+#include <vector>
+
+// The haze that lies over a planet's ground. The folder's "planet.ini" says how dense it is, and the picture
+// of its air what colours it has by the sun's height:
+//
+//   LandscapeFogStartHeight=6000    metres: hardly any is above. Without the key there is none
+//   LandscapeFogNear=500            metres from which on it is seen at the sea's height
+//   LandscapeFogFar=60000           and at which hardly anything else is
+class Haze {
+public:
+    Haze(const std::string& folder, double radius); // kilometres
+
+    HazeView See(const BodyView& view) const;
+
+private:
+    const double radius;
+    float density = 0, thinning = 1500, nearest = 0;
+    std::vector<N5mVector> colours; // by the sun's height, from -1 to 1
+};
+
+// Whatever is drawn until the device's fog is switched off stands in the haze, as things at the end of a way
+// do. The unit of length is so many metres.
+struct HazyWay {
+    double eye, height, distance; // metres: the heights of both ends
+};
+void ApplyHaze(const HazeView& haze, const HazyWay& way, float towardsSun, double unit = 1);

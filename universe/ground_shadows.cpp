@@ -1,0 +1,104 @@
+#include "universe/ground_shadows.h"
+
+#include "effects/screen_region.h"
+#include "engine/render/material_matrices.h"
+#include "objects/object_shadow.h"
+#include "objects/static_object.h"
+#include "planets/land_shader.h"
+#include "planets/picture_pass.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr std::size_t Most = 5;
+constexpr float Darkness = 0.4f, Smallest = 0.004f; // of the picture; radii for their distance
+constexpr float Highest = 400;                      // metres over the ground: from there it is lost
+
+} // namespace
+
+GroundShadows::GroundShadows()
+    : shaders(ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout)) {}
+
+// Those that are seen best.
+std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& view,
+                                                              const PlanetGround& ground) {
+    std::vector<Caster> casters;
+    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+        const N5tNode* const model = object->GetModelNode();
+        if (!model || object->IsBusy() || object->IsBeingRemoved() || !object->IsVisible())
+            continue;
+        const TVector<double> place = ground.ToGround(object->GetPosition());
+        const auto distance = static_cast<float>((place - view.camera * 1000).Length());
+        const float size = model->radius / std::max(distance, 1.0f);
+        if (size < Smallest)
+            continue;
+        const auto altitude = static_cast<float>(ground.GetAltitude(object->GetPosition()));
+        const double height = place.Length(), eye = view.camera.Length() * 1000;
+        const float hidden =
+            view.haze.GetPart(eye - ground.GetRadius(), height - ground.GetRadius(), distance);
+        const float strength =
+            std::min(1 - (altitude - model->radius) / Highest, 1.0f) * (1 - hidden) * Darkness;
+        if (strength > 0.01f)
+            casters.push_back({object, size, altitude, strength});
+    }
+    std::ranges::sort(casters, std::ranges::greater(), &Caster::size);
+    casters.resize(std::min(casters.size(), Most));
+    return casters;
+}
+
+void GroundShadows::Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape) {
+    if (!shaders)
+        return;
+    for (const Caster& caster : FindCasters(view, ground)) {
+        const TVector<double> place = ground.ToGround(caster.object->GetPosition());
+        const N5mMatrix turn = ground.GetTurn();
+        N5mVector up, towardsSun;
+        NormalizeFloatVector(up, caster.object->GetPosition().ToFloat());
+        view.towardsSun.TransformDirection(towardsSun, turn);
+        const ShadowLight light = BendShadowLight(-towardsSun, up);
+        if (light.factor <= 0)
+            continue;
+        N5mMatrix toPicture;
+        IDirect3DTexture9* const shadow = picture.Draw(*caster.object, light.direction, toPicture);
+        if (!shadow)
+            return;
+        N5mMatrix fromLand = turn;
+        (landscape.GetOrigin() - place).ToFloat().TransformDirection(fromLand.t, turn);
+        const N5mMatrix landToPicture = fromLand * toPicture;
+
+        // From the object to where its shadow ends. A depth of 1 is four radii.
+        const float radius = caster.object->GetModelNode()->radius,
+                    slope = std::max(-light.direction.DotWith(up), 0.1f),
+                    reach = (std::max(caster.altitude, 0.0f) + 2 * radius) / slope;
+        N5mMatrix toLand;
+        N5mMatrix::Inverse(toLand, landToPicture);
+        const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
+        ScreenRegion region;
+        for (int corner = 0; corner < 8; ++corner) {
+            N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f,
+                            corner & 4 ? 0.5f + reach / (4 * radius) : 0.5f};
+            region.Add(point.TransformPointSelf(toLand), toScreen);
+        }
+
+        PicturePass pass(shaders, shadow, StateScope::DepthTested, PicturePass::Blend);
+        pass.states.Render(D3DRS_CLIPPLANEENABLE, 0);
+        region.Clip();
+        for (unsigned i = 0; i < 3; ++i) {
+            const D3DXVECTOR4 column = MatrixColumn(landToPicture, i);
+            DevSetVertexShaderConstants(4 + i, &column.x, 1);
+        }
+        const float dark[4] = {0, 0, 0, caster.strength * light.factor};
+        DevSetPixelShaderConstants(0, dark, 1);
+        landscape.DrawAgain(view, place, reach + radius);
+        DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+    }
+}
+
+void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) const {
+    const PicturePass pass(shaders, nullptr, StateScope::DepthTested, PicturePass::Blend);
+    ScreenRegion().Clip();
+    landscape.DrawAgain(view, view.camera * 1000, 1);
+    DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "objects/shadow_picture.h"
+#include "planets/ground.h"
+#include "planets/landscape.h"
+
+#include <vector>
+
+// Shadows of ships and buildings on the ground below them.
+class GroundShadows {
+public:
+    GroundShadows();
+
+    // After the ground. The view lies in its axes.
+    void Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape);
+    void Prepare(const BodyView& view, const Landscape& landscape) const; // its shaders
+
+private:
+    struct Caster {
+        StaticObject* object;
+        float size;     // as it is seen
+        float altitude; // metres
+        float strength; // of its shadow
+    };
+    static std::vector<Caster> FindCasters(const BodyView& view, const PlanetGround& ground);
+
+    const ShaderPair shaders;
+    ShadowPicture picture;
+};
