@@ -172,9 +172,12 @@ int InteriorMenu::OnInput(std::uint32_t type, std::int32_t index, float value, v
 }
 
 int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value) {
-    if (!interior)
-        return 0;
     const bool isKey = type == KeyDown || type == KeyUp, isMove = type >= MouseX && type <= MouseWheel;
+    const auto giveToGame = [&] {
+        return game.actionBindings->GetDispatchFunction()(type, index, value, game.actionBindings.get());
+    };
+    if (!interior) // until the first picture of a room
+        return isKey ? giveToGame() : 0;
     constexpr std::uint32_t left = 0, right = 1;
     if ((type == MousePressed + left || type == MousePressed + right) && !FindWindowAtCursor())
         roomHasMouse = true;
@@ -190,7 +193,7 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
             room->OnInput(type, index, value);
     }
     if (isKey || (roomHasMouse && isMove && isFree))
-        return game.actionBindings->GetDispatchFunction()(type, index, value, game.actionBindings.get());
+        return giveToGame();
     if (type == left || type == right)
         roomHasMouse = false;
     return isFree && N5wGetActiveSystem() ? N5wSystem::OnInputEvent(type, index, value, &system) : 1;

@@ -1,11 +1,9 @@
-#include "tests/games/scenes.h"
+#pragma once
 
-#include <cstdlib>
+#include "tests/anything/rounds.h"
+
 #include <functional>
-#include <iostream>
 #include <random>
-
-namespace {
 
 // Keys, clicks and moves of the mouse without any thought behind them.
 class Toddler {
@@ -14,6 +12,13 @@ public:
         : player(player)
         , random(seed) {}
 
+    void ClickAround(int clicks) { // with the mouse alone
+        for (int click = 0; click < clicks; ++click) {
+            ClickSomething();
+            player.Wait();
+            GameApp::Get()->requests.quit = false;
+        }
+    }
     void Play(int frames) {
         for (int frame = 0; frame < frames; ++frame) {
             GameApp::Get()->clock.fixedStepMode = true;
@@ -93,13 +98,8 @@ private:
     std::vector<std::pair<InputKind, std::uint32_t>> held;
 };
 
-int Setting(const char* name, int usual) {
-    const char* text = std::getenv(name);
-    return text ? std::atoi(text) : usual;
-}
-
 // The ship is flown again, from wherever the game is now.
-void ExpectControls(Player& player) {
+inline void ExpectControls(Player& player) {
     GameApp& game = Pilot::Game();
     const auto isOver = [&] { return !game.inGame || !game.playerShip || game.playerShip->destroyed; };
     constexpr double patience = 120; // seconds
@@ -115,34 +115,4 @@ void ExpectControls(Player& player) {
     EXPECT_TRUE(moves || isOver());
     if (!moves)
         player.Photograph("stuck.png");
-}
-
-void PlayRound(Player& player, const Scene& scene, unsigned seed) {
-    Pilot pilot(player);
-    pilot.StartNewGame();
-    scene.begin(player);
-    player.Wait(5);
-    Toddler(player, seed).Play(400);
-    if (pilot.Game().inGame)
-        ExpectControls(player);
-}
-
-} // namespace
-
-// Whatever is pressed in whatever scene, nothing crashes or complains, and afterwards the ship can be flown.
-// TARN_ROUNDS=60 plays for half an hour, TARN_SEED=7 plays round 7 first.
-TEST(Anything, MayBePressed) {
-    const Boxes boxes;
-    const int first = Setting("TARN_SEED", 0), rounds = Setting("TARN_ROUNDS", 1);
-    for (int round = first; round < first + rounds; ++round) {
-        const Scene& scene = Scenes[std::size_t(round) % std::size(Scenes)];
-        const std::string name = "TARN_SEED=" + std::to_string(round) + ", " + scene.name;
-        SCOPED_TRACE(name);
-        std::cout << name << std::endl; // a crash would say nothing
-        LayOutGame();
-        for (const auto& [side, pixels] : {std::pair{"ScreenWidth", "640"}, {"ScreenHeight", "480"}})
-            WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", side, pixels);
-        PlayTarn([&](Player& player) { PlayRound(player, scene, unsigned(round)); }, {.again = true});
-    }
-    EXPECT_EQ(boxes.said, "");
 }

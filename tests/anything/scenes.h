@@ -103,10 +103,14 @@ inline const Scene Scenes[] = {
 inline bool StepTowardsFlight(Player& player, int step) {
     GameApp& game = Pilot::Game();
     const auto press = [&](int action) { player.Press(game.actionBindings->FindKeyForAction(action)); };
+    const auto isHandle = [](N5wWindow& window) {
+        return window.GetParent() && window.GetParent()->GetName() == "BottomPanel";
+    };
     const auto click = [&](N5wWindow* windows, std::initializer_list<const char*> captions) {
         for (const char* caption : captions)
             if (N5wButtonWithText* const button = windows ? FindButton(windows, caption) : nullptr) {
-                player.Click(*button);
+                const bool isPushedAway = button->GetScreenPosition().y < 0; // with the list of rooms
+                player.Click(isPushedAway ? *FindControl<N5wWindow>(windows, isHandle) : *button);
                 return true;
             }
         return false;

@@ -1,0 +1,83 @@
+#include "app/game_start.h"
+#include "platform/window.h"
+#include "tests/anything/rounds.h"
+
+#include <csignal>
+
+namespace {
+
+constexpr struct {
+    const char* name;
+    void (*use)(Player&);
+} Ends[] = {
+    {"the window is closed", [](Player&) { PostMessage(*Pilot::Game().window, WM_CLOSE); }},
+    {"the menu's exit",
+     [](Player& player) {
+         if (!Pilot::Game().menu)
+             player.Press(Player::Escape);
+         player.WaitUntil([] { return Pilot::Game().menu != nullptr; });
+         if (Pilot::Game().menu)
+             player.Click(*FindButton(Pilot::Game().menu->GetSystem(), "Exit"));
+         else
+             player.Photograph("no menu.png");
+     }},
+    {"a signal", [](Player&) { std::raise(SIGTERM); }},
+    {"Control C", [](Player&) { std::raise(SIGINT); }},
+};
+
+} // namespace
+
+// Whatever goes on, the program ends when it is asked to, and the next one finds everything whole.
+// TARN_ROUNDS=48 tries each end in each scene.
+TEST(Ends, AreInOrderFromEverywhere) {
+    const Boxes boxes;
+    PlayRounds([](int round, const Scene& scene) {
+        const auto& end = Ends[std::size_t(round) / std::size(Scenes) % std::size(Ends)];
+        SCOPED_TRACE(end.name);
+        bool isOver = true;
+        EXPECT_EQ(PlayTarn(
+                      [&](Player& player) {
+                          Pilot pilot(player);
+                          pilot.StartNewGame();
+                          pilot.Game().SaveGame(false, false, "Before", nullptr, GameApp::SaveAsBinary);
+                          scene.begin(player);
+                          end.use(player);
+                          player.Wait(10);
+                          isOver = false;
+                      },
+                      {.again = true}),
+                  0);
+        EXPECT_TRUE(isOver);
+        EXPECT_FALSE(GameApp::Get() || DevGetDevice());
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+TEST(Ends, AreInOrderWhileAGameLoadsAndInAVideo) {
+    const Boxes boxes;
+    const std::function<void(Pilot&)> moments[] = {[](Pilot& pilot) {
+                                                       SetStartListener([](const char* step, double) {
+                                                           if (step == std::string("world and mission"))
+                                                               std::raise(SIGTERM);
+                                                       });
+                                                       pilot.StartNewGame();
+                                                   },
+                                                   [](Pilot&) {
+                                                       Pilot::Game().QueueVideo(
+                                                           GAME_FOLDER "/Resources/Video/Veldhorn.avi");
+                                                       std::raise(SIGINT);
+                                                   }};
+    for (const auto& begin : moments) {
+        bool isOver = true;
+        EXPECT_EQ(PlayTarn([&](Player& player) {
+                      Pilot pilot(player);
+                      begin(pilot);
+                      player.Wait(5);
+                      isOver = false;
+                  }),
+                  0);
+        SetStartListener({});
+        EXPECT_TRUE(isOver);
+    }
+    EXPECT_EQ(boxes.said, "");
+}
