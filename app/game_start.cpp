@@ -23,7 +23,7 @@
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
-#include "hudmenus/window_helpers.h"
+#include "hudmenus/menu_kit.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
@@ -107,7 +107,7 @@ void MakePictureTargets(Start& start) {
 void MakeFont(GameApp& game) {
     const DeviceScope scope("Font");
     auto font = std::make_unique<N5fDropShadowFont>();
-    font->Load({IsLargeScreen() ? "Fonts\\font_1080.fnt" : "Fonts\\font.fnt", "rb"});
+    LoadMenuFont(*font, "font");
     font->SetShadowColor(DevMakeColor(0, 0, 0, 255));
     game.font = std::move(font);
 }

@@ -5,6 +5,7 @@
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
 #include "player/phone.h"
@@ -21,6 +22,11 @@ constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevM
                 OwnColour = DevMakeColor(130, 220, 230, 255), KeyColour = DevMakeColor(90, 215, 225, 215);
 
 } // namespace
+
+CallPanel::CallPanel(GameApp& game)
+    : game(game)
+    , quads("Hud")
+    , plain(LoadTextureFile("Models\\Map\\metric.tga")) {}
 
 // By a window that is wider than the phone's. Then there is room for a line or two above it.
 bool CallPanel::IsCovered() const {
@@ -47,7 +53,9 @@ CallPanel::Place CallPanel::FindPlace() const {
 
 void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
     for (const std::string& line : WrapWords(*game.font, text, Width - indent)) {
-        game.font->DrawText(place.x + indent, place.y, colour, line);
+        if (!measures)
+            game.font->DrawText(place.x + indent, place.y, colour, line);
+        widest = std::max(widest, indent + game.font->GetTextWidth(line));
         place.y += game.font->GetHeight();
     }
 }
@@ -70,7 +78,7 @@ void CallPanel::WriteTalk() {
     const std::vector<int> digits = game.actionBindings->FindFreeDigits(); // the last one hangs up
     const float indent = game.font->GetTextWidth("0 ");
     for (std::size_t i = 0; i < phone.answers.size(); ++i) {
-        if (i + 1 < digits.size())
+        if (i + 1 < digits.size() && !measures)
             game.font->DrawText(place.x, place.y, NameColour, game.actionBindings->GetKeyName(digits[i]));
         Write(phone.answers[i], OwnColour, indent);
     }
@@ -96,15 +104,35 @@ void CallPanel::DrawHead() {
 void CallPanel::Draw() {
     if (!game.phone || !game.font || (game.phone->GetLine() == Client::Line::Idle && !game.phone->IsBusy()))
         return;
-    const auto write = [&](const char* text) {
-        Write(FillIn(Localise(text), game.phone->GetPartnerName()), NameColour);
-    };
     place = FindPlace();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
+    DrawGround();
     if (game.phone->GetLine() == Client::Line::Connected)
         DrawHead();
     game.font->BeginBatch();
+    WriteAll();
+    game.font->FlushBatch();
+    DevSetDepthTest(1);
+}
+
+void CallPanel::DrawGround() {
+    const Place start = place;
+    measures = true;
+    widest = 0;
+    WriteAll();
+    measures = false;
+    const float margin = 0.005f, width = widest + 2 * margin, height = place.y - start.y + 2 * margin;
+    place = start;
+    quads.Add({start.x + widest / 2, start.y - margin + height / 2, width, height / ScreenQuads::Aspect, 0,
+               DevMakeColor(4, 12, 20, 140)});
+    quads.Draw(plain.get());
+}
+
+void CallPanel::WriteAll() {
+    const auto write = [&](const char* text) {
+        Write(FillIn(Localise(text), game.phone->GetPartnerName()), NameColour);
+    };
     switch (game.phone->GetLine()) {
     case Client::Line::Called:
         write("hud_call_comes");
@@ -121,6 +149,4 @@ void CallPanel::Draw() {
         WriteKey(Action::Phone, "hud_call_give_up");
         break;
     }
-    game.font->FlushBatch();
-    DevSetDepthTest(1);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/texture_holder.h"
 #include "hudmenus/screen_quads.h"
 
 #include <string_view>
@@ -10,13 +11,13 @@ class GameApp;
 // between the drawers while they are there.
 class CallPanel {
 public:
-    explicit CallPanel(GameApp& game)
-        : game(game)
-        , quads("Hud") {}
+    explicit CallPanel(GameApp& game);
 
     void Draw();
 
 private:
+    void WriteAll();
+    void DrawGround(); // dark, whatever is behind the texts
     void Write(std::string_view text, DWORD colour, float indent = 0);
     void WriteKey(int action, const char* text);
     void WriteTalk();
@@ -31,4 +32,7 @@ private:
     bool IsCovered() const;
     Place FindPlace() const;
     Place place{};
+    bool measures = false; // how much room the texts take, without writing them
+    float widest = 0;      // of their lines
+    const TextureHolder plain;
 };

@@ -231,30 +231,106 @@ void MapChart::DrawGrid(N5fFont& font) {
             font.DrawText(0.005f, y, LabelColour, std::to_string(std::abs(latitude)));
 }
 
+// ---- Icons and names
+
+bool MapChart::IsOwn(const Icon& icon) const {
+    return icon.ship && icon.ship.Get() == game.playerShip->GetDescription();
+}
+
+void MapChart::AddLine(const Place& from, const Place& to, DWORD colour) {
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    const float across = (to.x - from.x) * screen.width, down = (to.y - from.y) * screen.height;
+    quads.Add({(from.x + to.x) / 2, (from.y + to.y) / 2, std::hypot(across, down) / screen.width,
+               1 / screen.height / ScreenQuads::Aspect, std::atan2(down, across), colour});
+}
+
+void MapChart::AddIcon(const Icon& icon, const Place& at, const Place& size) {
+    quads.Add({at.x, at.y, size.x, size.y / ScreenQuads::Aspect, icon.angle});
+}
+
 void MapChart::DrawIcons(N5fFont& font) {
-    constexpr float size = 0.035f;
-    std::vector<Place> names; // one below the other where objects are close together
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    constexpr float width = 0.035f;
+    const Place size{width, width * screen.width / screen.height};
+    std::vector<N5wRectangle> taken; // by names, in parts of the view
     for (Icon& icon : icons) {
         FollowShip(icon);
-        ForEachCopy(icon.place, size, [&](const Place& at) {
-            const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
-            quads.Add(
-                {at.x, at.y, size, size * screen.width / screen.height / ScreenQuads::Aspect, icon.angle});
-        });
+        ForEachCopy(icon.place, size.x, [&](const Place& at) { AddIcon(icon, at, size); });
         quads.Draw(icon.picture);
-        const bool isOwn = icon.ship && icon.ship.Get() == game.playerShip->GetDescription();
-        ForEachCopy(icon.place, size, [&](Place at) {
-            if (isOwn) // on the other side, where nothing pushes it down
-                return font.DrawText(at.x - size * 0.6f - font.GetTextWidth(icon.name),
-                                     at.y - font.GetHeight() / 2, 0xFFFFFFFF, icon.name);
-            const auto isTaken = [&](const Place& other) {
-                return std::abs(other.x - at.x) < 0.2f && std::abs(other.y - at.y) < font.GetHeight() * 0.99f;
-            };
-            while (!icon.name.empty() && std::ranges::any_of(names, isTaken))
-                at.y += font.GetHeight();
-            names.push_back(at);
-            font.DrawText(at.x + size * 0.6f, at.y - font.GetHeight() / 2, 0xFFFFFFFF, icon.name);
+        if (!IsOwn(icon))
+            continue;
+        const float length = font.GetTextWidth(icon.name), height = font.GetHeight(); // on the left
+        ForEachCopy(icon.place, size.x, [&](const Place& at) {
+            const float right = at.x - size.x * 0.6f, top = at.y - height / 2;
+            font.DrawText(right - length, top, 0xFFFFFFFF, icon.name);
+            taken.push_back({right - length, right, top, top + height});
         });
+    }
+    for (const Spot& spot : FindSpots(size))
+        DrawNames(spot, size, taken, font);
+}
+
+std::vector<MapChart::Spot> MapChart::FindSpots(const Place& iconSize) const {
+    std::vector<Spot> spots;
+    for (const Icon& icon : icons) {
+        if (icon.name.empty() || IsOwn(icon))
+            continue;
+        ForEachCopy(icon.place, iconSize.x, [&](const Place& at) {
+            const auto covers = [&](const Spot& spot) {
+                return std::abs(spot.place.x - at.x) < iconSize.x &&
+                       std::abs(spot.place.y - at.y) < iconSize.y;
+            };
+            const auto found = std::ranges::find_if(spots, covers);
+            (found != spots.end() ? *found : spots.emplace_back(Spot{at, {}})).icons.push_back(&icon);
+        });
+    }
+    return spots;
+}
+
+// Beside the icon. Several have a list, with the icon of each before its name and a line to where they are.
+void MapChart::DrawNames(const Spot& spot, const Place& iconSize, std::vector<N5wRectangle>& taken,
+                         N5fFont& font) {
+    const N5fFont::ScreenSize screen = N5fFont::GetScreenSize();
+    const float line = font.GetHeight(), square = line * screen.height / screen.width;
+    const bool isList = spot.icons.size() > 1;
+    const float indent = isList ? 1.4f * square : 0, away = iconSize.x * (isList ? 1.6f : 0.6f);
+    float length = 0;
+    for (const Icon* icon : spot.icons)
+        length = std::max(length, indent + font.GetTextWidth(icon->name));
+    const float height = line * static_cast<float>(spot.icons.size());
+    const bool isLeft = spot.place.x + away + length > 1;
+    const float left = isLeft ? spot.place.x - away - length : spot.place.x + away;
+    constexpr float highest = 0.06f, lowest = 0.95f; // the degrees are above
+    N5wRectangle box{left, left + length, spot.place.y - height / 2, spot.place.y + height / 2};
+    const auto moveTo = [&](float top) {
+        box.top = top;
+        box.bottom = top + height;
+    };
+    if (isList)
+        moveTo(std::clamp(box.top, highest, std::max(lowest - height, highest)));
+    const auto isInTheWay = [&](const N5wRectangle& other) {
+        return other.left < box.right && box.left < other.right && other.top < box.bottom - line / 10 &&
+               box.top < other.bottom - line / 10;
+    };
+    for (auto other = taken.begin(); (other = std::ranges::find_if(taken, isInTheWay)) != taken.end();)
+        moveTo(other->bottom);
+    taken.push_back(box);
+
+    const float side = isLeft ? box.right + square / 4 : box.left - square / 4;
+    if (isList || std::abs((box.top + box.bottom) / 2 - spot.place.y) > line / 2) {
+        AddLine(spot.place, {side, std::clamp(spot.place.y, box.top + line / 2, box.bottom - line / 2)},
+                LabelColour);
+        AddLine({side, box.top}, {side, box.bottom}, LabelColour);
+        quads.Draw(plain.get());
+    }
+    float top = box.top;
+    for (const Icon* icon : spot.icons) {
+        if (isList) {
+            AddIcon(*icon, {box.left + square / 2, top + line / 2}, {square, line});
+            quads.Draw(icon->picture);
+        }
+        font.DrawText(box.left + indent, top, 0xFFFFFFFF, icon->name);
+        top += line;
     }
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/vector.h"
+#include "engine/gui/window.h"
 #include "engine/render/texture_cache.h"
 #include "engine/render/texture_holder.h"
 #include "hudmenus/screen_quads.h"
@@ -51,12 +52,22 @@ private:
     static void FollowShip(Icon& icon);
     Place ToView(const Place& place) const; // parts of the view
     void AddLine(float x, float y, float width, float height, DWORD colour);
+    void AddLine(const Place& from, const Place& to, DWORD colour);
+    void AddIcon(const Icon& icon, const Place& at, const Place& size);
+    bool IsOwn(const Icon& icon) const;
     template <class Act>
     void ForEachCopy(const Place& place, float reach, Act act) const;
 
     void DrawGround();
     void DrawGrid(N5fFont& font);
     void DrawIcons(N5fFont& font);
+    // One place of the view at which objects stand so close together that their icons cover each other.
+    struct Spot {
+        Place place;
+        std::vector<const Icon*> icons;
+    };
+    std::vector<Spot> FindSpots(const Place& iconSize) const;
+    void DrawNames(const Spot& spot, const Place& iconSize, std::vector<N5wRectangle>& taken, N5fFont& font);
     void DrawScale(N5fFont& font);
 
     GameApp& game;

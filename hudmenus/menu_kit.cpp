@@ -9,7 +9,8 @@ void LoadMenuFont(N5fFont& font, const std::string& name) {
     static constexpr struct {
         float screenHeight;
         const char* ending;
-    } versions[] = {{480, "_640"}, {600, "_800"}, {768, ""}, {1080, "_1080"}};
+    } versions[] = {{480, "_640"},   {600, "_800"},   {768, ""},       {900, "_900"},
+                    {1080, "_1080"}, {1200, "_1200"}, {1440, "_1440"}, {2160, "_2160"}};
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);
     const float screen = static_cast<float>(height);
@@ -20,7 +21,9 @@ void LoadMenuFont(N5fFont& font, const std::string& name) {
     const std::string file = "Fonts\\" + name + nearest.ending + ".fnt";
     if (FAILED(font.Load(File(file, "rb"))))
         ReportMissingFile(file);
-    font.SetZoom(screen / nearest.screenHeight);
+    constexpr float nearEnough = 0.08f; // to keep each texel on a pixel, where letters are sharp
+    const float zoom = screen / nearest.screenHeight;
+    font.SetZoom(std::abs(zoom - 1) < nearEnough ? 1 : zoom);
 }
 
 IDirect3DTexture9* MenuKit::GetTexture(const std::string& name) {

@@ -35,7 +35,7 @@ private:
     }
 };
 
-// The font's version that is drawn for screens of about this height, zoomed by what is left.
+// The font's version that is drawn for screens of about this height. It is zoomed where none comes near.
 void LoadMenuFont(N5fFont& font, const std::string& name);
 
 // What the pages of a menu share. Lives longer than their windows.

@@ -11,6 +11,7 @@
 #include "hudmenus/sight_panel.h"
 #include "hudmenus/steering_arrows.h"
 #include "hudmenus/surroundings.h"
+#include "hudmenus/window_helpers.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
@@ -313,9 +314,10 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     const ScreenQuads::Shape frame{
         square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
         0,        White(alpha)};
-    quads.AddCorners(frame, static_cast<float>(size.width), 0);
+    const float pixels = std::round(static_cast<float>(size.width) * GetLayoutZoom());
+    quads.AddCorners(frame, pixels, 0);
     if (square.marked)
-        quads.AddCorners(frame, static_cast<float>(size.width), 5);
+        quads.AddCorners(frame, pixels, std::round(5 * GetLayoutZoom()));
     quads.Draw(corner);
 
     const bool isTarget = square.marked || square.sort == Mark::ChosenPart;
@@ -333,8 +335,8 @@ void Overlay::DrawLock(const Square& square) {
     const float progress = launcher ? launcher->GetLockProgress() : 0;
     if (progress <= 0)
         return;
-    constexpr float pixels = 5;
-    const float height = pixels / N5fFont::GetScreenSize().height, width = square.width * progress;
+    const float pixels = 5 * GetLayoutZoom(), height = pixels / N5fFont::GetScreenSize().height,
+                width = square.width * progress;
     const bool inRange = square.GetDistance() < launcher->GetRange();
     const bool ready = inRange && launcher->IsLocked() && launcher->GetReadiness() >= 1;
     quads.Add({square.x - (square.width - width) / 2, square.y - square.height * ScreenQuads::Aspect / 2,

@@ -9,12 +9,14 @@
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/ship_lamps.h"
+#include "hudmenus/window_helpers.h"
 #include "interiors/tower_room.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "world/weapon_info.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -133,7 +135,7 @@ void SightPanel::DrawTowerFrame() {
     if (pictures[TowerCorner])
         DevGetTextureLevelDesc(size, pictures[TowerCorner], 0);
     quads.AddCorners({0.5f, 0.5f, 0.36f, 0.36f, 0, DevMakeColor(255, 255, 255, 200)},
-                     static_cast<float>(size.width), 0);
+                     std::round(static_cast<float>(size.width) * GetLayoutZoom()), 0);
     quads.Draw(pictures[TowerCorner]);
 }
 
@@ -164,7 +166,7 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     for (const ShipLamp& lamp : lamps)
         width += game.font->GetTextWidth(Localise(lamp.text)) + space;
     float x = 0.5f - width / 2;
-    const float y = IsPointing(game) ? 0.77f : 0.98f - 3.3f * game.font->GetHeight();
+    const float line = game.font->GetHeight(), y = IsPointing(game) ? 0.79f - line : 0.98f - 3.3f * line;
     for (const ShipLamp& lamp : lamps) {
         Write(x, y, Localise(lamp.text), lamp.colour);
         x += game.font->GetTextWidth(Localise(lamp.text)) + space;

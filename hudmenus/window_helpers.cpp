@@ -16,7 +16,6 @@ N5wPoint GetScreenSize() {
 } // namespace
 
 bool IsSmallScreen() { return GetScreenSize().x <= 800; }
-bool IsLargeScreen() { return GetScreenSize().y >= 1000; }
 
 float GetLayoutZoom() { return GetScreenSize().y / (IsSmallScreen() ? 600 : 768); }
 

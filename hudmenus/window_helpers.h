@@ -23,7 +23,6 @@ N5wPoint CutToPixels(const N5wPoint& lengths);
 // On screens of up to 800 pixels width, "MainMenu_800.ini" is asked first, whatever the file.
 
 bool IsSmallScreen();
-bool IsLargeScreen(); // its fonts are larger
 
 bool MenuIniFloat(float& out, std::string_view file, std::string_view section, std::string_view key);
 // Leaves an empty text when there is none.

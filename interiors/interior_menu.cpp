@@ -3,7 +3,7 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "engine/script/vm.h"
-#include "hudmenus/window_helpers.h"
+#include "hudmenus/menu_kit.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/talk_window.h"
@@ -46,7 +46,7 @@ InteriorMenu::InteriorMenu(GameApp& game)
     , shop(game, kit)
     , pages(game, system) {
     const DeviceScope scope("Font");
-    font.Load({IsLargeScreen() ? "Fonts\\Infrastructure_1080.fnt" : "Fonts\\Infrastructure.fnt", "rb"});
+    LoadMenuFont(font, "Infrastructure");
 }
 
 InteriorMenu::~InteriorMenu() = default;

@@ -1,6 +1,7 @@
 #include "interiors/subtitles.h"
 
 #include "engine/sound/sound_pool.h"
+#include "hudmenus/menu_kit.h"
 
 #include <algorithm>
 
@@ -14,7 +15,7 @@ Subtitles::Subtitles(SoundBuffersPoolManager& soundPool)
     : soundPool(soundPool)
     , typingSound(soundPool.Acquire({"Sound\\FX\\Environment\\Subtitles.ogg", 5, SOUND_EFFECTS})) {
     const DeviceScope scope("Font");
-    font.Load({"Fonts\\Subtitles.fnt", "rb"});
+    LoadMenuFont(font, "Subtitles");
 }
 
 Subtitles::~Subtitles() { soundPool.Release(typingSound, 0); }

@@ -96,10 +96,14 @@ void CabinPanel::DrawBars() {
                 {"hud_system_orbital", thrust(FwdOrbital)},
                 {"hud_sight_fuel", ship.GetFuel()},
                 {"hud_sight_energy", std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f)}};
-    constexpr float left = 0.67f, width = 0.095f;
+    constexpr float names = 0.535f, end = 0.765f;
+    float left = 0.67f;
+    for (const auto& bar : bars)
+        left = std::max(left, names + ship.app.font->GetTextWidth(Localise(bar.name)) + 0.01f);
+    const float width = end - left;
     float y = 0.08f;
     for (const auto& [name, value] : bars) {
-        ship.app.font->DrawText(0.535f, y, Label, Localise(name));
+        ship.app.font->DrawText(names, y, Label, Localise(name));
         AddBox(left + width / 2, y + line / 2, width, 0.06f, Quiet);
         AddBox(left + width * value / 2, y + line / 2, width * value, 0.06f, Line);
         y += line;

@@ -3,7 +3,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/script/storage.h"
-#include "hudmenus/window_helpers.h"
+#include "hudmenus/menu_kit.h"
 #include "player/word_wrap.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ Pager::~Pager() = default;
 N5fFont& Pager::GetFont() {
     if (!font) {
         auto made = std::make_unique<N5fDropShadowFont>();
-        made->Load({IsLargeScreen() ? "Fonts\\Pager_1080.fnt" : "Fonts\\Pager.fnt", "rb"});
+        LoadMenuFont(*made, "Pager");
         made->SetShadowColor(DevMakeColor(0, 0, 0, 255));
         font = std::move(made);
     }

@@ -173,7 +173,7 @@ void N5fFont::EndText() {
 
 void N5fFont::FlushBatch() {
     batching = false;
-    filter = D3DTEXF_POINT;
+    filter = zoom == 1 ? D3DTEXF_POINT : D3DTEXF_LINEAR;
     DrawQueue();
 }
 
