@@ -113,6 +113,11 @@ bool NearestTriangle(const std::vector<N5tDummy::Triangle>& triangles, const std
 } // namespace
 
 bool SphereSegmentTest(const N5mVector& p0, const N5mVector& p1, const N5mVector& centre, float radius) {
+    const auto isBeside = [radius](float from, float to, float middle) {
+        return std::min(from, to) > middle + radius || std::max(from, to) < middle - radius;
+    };
+    if (isBeside(p0.x, p1.x, centre.x) || isBeside(p0.y, p1.y, centre.y) || isBeside(p0.z, p1.z, centre.z))
+        return false;
     const N5mVector direction = Unit(p1 - p0), fromCentre = p0 - centre;
     const float along = fromCentre.DotWith(direction);
     const float offLine = fromCentre.LengthSquared() - along * along; // squared, from the centre to the line
@@ -188,12 +193,26 @@ N5tDummy::N5tDummy(const N5String& name, const N5mVector& centre, float radius,
     std::erase_if(this->triangles, [&](const Triangle& triangle) {
         return std::ranges::any_of(triangle.points, [&](unsigned i) { return i >= this->points.size(); });
     });
+    if (!this->points.empty())
+        low = high = this->points[0];
+    for (const N5mVector& point : this->points) {
+        low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
+        high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+    }
+}
+
+bool N5tDummy::MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadius) const {
+    const float reach = sphereRadius + 0.01f; // and what rounding makes of it
+    const auto meets = [reach](float from, float to, float least, float most) {
+        return std::max(from, to) >= least - reach && std::min(from, to) <= most + reach;
+    };
+    return meets(a.x, b.x, low.x, high.x) && meets(a.y, b.y, low.y, high.y) && meets(a.z, b.z, low.z, high.z);
 }
 
 bool N5tDummy::CollideSegment(const N5mVector& a, const N5mVector& b, N5mVector& point,
                               N5mVector& normal) const {
     Hit nearest;
-    if (!NearestTriangle(triangles, points, a, b, 0, nearest, Unit))
+    if (!MayMeet(a, b, 0) || !NearestTriangle(triangles, points, a, b, 0, nearest, Unit))
         return false;
     point = nearest.point;
     normal = nearest.normal;
@@ -203,7 +222,8 @@ bool N5tDummy::CollideSegment(const N5mVector& a, const N5mVector& b, N5mVector&
 bool N5tDummy::CollideSweptSphere(const N5mVector& a, const N5mVector& b, float sphereRadius,
                                   N5mVector& point, N5mVector& normal) const {
     Hit nearest;
-    if (!NearestTriangle(triangles, points, a, b, sphereRadius, nearest, Flattened))
+    if (!MayMeet(a, b, sphereRadius) ||
+        !NearestTriangle(triangles, points, a, b, sphereRadius, nearest, Flattened))
         return false;
     point = nearest.point - nearest.normal * sphereRadius;
     normal = nearest.normal;

@@ -7,6 +7,8 @@
 namespace {
 
 void MultiplyByInverse(N5mMatrix& matrix, const N5mMatrix& local) {
+    if (local == N5mMatrix()) // most parts of a model stand where it stands
+        return;
     N5mMatrix inverse;
     matrix.MultiplySelf(N5mMatrix::Inverse(inverse, local));
 }

@@ -130,8 +130,12 @@ public:
     const std::vector<Triangle>& Triangles() const { return triangles; }
 
 private:
+    // False for most ways: they pass by the box around all points.
+    bool MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadius) const;
+
     std::vector<N5mVector> points;
     std::vector<Triangle> triangles;
+    N5mVector low, high; // the corners of that box
 };
 
 // Whether a segment touches a ball.

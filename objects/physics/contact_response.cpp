@@ -48,14 +48,15 @@ bool Tell(PhysicalObject& object, PhysicalObject* other, const N5mVector& arm, c
 } // namespace
 
 ContactAnswer AnswerContact(PhysicalObject& object, const RayHit& hit, const N5mVector& arm,
-                            const N5mVector& pointVelocity) {
+                            const N5mVector& pointVelocity, const N5mVector& surfaceVelocity) {
     const N5mVector& normal = hit.normal;
     auto* const other = dynamic_cast<PhysicalObject*>(hit.collidable);
-    const N5mVector otherVelocity = other ? other->GetMotion() : N5mVector{};
-    const N5mVector motion = pointVelocity - otherVelocity;
+    const N5mVector motion = pointVelocity - surfaceVelocity;
     if (motion.DotWith(normal) >= 0)
         return ContactAnswer::GivesWay;
 
+    // Turning alone wrecks nobody.
+    const N5mVector otherVelocity = other ? other->GetMotion() : N5mVector{};
     const float closing = std::min((object.GetMotion() - otherVelocity).DotWith(normal), 0.0f);
     if (!Tell(object, other, arm, normal * closing, hit))
         return ContactAnswer::Waits;

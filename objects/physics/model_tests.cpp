@@ -9,8 +9,12 @@
 
 bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<double>& start,
                     const TVector<double>& end, RayHit& hit) {
+    N5mQuaternion back;
+    N5mMatrix rotation;
+    object.GetOrientation().Inverse(back).ToMatrix(rotation);
     const auto toModel = [&](const TVector<double>& point) {
-        return ToBody(object.GetOrientation(), (point - object.GetPosition()).ToFloat());
+        TVector<double> offset = point - object.GetPosition();
+        return offset.TransformPoint(offset, rotation).ToFloat();
     };
     N5mVector point, normal;
     if (!model.IntersectSegment(toModel(start), toModel(end), point, normal, {}))

@@ -30,8 +30,7 @@ void PhysicsSolver::Remove(TArray<ObjRec<T>>& list, T* thing) {
         list[static_cast<std::uint32_t>(index)].object = nullptr;
     else
         list.RemoveAt(static_cast<std::uint32_t>(index));
-    if (Find(list, thing) < 0)
-        thing->solver = nullptr;
+    thing->solver = nullptr;
 }
 
 template <class T>
@@ -40,7 +39,7 @@ void PhysicsSolver::Empty(TArray<ObjRec<T>>& list) {
         const auto [thing, owned] = list[0];
         Remove(list, thing);
         if (owned)
-            delete thing; // with any other entries of its own
+            delete thing; // with its entry in the other list
     }
 }
 
@@ -50,18 +49,16 @@ PhysicsSolver::~PhysicsSolver() {
 }
 
 void PhysicsSolver::AddPhysicalObject(PhysicalObject* object, bool owned) {
-    if (!object)
+    if (!object || object->solver == this)
         return;
-    if (object->solver != this)
-        object->LeavePhysics();
+    object->LeavePhysics();
     Add(objects, object, owned);
 }
 
 void PhysicsSolver::AddCollidable(Collidable* collidable, bool owned) {
-    if (!collidable)
+    if (!collidable || collidable->solver == this)
         return;
-    if (collidable->solver != this)
-        collidable->LeaveCollisions();
+    collidable->LeaveCollisions();
     Add(collidables, collidable, owned);
 }
 

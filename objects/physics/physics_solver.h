@@ -1,15 +1,15 @@
 #pragma once
 
 #include "engine/core/arrays.h"
-#include "engine/core/vector.h"
-#include "objects/physics/nearby_collidables.h"
+
+#include <memory>
 
 class Collidable;
 class PhysicalObject;
 
 // Knows what moves and what can be met in the player's location. Whatever is registered leaves by itself when
-// it is destroyed. Registering with another solver ends the first registration; registering twice makes two
-// entries, and the object is stepped twice.
+// it is destroyed. Registering with another solver ends the first registration; registering twice changes
+// nothing.
 class PhysicsSolver {
 public:
     PhysicsSolver() = default;
@@ -61,29 +61,15 @@ private:
 // nothing is in, and then all go.
 class ArcadeSolver : public PhysicsSolver {
 public:
+    ArcadeSolver();
+    ~ArcadeSolver() override;
+
     void Step(float time) override;
 
 private:
-    struct Contact;
+    class Ways;
 
-    void Accelerate(PhysicalObject& object, float time);
+    static void Accelerate(PhysicalObject& object, float time);
 
-    void PlanWays(float time);
-    static void BeginWay(PhysicalObject& object, float time);
-    static void PlanWay(PhysicalObject& object, float time);
-    static void ShiftWay(PhysicalObject& object, const TVector<double>& aside);
-    void ChangeWay(PhysicalObject& object, double share, float time);
-    void Stay(PhysicalObject& object);
-    void FindWay(PhysicalObject& object, float time);
-    void Go(PhysicalObject& object, float time);
-
-    static NearbyCollidables::Box GetReach(const PhysicalObject& object);
-    void MoveNearby(const PhysicalObject& object);
-    bool FindContact(PhysicalObject& object, Contact& contact);
-    static Contact TestPoints(PhysicalObject& striker, Collidable& collidable);
-
-    NearbyCollidables nearby;
-    std::vector<std::uint32_t> candidates; // that the object on its way may meet
-    std::uint32_t contactsLeft = 1;        // that are answered in this step
-    std::uint32_t firstToGo = 0;
+    std::unique_ptr<Ways> ways;
 };

@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "tests/objects/bodies.h"
 
 #include <gtest/gtest.h>
@@ -168,6 +169,51 @@ TEST_F(Bodies, BounceOffWhatIsHeldInPlace) {
     EXPECT_LT(box.GetVelocity().x, 20);
 }
 
+// The arm of a station that turns: a wall on both sides of its own Z axis, as high as one likes.
+class TurningArm : public StaticObject, public Collidable {
+public:
+    explicit TurningArm(GameApp& game)
+        : StaticObject(game, "Arm", 1) {}
+    double GetSide(const TVector<double>& place) const {
+        return ToBody(GetOrientation(), (place - GetPosition()).ToFloat()).x;
+    }
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        const double from = GetSide(start), to = GetSide(end);
+        if (from * to > 0 || from == to)
+            return false;
+        hit.collidable = this;
+        hit.point = start + (end - start) * (from / (from - to));
+        hit.normal = ToWorld(GetOrientation(), {from > 0 ? 1.0f : -1.0f, 0, 0});
+        return true;
+    }
+};
+
+TEST_F(Bodies, AreCarriedAsideByWhatTurns) {
+    for (const float rate : {20.0f, 60.0f, 200.0f})
+        for (const float turn : {-0.1f, 0.1f}) { // radians per second
+            SCOPED_TRACE(testing::Message() << rate << " turning by " << turn);
+            TurningArm arm(game);
+            Box box(game);
+            ArcadeSolver world;
+            world.AddCollidable(&arm);
+            world.AddPhysicalObject(&box);
+            box.SetPosition({turn > 0 ? 5.0 : -5.0, 0, 100});
+            const double side = arm.GetSide(box.GetPosition());
+            for (int step = 1; step < 5 * rate; ++step) {
+                arm.SetOrientation(
+                    N5mQuaternion().SetAxisAngle({0, 1, 0}, turn * static_cast<float>(step) / rate));
+                world.Step(1 / rate);
+                for (const N5mVector& point : box.GetCollisionPoints())
+                    ASSERT_GT(
+                        side * arm.GetSide(box.GetPosition() + Widen(ToWorld(box.GetOrientation(), point))),
+                        -0.01);
+            }
+            EXPECT_GT(std::abs(box.GetPosition().x), 20) << "it was touched";
+            EXPECT_LT(box.impact.Length(), 1) << "gently";
+        }
+}
+
 TEST_F(Bodies, StayWhatTheyRestOnUntilTheyMove) {
     Floor floor, deck(5);
     Box box(game);
@@ -332,8 +378,8 @@ TEST_F(Solver, KnowsWhatIsRegistered) {
     }
     EXPECT_LT(Collidable::CollidableArray.IndexOf(owned), 0);
     solver.Step(0.1f);
-    EXPECT_NEAR(twice.GetPosition().x, 0.2, 1e-6);
+    EXPECT_NEAR(twice.GetPosition().x, 0.1, 1e-6);
     solver.RemovePhysicalObject(&twice);
     solver.Step(0.1f);
-    EXPECT_NEAR(twice.GetPosition().x, 0.3, 1e-6);
+    EXPECT_NEAR(twice.GetPosition().x, 0.1, 1e-6);
 }

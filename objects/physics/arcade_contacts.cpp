@@ -1,0 +1,271 @@
+#include "objects/physics/arcade_ways.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physical_object.h"
+#include "objects/physics_settings.h"
+
+#include <algorithm>
+#include <limits>
+
+// What is in the way of objects.
+
+namespace {
+
+// Leads points that go with an object from one place of it to another.
+template <class Pose>
+class Carried {
+public:
+    Carried(const Pose& from, const Pose& to)
+        : from(from.position)
+        , to(to.position)
+        , turns(from.orientation != to.orientation) {
+        N5mQuaternion turn;
+        if (turns)
+            from.orientation.Inverse(turn).MultiplyInPlace(to.orientation).ToMatrix(rotation);
+    }
+    TVector<double> operator()(const TVector<double>& point) const {
+        if (!turns)
+            return point + (to - from);
+        TVector<double> offset = point - from;
+        return to + offset.TransformPoint(offset, rotation);
+    }
+
+private:
+    const TVector<double> from, to;
+    const bool turns;
+    N5mMatrix rotation;
+};
+
+bool CanMeet(PhysicalObject& object, Collidable& collidable, const PhysicalObject* other) {
+    if (!collidable.IsEnabled() || &collidable == object.GetCollidable())
+        return false;
+    const int group = object.GetPhysicalGroup();
+    if (group != PhysicalObject::NoGroup && other && other->GetPhysicalGroup() == group)
+        return false;
+    return collidable.CollidesWith(object);
+}
+
+// The normal on the side from which a point comes. One that stands almost upright on the way may point to
+// either side by rounding alone: it only loses what is next to nothing.
+N5mVector FaceWay(const N5mVector& normal, const N5mVector& way) {
+    constexpr float nothing = 0.001f;
+    if (way.DotWith(normal) < 0)
+        return normal;
+    if (std::abs(normal.DotWith(WithLength(way, 1))) >= nothing)
+        return -normal;
+    const auto clean = [](float component) { return std::abs(component) < nothing ? 0 : component; };
+    return WithLength({clean(normal.x), clean(normal.y), clean(normal.z)}, 1);
+}
+
+// How far the parts of an object are from its position, at most.
+double GetSize(const StaticObject& object, const Collidable* collidable) {
+    TVector<double> centre = object.GetPosition();
+    double size = 0;
+    if (collidable && !collidable->GetBounds(centre, size))
+        return std::numeric_limits<double>::infinity();
+    size += (centre - object.GetPosition()).Length();
+    if (const auto* const physical = dynamic_cast<const PhysicalObject*>(&object))
+        for (const N5mVector& point : const_cast<PhysicalObject*>(physical)->GetCollisionPoints())
+            size = std::max<double>(size, point.Length());
+    return size;
+}
+
+} // namespace
+
+// ---- What is near
+
+// Before anybody plans his way.
+void ArcadeSolver::Ways::FindTargets() {
+    const std::vector<Target> before = std::exchange(targets, {});
+    numbers.clear();
+    targets.resize(solver.collidables.Count());
+    for (std::uint32_t i = 0; i < targets.size(); ++i) {
+        Target& target = targets[i];
+        target.collidable = solver.collidables[i].object;
+        target.object = dynamic_cast<StaticObject*>(target.collidable);
+        target.mover = dynamic_cast<PhysicalObject*>(target.object);
+        if (!target.object)
+            continue;
+        target.now = target.start = {target.object->GetPosition(), target.object->GetOrientation()};
+        target.size = GetSize(*target.object, target.collidable);
+        if (target.mover)
+            numbers.emplace_back(target.mover, i);
+        const bool isSame = i < before.size() && before[i].collidable == target.collidable;
+        if (isSame && (!target.mover || !target.mover->IsPhysicsEnabled()))
+            target.start = FindStart(target, before[i].now);
+        if (isSame)
+            target.jam = before[i].jam;
+    }
+    std::sort(numbers.begin(), numbers.end());
+}
+
+// When all have planned their ways.
+void ArcadeSolver::Ways::PlaceTargets() {
+    nearby.Clear();
+    for (std::uint32_t i = 0; i < targets.size(); ++i) {
+        const Target& target = targets[i];
+        TVector<double> centre;
+        double radius = 0;
+        if (!target.collidable)
+            continue;
+        if (!target.collidable->GetBounds(centre, radius))
+            nearby.AddEverywhere(i);
+        else if (target.mover)
+            nearby.Add(i, GetReach(*target.mover));
+        else
+            nearby.Add(i, NearbyCollidables::Box::Around(centre, radius));
+    }
+    nearby.Sort();
+}
+
+// What others have moved or turned since the last step passes by those beside it. One that has jumped
+// doesn't.
+ArcadeSolver::Ways::Pose ArcadeSolver::Ways::FindStart(const Target& target, const Pose& before) const {
+    constexpr float farthestTurn = 0.3f; // radians
+    const N5mQuaternion &now = target.now.orientation, &then = before.orientation;
+    const float cosine = std::abs(now.x * then.x + now.y * then.y + now.z * then.z + now.w * then.w);
+    const TVector<double> way = target.now.position - before.position;
+    if (cosine < std::cos(farthestTurn / 2) || way.Length() > target.size)
+        return target.now;
+    if (target.mover) // news of other machines' ships don't come in every frame
+        return {target.now.position - Widen(target.mover->GetMotion() * time), then};
+    const bool isCarried = GetGlobalPhysicsFlags() & TurnWithPlanets; // with all ships beside it
+    return {isCarried ? target.now.position : before.position, then};
+}
+
+ArcadeSolver::Ways::Target* ArcadeSolver::Ways::FindTarget(const PhysicalObject& object) {
+    const auto found = std::lower_bound(numbers.begin(), numbers.end(), std::pair{&object, 0u});
+    return found != numbers.end() && found->first == &object ? &targets[found->second] : nullptr;
+}
+
+// All that an object passes in this step: with its points, and with what others meet.
+NearbyCollidables::Box ArcadeSolver::Ways::GetReach(const PhysicalObject& object) {
+    const PhysicalObject::Travel& travel = object.travel;
+    TVector<double> centre = object.GetPosition();
+    double radius = 0;
+    if (const auto* const own = dynamic_cast<const Collidable*>(&object))
+        own->GetBounds(centre, radius);
+    auto reach = NearbyCollidables::Box::Around(centre, radius);
+    reach.Include(NearbyCollidables::Box::Around(centre + (travel.done ? -travel.way : travel.way), radius));
+    for (const auto* places : {&travel.starts, &travel.ends})
+        for (const TVector<double>& place : *places)
+            reach.Include({place, place});
+    return reach;
+}
+
+void ArcadeSolver::Ways::MoveNearby(const PhysicalObject& object) {
+    if (const Target* const own = FindTarget(object))
+        nearby.Move(static_cast<std::uint32_t>(own - targets.data()), GetReach(object));
+}
+
+// ---- Contacts
+
+ArcadeSolver::Ways::Pose ArcadeSolver::Ways::GetEnd(const Target& target) {
+    if (target.mover && !target.mover->travel.done)
+        return {target.mover->travel.position, target.mover->travel.orientation};
+    return target.now;
+}
+
+// False for most that are near: their spheres stay apart on the whole way.
+bool ArcadeSolver::Ways::MayReach(const PhysicalObject& object, double size, const Target& target) {
+    const TVector<double> way = object.travel.position - object.GetPosition();
+    const TVector<double> otherWay = GetEnd(target).position - target.start.position;
+    const double reach = size + target.size + (way - otherWay).Length();
+    return (object.GetPosition() - target.start.position).LengthSquared() <= reach * reach;
+}
+
+// The contact with the next target in the list that is in the way. Two objects may run into each other:
+// whichever point touches first counts, whoever's turn it is. Else it would depend on the order in the list
+// and on the length of the steps who strikes whom.
+bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first, Contact& contact) {
+    const std::uint32_t enough = std::min(object.travel.starts.Count(), 3u);
+    const Target* const own = FindTarget(object);
+    if (enough == 0 && !own)
+        return false;
+    const double size = own ? own->size : GetSize(object, nullptr);
+    candidates = nearby.Find(GetReach(object));
+    std::rotate(candidates.begin(), std::lower_bound(candidates.begin(), candidates.end(), first),
+                candidates.end());
+    for (const std::uint32_t i : candidates) {
+        const Target& target = targets[i];
+        if (!solver.collidables[i].object || &target == own || !MayReach(object, size, target) ||
+            !CanMeet(object, *target.collidable, target.mover))
+            continue;
+        contact = TestPoints(object, target);
+        if (contact.hits > 0 && contact.hits >= enough && contact.distances < 2.0 * contact.hits) {
+            object.travel.isNearRest = true;
+            object.travel.below = contact.below;
+        }
+        if (own && target.mover && CanMeet(*target.mover, *own->collidable, &object)) {
+            const Contact strike = TestPoints(*target.mover, *own);
+            if (strike.hits > 0 && (contact.hits == 0 || strike.share < contact.share))
+                contact = strike;
+        }
+        if (contact.hits > 0)
+            return true;
+    }
+    return false;
+}
+
+bool ArcadeSolver::Ways::AreInTheWay(PhysicalObject& object, const Target& target) {
+    const Target* const own = FindTarget(object);
+    const double size = own ? own->size : GetSize(object, nullptr);
+    if (!MayReach(object, size, target) || !CanMeet(object, *target.collidable, target.mover))
+        return false;
+    return TestPoints(object, target).hits > 0 ||
+           (own && target.mover && CanMeet(*target.mover, *own->collidable, &object) &&
+            TestPoints(*target.mover, *own).hits > 0);
+}
+
+// The points go their ways as the target sees them, which moves and turns itself.
+ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& striker, const Target& target) {
+    const PhysicalObject::Travel& travel = striker.travel;
+    const Carried<Pose> seeStart(target.start, target.now), seeEnd(GetEnd(target), target.now);
+    auto* const own = dynamic_cast<Collidable*>(&striker);
+    Contact contact;
+    contact.striker = &striker;
+    contact.target = &target;
+    for (std::uint32_t point = 0; point < travel.starts.Count(); ++point) {
+        const TVector<double> start = seeStart(travel.starts[point]), end = seeEnd(travel.ends[point]);
+        RayHit hit;
+        hit.collidable = own;
+        hit.queryKind = RayHit::SolverQuery;
+        if (!target.collidable->TestSegment(start, end, hit, striker.GetCollisionMask()))
+            continue;
+        const TVector<double> way = end - start, toHit = hit.point - start;
+        const double length = way.Length();
+        const double share = length > 0 ? std::clamp(toHit.DotWith(way) / (length * length), 0.0, 1.0) : 0;
+        if (contact.hits > 0)
+            contact.below = contact.hit.collidable;
+        if (contact.hits == 0 || share < contact.share) {
+            hit.normal = FaceWay(hit.normal, way.ToFloat());
+            const TVector<double> normal = Widen(hit.normal);
+            contact.hit = hit;
+            contact.share = share;
+            contact.arm =
+                ((travel.done ? travel.ends : travel.starts)[point] - striker.GetPosition()).ToFloat();
+            contact.out = normal * ((hit.point - end).DotWith(normal) + Gap);
+        }
+        ++contact.hits;
+        contact.distances += toHit.Length();
+    }
+    return contact;
+}
+
+// Of a point that belongs to an object, on average over the step.
+N5mVector ArcadeSolver::Ways::GetPointVelocity(const PhysicalObject& object, const N5mVector& arm) const {
+    if (!IsFree(object))
+        return object.GetMotion();
+    const Pose goal = PlanPose(object);
+    const N5mVector turned = ToWorld(goal.orientation, ToBody(object.GetOrientation(), arm));
+    return ((goal.position - object.GetPosition()).ToFloat() + turned - arm) * (1 / time);
+}
+
+// Of the place that was hit.
+N5mVector ArcadeSolver::Ways::GetSurfaceVelocity(const Contact& contact) const {
+    const Target& target = *contact.target;
+    if (target.mover && IsFree(*target.mover))
+        return GetPointVelocity(*target.mover, (contact.hit.point - target.now.position).ToFloat());
+    const TVector<double> before = Carried<Pose>(target.now, target.start)(contact.hit.point);
+    return (contact.hit.point - before).ToFloat() * (1 / time);
+}
