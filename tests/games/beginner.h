@@ -92,8 +92,9 @@ private:
     void Wait() {
         Game().clock.fixedStepMode = true;
         Game().clock.fixedStep = step;
-        if (Game().framesToSkip == 0 && !Game().GetCurrentInterior())
-            Game().framesToSkip = 9; // he blinks
+        const bool blinks =
+            ++frames % 40 && !Game().GetCurrentInterior() && !Game().requests.finishInteriorTransition;
+        Game().framesToSkip = blinks;
         player.Wait();
         now += step;
         Report();
@@ -106,13 +107,14 @@ private:
         nextReport = Now() + 10;
         const ShipTarn& ship = *Game().playerShip;
         const StaticObject* const enemy = FindEnemy();
-        std::printf(
-            "%6.0f s  %6.0f m high, %4.0f m/s, damage %3.0f%%, fuel %3.0f%%, enemy %s %.0f m  [%s] %s\n",
-            Now(), ship.altitude, ship.GetSpeed(), 100 * ship.GetDamageRatio(), 100 * ship.GetFuel(),
-            enemy ? enemy->GetDescription()->Name.CharPtr() : "none", enemy ? GetDistance(*enemy) : 0,
-            ReadTask().c_str(),
-            Game().scenario->pager.GetHistory().empty() ? ""
-                                                        : Game().scenario->pager.GetHistory().back().c_str());
+        std::printf("%6.0f s (%.0f)  %6.0f m high, %4.0f m/s, damage %3.0f%%, fuel %3.0f%%, enemy %s %.0f m  "
+                    "[%s] %s\n",
+                    Now(), ClockSeconds(), ship.altitude, ship.GetSpeed(), 100 * ship.GetDamageRatio(),
+                    100 * ship.GetFuel(), enemy ? enemy->GetDescription()->Name.CharPtr() : "none",
+                    enemy ? GetDistance(*enemy) : 0, ReadTask().c_str(),
+                    Game().scenario->pager.GetHistory().empty()
+                        ? ""
+                        : Game().scenario->pager.GetHistory().back().c_str());
         std::fflush(stdout);
     }
 
@@ -135,7 +137,9 @@ private:
         Wait();
     }
     void Rest() {
+        const bool flies = Game().playerShip && Game().playerShip->GetAI().GetTaskCount() == 0;
         LetGo();
+        Hold(Action::Engine_Rev, flies && Game().playerShip->GetSpeed() > 10);
         Wait();
     }
 
@@ -174,8 +178,11 @@ private:
     }
     static const StaticObject* FindEnemy() {
         return FindNearest([](const StaticObject& object) {
-            return object.GetDescription()->kind == ObjectKind::Ship && Game().playerShip->IsEnemy(object) &&
-                   GetDistance(object) < 15000;
+            constexpr float far = 15000, farOnGround = 4000; // metres
+            const ObjectKind kind = object.GetDescription()->kind;
+            return Game().playerShip->IsEnemy(object) &&
+                   ((kind == ObjectKind::Ship && GetDistance(object) < far) ||
+                    (kind == ObjectKind::DepositObject && GetDistance(object) < farOnGround));
         });
     }
     static const StaticObject* FindMark() {
@@ -224,40 +231,50 @@ private:
         TakeStick();
         if (!IsSelected(enemy))
             Press(Action::SelectEnemy);
-        const ShipTarn& ship = *Game().playerShip;
+        ShipTarn& ship = *Game().playerShip;
         const Weapon* const gun = ship.triggers.GetGun();
-        const auto* const body = dynamic_cast<const PhysicalObject*>(&enemy);
         const N5mVector way = GetWay(enemy);
-        N5mVector cross = way;
-        if (gun && body)
-            PredictHit(way, body->GetVelocity() - ship.GetVelocity(), gun->GetShotSpeed(), cross);
         const float away = way.Length();
-        const Place place = See(cross);
-        const bool isAhead = IsNearMiddle(place, 0.4f);
+        const Place place = See(FindCross(enemy, gun));
+        const bool isAhead = IsNearMiddle(place, 0.4f), isBlocked = IsWayBlocked(),
+                   isBelow = enemy.GetDescription()->OnGround;
+        if (isBelow)
+            climbs = away < 1000 || isBlocked || (climbs && away < 2200);
+        else
+            climbs = false;
         if (Now() > nextLook) { // nobody's hand is faster
             nextLook = Now() + 0.2;
-            MoveCursorTo(place);
+            const N5mVector back = ship.GetLocalUp() + ToWorld(ship.GetOrientation(), {0, 1, 0});
+            MoveCursorTo(climbs ? See(back) : place);
         }
-        const bool isBlocked = IsWayBlocked();
-        Hold(Action::Engine_Fwd, isAhead && away > 600 && !isBlocked);
+        Hold(Action::Engine_Fwd, isBelow || (isAhead && away > 600 && !isBlocked));
         Hold(Action::Up, isBlocked);
-        Hold(Action::Engine_Rev, (!isAhead || away < 300 || isBlocked) && ship.GetSpeed() > 10);
+        Hold(Action::Engine_Rev, !isBelow && (!isAhead || away < 300 || isBlocked) && ship.GetSpeed() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
         const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
         Hold(Action::SecondaryFire, launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&
                                         away < launcher->GetRange());
         Wait();
     }
+    // Where the screen shows him to aim at: metres from the ship.
+    static N5mVector FindCross(const StaticObject& enemy, const Weapon* gun) {
+        const N5mVector way = GetWay(enemy);
+        const auto* const moving = dynamic_cast<const PhysicalObject*>(&enemy);
+        N5mVector cross = way;
+        if (gun && moving)
+            PredictHit(way, moving->GetVelocity() - Game().playerShip->GetVelocity(), gun->GetShotSpeed(),
+                       cross);
+        return cross;
+    }
 
     // The autopilot takes him there, and in.
     void GoTo(const StaticObject& mark) {
-        LetGo();
         if (Game().playerShip->GetAI().GetTaskCount() > 0)
-            return Wait();
+            return Rest();
         if (!IsSelected(mark)) {
             const Place place = See(GetWay(mark));
             MoveCursorTo(place);
-            Wait();
+            Rest();
             if (IsNearMiddle(place, 0.1f))
                 Press(Action::SelectByMouse);
             return;
@@ -268,7 +285,7 @@ private:
         if (letsIn || GetDistance(mark) > 2000)
             Press(letsIn ? Action::AutopilotFlyInto : Action::AutopilotFlyToObject);
         else
-            Wait();
+            Rest();
     }
 
     // ---- Talking. He asks what he hasn't asked yet.
@@ -330,8 +347,10 @@ private:
 
     Player& player;
     const float step; // seconds of a frame
+    int frames = 0;
     std::mt19937 random;
     std::set<int> held; // actions
     std::set<std::string> said;
+    bool climbs = false; // away from a target on the ground
     double now = 0, nextLook = 0, nextWord = 0, nextReport = 0;
 };

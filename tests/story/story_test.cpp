@@ -23,7 +23,9 @@ const Chapter chapters[] = {
      "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();"},
     {"Mission 4", "Shards", ShootAll},
     {"Mission 5", "Terna", ShootAll},
-    {"Mission 6", "Terna", ShootAll},
+    {"Mission 6", "Terna",
+     "scenario.playerShip.position = scenario.findObject('Harbour').position + vector(0, 5000, 0);"
+     "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();"},
     {"Free flight", "Terna", nullptr},
 };
 
