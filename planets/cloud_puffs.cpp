@@ -134,8 +134,8 @@ void CloudPuffs::LayCorners(const BodyView& view, const TVector<double>& origin)
             right = axes.east.ToFloat();
         NormalizeFloatVector(right, right);
         back.Cross(high, right);
-        // They come out of the haze, and nobody bumps into one.
-        constexpr float comes = 6000, near = 60, clear = 400; // metres
+        // They come out of the haze, and whoever flies through one sees little else.
+        constexpr float comes = 6000, near = 20, clear = 200; // metres
         const float part = std::min(std::clamp((static_cast<float>(Farthest) - distance) / comes, 0.0f, 1.0f),
                                     std::clamp((distance - near) / clear, 0.0f, 1.0f));
         const float left = static_cast<float>(puff->picture % Columns) / Columns,

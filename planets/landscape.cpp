@@ -19,6 +19,7 @@ constexpr int GridCount = 14;
 constexpr int Blend = 12; // cells at the edge in which a grid becomes like the next one
 constexpr double Degrees = std::numbers::pi / 180;
 constexpr double FarthestAnchor = 150000; // metres: then the lattice is laid anew
+constexpr double LongestTile = 240;       // metres: the others fit into it
 
 int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
 
@@ -73,8 +74,18 @@ void Landscape::Release() {
 
 // ---- The lattice: its lines leave the anchor straight, along the globe
 
-void Landscape::Anchor(const TVector<double>& camera) {
-    TVector<double>::GetNormalized(up, camera);
+Landscape::OnLattice Landscape::Find(const TVector<double>& direction) const {
+    const double across = direction.DotWith(right), along = direction.DotWith(ahead),
+                 aside = std::hypot(across, along);
+    const double stretch = aside > 0 ? std::asin(std::min(aside, 1.0)) / aside * radius : 0;
+    return {across * stretch, along * stretch};
+}
+
+void Landscape::Anchor(const TVector<double>& towards) {
+    // What lies on the ground stays where it is under a camera that flies on.
+    const OnLattice before = anchored ? Find(towards) : OnLattice{};
+    pattern = {std::fmod(pattern.x + before.x, LongestTile), std::fmod(pattern.y + before.y, LongestTile)};
+    up = towards;
     const TVector<double> north = std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
     north.Cross(right, up);
     right.Normalize();
@@ -131,15 +142,11 @@ void Landscape::Follow(const TVector<double>& cameraKilometres, int budget) {
     const bool wasReady = IsReady();
     const bool anew = !anchored || away > FarthestAnchor;
     if (anew)
-        Anchor(camera);
+        Anchor(towards);
     const std::size_t before[] = {first, end};
     ChooseGrids(height);
 
-    // The camera on the lattice.
-    const double across = towards.DotWith(right), along = towards.DotWith(ahead),
-                 aside = std::hypot(across, along);
-    const double stretch = aside > 0 ? std::asin(std::min(aside, 1.0)) / aside * radius : 0;
-    const double x = across * stretch, y = along * stretch;
+    const auto [x, y] = Find(towards);
     if (anew && first < end) // under the camera's feet there is no time to wait
         budget = wasReady ? GridCount : budget;
     bool changed = before[0] != first || before[1] != end;
@@ -210,8 +217,8 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
             const GroundMap::Place on = GroundMap::PlaceOf(spot.up);
             const double u = on.u - std::round(on.u - anchorU); // without a jump where the map begins anew
             vertices.push_back({spot.position, normal, static_cast<float>(u), static_cast<float>(on.v),
-                                static_cast<float>((middleX - Cells / 2 + x) * grid.cell),
-                                static_cast<float>((middleY - Cells / 2 + y) * grid.cell),
+                                static_cast<float>((middleX - Cells / 2 + x) * grid.cell + pattern.x),
+                                static_cast<float>((middleY - Cells / 2 + y) * grid.cell + pattern.y),
                                 static_cast<float>(spot.height)});
         }
     if (!grid.vertices) {
@@ -276,7 +283,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     if (!shaders || !anchored)
         return;
     constexpr float repeats = 32;
-    const float tileLength = kind == Rock ? 60 : 240; // metres
+    const float tileLength = kind == Rock ? 60 : static_cast<float>(LongestTile);
     const double height = view.camera.Length() * 1000 - radius;
     // From space nobody sees the slopes of a planet.
     const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);

@@ -36,7 +36,11 @@ public:
 private:
     struct Grid;
 
-    void Anchor(const TVector<double>& camera);
+    struct OnLattice {
+        double x = 0, y = 0; // metres
+    };
+    OnLattice Find(const TVector<double>& direction) const;
+    void Anchor(const TVector<double>& towards);
     void ChooseGrids(double height);
     void Build(Grid& grid, int x, int y);
     void Connect(); // leaves out of each grid what the next finer one covers
@@ -73,4 +77,5 @@ private:
     bool anchored = false;
     TVector<double> origin, right, ahead, up;
     double anchorU = 0;
+    OnLattice pattern; // where the pictures of what lies on the ground begin
 };
