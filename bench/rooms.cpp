@@ -1,11 +1,7 @@
 #include "app/entry.h"
-#include "app/game_app.h"
-#include "interiors/interior.h"
 #include "interiors/room.h"
 #include "platform/clock.h"
-#include "stations/station_kinds.h"
-#include "world/interior.h"
-#include "world/world.h"
+#include "tests/interiors/enterable.h"
 
 #include <cstdio>
 #include <ctime>
@@ -17,17 +13,6 @@
 namespace {
 
 constexpr int WarmUp = 30, Frames = 150;
-
-struct Harbour : Exterior, Interior {
-    explicit Harbour(GameApp& app)
-        : Exterior(app) {
-        app.AddTask(this);
-        InitFromDescription(app.world->FindObject("Harbour"));
-        SetDescription(app.world->FindObject("Harbour"));
-        app.innerObject = this;
-    }
-    ~Harbour() override { Unload(); }
-};
 
 double Milliseconds(clockid_t clock) {
     timespec now;

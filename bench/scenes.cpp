@@ -4,6 +4,7 @@
 #include "mainmenu/menu.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
+#include "tests/interiors/enterable.h"
 #include "tests/support/picture.h"
 #include "universe/location.h"
 #include "world/location_object.h"
@@ -29,16 +30,17 @@ double ProcessorTime() { // of all threads, milliseconds
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) * 1e-6;
 }
 
-// ---- Places. The ship stands there upright and looks along the horizon.
+// ---- Places round Terna
 
-void Put(GameApp& game, const TVector<double>& place) {
-    N5mVector up;
-    NormalizeFloatVector(up, place.ToFloat());
-    N5mVector beside, ahead;
-    N5mVector(0, 1, 0).Cross(beside, up);
-    up.Cross(ahead, beside);
+N5mVector Unit(const TVector<double>& way) {
+    TVector<double> unit;
+    return TVector<double>::GetNormalized(unit, way).ToFloat();
+}
+
+// Looks at something, and has the planet below.
+void Put(GameApp& game, const TVector<double>& place, const TVector<double>& target) {
     N5mMatrix frame;
-    N5mMatrix::LookAt(frame, {}, ahead, up);
+    N5mMatrix::LookAt(frame, {}, Unit(target - place), Unit(place));
     game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(N5mMatrix::Inverse(frame, frame)));
     game.playerShip->SetPosition(place);
     game.playerShip->Stop();
@@ -50,28 +52,42 @@ TVector<double> OverTerna(double latitude, double longitude, double fromCentre) 
             around * std::sin(longitude * degree)};
 }
 
-void OverGround(GameApp& game, double latitude, double longitude, double height) {
-    const TVector<double> high = OverTerna(latitude, longitude, 6'100'000);
-    const double ground = 6'100'000 - game.starSystem->SurfaceDistance(high, nullptr);
-    Put(game, OverTerna(latitude, longitude, ground + height));
+void OpenSpace(GameApp& game) { Put(game, OverTerna(0, 20, 9'000'000), OverTerna(5, 20, 9'000'000)); }
+
+void Orbit(GameApp& game) { Put(game, OverTerna(20, 60, 6'250'000), OverTerna(32, 60, 6'100'000)); }
+
+// To the north, 200 metres a second at 60 frames.
+void FlyLow(GameApp& game, double latitude, double longitude, double height, int frame) {
+    constexpr double above = 6'100'000, degree = 105'000, step = 200.0 / 60;
+    latitude += frame * step / degree;
+    const double ground =
+        above - game.starSystem->SurfaceDistance(OverTerna(latitude, longitude, above), nullptr);
+    Put(game, OverTerna(latitude, longitude, ground + height),
+        OverTerna(latitude + 1, longitude, ground - 7000));
 }
 
 void BesideHarbour(GameApp& game) {
     for (StaticObject* object : AllCollection<StaticObject>::Array)
         if (object->GetDescription() && object->GetDescription()->Name == "Harbour")
-            Put(game, object->GetPosition() + TVector<double>{0, 700, 700});
+            Put(game, object->GetPosition() + TVector<double>{0, 700, 700}, object->GetPosition());
 }
+
+void Bar(GameApp& game) { (new Harbour(game))->GoToRoom(1, 1, true); }
 
 // Forty ships fight each other, so many metres ahead.
 template <int distance>
 void Battle(GameApp& game) {
-    Put(game, OverTerna(0, 20, 9'000'000));
+    OpenSpace(game);
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (dynamic_cast<Ship*>(object) && object != game.playerShip)
+            object->ScheduleRemoval();
     game.vm->GetGlobalTable().Member("distance").Set(distance);
     game.vm->RunString(R"(
         var i = 0;
         var sides = { 'enemy', 'friend' };
         for (i = 0; i < 40; i = i + 1) {
-            var place = scenario.playerShip.position + vector(80 * (i mod 7) - 240, distance + 40 * i, 60 * (i mod 5) - 120);
+            var way = vector(80 * (i mod 7) - 240, distance + 40 * i, 60 * (i mod 5) - 120);
+            var place = scenario.playerShip.position + way;
             var ship = scenario.createShip('Ship Scorpion', 'Terna', sides[i mod 2], 1, 0, place, 'Fighter ' + i);
             ship.ai.setTask('Attack');
         }
@@ -81,15 +97,17 @@ void Battle(GameApp& game) {
 constexpr struct {
     const char* name;
     void (*prepare)(GameApp& game);
+    void (*move)(GameApp& game, int frame) = nullptr;
 } scenes[] = {
     {"menu", nullptr},
-    {"open space", [](GameApp& game) { Put(game, OverTerna(0, 20, 30'000'000)); }},
+    {"open space", OpenSpace},
     {"beside the station", BesideHarbour},
-    {"orbit", [](GameApp& game) { Put(game, OverTerna(20, 60, 6'250'000)); }},
-    {"low over forest", [](GameApp& game) { OverGround(game, 12, 80, 250); }},
-    {"low over mountains", [](GameApp& game) { OverGround(game, 31, 84, 1500); }},
+    {"orbit", Orbit},
+    {"low over forest", OpenSpace, [](GameApp& game, int frame) { FlyLow(game, 12, 80, 100, frame); }},
+    {"low over mountains", OpenSpace, [](GameApp& game, int frame) { FlyLow(game, 30, 330, 1500, frame); }},
     {"battle of forty ships", Battle<300>},
     {"battle 8 km away", Battle<8000>},
+    {"in the bar", Bar},
 };
 
 class Measurement {
@@ -103,6 +121,8 @@ public:
     void OnFrame(GameApp& game) {
         if (frame == 0 && scenes[scene].prepare)
             scenes[scene].prepare(game);
+        if (scenes[scene].move)
+            scenes[scene].move(game, frame);
         const double now = N5aClockSeconds() * 1000;
         if (frame == warming)
             started = now, processor = ProcessorTime(), longest = 0;

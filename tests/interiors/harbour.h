@@ -7,22 +7,11 @@
 #include "mainmenu/menu.h"
 #include "player/ship_tarn.h"
 #include "stations/station_kinds.h"
+#include "tests/interiors/enterable.h"
 #include "tests/mainmenu/find_control.h"
 #include "tests/support/player.h"
 #include "world/interior.h"
 #include "world/world.h"
-
-// A station that can be entered, without the way to its dock.
-struct Harbour : Exterior, Interior {
-    explicit Harbour(GameApp& app)
-        : Exterior(app) {
-        app.AddTask(this);
-        InitFromDescription(app.world->FindObject("Harbour"));
-        SetDescription(app.world->FindObject("Harbour"));
-        app.innerObject = this;
-    }
-    ~Harbour() override { Unload(); }
-};
 
 inline GameApp& TheGame() { return *GameApp::Get(); }
 
