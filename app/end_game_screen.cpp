@@ -27,7 +27,7 @@ void EndGameScreenTask::Tick(float frameTime) {
 }
 
 void EndGameScreenTask::Render() {
-    if (!effect || !quad)
+    if (!effect || !quad || fade <= 0)
         return;
     DevSetVertexStream(quad, sizeof Corners[0], VertexPosition);
     effect->SetColor("Color", {0, 0, 0, fade});

@@ -37,7 +37,7 @@ void WideScreen::Update(float frameTime) {
 }
 
 void WideScreen::Draw() {
-    if (!effect || !bars || !declaration)
+    if (!effect || !bars || !declaration || offset <= 0)
         return;
     DevSetVertexStream(bars, sizeof Corners[0], VertexPosition);
     DevGetDevice()->SetVertexDeclaration(declaration);

@@ -7,8 +7,10 @@
 #include "universe/sky.h"
 #include "universe/sun_visibility.h"
 
+#include <cmath>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -62,8 +64,8 @@ public:
     void DisableLight() override { DevPopLight(); }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection) override {
-        visible = N5mVector{view.x.z, view.y.z, view.z.z}.DotWith(direction) >= 0;
-        if (!visible || !shaders)
+        visible = shaders && N5mVector{view.x.z, view.y.z, view.z.z}.DotWith(direction) >= 0;
+        if (!visible)
             return;
         const N5mMatrix world{right * size, up * size, direction, direction};
         N5mMatrix turn = view;
@@ -72,6 +74,9 @@ public:
         for (auto& row : disc.m) // as far away as depths go
             row[2] = row[3];
         aspect = projection.x.x / projection.y.y;
+        visible = IsOnScreen() || IsStillFelt();
+        if (!visible)
+            return;
 
         {
             StateScope states;
@@ -96,16 +101,28 @@ public:
     }
 
     void RenderGlare(float intensity) override {
+        const double now = N5aGameTime(), passed = now - std::exchange(lastGlare, now);
         if (!visible)
             return;
-        const double now = N5aGameTime();
-        visibility.Measure(now - lastGlare);
-        lastGlare = now;
+        visibility.Measure(passed);
         visibility.DrawDazzle();
         sprites->Draw(disc._41 / disc._44, disc._42 / disc._44, aspect, intensity, visibility.GetMeasured());
     }
 
 private:
+    bool IsOnScreen() {
+        const auto isNear = [&](float place) { return std::abs(place) < disc._44 * (1 + 2 * size); };
+        if (!isNear(disc._41) || !isNear(disc._42))
+            return false;
+        lastOnScreen = N5aGameTime();
+        return true;
+    }
+    // Whoever has looked at the sun is blind for a moment.
+    bool IsStillFelt() const {
+        constexpr double blind = 3; // seconds
+        return std::abs(N5aGameTime() - lastOnScreen) < blind;
+    }
+
     const float size; // half of its width, at a distance of 1
     const ShaderPair shaders;
     const VertexBufferHolder square;
@@ -117,7 +134,7 @@ private:
     D3DMATRIX disc{}; // of the last picture
     float aspect = 1;
     bool visible = false;
-    double lastGlare = 0;
+    double lastGlare = 0, lastOnScreen = -10; // seconds of the game's time
 };
 
 } // namespace

@@ -6,7 +6,6 @@
 #include <map>
 #include <numbers>
 #include <stdexcept>
-#include <tuple>
 
 namespace {
 
@@ -254,42 +253,73 @@ Shape Wing(const std::vector<WingSlice>& slices, float tile) {
 
 // ---- Meshes
 
+namespace {
+
+using Place = std::array<long, 3>; // millimetres
+
+Place PlaceOf(const N5mVector& p) {
+    const auto part = [](float value) { return std::lround(value * 1000); };
+    return {part(p.x), part(p.y), part(p.z)};
+}
+
+struct Face {
+    N5mVector normal; // twice the area long, as the next two
+    N5mVector unit;
+    N5mVector along, across; // where u and v grow
+
+    explicit Face(const Triangle& t)
+        : normal(FaceNormal(t))
+        , unit(Unit(normal)) {
+        const N5mVector side1 = t[1].position - t[0].position, side2 = t[2].position - t[0].position;
+        const float u1 = t[1].u - t[0].u, v1 = t[1].v - t[0].v, u2 = t[2].u - t[0].u, v2 = t[2].v - t[0].v;
+        const float turn = u1 * v2 - u2 * v1 < 0 ? -1.0f : 1.0f;
+        along = (side1 * v2 - side2 * v1) * turn;
+        across = (side2 * u1 - side1 * u2) * turn;
+    }
+};
+
+struct Meeting { // of a face with others in one of its corners
+    const Face* face;
+    const Corner* corner;
+};
+
+// Faces share their texture's directions only where the texture goes on.
+MeshVertex MakeVertex(const Corner& corner, const Face& face, const std::vector<Meeting>& others,
+                      float leastCosine) {
+    N5mVector normal, along, across;
+    for (const auto& [other, same] : others) {
+        if (other->unit.DotWith(face.unit) < leastCosine)
+            continue;
+        normal += other->normal;
+        if (std::abs(same->u - corner.u) + std::abs(same->v - corner.v) > 0.001f)
+            continue;
+        along += other->along;
+        across += other->across;
+    }
+    normal = Unit(normal);
+    const N5mVector tangent = Unit(along - normal * normal.DotWith(along)), upright = Cross(normal, tangent);
+    return {corner.position, normal,  corner.u,
+            corner.v,        tangent, upright * (upright.DotWith(across) < 0 ? -1.0f : 1.0f)};
+}
+
+} // namespace
+
 MeshShape MakeMesh(const Shape& shape, double crease) {
-    // Which faces meet in a place.
-    const auto key = [](const N5mVector& p) {
-        const auto part = [](float value) { return std::lround(value * 1000); };
-        return std::tuple(part(p.x), part(p.y), part(p.z));
-    };
-    std::map<std::tuple<long, long, long>, std::vector<const Triangle*>> meeting;
-    for (const Triangle& triangle : shape.triangles)
-        for (const Corner& corner : triangle)
-            meeting[key(corner.position)].push_back(&triangle);
+    const std::vector<Face> faces(shape.triangles.begin(), shape.triangles.end());
+    std::map<Place, std::vector<Meeting>> meetings;
+    for (std::size_t i = 0; i < faces.size(); ++i)
+        for (const Corner& corner : shape.triangles[i])
+            meetings[PlaceOf(corner.position)].push_back({&faces[i], &corner});
 
     const auto leastCosine = static_cast<float>(std::cos(crease * pi / 180));
     std::map<std::array<float, 14>, std::uint16_t> known;
     MeshShape mesh;
-    for (const Triangle& triangle : shape.triangles) {
-        const N5mVector face = Unit(FaceNormal(triangle));
-        // The directions in which u and v grow on this face.
-        const N5mVector side1 = triangle[1].position - triangle[0].position,
-                        side2 = triangle[2].position - triangle[0].position;
-        const float u1 = triangle[1].u - triangle[0].u, v1 = triangle[1].v - triangle[0].v,
-                    u2 = triangle[2].u - triangle[0].u, v2 = triangle[2].v - triangle[0].v;
-        const float turn = u1 * v2 - u2 * v1 < 0 ? -1.0f : 1.0f;
-        const N5mVector along = (side1 * v2 - side2 * v1) * turn, across = (side2 * u1 - side1 * u2) * turn;
+    for (std::size_t i = 0; i < faces.size(); ++i) {
         auto& indices = mesh.triangles.emplace_back();
-        for (int i = 0; i < 3; ++i) {
-            const Corner& corner = triangle[static_cast<std::size_t>(i)];
-            N5mVector normal;
-            for (const Triangle* other : meeting[key(corner.position)])
-                if (Unit(FaceNormal(*other)).DotWith(face) >= leastCosine)
-                    normal += FaceNormal(*other);
-            normal = Unit(normal);
-            const N5mVector tangent = Unit(along - normal * normal.DotWith(along));
-            const N5mVector upright = Cross(normal, tangent);
-            const N5mVector binormal = upright * (upright.DotWith(across) < 0 ? -1.0f : 1.0f);
+        for (std::size_t j = 0; j < 3; ++j) {
+            const Corner& corner = shape.triangles[i][j];
             auto values = std::bit_cast<std::array<float, 14>>(
-                MeshVertex{corner.position, normal, corner.u, corner.v, tangent, binormal});
+                MakeVertex(corner, faces[i], meetings[PlaceOf(corner.position)], leastCosine));
             for (float& value : values) // a millimetre is fine enough, and short to write
                 value = std::round(value * 1000) / 1000 + 0.0f;
             const auto [place, isNew] =
@@ -298,7 +328,7 @@ MeshShape MakeMesh(const Shape& shape, double crease) {
                 mesh.vertices.push_back(std::bit_cast<MeshVertex>(values));
             if (mesh.vertices.size() > 65535)
                 throw std::runtime_error("a mesh has too many vertices: make two of it");
-            indices[static_cast<std::size_t>(i)] = place->second;
+            indices[j] = place->second;
         }
     }
     return mesh;
