@@ -20,7 +20,7 @@ void Ship::Render(DWORD flags, DrawExtra extra) {
     const float distance = FindSeenDistance();
     if (distance > 1000 * GetRadius()) // a dot. But its shots may be near by
         return flags & DrawWithCallback ? void() : parts->weapons.DrawAll(flags, extra);
-    constexpr float far = 900; // metres
+    const float far = parts->damage.system.IsAnyDestroyed() ? 900 : 450; // metres. A wing may be missing
     const bool isSeen = boundModel && !parts->glow.HidesShip();
     if (isSeen && distance > far)
         DrawInAir(*this, *GetActiveModel(), flags, extra);

@@ -181,6 +181,10 @@ unsigned DamageSystem::GetMaxActiveLevel() const {
     return most;
 }
 
+bool DamageSystem::IsAnyDestroyed() const {
+    return std::ranges::any_of(nodes, [](const auto& node) { return node->IsDestroyed(); });
+}
+
 float DamageSystem::GetScaledConditionSum() const {
     float sum = 0;
     for (const auto& node : nodes)

@@ -153,6 +153,7 @@ public:
 
     unsigned GetMaxActiveLevel() const; // how many levels are on where it is worst
     float GetScaledConditionSum() const;
+    bool IsAnyDestroyed() const;
 
     StaticObject& owner;
     bool applyEffects = true; // false: only what happens to destroyed nodes is shown

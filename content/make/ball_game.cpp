@@ -17,7 +17,7 @@ ModelPart Mast(const char* name, float radius, const Surface& light) {
     Shape lights;
     for (float z = 100; z < height; z += 100)
         lights.Add(Ring(radius + 2, 4, 12, 12, tile).Moved(0, 0, z));
-    return {name, {{{"COVERING", {"stripes.tga", "plates_bumps.tga"}}, pole}, {light, lights}}, {}, {}, {}};
+    return {name, {{{"COVERING", {"stripes.txb", "plates_bumps.txb"}}, pole}, {light, lights}}, {}, {}, {}};
 }
 
 } // namespace
@@ -37,7 +37,7 @@ ModelPart GameBall() {
     seams.Add(Ring(radius - 0.5f, 3, 5, 48, tile).Turned('x', 90));
     seams.Add(Ring(radius - 0.5f, 3, 5, 48, tile).Turned('y', 90));
     return {"Ball_01",
-            {{{"COVERING", {"hull.tga", "plates_bumps.tga"}, 180}, Lathe(profile, 32, tile)}, {lamps, seams}},
+            {{{"COVERING", {"hull.txb", "plates_bumps.txb"}, 180}, Lathe(profile, 32, tile)}, {lamps, seams}},
             {},
             {},
             {}};

@@ -58,20 +58,22 @@ MeshTriangles Coarsened(const MeshShape& mesh, float size) {
     return coarse;
 }
 
-float LevelDistance(float metres) {
+LevelSteps::LevelSteps(float nearest, float farthest) {
+    constexpr int count = 7;
+    for (int i = 0; i < count; ++i)
+        cells.push_back(CellAt(std::lerp(nearest, farthest, static_cast<float>(i) / (count - 1))));
     constexpr float finest = 0.005f; // of the game's detail factors
-    return metres * finest;
+    nearDistance = nearest * finest;
+    farDistance = farthest * finest;
 }
 
 LevelledMesh WithLevels(const MeshShape& mesh, float radius) {
     constexpr std::size_t few = 100; // triangles, which cost nothing
-    LevelledMesh made{mesh.vertices, {mesh.triangles}};
     if (mesh.triangles.size() < few)
-        return made;
-    const float finest = radius / 60, coarsest = radius / 10;
-    for (const float cell : {finest, (finest + coarsest) / 2, coarsest})
+        return {mesh.vertices, {mesh.triangles}};
+    const LevelSteps steps(25 * radius, 130 * radius);
+    LevelledMesh made{mesh.vertices, {mesh.triangles}, steps.nearDistance, steps.farDistance};
+    for (const float cell : steps.cells)
         made.levels.push_back(Coarsened(mesh, cell));
-    made.nearDistance = LevelDistance(finest * 1000);
-    made.farDistance = LevelDistance(coarsest * 1000);
     return made;
 }

@@ -16,7 +16,14 @@ struct LevelledMesh {
     float nearDistance = 0, farDistance = 0;
 };
 
-// In metres from the eye. A cell of a thousandth of the distance is hardly a pixel wide.
-float LevelDistance(float metres);
+// When a level is good enough: a cell is hardly wider than a pixel.
+struct LevelSteps {
+    LevelSteps(float nearest, float farthest); // metres from the eye
+
+    static float CellAt(float metres) { return metres / 800; }
+
+    std::vector<float> cells; // of all levels but the finest
+    float nearDistance, farDistance;
+};
 
 LevelledMesh WithLevels(const MeshShape& mesh, float radius);

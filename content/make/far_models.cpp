@@ -1,6 +1,7 @@
 #include "content/make/far_models.h"
 
 #include "content/make/models.h"
+#include "engine/render/texture_image.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -44,9 +45,11 @@ void DropUnused(LevelledMesh& mesh) {
 } // namespace
 
 std::string FarModels::Write(const ModelPart& ship) {
-    // The game shows it from 900 metres on.
-    const std::vector<float> cells{0.9f, 2.5f, 6};
-    LevelledMesh all{{}, std::vector<MeshTriangles>(cells.size()), LevelDistance(2500), LevelDistance(6000)};
+    constexpr float first = 450; // metres, where the game begins to show it
+    const LevelSteps steps(700, 6000);
+    std::vector<float> cells{LevelSteps::CellAt(first)};
+    cells.insert(cells.end(), steps.cells.begin(), steps.cells.end());
+    LevelledMesh all{{}, std::vector<MeshTriangles>(cells.size()), steps.nearDistance, steps.farDistance};
     const auto add = [&](const auto& self, const ModelPart& part) -> void {
         for (const auto& [surface, shape] : part.meshes) {
             if (surface.material == std::string_view(surfaces::emblem.material))
@@ -76,13 +79,12 @@ float FarModels::FindPlace(const Surface& surface) {
 }
 
 Colour FarModels::FindColour(const std::string& texture) const {
-    constexpr std::size_t header = 18; // bytes of a file that TgaFile has made
-    const std::string file = ReadText(textures / texture);
-    double sums[4] = {};
-    for (std::size_t i = header; i < file.size(); ++i)
-        sums[(i - header) % 4] += static_cast<std::uint8_t>(file[i]);
-    const double scale = 4 / 255.0 / static_cast<double>(file.size() - header);
-    const auto part = [&](int i) { return static_cast<float>(sums[i] * scale); };
+    TextureImage image;
+    if (!image.LoadFile((textures / texture).c_str()) || !image.Convert(ImageARGB32) ||
+        !image.BuildMipChain(0))
+        throw std::runtime_error(texture + " can't be read");
+    const std::uint8_t* const last = &image.pixels.back() - 3; // the smallest level: one pixel
+    const auto part = [&](int i) { return static_cast<float>(last[i]) / 255; };
     return {part(2), part(1), part(0), part(3)};
 }
 

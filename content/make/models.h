@@ -6,14 +6,14 @@
 
 namespace surfaces {
 
-inline const Surface hull{"COVERING", {"hull.tga", "plates_bumps.tga"}};
-inline const Surface paint{"COVERING", {"paint.tga", "plates_bumps.tga"}};
-inline const Surface steel{"COVERING", {"steel.tga", "plates_bumps.tga"}};
-inline const Surface teal{"COVERING", {"teal.tga", "plates_bumps.tga"}};
-inline const Surface sand{"COVERING", {"sand.tga", "plates_bumps.tga"}};
-inline const Surface umber{"COVERING", {"umber.tga", "plates_bumps.tga"}};
-inline const Surface machinery{"COVERING", {"machinery.tga", "small_plates_bumps.tga"}};
-inline const Surface inhabited{"COVERING", {"hull.tga", "plates_bumps.tga", "windows.tga"}};
+inline const Surface hull{"COVERING", {"hull.txb", "plates_bumps.txb"}};
+inline const Surface paint{"COVERING", {"paint.txb", "plates_bumps.txb"}};
+inline const Surface steel{"COVERING", {"steel.txb", "plates_bumps.txb"}};
+inline const Surface teal{"COVERING", {"teal.txb", "plates_bumps.txb"}};
+inline const Surface sand{"COVERING", {"sand.txb", "plates_bumps.txb"}};
+inline const Surface umber{"COVERING", {"umber.txb", "plates_bumps.txb"}};
+inline const Surface machinery{"COVERING", {"machinery.txb", "small_plates_bumps.txb"}};
+inline const Surface inhabited{"COVERING", {"hull.txb", "plates_bumps.txb", "windows.txb"}};
 inline const Surface fire{"COVERING", {"black.tga", "", "fire.tga"}};
 inline const Surface lamps{"COVERING", {"black.tga", "", "lamps.tga"}};
 inline const Surface redNeon{"COVERING", {"black.tga", "", "red_lamps.tga"}};

@@ -9,7 +9,7 @@ using namespace surfaces;
 namespace {
 
 constexpr float tile = 11;
-const Surface striped{"COVERING", {"stripes.tga", "plates_bumps.tga"}};
+const Surface striped{"COVERING", {"stripes.txb", "plates_bumps.txb"}};
 
 ModelPart Bridge() {
     const Shape body = Body({{33.5f, 1.6f, 0.7f, 1.2f, -0.3f, 3.4f},

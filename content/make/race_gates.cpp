@@ -19,7 +19,7 @@ ModelPart Lamps(const char* colour) {
 ModelPart Frame() {
     Shape ring = Ring(radius, 10, 16, 48, tile);
     const Shape blocks = RoundIt(Box(34, 64, 40, tile, 6).Moved(radius + 8, 0, 0), 12);
-    return {"frame", {{hull, ring}, {{"COVERING", {"stripes.tga", "plates_bumps.tga"}}, blocks}}, {}, {}, {}};
+    return {"frame", {{hull, ring}, {{"COVERING", {"stripes.txb", "plates_bumps.txb"}}, blocks}}, {}, {}, {}};
 }
 
 } // namespace

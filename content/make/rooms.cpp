@@ -9,11 +9,11 @@
 
 namespace {
 
-const RoomSurface Plates{"hull.tga", {0.62f, 0.6f, 0.58f}, 3},
-    Machinery{"machinery.tga", {1, 0.95f, 0.9f}, 1.5f}, DarkPlates{"hull.tga", {0.3f, 0.31f, 0.34f}, 3},
+const RoomSurface Plates{"hull.txb", {0.62f, 0.6f, 0.58f}, 3},
+    Machinery{"machinery.txb", {1, 0.95f, 0.9f}, 1.5f}, DarkPlates{"hull.txb", {0.3f, 0.31f, 0.34f}, 3},
     Floor{"room_floor.tga", {0.75f, 0.72f, 0.68f}, 2}, Wood{"wood.tga", {0.95f, 0.8f, 0.65f}, 1.6f},
-    Leather{"white.tga", {0.36f, 0.08f, 0.06f}, 1}, Steel{"steel.tga", {1.3f, 1.25f, 1.2f}, 1.5f},
-    Brass{"white.tga", {0.55f, 0.4f, 0.17f}, 1}, Stripes{"stripes.tga", {0.6f, 0.6f, 0.6f}, 2},
+    Leather{"white.tga", {0.36f, 0.08f, 0.06f}, 1}, Steel{"steel.txb", {1.3f, 1.25f, 1.2f}, 1.5f},
+    Brass{"white.tga", {0.55f, 0.4f, 0.17f}, 1}, Stripes{"stripes.txb", {0.6f, 0.6f, 0.6f}, 2},
     Black{"white.tga", {0.05f, 0.05f, 0.06f}, 1};
 
 const Colour Warm{1, 0.7f, 0.4f}, Cold{0.65f, 0.85f, 1}, Amber{1, 0.5f, 0.15f}, Teal{0.2f, 0.8f, 0.85f};
@@ -182,9 +182,9 @@ std::string Shop() {
     AddTerminal(room, 0.9f, -1.85f, 1.06f);
 
     // Shelves with crates.
-    const RoomSurface boxes[] = {{"stripes.tga", {1, 1, 1}, 2},        {"teal.tga", {1.2f, 1.2f, 1.2f}, 2},
-                                 {"sand.tga", {1, 1, 1}, 2},           {"paint.tga", {1, 1, 1}, 2},
-                                 {"umber.tga", {1.5f, 1.5f, 1.5f}, 2}, {"steel.tga", {1.2f, 1.2f, 1.2f}, 2}};
+    const RoomSurface boxes[] = {{"stripes.txb", {1, 1, 1}, 2},        {"teal.txb", {1.2f, 1.2f, 1.2f}, 2},
+                                 {"sand.txb", {1, 1, 1}, 2},           {"paint.txb", {1, 1, 1}, 2},
+                                 {"umber.txb", {1.5f, 1.5f, 1.5f}, 2}, {"steel.txb", {1.2f, 1.2f, 1.2f}, 2}};
     int number = 0;
     for (const float side : {-1.0f, 1.0f})
         for (int shelf = 0; shelf < 3; ++shelf) {
@@ -210,7 +210,7 @@ std::string Shop() {
             Lathe({{-1.3f, 0.05f}, {-1.3f, 0.13f}, {0.9f, 0.13f}, {1.2f, 0.08f}, {1.4f, 0.01f}}, 12, 1)
                 .Turned('y', 90)
                 .Moved(-2.2f, back + 0.3f, z),
-            i % 2 ? RoomSurface{"paint.tga", {1, 1, 1}, 2} : Plates);
+            i % 2 ? RoomSurface{"paint.txb", {1, 1, 1}, 2} : Plates);
         for (const float x : {-3.0f, -1.4f})
             room.AddShape(Box(0.08f, 0.4f, 0.05f, 1).Moved(x, back + 0.25f, z - 0.16f), Steel);
     }
@@ -232,7 +232,7 @@ std::string Hangar() {
     RoomMaker room;
     constexpr float left = -20, right = 20, back = -18, front = 18, top = 12;
     room.SetHall({left, back, 0}, {right, front, top}, {"room_floor.tga", {0.55f, 0.53f, 0.5f}, 4},
-                 {"hull.tga", {0.6f, 0.58f, 0.56f}, 6}, {"hull.tga", {0.22f, 0.23f, 0.25f}, 6});
+                 {"hull.txb", {0.6f, 0.58f, 0.56f}, 6}, {"hull.txb", {0.22f, 0.23f, 0.25f}, 6});
     // The gate to the stars.
     room.AddPicture({-13, back + 0.1f, 0.6f}, {26, 0, 0}, {0, 0, 9}, {"window_view.tga", {1, 1, 1}, 1, 0.8f});
     room.AddBox({-14, back, 0}, {-13, back + 1.2f, 11}, Stripes);
@@ -265,16 +265,16 @@ std::string Hangar() {
     room.AddBox({5.6f, 11.4f, 0}, {7, 11.9f, 1.1f}, Machinery);
     AddTerminal(room, 6.3f, 11.7f, 1.1f);
     // What lies about.
-    AddCrate(room, {-16, 6, 0}, {2.4f, 2.4f, 2.2f}, {"teal.tga", {1, 1, 1}, 3});
-    AddCrate(room, {-15.6f, 6.4f, 2.2f}, {1.8f, 1.6f, 1.4f}, {"sand.tga", {1, 1, 1}, 3});
-    AddCrate(room, {-17, 9.2f, 0}, {3, 2, 1.6f}, {"paint.tga", {1, 1, 1}, 3});
-    AddCrate(room, {14, -9, 0}, {3, 4, 2.6f}, {"steel.tga", {1, 1, 1}, 3});
-    AddCrate(room, {14.4f, -3.6f, 0}, {2, 2, 2}, {"stripes.tga", {1, 1, 1}, 3});
+    AddCrate(room, {-16, 6, 0}, {2.4f, 2.4f, 2.2f}, {"teal.txb", {1, 1, 1}, 3});
+    AddCrate(room, {-15.6f, 6.4f, 2.2f}, {1.8f, 1.6f, 1.4f}, {"sand.txb", {1, 1, 1}, 3});
+    AddCrate(room, {-17, 9.2f, 0}, {3, 2, 1.6f}, {"paint.txb", {1, 1, 1}, 3});
+    AddCrate(room, {14, -9, 0}, {3, 4, 2.6f}, {"steel.txb", {1, 1, 1}, 3});
+    AddCrate(room, {14.4f, -3.6f, 0}, {2, 2, 2}, {"stripes.txb", {1, 1, 1}, 3});
     for (int i = 0; i < 5; ++i)
         room.AddShape(
             Turned({{0, 0.42f}, {0.05f, 0.45f}, {1.15f, 0.45f}, {1.2f, 0.42f}}, 16,
                    {13.0f + 1.05f * static_cast<float>(i % 3), 8.0f + 1.05f * static_cast<float>(i / 3), 0}),
-            i % 2 ? RoomSurface{"paint.tga", {1, 1, 1}, 2} : RoomSurface{"teal.tga", {1, 1, 1}, 2});
+            i % 2 ? RoomSurface{"paint.txb", {1, 1, 1}, 2} : RoomSurface{"teal.txb", {1, 1, 1}, 2});
     return room.WriteModel("Hangar");
 }
 

@@ -63,7 +63,7 @@ ModelPart SolarPanels(float side, const char* name) {
     Shape bars = Box(190, 5, 5, fineTile).Moved(side * 125, 0, -190);
     for (const float x : {65.0f, 115.0f, 165.0f, 215.0f})
         bars.Add(Box(4, 5, 66, fineTile).Moved(side * x, 0, -190));
-    const Surface sunlit{"COVERING", {"solar_cells.tga", "plates_bumps.tga"}};
+    const Surface sunlit{"COVERING", {"solar_cells.txb", "plates_bumps.txb"}};
     return {name,
             {{sunlit, cells}, {machinery, bars}},
             {},
@@ -98,7 +98,7 @@ ModelPart Container() {
         for (const float y : {-2.2f, 2.2f})
             for (const float z : {-5.8f, 5.8f})
                 lights.Add(Box(0.3f, 0.3f, 0.12f, 1).Moved(x, y, z));
-    const Surface striped{"COVERING", {"stripes.tga", "plates_bumps.tga"}};
+    const Surface striped{"COVERING", {"stripes.txb", "plates_bumps.txb"}};
     return {"Container",
             {},
             {{"box", {{striped, box}, {machinery, ribs}, {lamps, lights}}, {}, Box(5, 5, 11.8f, scale), {}}},

@@ -9,7 +9,7 @@ using namespace surfaces;
 
 namespace {
 
-const Surface striped{"COVERING", {"stripes.tga", "plates_bumps.tga"}};
+const Surface striped{"COVERING", {"stripes.txb", "plates_bumps.txb"}};
 
 // ---- The gate. Ships fly along Y.
 
@@ -136,7 +136,7 @@ ModelPart Arm(int number) {
     hinge.TransformPointSelf(round);
     end.TransformPointSelf(round);
     const std::string name = std::to_string(number + 1);
-    const Surface sunlit{"COVERING", {"solar_cells.tga", "plates_bumps.tga"}};
+    const Surface sunlit{"COVERING", {"solar_cells.txb", "plates_bumps.txb"}};
     return {"0" + name,
             {{striped, arm.Turned('z', turn)}},
             {{"Mesh_v0" + name, {{sunlit, flap.Turned('z', turn)}}, {}, {}, RigFrame(turn, end)}},

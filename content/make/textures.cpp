@@ -1,12 +1,33 @@
 #include "content/make/pictures.h"
 #include "content/make/steps.h"
+#include "engine/render/texture_image.h"
 
 #include <cmath>
 #include <random>
 
-// What the surfaces of the models show. All of them tile.
+// What the surfaces of the models show. All of them tile. Those with patterns hold smaller versions for the
+// distance: else they would flicker there.
 
 namespace {
+
+std::string Chunk(const char* tag, const std::string& content) {
+    std::string chunk = tag;
+    AppendWord(chunk, static_cast<std::uint32_t>(content.size() + 8));
+    return chunk + content;
+}
+
+std::string TxbFile(const Picture& picture) {
+    TextureImage image;
+    if (!image.Read(TgaFile(picture), "picture.tga") || !image.Convert(ImageARGB32) ||
+        !image.BuildMipChain(0))
+        throw std::runtime_error("a texture can't be made smaller");
+    std::string description;
+    for (const std::uint32_t word :
+         {FormatBitOfImage(image.code), image.width, image.height, image.mipCount, 0u, 0u})
+        AppendWord(description, word);
+    return Chunk("TXTR", Chunk("DESC", description) +
+                             Chunk("TEXB", std::string(image.pixels.begin(), image.pixels.end())));
+}
 
 constexpr int size = 512;
 
@@ -120,26 +141,26 @@ Picture SmokeAges() {
 
 void MakeTextures(const Path& game) {
     const Path folder = game / "Models" / "Textures";
-    const auto write = [&](const char* name, Picture picture) {
-        WriteBytes(folder / name, TgaFile(picture));
+    const auto write = [&](const Path& name, const Picture& picture) {
+        WriteBytes(folder / name, name.extension() == ".txb" ? TxbFile(picture) : TgaFile(picture));
     };
     const auto normals = [](Heights heights) { return NormalsOf(heights); };
     const std::vector<Plate> plates = LayPlates(size, 48, 3), small = LayPlates(size, 20, 4);
 
-    write("plates_bumps.tga", normals(PlateHeights(size, plates)));
-    write("hull.tga", PaintPlates(size, plates, {0.62f, 0.64f, 0.67f, 0.45f}, 0.6f));
-    write("paint.tga", PaintPlates(size, plates, {0.72f, 0.2f, 0.08f, 0.6f}, 0.5f));
-    write("steel.tga", PaintPlates(size, plates, {0.3f, 0.35f, 0.43f, 0.6f}, 0.6f));
-    write("teal.tga", PaintPlates(size, plates, {0.06f, 0.5f, 0.46f, 0.6f}, 0.5f));
-    write("sand.tga", PaintPlates(size, plates, {0.58f, 0.51f, 0.36f, 0.35f}, 0.7f));
-    write("umber.tga", PaintPlates(size, plates, {0.3f, 0.17f, 0.08f, 0.4f}, 0.6f));
-    write("stripes.tga", PaintPlates(size, plates, {0.85f, 0.6f, 0.1f, 0.4f}, 0.9f));
-    write("windows.tga", LitWindows(size, plates, 6));
-    write("small_plates_bumps.tga", normals(PlateHeights(size, small)));
-    write("machinery.tga", PaintPlates(size, small, {0.2f, 0.21f, 0.23f, 0.7f}, 0.7f));
+    write("plates_bumps.txb", normals(PlateHeights(size, plates)));
+    write("hull.txb", PaintPlates(size, plates, {0.62f, 0.64f, 0.67f, 0.45f}, 0.6f));
+    write("paint.txb", PaintPlates(size, plates, {0.72f, 0.2f, 0.08f, 0.6f}, 0.5f));
+    write("steel.txb", PaintPlates(size, plates, {0.3f, 0.35f, 0.43f, 0.6f}, 0.6f));
+    write("teal.txb", PaintPlates(size, plates, {0.06f, 0.5f, 0.46f, 0.6f}, 0.5f));
+    write("sand.txb", PaintPlates(size, plates, {0.58f, 0.51f, 0.36f, 0.35f}, 0.7f));
+    write("umber.txb", PaintPlates(size, plates, {0.3f, 0.17f, 0.08f, 0.4f}, 0.6f));
+    write("stripes.txb", PaintPlates(size, plates, {0.85f, 0.6f, 0.1f, 0.4f}, 0.9f));
+    write("windows.txb", LitWindows(size, plates, 6));
+    write("small_plates_bumps.txb", normals(PlateHeights(size, small)));
+    write("machinery.txb", PaintPlates(size, small, {0.2f, 0.21f, 0.23f, 0.7f}, 0.7f));
     write("black.tga", Plain({0.02f, 0.02f, 0.02f, 0.2f}));
     write("glass.tga", Plain({0.02f, 0.035f, 0.05f, 0.75f}));
-    write("solar_cells.tga", SolarCells());
+    write("solar_cells.txb", SolarCells());
     write("fire.tga", Fire());
     WriteBytes(game / "Resources" / "smoke_ages.tga", TgaFile(SmokeAges()));
     write("portal.tga", Portal());

@@ -135,9 +135,11 @@ TEST_F(SeenShips, AreDrawnAsWellAsTheyAreSeen) {
                       &count);
         return meshes;
     };
-    EXPECT_GT(draw(800, 1), 10);
-    EXPECT_EQ(draw(1200, 1), 1);
-    EXPECT_GT(draw(1200, 0.1), 10) << "through a lens";
+    EXPECT_GT(draw(400, 1), 10);
+    EXPECT_EQ(draw(600, 1), 1);
+    EXPECT_GT(draw(600, 0.1), 10) << "through a lens";
+    ship.GetParts().damage.SetFraction(0, 1);
+    EXPECT_GT(draw(600, 1), 10) << "without a wing";
     EXPECT_EQ(draw(20000, 1), 0);
 }
 
