@@ -43,7 +43,7 @@ CallPanel::Place CallPanel::FindPlace() const {
         return {x, y, width, frame->GetRectangle().Height() * 0.01f, x + width + 0.01f, y};
     }
     const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
-    constexpr float left = 0.03f, beside = 0.29f, top = 0.2f, head = 0.11f;
+    constexpr float left = 0.03f, beside = 0.29f, top = 0.14f, head = 0.09f; // above the ship's bars
     if (IsCovered())
         return {0, 0, 0, 0, left, 0.02f};
     if (IsPointing(game) && !hasButtons && !(menu && menu->IsMenuActive()))

@@ -105,9 +105,11 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     }
     DrawBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
     DrawBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
-    if (!IsPointing(game) || ship.ShowsCabin()) // else the drawers say it
+    const bool hasCabin = ship.ShowsCabin();
+    const bool hasDrawers = IsPointing(game) && !(hasCabin && ship.GetCabin()->ShowsMenu());
+    if (!hasDrawers) // they say it
         DrawFlight(ship, units);
-    if (!ship.ShowsCabin())
+    if (!hasCabin || hasDrawers)
         DrawLamps(ship);
     if (game.font) {
         DevApplyStagePreset(0);

@@ -7,6 +7,7 @@
 #include "engine/render/nodes.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/texture_loading.h"
+#include "hudmenus/flight_menu.h"
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
@@ -89,8 +90,10 @@ void CabinaGolo::DrawInstruments() {
     {
         const RenderTargetScope target(*picture->Own(0));
         DevClear(ClearTarget, DevMakeColor(4, 22, 30, 150));
-        panel.Draw();
-        if (digits)
+        const bool isCovered = IsPointing(ship.app); // by drawers that say the same
+        if (!isCovered)
+            panel.Draw();
+        if (digits && !isCovered)
             digits->Draw();
     }
     N5mMatrix stand = ComputeNodeWorldTransform(place);

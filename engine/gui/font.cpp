@@ -198,6 +198,9 @@ void N5fFont::DrawQueue() {
 
 // ---- With a shadow
 
+// In pixels, for lines of so many.
+static float GetShadowDepth(float lineHeight) { return std::max(std::round(lineHeight / 16), 1.0f); }
+
 void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_view text, float z) {
     // The shadow goes where the letters would be, and they half a pixel before that, which is then cut to a
     // whole one.
@@ -206,14 +209,16 @@ void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_vie
                 top = (WholePixel(screen.height * y) - 0.5f) / screen.height;
     if (top < 0)
         return;
-    N5fFont::DrawText(left + 1 / screen.width, top + 1 / screen.height, ShadowFor(colour), text, z);
+    const float depth = GetShadowDepth(GetHeight() * screen.height);
+    N5fFont::DrawText(left + depth / screen.width, top + depth / screen.height, ShadowFor(colour), text, z);
     N5fFont::DrawText(left, top, colour, text, z);
 }
 
 void N5fDropShadowFont::DrawTextScaled(float x, float y, float lineHeight, DWORD colour,
                                        std::string_view text, float z) {
     const ScreenSize screen = GetScreenSize();
-    N5fFont::DrawTextScaled(x + 1 / screen.width, y + 1 / screen.height, lineHeight, ShadowFor(colour), text,
-                            z);
+    const float depth = GetShadowDepth(lineHeight * screen.height);
+    N5fFont::DrawTextScaled(x + depth / screen.width, y + depth / screen.height, lineHeight,
+                            ShadowFor(colour), text, z);
     N5fFont::DrawTextScaled(x, y, lineHeight, colour, text, z);
 }

@@ -87,7 +87,7 @@ private:
     bool batching = false;
 };
 
-// Letters with a shadow, one pixel to the right and below.
+// Letters with a shadow to the right and below, one pixel or, for large ones, more.
 class N5fDropShadowFont : public N5fFont {
 public:
     void SetShadowColor(DWORD colour) { shadow = colour; } // the alpha is that of each text
