@@ -82,15 +82,16 @@ void PuffCloud::Drift(float time) {
 // Water spreads only near the top of its column.
 void PuffCloud::Splash(float time) {
     constexpr float top = 800, gravity = -125; // metres, metres per second, per second
+    const float often = 60 * time;             // what slows it down is said for 60 frames a second
     Fade(1);
     for (Piece& piece : pieces) {
         const float spread = std::min(std::pow(std::max(piece.place.z / top, 0.0f), 8.0f) + 0.1f, 1.0f);
         piece.place +=
             N5mVector{spread * piece.velocity.x, spread * piece.velocity.y, piece.velocity.z} * time;
         const float height = std::clamp(piece.place.z / top, 0.0f, 1.0f), stop = std::pow(height, 64.0f);
-        const float aside = std::min(1.1f - stop, 1.0f);
+        const float aside = std::pow(std::min(1.1f - stop, 1.0f), often);
         piece.velocity = {piece.velocity.x * aside, piece.velocity.y * aside,
-                          (piece.velocity.z + gravity * time) * (1 - stop)};
+                          (piece.velocity.z + gravity * time) * std::pow(1 - stop, often)};
         piece.size = std::min(std::pow(height, 8.0f) + 0.3f, 1.0f) * params.size;
     }
 }

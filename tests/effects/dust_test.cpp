@@ -1,3 +1,4 @@
+#include "effects/puffs.h"
 #include "effects/space_dust.h"
 #include "effects/speed_tunnel.h"
 #include "tests/effects/stage.h"
@@ -37,4 +38,24 @@ TEST_F(Dust, ShowsHowFastAPilotFlies) {
     sheet.Save("dust.png");
     ship->viewMode = ShipTarn::OutsideView;
     EXPECT_EQ(look(200), empty);
+}
+
+// The crown of a geyser is as wide on a slow machine as on a fast one.
+TEST(Puffs, SplashAsFarAtAnyFrameRate) {
+    const auto width = [](int framesPerSecond) {
+        float sum = 0;
+        for (int i = 0; i < 100; ++i) {
+            PuffCloud cloud(PuffCloud::Water, {4, 500, 120, 0.5f, 5, 60, 0.05f}, {}, {0, 0, 1});
+            for (int frame = 0; frame < 3 * framesPerSecond; ++frame)
+                cloud.Advance(1.0f / static_cast<float>(framesPerSecond));
+            std::vector<SpriteBatch::Sprite> pieces;
+            cloud.Collect(pieces);
+            for (const SpriteBatch::Sprite& piece : pieces)
+                sum += std::hypot(piece.place.x, piece.place.y);
+        }
+        return sum;
+    };
+    const float usual = width(60);
+    EXPECT_NEAR(width(20) / usual, 1, 0.15);
+    EXPECT_NEAR(width(200) / usual, 1, 0.15);
 }
