@@ -46,10 +46,13 @@ void Sea::Draw(const BodyView& view) {
         -(eye.x * static_cast<float>(x) + eye.y * static_cast<float>(y) + eye.z * static_cast<float>(height));
 
     const float sunHeight = static_cast<float>(up.DotWith(Widen(view.towardsSun)));
-    const float light = 0.3f * view.sun.r + 0.59f * view.sun.g + 0.11f * view.sun.b;
+    const auto brightness = [](const D3DCOLORVALUE& colour) {
+        return 0.3f * colour.r + 0.59f * colour.g + 0.11f * colour.b;
+    };
     water->SetReach(Reach);
     water->SetOpacity(static_cast<float>(std::clamp(2 - 2 * height / SeenTo, 0.0, 1.0)));
-    water->SetIntensity(light * std::clamp(0.08f + 1.5f * sunHeight, 0.04f, 1.0f));
+    water->SetIntensity(std::max(brightness(view.sun) * std::clamp(0.25f + 1.5f * sunHeight, 0.04f, 1.0f),
+                                 brightness(view.ambient)));
     const N5mVector towardsSun{static_cast<float>(across.DotWith(Widen(view.towardsSun))),
                                static_cast<float>(ahead.DotWith(Widen(view.towardsSun))), sunHeight};
     water->SetSunDirection(-towardsSun);
