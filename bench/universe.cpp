@@ -20,6 +20,7 @@
 #include <cstdio>
 #include <ctime>
 #include <functional>
+#include <vector>
 
 namespace {
 
@@ -144,9 +145,13 @@ int main() {
 
         // A dive to the landing site at 2 kilometres a second, and at 200 metres a second near the ground.
         const dmLocation::BasePoint& site = *game.world->FindLocation("Terna")->GetBasePoint(0);
-        double height = 110, slowest = 0, sum = 0, slowestAt = 0;
-        int frames = 0;
-        for (; height > 0.05; ++frames) {
+        game.starSystem->PrepareSurfaceAt(harbour); // as a new game does
+        double height = 110, sum = 0;
+        struct Frame {
+            double time, height; // milliseconds of the main thread, kilometres
+        };
+        std::vector<Frame> frames;
+        while (height > 0.05) {
             const double step = height > 3 ? 2.0 / 60 : 0.2 / 60;
             height -= step;
             const TVector<double> up =
@@ -162,15 +167,14 @@ int main() {
             game.deepSpace->Render(view, Lens(1, 1000), 1);
             game.starSystem->Render(look);
             DevEndScene();
-            if (BusyHere() - beginHere > slowest) {
-                slowest = BusyHere() - beginHere;
-                slowestAt = height;
-            }
+            frames.push_back({(BusyHere() - beginHere) * 1000, height});
             Finish();
             sum += Busy() - begin;
         }
-        std::printf("the way down: %.1f ms a frame; the slowest takes its main thread %.1f ms, at %.1f km\n",
-                    sum / frames * 1000, slowest * 1000, slowestAt);
+        std::printf("the way down: %.1f ms a frame\n", sum / static_cast<double>(frames.size()) * 1000);
+        std::ranges::sort(frames, std::ranges::greater(), &Frame::time);
+        for (std::size_t i = 0; i < 8; ++i)
+            std::printf("slow: %.1f ms of the main thread, at %.2f km\n", frames[i].time, frames[i].height);
         game.playerShip = nullptr;
         game.starSystem.reset();
     }
