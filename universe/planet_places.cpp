@@ -3,7 +3,9 @@
 #include "app/game_app.h"
 #include "app/scene_light.h"
 #include "effects/aurora.h"
+#include "effects/screen_effect.h"
 #include "engine/render/device.h"
+#include "engine/render/render_target_scope.h"
 #include "engine/render/state_scope.h"
 #include "engine/script/vm.h"
 #include "objects/physics/physics_solver.h"
@@ -12,11 +14,13 @@
 #include "player/ship_tarn.h"
 #include "world/location_object.h"
 #include "world/physics_flags.h"
+#include "world/position.h"
 
 #include <algorithm>
 #include <cmath>
 #include <mutex>
 #include <numbers>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -238,29 +242,49 @@ void TarnWorld::DrawMap(const BodyView& view) {
     mapGlobe->Draw(view);
 }
 
-// All at once, for a player who begins there. One who comes later finds at least the shaders ready: they are
-// made when something is drawn with them for the first time.
+// All at once, for a player who begins there. For one who comes later a picture of the landing site is drawn,
+// which nobody sees: shaders are made when something is drawn with them for the first time, for the kind of
+// picture that it is drawn into.
 void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
     constexpr int everything = 100000;
+    constexpr double low = 1; // kilometres over the ground
     const bool isLow = GetHeight(position * 1000) <= PrepareHeight;
-    const TVector<double> place =
-        ground.ToGround(isLow ? position : position * ((planet.Radius + LandHeight / 2) / position.Length()));
+    TVector<double> up = position * (1 / position.Length());
+    if (!isLow && planet.GetBasePointCount() > 0)
+        up = SphericalPosition{planet.GetBasePoint(0)->Latitude, planet.GetBasePoint(0)->Longitude, 1}
+                 .ToPoint();
+    const TVector<double> site = ground.OnGround(up) * 0.001 + up * low;
+    const TVector<double> place = isLow ? ground.ToGround(position) : site;
     landscape.Follow(place, everything);
     forest.Follow(place, everything);
 
     const std::lock_guard lock(game.loadingLock);
     DevBeginScene();
-    BodyView nothing;
-    nothing.camera = place;
-    nothing.projection = {{}, {}, {}, {}}; // all of it becomes a point
-    landscape.Draw(nothing, Landscape::AllAreas);
-    shadows.Prepare(nothing, landscape);
-    clouds.Draw(nothing);
-    nothing.camera = nothing.camera * ((planet.Radius + 1) / nothing.camera.Length());
-    puffs.Draw(nothing);
+    DrawUnseen(ground.FromGround(place));
     DevEndScene();
     if (!isLow)
         landscape.Release();
+}
+
+void TarnWorld::DrawUnseen(const TVector<double>& camera) {
+    std::optional<RenderTargetScope> scope;
+    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+        if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
+            scope.emplace(*picture);
+    BodyView view;
+    view.camera = camera;
+    const N5mVector up = camera.ToFloat(),
+                    aside = std::abs(up.y) < std::abs(up.x) ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0};
+    N5mVector ahead;
+    up.Cross(ahead, aside);
+    N5mMatrix::LookAt(view.toEye, {}, ahead, up);
+    N5mMatrix::PerspectiveFov(view.projection, 1, 4. / 3, 0.005, 4e6);
+    NormalizeFloatVector(view.towardsSun, up);
+    DrawBody(view);
+    landscape.Draw(view, Landscape::AllAreas);
+    shadows.Prepare(view, landscape);
+    DrawAround(view);
+    DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
 }
 
 void TarnWorld::DrawAround(const BodyView& view) {

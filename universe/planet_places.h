@@ -78,6 +78,7 @@ public:
 
 private:
     void TurnGround(double angle);
+    void DrawUnseen(const TVector<double>& camera); // kilometres
     unsigned GetLandscapeDetail() const;
     void DrawAurora(const BodyView& view) const;
     void DrawMap(const BodyView& view);
