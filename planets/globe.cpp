@@ -56,9 +56,13 @@ IndexBufferHolder MakeIndices(int step) {
 } // namespace
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
-    const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+    const std::string path = ReadPlanetText(folder, key);
     return TextureHolder(path.empty() ? nullptr
                                       : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
+}
+
+std::string ReadPlanetText(const std::string& folder, const char* key) {
+    return ReadProfileString(folder + "planet.ini", "COMMON", key, "");
 }
 
 TextureHolder LoadHeightColours() {

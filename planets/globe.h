@@ -45,5 +45,6 @@ private:
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea
 constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
+std::string ReadPlanetText(const std::string& folder, const char* key);
 float ReadPlanetNumber(const std::string& folder, const char* key, float other,
                        const char* section = "COMMON");

@@ -15,7 +15,7 @@ constexpr Edge EdgeAt(float value, float sharpness) { return {sharpness, 0.5f - 
 constexpr std::size_t CloudIndex = 2; // of their constant
 D3DXVECTOR4 CloudConstant(float part) {
     constexpr float grain = 0.42f;
-    constexpr Edge edge = EdgeAt(0.56f, 2.3f);
+    constexpr Edge edge = EdgeAt(0.56f, 4);
     return {grain, edge.sharpness, edge.offset, part};
 }
 

@@ -58,6 +58,7 @@ int main(int count, char** words) {
         },
         [&] { MakePlanets(game); },
         [&] { MakeMoons(game); },
+        [&] { MakeBillows(game); },
     };
     try {
         std::vector<std::future<void>> work;

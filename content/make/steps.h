@@ -32,6 +32,7 @@ void MakeHyperspace(const Path& game);
 void MakePlanets(const Path& game);
 void MakeTrees(const Path& game);
 void MakeMoons(const Path& game);
+void MakeBillows(const Path& game);
 void MakeClouds(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);
 void MakeHudMenuPictures(const Path& game);

@@ -89,7 +89,7 @@ TEST_F(System, ShowsAStarThatBursts) {
 }
 
 TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
-    const TVector<double> place{0.89, 0.454, 0.03}; // clouds over the sea, which has hardly any red
+    const TVector<double> place{0.9956, 0.0349, 0.0871}; // thick clouds over a coast
     const auto measureRed = [&](double distance) {
         game->starSystem->PrepareSurfaceAt(place * distance);
         Draw(place * distance, {});
@@ -100,7 +100,7 @@ TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
                 sum += picture.At(x, y) >> 16;
         return sum;
     };
-    for (const double distance : {9000.0, 6040.0}) {
+    for (const double distance : {9000.0, 6040.0, 6007.0}) { // the last one lies in them
         game->SetDetailEnabled(GameApp::CloudDetail, true);
         const double withClouds = measureRed(distance);
         game->SetDetailEnabled(GameApp::CloudDetail, false);
