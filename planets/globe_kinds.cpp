@@ -58,17 +58,25 @@ std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius) {
 
 void SetMapLight(Globe& mapGlobe, float light) { mapGlobe.SetConstant(0, MapConstant(light)); }
 
-std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
-                                    double ringOuter) {
-    auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Gigant.psh", radius);
+std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
+    auto globe = std::make_unique<Globe>(folder, "vsh\\Gigant.vsh", "psh\\Gigant.psh", radius);
     globe->AddTexture("GlobalTex0", Globe::Map);
     globe->AddTexture("RingsTex0", Globe::Table);
     globe->AddTexture("AtmTex1", Globe::Table);
-    const bool ringed = ringOuter > ringInner;
-    const float scale = ringed ? static_cast<float>(radius / (ringOuter - ringInner)) : 0;
-    globe->SetConstants({{scale, -static_cast<float>(ringInner / radius) * scale, ringed ? 0.85f : 0.0f, 0},
-                         {1.15f, 0.05f, 0, 0}});
+    globe->AddTexture("NoiseTex", Globe::Tile);
     return globe;
+}
+
+std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBillows) {
+    height = std::max(height, 1.0);
+    const auto seen = [&](double from) {
+        return hasBillows ? static_cast<float>(std::min(from / height, 1.0)) : 0;
+    };
+    const bool isRinged = ring.outer > ring.inner;
+    const auto scale = isRinged ? static_cast<float>(1 / (ring.outer - ring.inner)) : 0;
+    return {{scale, -static_cast<float>(ring.inner) * scale, isRinged ? 0.85f : 0.0f, 0},
+            {1.15f, 0.05f, 0, 0},
+            {0.25f * seen(3000), 0.5f * seen(350), 0.35f * seen(40), 0}};
 }
 
 std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius) {

@@ -11,9 +11,12 @@ void SetPaintedClouds(Globe& landGlobe, double part); // how much of them is see
 // The same land as a map of its heights, with lines of latitude and longitude.
 std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius);
 void SetMapLight(Globe& mapGlobe, float light);
-// The ring, if it has one, lies between these radii and throws a shadow.
-std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius, double ringInner,
-                                    double ringOuter);
+std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius);
+struct Ring {
+    double inner = 0, outer = 0; // in radii of the globe, on which it throws a shadow
+};
+// The constants of its pixel shader for a height in kilometres. The clouds from near by have the same.
+std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBillows = true);
 std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius);
 // The constants of its pixel shader for a height over the ground in kilometres. The ground from near by has
 // the same.

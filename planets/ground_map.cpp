@@ -22,14 +22,16 @@ struct Octave {
 constexpr Octave Hills[] = {{211, 0.10, true}, {1747, 0.006}};
 // Dry ground is full of craters of all sizes. Its pixel shader knows the same.
 constexpr Octave Craters[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
-constexpr double CraterDepth = 0.233; // of all together
+constexpr Octave Billows[] = {{1747, 0.6}, {12229, 0.05}}; // of a giant's clouds
+constexpr double CraterDepth = 0.233;                      // of all together
 
 double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 
 } // namespace
 
-GroundMap::GroundMap(const std::string& folder, double radius)
-    : halfRound(std::numbers::pi * radius)
+GroundMap::GroundMap(const std::string& folder, double radius, Kind kind)
+    : kind(kind)
+    , halfRound(std::numbers::pi * radius)
     , areas(folder) {
     const auto read = [&](const char* key, const char* other) {
         return ReadProfileString(folder + "planet.ini", "COMMON", key, other);
@@ -135,17 +137,21 @@ double GroundMap::HeightAt(const Place& place, double finest) const {
 }
 
 double GroundMap::OwnHeightAt(const Place& place, double finest) const {
-    if (map.size == 0 || bumps[0].size == 0)
+    if (bumps[0].size == 0 || (map.size == 0 && kind == Ground))
         return 0;
-    const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
     const double narrow = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
     const double squeezed = narrow * narrow;
-    if (dry) {
-        double height = level + CraterDepth;
-        for (const Octave& octave : Craters)
+    const auto sum = [&](const auto& octaves) {
+        double height = 0;
+        for (const Octave& octave : octaves)
             height += squeezed * octave.height * (2 * Bump(place, octave.repeats, finest) - 1);
-        return amplitude * height;
-    }
+        return height;
+    };
+    if (kind == Clouds)
+        return amplitude * sum(Billows);
+    const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
+    if (dry)
+        return amplitude * (level + CraterDepth + sum(Craters));
     const double land =
         MapSlope * (level - 0.5) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
     if (land <= 0)

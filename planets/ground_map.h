@@ -13,7 +13,8 @@
 // space draws its coasts with the same two, so they stay where they are when the camera comes down.
 class GroundMap {
 public:
-    GroundMap(const std::string& folder, double radius); // metres
+    enum Kind { Ground, Clouds }; // the latter need no map, and go up and down round their middle
+    GroundMap(const std::string& folder, double radius, Kind kind = Ground); // metres
 
     struct Place {
         double u, v;   // 0 to 1: once round half the globe, and from the south pole to the north
@@ -25,6 +26,7 @@ public:
     double HeightAt(const Place& place, double finest = 0) const;
     double ForestAt(const Place& place) const; // how dense it may be, 0 to 1
     double GetHighest() const { return highest; }
+    bool HasBumps() const { return bumps[0].size > 0; }
     double GetMiddle() const; // of ground without a sea; otherwise 0
     const SpecialAreas& GetSpecialAreas() const { return areas; }
 
@@ -48,6 +50,7 @@ private:
     // is taken.
     double Bump(const Place& place, double repeats, double finest) const;
 
+    const Kind kind;
     const double halfRound; // metres, along the equator
     double amplitude;       // metres
     bool dry = false;       // no sea: all of the map is land

@@ -2,7 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
-#include "planets/globe_kinds.h"
+#include "planets/globe.h"
 #include "planets/land_shader.h"
 #include "planets/spherical.h"
 
@@ -20,6 +20,29 @@ constexpr int Blend = 12; // cells at the edge in which a grid becomes like the 
 constexpr double Degrees = std::numbers::pi / 180;
 constexpr double FarthestAnchor = 150000; // metres: then the lattice is laid anew
 constexpr double LongestTile = 240;       // metres: the others fit into it
+
+// By kind. Pictures either go on at their edges or are tables.
+struct Skin {
+    const char *vertexShader, *pixelShader;
+    struct Picture {
+        const char* key;
+        bool goesOn;
+    } pictures[4];
+    float tileLength; // of what one stands on, in metres
+};
+constexpr Skin Skins[] = {
+    {"vsh\\land.vsh",
+     "psh\\land.psh",
+     {{"GlobalTex", true}, {"NoiseTex", true}, {"GroundTex", true}, {"AtmTex0", false}},
+     240},
+    {"vsh\\mountains.vsh",
+     "psh\\Small.psh",
+     {{"GlobalTex0", true}, {"GlobalTex1", true}, {"GroundTex", true}, {}},
+     60},
+    {"vsh\\billows.vsh",
+     "psh\\Gigant.psh",
+     {{"GlobalTex0", true}, {"RingsTex0", false}, {"AtmTex1", false}, {"NoiseTex", true}},
+     1}};
 
 int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
 
@@ -39,12 +62,10 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , map(map)
     , radius(radius * 1000)
     , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
-    , shaders(kind == Rock ? ShaderPair::FromFiles("vsh\\mountains.vsh", "psh\\Small.psh", LandVertexLayout)
-                           : ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land.psh", LandVertexLayout)) {
-    const char* keys[] = {kind == Rock ? "GlobalTex0" : "GlobalTex", kind == Rock ? "GlobalTex1" : "NoiseTex",
-                          "GroundTex", "AtmTex0"};
+    , shaders(ShaderPair::FromFiles(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout)) {
     for (std::size_t i = 0; i < textures.size(); ++i)
-        textures[i] = LoadPlanetTexture(folder, keys[i], i != 3);
+        if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
+            textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
         heightColours = LoadHeightColours();
@@ -103,8 +124,13 @@ Landscape::Spot Landscape::SpotAt(double x, double y, double finest) const {
     Spot spot;
     spot.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
     spot.height = map.HeightAt(GroundMap::PlaceOf(spot.up), finest);
-    spot.position = (spot.up * (radius + std::max(spot.height, 0.0)) - origin).ToFloat();
+    spot.position = PlaceAt(spot.up, spot.height);
     return spot;
+}
+
+// Only clouds have no sea that covers what is lower.
+N5mVector Landscape::PlaceAt(const TVector<double>& direction, double height) const {
+    return (direction * (radius + (kind == Gas ? height : std::max(height, 0.0))) - origin).ToFloat();
 }
 
 void Landscape::ChooseGrids(double height) {
@@ -183,7 +209,7 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
     const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
     const auto lift = [&](Spot& spot, double height) {
         spot.height = height;
-        spot.position = (spot.up * (radius + std::max(height, 0.0)) - origin).ToFloat();
+        spot.position = PlaceAt(spot.up, height);
     };
     for (int y = 0; y <= Cells; y += 2)
         for (int x = 0; x <= Cells; x += 2)
@@ -283,31 +309,28 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     if (!shaders || !anchored)
         return;
     constexpr float repeats = 32;
-    const float tileLength = kind == Rock ? 60 : static_cast<float>(LongestTile);
     const double height = view.camera.Length() * 1000 - radius;
     // From space nobody sees the slopes of a planet.
     const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);
-    SetLandConstants(view, {origin, radius, repeats, tileLength, static_cast<float>(slopes)});
+    SetLandConstants(view, {origin, radius, repeats, Skins[kind].tileLength, static_cast<float>(slopes)});
 
     // From space the globe shows none of the woods and fields.
     const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, 0};
     DevSetPixelShaderConstants(3, look, 1);
-    if (kind == Rock) {
-        const std::vector<D3DXVECTOR4> ground =
-            GetRockLook((height - map.HeightAt(GroundMap::PlaceOf(view.camera))) * 0.001);
-        DevSetPixelShaderConstants(3, &ground[0].x, static_cast<UINT>(ground.size()));
-    }
+    if (!constants.empty())
+        DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);
     states.Render(D3DRS_ALPHABLENDENABLE, 0);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     for (DWORD stage = 0; stage < textures.size(); ++stage) {
-        if (stage == 3)
-            states.Clamp(stage);
-        else
+        const bool goesOn = Skins[kind].pictures[stage].goesOn;
+        if (goesOn)
             states.Wrap(stage);
-        states.Filter(stage, D3DTEXF_LINEAR, stage == 3 ? D3DTEXF_NONE : D3DTEXF_POINT);
+        else
+            states.Clamp(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, goesOn ? D3DTEXF_POINT : D3DTEXF_NONE);
         DevSetTexture(textures[stage].get(), stage);
     }
     shaders.Bind();

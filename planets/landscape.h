@@ -16,7 +16,7 @@
 // move while they do.
 class Landscape {
 public:
-    enum Kind { Earth, Rock }; // with sea and air, or bare
+    enum Kind { Earth, Rock, Gas }; // with sea and air, bare, or nothing but clouds
     Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
     ~Landscape();
 
@@ -25,6 +25,8 @@ public:
     bool IsReady() const;
     void Release(); // until it is followed again
 
+    // Of its pixel shader, from constant 3 on. Those of an earth are its own affair.
+    void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
     // The painted clouds of the globe are not on it. All special areas are drawn to make them ready.
     enum Areas { NearAreas, AllAreas };
     void Draw(const BodyView& view, Areas areas = NearAreas) const;
@@ -60,6 +62,7 @@ private:
         TVector<double> up;
     };
     Spot SpotAt(double x, double y, double finest) const;
+    N5mVector PlaceAt(const TVector<double>& direction, double height) const;
 
     const Kind kind;
     const GroundMap& map;
@@ -69,6 +72,7 @@ private:
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;
+    std::vector<D3DXVECTOR4> constants;
     std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
     std::size_t first = 0, end = 0;           // in use
     std::size_t drawn = 0;                    // the first one that is drawn

@@ -388,20 +388,85 @@ int TarnWorld::DetailLevel(const TVector<double>& position) const {
 
 // ---- Giants of gas
 
+namespace {
+
+constexpr double RingInner = 1.2, RingOuter = 2.9; // in radii
+// Kilometres over the middle of the clouds between which they are drawn from near by.
+constexpr double HighestCloudView = 40, LowestCloudView = -10;
+
+} // namespace
+
 TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
-    , rings(folder, 1.2 * planet.Radius, 2.9 * planet.Radius, planet.Radius)
+    , rings(folder, RingInner * planet.Radius, RingOuter * planet.Radius, planet.Radius)
     , dust(folder)
-    , globe(MakeGasGlobe(folder, planet.Radius, rings ? 1.2 * planet.Radius : 0,
-                         rings ? 2.9 * planet.Radius : 0))
-    , air(folder, planet.Radius) {
+    , globe(MakeGasGlobe(folder, planet.Radius))
+    , air(folder, planet.Radius)
+    , billows(folder, planet.GetRadius(), GroundMap::Clouds)
+    , clouds(Landscape::Gas, folder, billows, planet.Radius) {
     pull = {30, 0, 30};
 }
 
-void TarnGig::DrawBody(const BodyView& view) { globe->Draw(Turned(view, planet.AngleRotationAroundAxis)); }
+void TarnGig::Activate() {
+    TarnPlanet::Activate();
+    active = true;
+}
+
+void TarnGig::Deactivate() {
+    TarnPlanet::Deactivate();
+    clouds.Release();
+    active = low = false;
+}
+
+void TarnGig::PrepareSurfaceAt(const TVector<double>& position) {
+    if (GetHeight(position * 1000) >= 2 * HighestCloudView)
+        return;
+    BodyView view;
+    view.camera = position;
+    clouds.Follow(Turned(view, planet.AngleRotationAroundAxis).camera, 100000);
+}
+
+void TarnGig::DrawBody(const BodyView& view) {
+    const BodyView turned = Turned(view, planet.AngleRotationAroundAxis);
+    const double height = GetHeight(view.camera * 1000);
+    const bool isNear = active && height < 2 * HighestCloudView && height > LowestCloudView;
+    if (isNear)
+        clouds.Follow(turned.camera);
+    else
+        clouds.Release();
+    low = isNear && height < HighestCloudView && clouds.IsReady();
+    const std::vector<D3DXVECTOR4> look =
+        GetGasLook(height, rings ? Ring{RingInner, RingOuter} : Ring(), billows.HasBumps());
+    if (low) {
+        clouds.SetConstants(look);
+        clouds.Draw(turned);
+    } else {
+        globe->SetConstants(look);
+        globe->Draw(turned);
+    }
+}
+
+// Whoever sinks into the clouds sees nothing else, and less and less light.
+void TarnGig::DrawMist(const BodyView& view) const {
+    constexpr double edge = 300; // metres
+    const double height = GetHeight(view.camera * 1000) * 1000;
+    if (!active || height > HighestCloudView * 1000)
+        return;
+    const TVector<double> camera = Turned(view, planet.AngleRotationAroundAxis).camera;
+    const double depth = billows.HeightAt(GroundMap::PlaceOf(camera)) - height;
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, view.camera);
+    const D3DCOLORVALUE light =
+        GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
+    const auto left = static_cast<float>(std::exp(-std::max(depth, 0.0) / 15000) / 255);
+    const dmPlanet::Color& gas = planet.Color0;
+    mist.Draw({light.r * left * static_cast<float>(gas.red), light.g * left * static_cast<float>(gas.green),
+               light.b * left * static_cast<float>(gas.blue),
+               static_cast<float>(std::clamp((depth + edge) / (2 * edge), 0.0, 1.0))});
+}
 
 double TarnGig::GetRingDensity(const TVector<double>& place) const {
-    const double inner = 1.2 * planet.Radius, outer = OuterRadius();
+    const double inner = RingInner * planet.Radius, outer = OuterRadius();
     const double at = (std::hypot(place.x, place.z) - inner) / (outer - inner);
     const bool inGap = (at > 0.687 && at < 0.753) || (at > 0.962 && at < 0.992);
     return at > 0 && at < 1 && !inGap ? 1 : 0;
@@ -420,6 +485,7 @@ void TarnGig::DrawAround(const BodyView& view) {
     rings.Draw(view);
     if (rings && std::abs(view.camera.y) < 2 * RingDust::HalfThickness)
         dust.Draw(view, static_cast<float>(GetRingDensity(view.camera)));
+    DrawMist(view);
 }
 
 N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
@@ -458,10 +524,14 @@ void TarnSmall::DrawBody(const BodyView& view) {
     else
         landscape.Release();
     low = active && height < landHeight && landscape.IsReady();
-    if (low)
-        return landscape.Draw(view);
-    globe->SetConstants(GetRockLook(ground.GetAltitude(view.camera * 1000) * 0.001));
-    globe->Draw(view);
+    const std::vector<D3DXVECTOR4> look = GetRockLook(ground.GetAltitude(view.camera * 1000) * 0.001);
+    if (low) {
+        landscape.SetConstants(look);
+        landscape.Draw(view);
+    } else {
+        globe->SetConstants(look);
+        globe->Draw(view);
+    }
 }
 
 float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** surface) {

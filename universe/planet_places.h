@@ -8,6 +8,7 @@
 #include "planets/ground.h"
 #include "planets/haze.h"
 #include "planets/landscape.h"
+#include "planets/mist.h"
 #include "planets/ring_dust.h"
 #include "planets/rings.h"
 #include "planets/sea.h"
@@ -106,10 +107,14 @@ class TarnGig : public TarnPlanet {
 public:
     TarnGig(GameApp& game, dmPlanet& planet);
 
+    void Activate() override;
+    void Deactivate() override;
     void DrawBody(const BodyView& view) override;
     void DrawAround(const BodyView& view) override;
     double OuterRadius() const override { return rings ? 2.9 * planet.Radius : planet.Radius; }
     float AvoidanceMargin() const override { return 50; }
+    void PrepareSurfaceAt(const TVector<double>& position) override;
+    bool StandsOnGround() const override { return low; }
     N5mVector AtmosphereDensity(const TVector<double>& position) const override;
 
 private:
@@ -117,10 +122,16 @@ private:
     // How dense the ring is at a place, in kilometres, from 0 to 1.
     double GetRingDensity(const TVector<double>& place) const;
 
+    void DrawMist(const BodyView& view) const;
+
     PlanetRings rings;
     RingDust dust;
     std::unique_ptr<Globe> globe;
     Atmosphere air;
+    const GroundMap billows;
+    Landscape clouds; // from near by
+    const Mist mist;
+    bool active = false, low = false;
 };
 
 // A moon.

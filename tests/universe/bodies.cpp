@@ -61,10 +61,11 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
     }
     {
         const double radius = 42000, inner = 1.2 * radius, outer = 2.9 * radius;
-        const auto globe = MakeGasGlobe(alba + "Magnus\\", radius, inner, outer);
+        const auto globe = MakeGasGlobe(alba + "Magnus\\", radius);
         const Atmosphere air(alba + "Magnus\\", radius);
         const PlanetRings rings(alba + "Magnus\\", inner, outer, radius);
         const auto draw = [&](const BodyView& view) {
+            globe->SetConstants(GetGasLook(view.camera.Length() - radius, {inner / radius, outer / radius}));
             globe->Draw(view);
             air.Draw(view);
             rings.Draw(view);

@@ -1,0 +1,31 @@
+; The clouds of a giant from near by. The constants are those of land.vsh, what the pixels get is that of Gigant.vsh.
+vs_1_1
+dcl_position v0
+dcl_normal v1
+dcl_texcoord0 v2
+def c20, 0, 1, 0.0001, 0
+m4x4 oPos, v0, c0
+mov oT0.xy, v2
+sub r5.xyz, v0, c4
+mul oT3.xyz, r5, c6.z
+; up
+mad r4.xyz, v0, c6.z, c8
+mov oT2.xyz, r4
+dp3 r1.x, r4, r4
+rsq r1.x, r1.x
+mul r4.xyz, r4, r1.x
+; east
+mov r0.x, -r4.z
+mov r0.y, c20.x
+mov r0.z, r4.x
+dp3 r3.w, r0, r0
+add r1.x, r3.w, c20.z
+rsq r1.x, r1.x
+mul r0.xyz, r0, r1.x
+; north
+mul r2.xyz, r0.zxy, r4.yzx
+mad r2.xyz, r0.yzx, r4.zxy, -r2
+dp3 r3.x, r0, c5
+dp3 r3.y, r2, c5
+dp3 r3.z, r4, c5
+mov oT1, r3
