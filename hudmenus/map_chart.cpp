@@ -284,6 +284,8 @@ std::vector<MapChart::Spot> MapChart::FindSpots(const Place& iconSize) const {
             (found != spots.end() ? *found : spots.emplace_back(Spot{at, {}})).icons.push_back(&icon);
         });
     }
+    // Lists can give way: a line leads to them.
+    std::ranges::stable_sort(spots, {}, [](const Spot& spot) { return spot.icons.size(); });
     return spots;
 }
 
