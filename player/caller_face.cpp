@@ -5,6 +5,10 @@
 #include "interiors/characters.h"
 #include "player/phone.h"
 
+#include <utility>
+
+static constexpr float PictureTime = 1 / 30.0f; // seconds that one is shown: heads move slowly
+
 void CallerFace::Load() {
     IniGetString(testModel, game.settingsPath, "Testing", "FaceModel");
     IniGetString(testAnimation, game.settingsPath, "Testing", "FaceAnimation");
@@ -38,15 +42,19 @@ void CallerFace::Render(float time) {
     if (model != head.GetModel()) {
         head.SetModel(model);
         head.AddAnimation(animation);
+        unseen = PictureTime;
     }
     if (model.IsEmpty()) {
         hologram.reset();
         return;
     }
     MoveMouth();
+    unseen += time;
+    if (unseen < PictureTime)
+        return;
     if (!hologram)
         hologram = std::make_unique<Hologram>();
     constexpr N5mVector blue{0, 0.06f, 0.18f};
-    if (IDirect3DTexture9* const picture = head.Render(time))
+    if (IDirect3DTexture9* const picture = head.Render(std::exchange(unseen, 0.0f)))
         hologram->Show(*picture, {blue, 80});
 }

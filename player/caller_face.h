@@ -28,5 +28,6 @@ private:
     std::string testModel, testAnimation;
     ModelRender head;
     N5String voice;                     // that the head speaks
+    float unseen = 0;                   // seconds since its last picture
     std::unique_ptr<Hologram> hologram; // while somebody is seen
 };

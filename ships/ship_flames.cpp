@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "objects/physics/body_frame.h"
+#include "objects/seen_distance.h"
 #include "ships/ship_parts.h"
 #include "universe/location.h"
 
@@ -174,10 +175,12 @@ void ShipFlames::Render() {
         orbital->Render(&shine);
     if (booster && planetaryWorks && ship.IsSystemWorking(FuelSystem))
         booster->Render();
+    constexpr float far = 600; // metres: the small flames are less than a pixel
     const bool showsAll = ship.IsThinAirOrSlow();
-    for (const Manoeuvre& flame : manoeuvres)
-        if (showsAll || flame.channel >= EngineUp)
-            flame.fire->Render();
+    if (FindSeenDistance() < far)
+        for (const Manoeuvre& flame : manoeuvres)
+            if (showsAll || flame.channel >= EngineUp)
+                flame.fire->Render();
     if (!trace)
         return;
     N5mQuaternion back;

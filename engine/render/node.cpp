@@ -82,10 +82,10 @@ void N5tNode::DrawChildren(DWORD flags, DrawExtra extra) {
         child->Draw(flags, extra);
 }
 
-// Smaller than half a pixel of a wide screen.
+// Smaller than a pixel.
 static bool IsTiny(const N5mVector& centre, float radius, const N5mMatrix& toView,
                    const N5mMatrix& projection) {
-    constexpr float least = 0.0005f; // of the screen's width
+    constexpr float least = 0.001f; // of the screen's width
     N5mVector place;
     centre.TransformPoint(place, toView);
     const float scale =

@@ -132,7 +132,7 @@ TEST_F(DetailLevels, WhatNobodySeesIsNotDrawn) {
         DevPopWorldMatrix();
         return DevGetPrimitiveCount() > before;
     };
-    EXPECT_TRUE(isDrawn(1000, 1));
+    EXPECT_TRUE(isDrawn(500, 1));
     EXPECT_FALSE(isDrawn(5000, 1));
     EXPECT_TRUE(isDrawn(5000, 10));
 }
