@@ -14,16 +14,17 @@ namespace {
 
 std::uint32_t GetCash() { return Pilot::Game().scenario->GetMission()->characters->GetPlayer().persona.cash; }
 
-// Everything that the player and the harbour have, wherever it is.
+// Everything that the player and all shops have.
 std::map<std::string, int> CountThings() {
     std::map<std::string, int> things;
     const auto add = [&](const RecordList<dmItem>& items) {
         for (const dmItem& item : items)
             ++things[std::string(item.Name)];
     };
-    for (const dmInteriorRoom& room :
-         dynamic_cast<dmInterior&>(*Pilot::Game().world->FindObject("Harbour")).rooms)
-        add(room.items);
+    for (const char* station : {"Harbour", "Free Port"})
+        for (const dmInteriorRoom& room :
+             dynamic_cast<dmInterior&>(*Pilot::Game().world->FindObject(station)).rooms)
+            add(room.items);
     const dmShip& ship = *Pilot::Ship().GetShipRecord();
     add(ship.Cargo);
     add(ship.Upgrades);
@@ -81,6 +82,8 @@ void SpendAll(Player& player, const Scene& scene, unsigned seed) {
             Pilot::Game().interiorMenu->Show();
         hands.ClickAround(12);
     }
+    if (!Pilot::Game().inGame) // there is a way to the menu, too
+        return;
     EXPECT_EQ(CountThings(), things);
     EXPECT_LE(GetWorth(), worth);
     ExpectSavesToKeepIt(player, pilot);
