@@ -92,8 +92,10 @@ private:
     void Wait() {
         Game().clock.fixedStepMode = true;
         Game().clock.fixedStep = step;
-        const bool blinks =
-            ++frames % 40 && !Game().GetCurrentInterior() && !Game().requests.finishInteriorTransition;
+        const GameApp::Requests& requests = Game().requests;
+        const bool mustLook =
+            requests.returnToMenu || requests.finishInteriorTransition || Game().GetCurrentInterior();
+        const bool blinks = ++frames % 200 && !mustLook; // pictures take most of the time
         Game().framesToSkip = blinks;
         player.Wait();
         now += step;
@@ -178,7 +180,7 @@ private:
     }
     static const StaticObject* FindEnemy() {
         return FindNearest([](const StaticObject& object) {
-            constexpr float far = 15000, farOnGround = 4000; // metres
+            constexpr float far = 8000, farOnGround = 4000; // metres
             const ObjectKind kind = object.GetDescription()->kind;
             return Game().playerShip->IsEnemy(object) &&
                    ((kind == ObjectKind::Ship && GetDistance(object) < far) ||
@@ -238,6 +240,8 @@ private:
         const Place place = See(FindCross(enemy, gun));
         const bool isAhead = IsNearMiddle(place, 0.4f), isBlocked = IsWayBlocked(),
                    isBelow = enemy.GetDescription()->OnGround;
+        // Whoever is too near can't be aimed at: he flies past first.
+        passes = !isBelow && (away < 60 || (passes && away < 500));
         if (isBelow)
             climbs = away < 1000 || isBlocked || (climbs && away < 2200);
         else
@@ -245,11 +249,12 @@ private:
         if (Now() > nextLook) { // nobody's hand is faster
             nextLook = Now() + 0.2;
             const N5mVector back = ship.GetLocalUp() + ToWorld(ship.GetOrientation(), {0, 1, 0});
-            MoveCursorTo(climbs ? See(back) : place);
+            MoveCursorTo(climbs ? See(back) : passes ? Place{0.5f, 0.5f, 1} : place);
         }
-        Hold(Action::Engine_Fwd, isBelow || (isAhead && away > 600 && !isBlocked));
+        Hold(Action::Engine_Fwd, isBelow || (!isBlocked && (passes || (isAhead && away > 600))));
         Hold(Action::Up, isBlocked);
-        Hold(Action::Engine_Rev, !isBelow && (!isAhead || away < 300 || isBlocked) && ship.GetSpeed() > 10);
+        Hold(Action::Engine_Rev,
+             !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && ship.GetSpeed() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
         const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
         Hold(Action::SecondaryFire, launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&
@@ -352,5 +357,6 @@ private:
     std::set<int> held; // actions
     std::set<std::string> said;
     bool climbs = false; // away from a target on the ground
+    bool passes = false; // a ship that is too near
     double now = 0, nextLook = 0, nextWord = 0, nextReport = 0;
 };
