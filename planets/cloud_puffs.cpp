@@ -41,6 +41,7 @@ Axes AxesAt(const TVector<double>& up) {
 
 CloudPuffs::CloudPuffs(const std::string& folder, double radius)
     : radius(radius * 1000)
+    , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_puffs.psh", LandVertexLayout))
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
     , air(LoadPlanetTexture(folder, "AtmTex0", false))
@@ -168,7 +169,7 @@ void CloudPuffs::Draw(const BodyView& view) {
     LayCorners(view, origin);
     if (count == 0)
         return;
-    SetLandConstants(view, {origin, radius, 1, 1, 1});
+    SetLandConstants(view, {origin, radius, 1, 1, 1, airDepth});
     const float part =
         static_cast<float>(std::clamp((HighestCamera - height) / (HighestCamera - SeenFully), 0.0, 1.0));
     const float look[4] = {part, 0, 0, 0};

@@ -31,6 +31,7 @@ private:
     void LayCorners(const BodyView& view, const TVector<double>& origin);
 
     const double radius; // metres
+    const float airDepth;
     ShaderPair shaders;
     TextureHolder picture, air;
     VertexBufferHolder vertices; // laid anew in each picture

@@ -62,6 +62,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , map(map)
     , radius(radius * 1000)
     , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
+    , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
     , shaders(ShaderPair::FromFiles(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout)) {
     for (std::size_t i = 0; i < textures.size(); ++i)
         if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
@@ -312,7 +313,10 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     const double height = view.camera.Length() * 1000 - radius;
     // From space nobody sees the slopes of a planet.
     const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);
-    SetLandConstants(view, {origin, radius, repeats, Skins[kind].tileLength, static_cast<float>(slopes)});
+    // The globe takes all of the air, also what is above the camera.
+    const double air = kind == Earth ? airDepth * (1 + 0.12 * (1 - slopes)) : airDepth;
+    SetLandConstants(view, {origin, radius, repeats, Skins[kind].tileLength, static_cast<float>(slopes),
+                            static_cast<float>(air)});
 
     // From space the globe shows none of the woods and fields.
     const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, 0};

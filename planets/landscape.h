@@ -68,6 +68,7 @@ private:
     const GroundMap& map;
     const double radius;    // metres
     const double amplitude; // metres
+    const double airDepth;
     ShaderPair shaders, mapShaders, areaShaders;
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
