@@ -1,6 +1,7 @@
 #include "objects/physics/arcade_ways.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/collidable.h"
+#include "objects/physics/model_tests.h"
 #include "objects/physics/physical_object.h"
 #include "objects/physics_settings.h"
 
@@ -10,31 +11,6 @@
 // What is in the way of objects.
 
 namespace {
-
-// Leads points that go with an object from one place of it to another.
-template <class Pose>
-class Carried {
-public:
-    Carried(const Pose& from, const Pose& to)
-        : from(from.position)
-        , to(to.position)
-        , turns(from.orientation != to.orientation) {
-        N5mQuaternion turn;
-        if (turns)
-            from.orientation.Inverse(turn).MultiplyInPlace(to.orientation).ToMatrix(rotation);
-    }
-    TVector<double> operator()(const TVector<double>& point) const {
-        if (!turns)
-            return point + (to - from);
-        TVector<double> offset = point - from;
-        return to + offset.TransformPoint(offset, rotation);
-    }
-
-private:
-    const TVector<double> from, to;
-    const bool turns;
-    N5mMatrix rotation;
-};
 
 bool CanMeet(PhysicalObject& object, Collidable& collidable, const PhysicalObject* other) {
     if (!collidable.IsEnabled() || &collidable == object.GetCollidable())
@@ -57,6 +33,14 @@ N5mVector FaceWay(const N5mVector& normal, const N5mVector& way) {
     return WithLength({clean(normal.x), clean(normal.y), clean(normal.z)}, 1);
 }
 
+// Somebody may have been put where a part of a station is in his ship. Nothing holds him there.
+bool ComesOut(const StaticObject& object, const TVector<double>& start, const TVector<double>& end) {
+    N5tNode* const model = object.IsInstantiating() ? nullptr : object.GetModelNode();
+    RayHit hit;
+    return model && IntersectModel(object, *model, start, end, hit) &&
+           hit.normal.DotWith((end - start).ToFloat()) > 0;
+}
+
 // How far the parts of an object are from its position, at most.
 double GetSize(const StaticObject& object, const Collidable* collidable) {
     TVector<double> centre = object.GetPosition();
@@ -71,6 +55,28 @@ double GetSize(const StaticObject& object, const Collidable* collidable) {
 }
 
 } // namespace
+
+ArcadeSolver::Ways::Carried::Carried(const Pose& from, const Pose& to)
+    : from(from.position)
+    , to(to.position)
+    , turns(from.orientation != to.orientation) {
+    if (turns)
+        from.orientation.Inverse(turn).MultiplyInPlace(to.orientation).ToMatrix(rotation);
+}
+
+TVector<double> ArcadeSolver::Ways::Carried::operator()(const TVector<double>& point) const {
+    if (!turns)
+        return point + (to - from);
+    TVector<double> offset = point - from;
+    return to + offset.TransformPoint(offset, rotation);
+}
+
+ArcadeSolver::Ways::Pose ArcadeSolver::Ways::Carried::operator()(const Pose& other) const {
+    Pose carried{(*this)(other.position), other.orientation};
+    if (turns)
+        carried.orientation.MultiplyInPlace(turn);
+    return carried;
+}
 
 // ---- What is near
 
@@ -99,6 +105,16 @@ void ArcadeSolver::Ways::FindTargets() {
     std::sort(numbers.begin(), numbers.end());
 }
 
+// Whatever stands on something that others move or turn goes with it.
+void ArcadeSolver::Ways::TakeAlong(PhysicalObject& object) const {
+    const auto below = std::ranges::find(targets, object.GetCollidable(), &Target::collidable);
+    if (below == targets.end() || below->start == below->now)
+        return;
+    const Pose place = Carried(below->start, below->now)({object.GetPosition(), object.GetOrientation()});
+    object.SetPosition(place.position);
+    object.SetOrientation(place.orientation);
+}
+
 // When all have planned their ways.
 void ArcadeSolver::Ways::PlaceTargets() {
     nearby.Clear();
@@ -122,15 +138,17 @@ void ArcadeSolver::Ways::PlaceTargets() {
 // doesn't.
 ArcadeSolver::Ways::Pose ArcadeSolver::Ways::FindStart(const Target& target, const Pose& before) const {
     constexpr float farthestTurn = 0.3f; // radians
+    constexpr double fastest = 200;      // metres per second
     const N5mQuaternion &now = target.now.orientation, &then = before.orientation;
     const float cosine = std::abs(now.x * then.x + now.y * then.y + now.z * then.z + now.w * then.w);
-    const TVector<double> way = target.now.position - before.position;
-    if (cosine < std::cos(farthestTurn / 2) || way.Length() > target.size)
+    if (cosine < std::cos(farthestTurn / 2))
         return target.now;
     if (target.mover) // news of other machines' ships don't come in every frame
         return {target.now.position - Widen(target.mover->GetMotion() * time), then};
-    const bool isCarried = GetGlobalPhysicsFlags() & TurnWithPlanets; // with all ships beside it
-    return {isCarried ? target.now.position : before.position, then};
+    if (GetGlobalPhysicsFlags() & TurnWithPlanets) // so do all ships beside it
+        return target.now;
+    const bool jumps = (target.now.position - before.position).Length() > fastest * time;
+    return jumps ? target.now : Pose{before.position, then};
 }
 
 ArcadeSolver::Ways::Target* ArcadeSolver::Ways::FindTarget(const PhysicalObject& object) {
@@ -196,6 +214,8 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
             object.travel.isNearRest = true;
             object.travel.below = contact.below;
         }
+        if (contact.hits == 0 && target.object && !target.mover)
+            contact = TestSpokes(object, target);
         if (own && target.mover && CanMeet(*target.mover, *own->collidable, &object)) {
             const Contact strike = TestPoints(*target.mover, *own);
             if (strike.hits > 0 && (contact.hits == 0 || strike.share < contact.share))
@@ -217,16 +237,48 @@ bool ArcadeSolver::Ways::AreInTheWay(PhysicalObject& object, const Target& targe
             TestPoints(*target.mover, *own).hits > 0);
 }
 
-// The points go their ways as the target sees them, which moves and turns itself.
 ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& striker, const Target& target) {
+    return TestPaths(striker, striker.travel.starts, striker.travel.ends, target);
+}
+
+// The edge of a thin deck fits between the points of a ship. It is met on the way from the middle to them.
+ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestSpokes(PhysicalObject& striker, const Target& target) {
+    constexpr double apart = 4; // metres
     const PhysicalObject::Travel& travel = striker.travel;
-    const Carried<Pose> seeStart(target.start, target.now), seeEnd(GetEnd(target), target.now);
+    spokes.starts.Clear();
+    spokes.ends.Clear();
+    for (std::uint32_t point = 0; point < travel.starts.Count(); ++point) {
+        const TVector<double> start = travel.starts[point] - striker.GetPosition();
+        const TVector<double> end = travel.ends[point] - travel.position;
+        const double parts = std::min(std::ceil(start.Length() / apart), 20.0);
+        for (int part = 1; part < parts; ++part) {
+            spokes.starts.Add(striker.GetPosition() + start * (part / parts));
+            spokes.ends.Add(travel.position + end * (part / parts));
+        }
+    }
+    const Contact contact = TestPaths(striker, spokes.starts, spokes.ends, target);
+    if (contact.hits == 0)
+        return contact;
+    for (std::uint32_t i = spokes.starts.Count(); i-- > 0;)
+        if (ComesOut(*target.object, spokes.starts[i], spokes.ends[i])) {
+            spokes.starts.RemoveAt(i);
+            spokes.ends.RemoveAt(i);
+        }
+    return TestPaths(striker, spokes.starts, spokes.ends, target);
+}
+
+// The paths are followed as the target sees them, which moves and turns itself.
+ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPaths(PhysicalObject& striker,
+                                                          const TArray<TVector<double>>& starts,
+                                                          const TArray<TVector<double>>& ends,
+                                                          const Target& target) {
+    const Carried seeStart(target.start, target.now), seeEnd(GetEnd(target), target.now);
     auto* const own = dynamic_cast<Collidable*>(&striker);
     Contact contact;
     contact.striker = &striker;
     contact.target = &target;
-    for (std::uint32_t point = 0; point < travel.starts.Count(); ++point) {
-        const TVector<double> start = seeStart(travel.starts[point]), end = seeEnd(travel.ends[point]);
+    for (std::uint32_t point = 0; point < starts.Count(); ++point) {
+        const TVector<double> start = seeStart(starts[point]), end = seeEnd(ends[point]);
         RayHit hit;
         hit.collidable = own;
         hit.queryKind = RayHit::SolverQuery;
@@ -242,8 +294,7 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& strik
             const TVector<double> normal = Widen(hit.normal);
             contact.hit = hit;
             contact.share = share;
-            contact.arm =
-                ((travel.done ? travel.ends : travel.starts)[point] - striker.GetPosition()).ToFloat();
+            contact.arm = ((striker.travel.done ? ends : starts)[point] - striker.GetPosition()).ToFloat();
             contact.out = normal * ((hit.point - end).DotWith(normal) + Gap);
         }
         ++contact.hits;
@@ -266,6 +317,6 @@ N5mVector ArcadeSolver::Ways::GetSurfaceVelocity(const Contact& contact) const {
     const Target& target = *contact.target;
     if (target.mover && IsFree(*target.mover))
         return GetPointVelocity(*target.mover, (contact.hit.point - target.now.position).ToFloat());
-    const TVector<double> before = Carried<Pose>(target.now, target.start)(contact.hit.point);
+    const TVector<double> before = Carried(target.now, target.start)(contact.hit.point);
     return (contact.hit.point - before).ToFloat() * (1 / time);
 }

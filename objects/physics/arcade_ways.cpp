@@ -41,8 +41,11 @@ void ArcadeSolver::Ways::Step(float step) {
         if (target.jam.retreats > 0)
             BackOut(target);
     for (std::uint32_t i = 0; i < count; ++i)
-        if (solver.objects[i].object)
-            BeginWay(*solver.objects[i].object);
+        if (PhysicalObject* const object = solver.objects[i].object) {
+            if (object->HasCollidable() && object->IsPhysicsEnabled())
+                TakeAlong(*object);
+            BeginWay(*object);
+        }
     PlaceTargets();
     FindWays();
     for (std::uint32_t i = 0; i < count; ++i)

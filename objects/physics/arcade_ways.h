@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/matrix.h"
 #include "engine/core/quaternion.h"
 #include "objects/physics/nearby_collidables.h"
 #include "objects/physics/physics_solver.h"
@@ -30,6 +31,20 @@ private:
         bool operator==(const Pose&) const = default;
     };
 
+    // Leads what goes with an object from one place of it to another.
+    class Carried {
+    public:
+        Carried(const Pose& from, const Pose& to);
+        TVector<double> operator()(const TVector<double>& point) const;
+        Pose operator()(const Pose& other) const;
+
+    private:
+        const TVector<double> from, to;
+        const bool turns;
+        N5mQuaternion turn;
+        N5mMatrix rotation;
+    };
+
     // Of an object that is wedged between others: it finds no way and can't even turn. After a while it backs
     // out.
     struct Jam {
@@ -49,6 +64,11 @@ private:
         bool isStuck = false;                                  // it has found no way in this step
         N5mVector away;                                        // from what was in its way
         Jam jam;
+    };
+
+    // Where places of an object begin and end their ways.
+    struct Paths {
+        TArray<TVector<double>> starts, ends;
     };
 
     // How the points of an object, the striker, meet one target.
@@ -84,6 +104,7 @@ private:
     // ---- What is near
 
     void FindTargets();
+    void TakeAlong(PhysicalObject& object) const;
     void PlaceTargets();
     Pose FindStart(const Target& target, const Pose& before) const;
     Target* FindTarget(const PhysicalObject& object); // null: nobody can meet it
@@ -97,6 +118,9 @@ private:
     bool FindContact(PhysicalObject& object, std::uint32_t first, Contact& contact);
     bool AreInTheWay(PhysicalObject& object, const Target& target);
     static Contact TestPoints(PhysicalObject& striker, const Target& target);
+    static Contact TestPaths(PhysicalObject& striker, const TArray<TVector<double>>& starts,
+                             const TArray<TVector<double>>& ends, const Target& target);
+    Contact TestSpokes(PhysicalObject& striker, const Target& target);
     N5mVector GetPointVelocity(const PhysicalObject& object, const N5mVector& arm) const;
     N5mVector GetSurfaceVelocity(const Contact& contact) const;
 
@@ -107,6 +131,7 @@ private:
     std::vector<std::pair<const PhysicalObject*, std::uint32_t>> numbers; // of those that move, sorted
     NearbyCollidables nearby;
     std::vector<std::uint32_t> candidates; // that the object on its way may meet
+    Paths spokes;                          // kept for their memory
 
     std::uint32_t contactsLeft = 1; // that are answered in this step
     std::uint32_t firstToGo = 0;

@@ -26,6 +26,41 @@ public:
     const double x;
 };
 
+// A deck that ends at z = 0.
+class Deck : public StaticObject, public Collidable {
+public:
+    explicit Deck(GameApp& game)
+        : StaticObject(game, "Deck", 1) {}
+    bool IsIn(const TVector<double>& place) const {
+        const TVector<double> inside = place - GetPosition();
+        return std::abs(inside.y) < thickness / 2 && inside.z > 0;
+    }
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        const TVector<double> from = start - GetPosition(), way = end - start;
+        double nearest = 2;
+        const auto meet = [&](double above, double speed, const N5mVector& normal) {
+            const double share = speed < 0 ? -above / speed : -1;
+            const TVector<double> place = from + way * share;
+            constexpr double rounding = 1e-9;
+            if (share < 0 || share > 1 || share >= nearest || std::abs(place.y) > thickness / 2 + rounding ||
+                place.z < -rounding)
+                return;
+            nearest = share;
+            hit.normal = normal;
+            hit.point = start + way * share;
+        };
+        meet(-from.z, -way.z, {0, 0, -1});
+        meet(from.y - thickness / 2, way.y, {0, 1, 0});
+        meet(-from.y - thickness / 2, -way.y, {0, -1, 0});
+        if (nearest > 1)
+            return false;
+        hit.collidable = this;
+        return true;
+    }
+    const double thickness = 5;
+};
+
 class Contacts : public Flying, public testing::WithParamInterface<int> {
 protected:
     Contacts() { frameLength = 1.0f / static_cast<float>(GetParam()); }
@@ -226,6 +261,32 @@ TEST_P(Contacts, ShipsPressedAgainstEachOtherStayOutsideAndGetAway) {
             });
             EXPECT_LT(deepest, 0.01);
             EXPECT_GT((ship.GetPosition() - other.GetPosition()).Length(), before + 50);
+            game.DeleteAllTasks();
+        }
+}
+
+TEST_P(Contacts, ShipsPressedAgainstTheEdgeOfADeckDontSlipThrough) {
+    Deck deck(game);
+    deck.SetPosition({0, Ground + 5000, 100});
+    solver.AddCollidable(&deck);
+    for (const float roll : {0.0f, 0.8f, 1.57f})
+        for (const double height : {-2.0, 0.5, 2.4}) {
+            SCOPED_TRACE(testing::Message() << "roll " << roll << " height " << height);
+            FlyingShip& ship = AddShip(true);
+            ship.GetCollisionPoints() = {}; // a wide one
+            for (const N5mVector& point :
+                 {N5mVector{0, 0, 9}, {9, 0, -6}, {-9, 0, -6}, {0, 3, -8}, {0, -2, 4}})
+                ship.GetCollisionPoints().Add(point);
+            ship.SetPosition({0, Ground + 5000 + height, 60});
+            ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, roll));
+            int frames = 0, inside = 0;
+            Fly(20, [&] {
+                ship.SetEngineOn(FwdPlanetary, ship.GetEngine(FwdPlanetary).current < 30);
+                ++frames;
+                inside += deck.IsIn(ship.GetPosition());
+            });
+            EXPECT_EQ(inside, 0) << "of " << frames;
+            solver.RemovePhysicalObject(&ship);
             game.DeleteAllTasks();
         }
 }

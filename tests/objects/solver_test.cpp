@@ -214,6 +214,25 @@ TEST_F(Bodies, AreCarriedAsideByWhatTurns) {
         }
 }
 
+TEST_F(Bodies, GoWithWhatTheyStandOn) {
+    TurningArm arm(game);
+    Box box(game);
+    solver.AddCollidable(&arm);
+    solver.AddPhysicalObject(&box);
+    box.SetPosition({1, 0, 100});
+    box.SetCollidable(&arm);
+    for (int step = 0; step < 200; ++step) {
+        arm.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, 0.01f * static_cast<float>(step)));
+        arm.SetPosition({0, 0.5 * step, 0});
+        solver.Step(0.05f);
+    }
+    const N5mVector place = ToBody(arm.GetOrientation(), (box.GetPosition() - arm.GetPosition()).ToFloat());
+    EXPECT_LT((place - N5mVector{1, 0, 100}).Length(), 0.01f);
+    EXPECT_LT((ToBody(arm.GetOrientation(), ToWorld(box.GetOrientation(), {0, 0, 1})) - N5mVector{0, 0, 1})
+                  .Length(),
+              0.001f);
+}
+
 TEST_F(Bodies, StayWhatTheyRestOnUntilTheyMove) {
     Floor floor, deck(5);
     Box box(game);
