@@ -13,7 +13,7 @@
 namespace {
 
 constexpr std::size_t Most = 5;
-constexpr float Darkness = 0.4f, Smallest = 0.004f; // of the picture; radii for their distance
+constexpr float Darkness = 0.4f, Smallest = 0.015f; // of the picture; radii for their distance
 constexpr float Highest = 400;                      // metres over the ground: from there it is lost
 
 } // namespace
