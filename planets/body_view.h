@@ -23,6 +23,7 @@ struct BodyView {
     D3DCOLORVALUE sun{1, 1, 1, 1};
     D3DCOLORVALUE ambient{};
     bool showsAir = true, showsClouds = true;
+    bool showsShadows = false; // of objects on the ground
     HazeView haze{};
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 

@@ -221,7 +221,7 @@ void TarnWorld::DrawBody(const BodyView& view) {
     if (low) {
         landscape.Draw(turned);
         sea.Draw(turned);
-        if (game.IsDetailEnabled(GameApp::ObjectShadowDetail))
+        if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
         if (game.IsDetailEnabled(GameApp::ForestShadowDetail))
             forest.DrawShadows(turned);

@@ -276,6 +276,8 @@ private:
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
             body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);
             body.view.showsClouds = game.IsDetailEnabled(GameApp::CloudDetail);
+            body.view.showsShadows =
+                view.mode == View::Everything && game.IsDetailEnabled(GameApp::ObjectShadowDetail);
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }
