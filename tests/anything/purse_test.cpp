@@ -52,10 +52,14 @@ double GetWorth() { // of the player
 
 void ExpectSavesToKeepIt(Player& player, Pilot& pilot) {
     GameApp& game = pilot.Game();
-    for (int step = 0; game.menu || game.IsPaused() || !game.CanSave() || game.interiorMenu->IsShown() ||
-                       game.playerShip->GetDocking().IsOnItsWay() || game.requests.finishInteriorTransition;
-         ++step, player.Wait())
+    const auto mayNotSave = [&] {
+        return game.menu || game.IsPaused() || !game.CanSave() || game.interiorMenu->IsShown() ||
+               game.playerShip->GetDocking().IsOnItsWay() || game.requests.finishInteriorTransition;
+    };
+    for (int step = 0; !IsOver() && mayNotSave(); ++step, player.Wait())
         StepTowardsFlight(player, step);
+    if (IsOver())
+        return;
     const auto save = [&](const char* name) {
         game.SaveGame(false, false, name, nullptr, GameApp::SaveAsText);
         return StateIn(pilot.SaveNamed(name));
@@ -82,7 +86,7 @@ void SpendAll(Player& player, const Scene& scene, unsigned seed) {
             Pilot::Game().interiorMenu->Show();
         hands.ClickAround(12);
     }
-    if (!Pilot::Game().inGame) // there is a way to the menu, too
+    if (IsOver())
         return;
     EXPECT_EQ(CountThings(), things);
     EXPECT_LE(GetWorth(), worth);

@@ -98,21 +98,25 @@ private:
     std::vector<std::pair<InputKind, std::uint32_t>> held;
 };
 
+inline bool IsOver() { // the ship is lost, or the game was left by the menu
+    const GameApp& game = Pilot::Game();
+    return !game.inGame || !game.playerShip || game.playerShip->destroyed;
+}
+
 // The ship is flown again, from wherever the game is now.
 inline void ExpectControls(Player& player) {
     GameApp& game = Pilot::Game();
-    const auto isOver = [&] { return !game.inGame || !game.playerShip || game.playerShip->destroyed; };
     constexpr double patience = 120; // seconds
     const double end = ClockSeconds() + patience;
     int steps = 0;
-    while (!isOver() && ClockSeconds() < end && StepTowardsFlight(player, steps++))
+    while (!IsOver() && ClockSeconds() < end && StepTowardsFlight(player, steps++))
         player.Wait();
-    if (isOver())
+    if (IsOver())
         return;
     const TVector<double> before = game.playerShip->GetPosition();
     Hands(player).Hold(Action::Engine_Fwd, 100);
-    const bool moves = !isOver() && (game.playerShip->GetPosition() - before).Length() > 1;
-    EXPECT_TRUE(moves || isOver());
+    const bool moves = !IsOver() && (game.playerShip->GetPosition() - before).Length() > 1;
+    EXPECT_TRUE(moves || IsOver());
     if (!moves)
         player.Photograph("stuck.png");
 }
