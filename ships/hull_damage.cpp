@@ -1,6 +1,7 @@
 #include "ships/hull_damage.h"
 
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "ships/damage_kinds.h"
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
@@ -135,6 +136,17 @@ void HullDamage::SetOnFire() {
 void HullDamage::PostHitEvent() {
     if (hitEvent)
         N5cVM::Instance()->PostEvent(std::exchange(hitEvent, {}));
+}
+
+// Who is pushed on is touched in each frame. That is one crash, however many frames there are in a second.
+void HullDamage::Crash(const N5mVector& point, float damage) {
+    constexpr double pause = 0.3; // seconds between two crashes
+    const double now = ship.game.clock.gameTime;
+    if (now - crashTime > pause)
+        crashDamage = 0;
+    crashTime = now;
+    if (damage > crashDamage)
+        ship.DamageAtPoint(point, damage - std::exchange(crashDamage, damage), 0);
 }
 
 void HullDamage::SetDamage(int node, float DamageNode::*layer, float damage) {

@@ -20,6 +20,7 @@ public:
     void Load(); // the type's nodes, as damaged as the record says
 
     void Hit(int node, const N5mVector& point, float damage, float energyShare);
+    void Crash(const N5mVector& point, float damage);
     void SetDamage(int node, float DamageNode::*layer, float damage);
     void SetFraction(int node, float fraction); // of what its armour can take; more is the hull's damage
     void Wear(int node, float damage);          // of the armour
@@ -49,4 +50,6 @@ private:
     Ship& ship;
     std::vector<Armour> armour; // one for each node
     float threshold = 1;
+    float crashDamage = 0;  // of the crash that lasts
+    double crashTime = -10; // seconds of game time: its last touch
 };

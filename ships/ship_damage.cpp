@@ -93,7 +93,8 @@ bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     if (impact <= hard || isSafe) {
         OnSoftContact();
         if (impact > harmless && !godMode)
-            DamageAtPoint(ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat()), 0.05f * impact, 0);
+            parts->damage.Crash(ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat()),
+                                0.05f * impact);
         return true;
     }
     OnDestroyed();

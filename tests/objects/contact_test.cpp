@@ -265,27 +265,30 @@ TEST_P(Contacts, ShipsPressedAgainstEachOtherStayOutsideAndGetAway) {
         }
 }
 
-TEST_P(Contacts, ShipsPressedAgainstTheEdgeOfADeckDontSlipThrough) {
+// With a part of them beyond it.
+TEST_P(Contacts, ShipsPressedOntoTheEdgeOfADeckDontSlipThrough) {
     Deck deck(game);
     deck.SetPosition({0, Ground + 5000, 100});
     solver.AddCollidable(&deck);
-    for (const float roll : {0.0f, 0.8f, 1.57f})
-        for (const double height : {-2.0, 0.5, 2.4}) {
-            SCOPED_TRACE(testing::Message() << "roll " << roll << " height " << height);
+    for (const float turn : {0.0f, 1.57f, 3.14f})
+        for (const double beyond : {-3.0, 0.5, 3.0}) {
+            SCOPED_TRACE(testing::Message() << "turn " << turn << " beyond " << beyond);
             FlyingShip& ship = AddShip(true);
             ship.GetCollisionPoints() = {}; // a wide one
             for (const N5mVector& point :
                  {N5mVector{0, 0, 9}, {9, 0, -6}, {-9, 0, -6}, {0, 3, -8}, {0, -2, 4}})
                 ship.GetCollisionPoints().Add(point);
-            ship.SetPosition({0, Ground + 5000 + height, 60});
-            ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, roll));
-            int frames = 0, inside = 0;
+            ship.SetPosition({0, Ground + 5006, 100 - beyond});
+            ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, turn));
+            int inside = 0;
             Fly(20, [&] {
-                ship.SetEngineOn(FwdPlanetary, ship.GetEngine(FwdPlanetary).current < 30);
-                ++frames;
-                inside += deck.IsIn(ship.GetPosition());
+                ship.GetEngine(EngineDown).current = 10;
+                for (std::uint32_t i = 0; i < 4; ++i) { // between its middle and its ends
+                    const N5mVector part = ship.GetCollisionPoints()[i] * (2 / 3.0f);
+                    inside += deck.IsIn(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), part)));
+                }
             });
-            EXPECT_EQ(inside, 0) << "of " << frames;
+            EXPECT_EQ(inside, 0);
             solver.RemovePhysicalObject(&ship);
             game.DeleteAllTasks();
         }

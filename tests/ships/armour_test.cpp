@@ -166,6 +166,28 @@ TEST_F(Armour, BreaksWithWhatItRamsUnlessThatIsProtected) {
     }
 }
 
+TEST_F(Armour, TakesAPushAsOneCrashAtAnyFrameRate) {
+    const auto push = [&](int framesASecond) {
+        dmShip& record = AddRecord(type, "pushed");
+        Ship& ship = AddShip(record);
+        for (int frame = 0; frame < framesASecond; ++frame) {
+            game.clock.gameTime += 1.0 / framesASecond;
+            RayHit hit;
+            hit.point = ship.GetPosition();
+            ship.OnCollision({0, 0, frame == 0 ? 45.0f : 30.0f}, hit);
+        }
+        float damage = 0;
+        for (const DamageNode& node : record.DamageNodes)
+            damage += node.Armour;
+        game.clock.gameTime += 10;
+        return damage;
+    };
+    const float once = push(1);
+    EXPECT_GT(once, 0);
+    EXPECT_FLOAT_EQ(push(20), once);
+    EXPECT_FLOAT_EQ(push(200), once);
+}
+
 TEST_F(Armour, BurnsAwayUntilSomebodyPutsItOut) {
     Ship& burning = AddShip(AddRecord(
         AddType("burning",
