@@ -75,6 +75,8 @@ float ReadPlanetNumber(const std::string& folder, const char* key, float other, 
     return text.empty() || !std::isfinite(value) ? other : value;
 }
 
+float ReadWaterGlint(const std::string& folder) { return ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f; }
+
 Globe::Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius)
     : radius(radius)
     , folder(folder)

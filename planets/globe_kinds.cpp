@@ -40,7 +40,7 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     // The fine texture moves the coast and the edges of clouds to and fro; its middle changes nothing.
     constexpr float coastGrain = 0.30f;
     const Edge coast = EdgeAt(0.5f, 14);
-    const float glint = ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f;
+    const float glint = ReadWaterGlint(folder);
     globe->SetConstants({{0.018f, 0.060f, 0.118f, glint},
                          {coastGrain, coast.sharpness, coast.offset, 0},
                          CloudConstant(1),

@@ -68,6 +68,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
             textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
+        glint = ReadWaterGlint(folder);
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
         heightColours = LoadHeightColours();
     }
@@ -319,7 +320,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
                             static_cast<float>(air)});
 
     // From space the globe shows none of the woods and fields.
-    const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, 0};
+    const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, glint};
     DevSetPixelShaderConstants(3, look, 1);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));

@@ -66,7 +66,7 @@ Land TernaAt(const Spot& spot) {
                   std::exp(-site.LengthSquared() * std::max(30 + 36 * Noise(spot.place * 7), 8.0f)));
     // Ice lies on the seas round the poles.
     const float pole = std::abs(spot.latitude);
-    height = std::lerp(height, std::max(height, 0.53f), Ramp(0.93f, 0.97f, pole + 0.03f * rough));
+    height = std::lerp(height, std::max(height, 0.53f), Ramp(0.96f, 0.98f, pole + 0.02f * rough));
     height = std::lerp(height, 0.53f, Ramp(0.985f, 0.996f, pole));
     const float above = std::max(height - 0.5f, 0.0f), cold = std::abs(spot.latitude) + above * 1.5f;
     const float wet = Roughness(spot.place * 1.6f + N5mVector{0, 5, 0}, 5) * 0.5f + 0.5f -
