@@ -74,7 +74,7 @@ private:
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;
     std::vector<D3DXVECTOR4> constants;
-    float glint = 0; // of the sun on water
+    float glint = 0;                          // of the sun on water
     std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
     std::size_t first = 0, end = 0;           // in use
     std::size_t drawn = 0;                    // the first one that is drawn
