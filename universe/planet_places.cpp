@@ -223,7 +223,7 @@ void TarnWorld::DrawBody(const BodyView& view) {
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
-        if (game.IsDetailEnabled(GameApp::ForestShadowDetail))
+        if (view.showsShadows && game.IsDetailEnabled(GameApp::ForestShadowDetail))
             forest.DrawShadows(turned);
         forest.Draw(turned);
     } else {
