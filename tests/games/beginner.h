@@ -2,6 +2,7 @@
 
 #include "ai/ai_ship.h"
 #include "app/input/mouse_settings.h"
+#include "app/loading_screen.h"
 #include "interiors/characters.h"
 #include "interiors/dialog.h"
 #include "interiors/interior.h"
@@ -51,10 +52,14 @@ public:
     }
 
     void SaveAndLoad() {
+        const auto isThere = [] {
+            return !Game().requests.startWorld && Game().inGame && Game().playerShip &&
+                   !Game().loadingScreen->IsRunning();
+        };
+        player.WaitUntil(isThere, 60); // in a jump no key is heard
         Press(Action::QuickSave);
         Press(Action::QuickLoad);
-        player.WaitUntil([] { return !Game().requests.startWorld && Game().inGame && Game().playerShip; },
-                         60);
+        player.WaitUntil(isThere, 60);
     }
 
 private:
