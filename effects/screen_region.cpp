@@ -17,6 +17,7 @@ void ScreenRegion::Add(const N5mVector& point, const D3DMATRIX& toScreen) {
         right = top = 1;
         return;
     }
+    isBefore = true;
     const float x = transformed(0) / w, y = transformed(1) / w;
     left = std::min(left, x), right = std::max(right, x);
     bottom = std::min(bottom, y), top = std::max(top, y);

@@ -7,8 +7,10 @@
 class ScreenRegion {
 public:
     void Add(const N5mVector& point, const D3DMATRIX& toScreen);
+    bool IsSeen() const { return isBefore && left < 1 && right > -1 && bottom < 1 && top > -1; }
     void Clip() const; // until D3DRS_CLIPPLANEENABLE is 0 again
 
 private:
     float left = 1, right = -1, bottom = 1, top = -1; // from -1 to 1 each way
+    bool isBefore = false;                            // some of it, not behind the eye
 };

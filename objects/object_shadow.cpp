@@ -12,17 +12,18 @@ ObjectShadow::ObjectShadow()
 
 void ObjectShadow::Draw(StaticObject& caster, StaticObject& receiver, const N5mVector& light,
                         float strength) {
-    N5mMatrix world, toReceiver, toPicture;
+    N5mMatrix world, toReceiver;
     DevGetTransform(TransformWorld, world);
     N5mMatrix::Inverse(toReceiver, world);
-    IDirect3DTexture9* const shadow = receiving ? picture.Draw(caster, light, toPicture) : nullptr;
+    ShadowPicture::Cast cast{&caster, light};
+    IDirect3DTexture9* const shadow = receiving && caster.GetModelNode() ? picture.Draw({&cast, 1}) : nullptr;
     if (!shadow)
         return;
     N5mMatrix place = OrientationMatrix(receiver);
     place.t = (receiver.GetPosition() - caster.GetPosition()).ToFloat();
     receiving->SetTexture("texture0", shadow);
     receiving->SetFloat("fStrength", strength);
-    const DrawCallback callback = DrawWithShadowEffect(*receiving, toReceiver * place * toPicture);
+    const DrawCallback callback = DrawWithShadowEffect(*receiving, toReceiver * place * cast.toPicture);
     receiver.GetModelNode()->Draw(DrawWithCallback, &callback);
 }
 

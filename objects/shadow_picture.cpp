@@ -73,39 +73,51 @@ N5mMatrix OrientationMatrix(const StaticObject& object) {
     return object.GetOrientation().ToMatrix(matrix);
 }
 
-ShadowPicture::ShadowPicture()
-    : casting(LoadEffect("ShipShadow")) {}
+ShadowPicture::ShadowPicture(unsigned places)
+    : places(places)
+    , casting(LoadEffect("ShipShadow")) {}
 
 ShadowPicture::~ShadowPicture() {
     if (target)
         ReleaseRenderTargets(target);
 }
 
-IDirect3DTexture9* ShadowPicture::Draw(StaticObject& caster, const N5mVector& light, N5mMatrix& toPicture) {
-    const N5tNode* model = caster.GetModelNode();
-    if (!model || !casting)
+IDirect3DTexture9* ShadowPicture::Draw(std::span<Cast> casts) {
+    if (!casting)
         return nullptr;
     if (!target) {
         const DeviceScope scope("ObjectShadow");
-        target = AcquireRenderTargets(pictureSize, pictureSize, pictureFormat, 0, 1);
+        target = AcquireRenderTargets(pictureSize * places, pictureSize, pictureFormat, 0, 1);
         if (!target)
             return nullptr;
     }
-    // Everything is seen from the caster's place, where floats are exact.
-    const N5mMatrix place = OrientationMatrix(caster);
-    N5mVector centre;
-    model->centre.TransformPoint(centre, place);
-    toPicture = LookWithLight(centre, model->radius, light);
-
     const NoDepthScope noDepth;
     const RenderTargetScope scope(*target->Shared(0));
     DevClear(ClearTarget, 0);
     const float detail = CurrentSceneLights().progressiveMeshDetail;
     SetProgressiveMeshDetailFactor(0);
-    DevPushWorldMatrix(place, 0);
-    const DrawCallback callback = DrawWithShadowEffect(*casting, toPicture);
-    caster.Render(DrawWithCallback | DrawUnculled, &callback);
-    DevPopWorldMatrix();
+    for (unsigned i = 0; i < casts.size(); ++i)
+        DrawCaster(casts[i], i);
     SetProgressiveMeshDetailFactor(detail);
     return target->Shared(0);
+}
+
+void ShadowPicture::DrawCaster(Cast& cast, unsigned place) const {
+    const N5tNode* model = cast.caster->GetModelNode();
+    if (!model)
+        return;
+    // Everything is seen from the caster's place, where floats are exact.
+    const N5mMatrix orientation = OrientationMatrix(*cast.caster);
+    N5mVector centre;
+    model->centre.TransformPoint(centre, orientation);
+    cast.toPicture = LookWithLight(centre, model->radius, cast.light);
+
+    const float part = 1 / static_cast<float>(places);
+    const N5mMatrix beside = N5mMatrix().Scaling(part, 1, 1) *
+                             N5mMatrix().Translation({static_cast<float>(2 * place + 1) * part - 1, 0, 0});
+    const N5mMatrix placed = cast.toPicture * beside;
+    DevPushWorldMatrix(orientation, 0);
+    const DrawCallback callback = DrawWithShadowEffect(*casting, placed);
+    cast.caster->Render(DrawWithCallback | DrawUnculled, &callback);
+    DevPopWorldMatrix();
 }

@@ -5,21 +5,32 @@
 #include "engine/render/node.h"
 #include "engine/render/render_targets.h"
 
+#include <span>
+
 class StaticObject;
 
-// An object as a light sees it: white on black. All of them share one picture, which the next one overwrites.
+// Objects as a light sees them: white on black, side by side. Changing what is drawn into costs much, so
+// those that are needed together are drawn together.
 class ShadowPicture {
 public:
-    ShadowPicture(); // on any thread; everything else on the main thread
+    explicit ShadowPicture(unsigned places = 1); // on any thread; everything else on the main thread
     ~ShadowPicture();
     ShadowPicture(const ShadowPicture&) = delete;
     ShadowPicture& operator=(const ShadowPicture&) = delete;
 
-    // The light is a direction in the location. The matrix leads from the space round the object's place into
-    // the picture: -1 to 1 each way, and a depth that is 0.5 at the object. Null when it can't be drawn.
-    IDirect3DTexture9* Draw(StaticObject& caster, const N5mVector& light, N5mMatrix& toPicture);
+    struct Cast {
+        StaticObject* caster;
+        N5mVector light; // its direction in the location
+        // From the space round the caster's place into his part of the picture: -1 to 1 each way, and a depth
+        // that is 0.5 at the caster.
+        N5mMatrix toPicture{};
+    };
+    IDirect3DTexture9* Draw(std::span<Cast> casts); // no more than there are places; null when it can't
 
 private:
+    void DrawCaster(Cast& cast, unsigned place) const;
+
+    const unsigned places;
     const EffectHolder casting; // may be missing
     RenderTargetSet* target = nullptr;
 };

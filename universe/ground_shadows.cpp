@@ -12,14 +12,15 @@
 
 namespace {
 
-constexpr std::size_t Most = 5;
+constexpr unsigned Most = 4;
 constexpr float Darkness = 0.4f, Smallest = 0.015f; // of the picture; radii for their distance
 constexpr float Highest = 400;                      // metres over the ground: from there it is lost
 
 } // namespace
 
 GroundShadows::GroundShadows()
-    : shaders(ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout)) {}
+    : shaders(ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout))
+    , picture(Most) {}
 
 // Those that are seen best.
 std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& view,
@@ -41,59 +42,69 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
         const float strength =
             std::min(1 - (altitude - model->radius) / Highest, 1.0f) * (1 - hidden) * Darkness;
         if (strength > 0.01f)
-            casters.push_back({object, size, altitude, strength});
+            casters.push_back({object, size, altitude, strength, {}});
     }
     std::ranges::sort(casters, std::ranges::greater(), &Caster::size);
-    casters.resize(std::min(casters.size(), Most));
+    casters.resize(std::min<std::size_t>(casters.size(), Most));
     return casters;
 }
 
 void GroundShadows::Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape) {
     if (!shaders)
         return;
-    for (const Caster& caster : FindCasters(view, ground)) {
-        const TVector<double> place = ground.ToGround(caster.object->GetPosition());
-        const N5mMatrix turn = ground.GetTurn();
-        N5mVector up, towardsSun;
-        NormalizeFloatVector(up, caster.object->GetPosition().ToFloat());
-        view.towardsSun.TransformDirection(towardsSun, turn);
-        const ShadowLight light = BendShadowLight(-towardsSun, up);
-        if (light.factor <= 0)
-            continue;
-        N5mMatrix toPicture;
-        IDirect3DTexture9* const shadow = picture.Draw(*caster.object, light.direction, toPicture);
-        if (!shadow)
-            return;
-        N5mMatrix fromLand = turn;
-        (landscape.GetOrigin() - place).ToFloat().TransformDirection(fromLand.t, turn);
-        const N5mMatrix landToPicture = fromLand * toPicture;
-
-        // From the object to where its shadow ends. A depth of 1 is four radii.
-        const float radius = caster.object->GetModelNode()->radius,
-                    slope = std::max(-light.direction.DotWith(up), 0.1f),
-                    reach = (std::max(caster.altitude, 0.0f) + 2 * radius) / slope;
-        N5mMatrix toLand;
-        N5mMatrix::Inverse(toLand, landToPicture);
-        const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
-        ScreenRegion region;
-        for (int corner = 0; corner < 8; ++corner) {
-            N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f,
-                            corner & 4 ? 0.5f + reach / (4 * radius) : 0.5f};
-            region.Add(point.TransformPointSelf(toLand), toScreen);
-        }
-
-        PicturePass pass(shaders, shadow, StateScope::DepthTested, PicturePass::Blend);
-        pass.states.Render(D3DRS_CLIPPLANEENABLE, 0);
-        region.Clip();
-        for (unsigned i = 0; i < 3; ++i) {
-            const D3DXVECTOR4 column = MatrixColumn(landToPicture, i);
-            DevSetVertexShaderConstants(4 + i, &column.x, 1);
-        }
-        const float dark[4] = {0, 0, 0, caster.strength * light.factor};
-        DevSetPixelShaderConstants(0, dark, 1);
-        landscape.DrawAgain(view, place, reach + radius);
-        DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+    N5mVector towardsSun;
+    view.towardsSun.TransformDirection(towardsSun, ground.GetTurn());
+    std::vector<Caster> casters = FindCasters(view, ground);
+    std::vector<ShadowPicture::Cast> casts;
+    std::erase_if(casters, [&](Caster& caster) {
+        NormalizeFloatVector(caster.up, caster.object->GetPosition().ToFloat());
+        const ShadowLight light = BendShadowLight(-towardsSun, caster.up);
+        caster.strength *= light.factor;
+        if (light.factor > 0)
+            casts.push_back({caster.object, light.direction});
+        return light.factor <= 0;
+    });
+    IDirect3DTexture9* const shadows = casts.empty() ? nullptr : picture.Draw(casts);
+    if (!shadows)
+        return;
+    PicturePass pass(shaders, shadows, StateScope::DepthTested, PicturePass::Blend);
+    pass.states.Render(D3DRS_CLIPPLANEENABLE, 0);
+    for (std::size_t i = 0; i < casts.size(); ++i) {
+        constexpr float part = 1.0f / Most;
+        const float look[4] = {part, part * static_cast<float>(i), 0, casters[i].strength};
+        DevSetPixelShaderConstants(0, look, 1);
+        Darken(casters[i], casts[i], view, ground, landscape);
     }
+    DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+}
+
+// From the object to where its shadow ends.
+void GroundShadows::Darken(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
+                           const PlanetGround& ground, const Landscape& landscape) {
+    const TVector<double> place = ground.ToGround(caster.object->GetPosition());
+    N5mMatrix fromLand = ground.GetTurn(), toLand;
+    (landscape.GetOrigin() - place).ToFloat().TransformDirection(fromLand.t, ground.GetTurn());
+    const N5mMatrix landToPicture = fromLand * cast.toPicture;
+    N5mMatrix::Inverse(toLand, landToPicture);
+
+    const float radius = caster.object->GetModelNode()->radius,
+                slope = std::max(-cast.light.DotWith(caster.up), 0.1f),
+                reach = (std::max(caster.altitude, 0.0f) + 2 * radius) / slope;
+    const float end = 0.5f + reach / (4 * radius); // the picture is four radii deep
+    const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
+    ScreenRegion region;
+    for (int corner = 0; corner < 8; ++corner) {
+        N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.5f};
+        region.Add(point.TransformPointSelf(toLand), toScreen);
+    }
+    if (!region.IsSeen())
+        return;
+    region.Clip();
+    for (unsigned i = 0; i < 3; ++i) {
+        const D3DXVECTOR4 column = MatrixColumn(landToPicture, i);
+        DevSetVertexShaderConstants(4 + i, &column.x, 1);
+    }
+    landscape.DrawAgain(view, place, reach + radius);
 }
 
 void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) const {

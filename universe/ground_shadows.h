@@ -21,8 +21,11 @@ private:
         float size;     // as it is seen
         float altitude; // metres
         float strength; // of its shadow
+        N5mVector up;
     };
     static std::vector<Caster> FindCasters(const BodyView& view, const PlanetGround& ground);
+    static void Darken(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
+                       const PlanetGround& ground, const Landscape& landscape);
 
     const ShaderPair shaders;
     ShadowPicture picture;
