@@ -80,9 +80,12 @@ void CloudPuffs::Follow(const TVector<double>& camera) {
     column = columnAt(newRing);
     clouds.clear();
     const int reach = static_cast<int>(Farthest / CellSize) + 1;
-    for (int y = ring - reach; y <= ring + reach; ++y)
-        for (int x = columnAt(y) - reach; x <= columnAt(y) + reach; ++x) {
-            const int columns = columnsOf(y), place = (x % columns + columns) % columns;
+    const int rings = static_cast<int>(std::numbers::pi * radius / CellSize);
+    for (int y = std::max(ring - reach, 0); y <= std::min(ring + reach, rings); ++y) {
+        // Round a pole they are few: none comes twice.
+        const int columns = columnsOf(y), first = columnAt(y) - std::min(reach, columns / 2);
+        for (int x = first; x < first + std::min(2 * reach + 1, columns); ++x) {
+            const int place = (x % columns + columns) % columns;
             Random random(static_cast<std::uint32_t>(y) * 7919u + static_cast<std::uint32_t>(place) * 31u);
             random.Next(); // the first one hardly differs between neighbours
             const auto chance = [&] { return static_cast<double>(random.Next()) / Random::Max; };
@@ -98,6 +101,7 @@ void CloudPuffs::Follow(const TVector<double>& camera) {
                                   height,
                               &kinds[static_cast<std::size_t>(random.Next() % Kinds)]});
         }
+    }
 }
 
 void CloudPuffs::LayCorners(const BodyView& view, const TVector<double>& origin) {

@@ -154,12 +154,7 @@ void Landscape::ChooseGrids(double height) {
     end = newEnd;
 }
 
-bool Landscape::IsReady() const {
-    return anchored && end > first &&
-           std::all_of(grids.begin() + static_cast<std::ptrdiff_t>(first),
-                       grids.begin() + static_cast<std::ptrdiff_t>(end),
-                       [](const auto& grid) { return grid->built; });
-}
+bool Landscape::IsReady() const { return anchored && drawn < end; }
 
 void Landscape::Follow(const TVector<double>& cameraKilometres, int budget) {
     const TVector<double> camera = cameraKilometres * 1000;

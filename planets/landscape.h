@@ -20,7 +20,8 @@ public:
     Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
     ~Landscape();
 
-    // For a camera in the planet's axes: builds so many grids anew at most. It can be drawn once it is ready.
+    // For a camera in the planet's axes: builds so many grids anew at most, the coarsest first. It can be drawn
+    // once it is ready, also while finer ones are still to come.
     void Follow(const TVector<double>& camera, int budget = 2);
     bool IsReady() const;
     void Release(); // until it is followed again

@@ -111,6 +111,20 @@ TEST_F(DrawnGround, HasNoHoles) {
     }
 }
 
+// Whoever dives fast doesn't see the globe in between, while finer ground is still to come.
+TEST_F(DrawnGround, StaysThereOnTheWayDown) {
+    const TVector<double> start = WayTo(4);
+    TVector<double> ahead;
+    TVector<double>{0, 1, 0}.Cross(ahead, start).Normalize();
+    double angle = 0;
+    for (double height = 90; height > 0.1; height *= 0.97) {
+        const TVector<double> up = start * std::cos(angle) + ahead * std::sin(angle);
+        landscape->Follow(up * (ground->OnGround(up).Length() * 0.001 + height));
+        EXPECT_TRUE(landscape->IsReady()) << height << " kilometres up";
+        angle += height * 0.05 / Radius;
+    }
+}
+
 // Somebody's own planet, with a slip of the pen.
 TEST(PlanetNumbers, MakeSenseWhateverIsWritten) {
     const std::string folder = (std::filesystem::current_path() / "planet").string() + '/';
