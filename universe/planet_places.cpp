@@ -247,13 +247,13 @@ void TarnWorld::DrawMap(const BodyView& view) {
 // picture that it is drawn into.
 void TarnWorld::PrepareSurfaceAt(const TVector<double>& position) {
     constexpr int everything = 100000;
-    constexpr double low = 1; // kilometres over the ground
+    constexpr double above = 1; // kilometres over the ground
     const bool isLow = GetHeight(position * 1000) <= PrepareHeight;
     TVector<double> up = position * (1 / position.Length());
     if (!isLow && planet.GetBasePointCount() > 0)
         up = SphericalPosition{planet.GetBasePoint(0)->Latitude, planet.GetBasePoint(0)->Longitude, 1}
                  .ToPoint();
-    const TVector<double> site = ground.OnGround(up) * 0.001 + up * low;
+    const TVector<double> site = ground.OnGround(up) * 0.001 + up * above;
     const TVector<double> place = isLow ? ground.ToGround(position) : site;
     landscape.Follow(place, everything);
     forest.Follow(place, everything);
@@ -280,11 +280,15 @@ void TarnWorld::DrawUnseen(const TVector<double>& camera) {
     N5mMatrix::LookAt(view.toEye, {}, ahead, up);
     N5mMatrix::PerspectiveFov(view.projection, 1, 4. / 3, 0.005, 4e6);
     NormalizeFloatVector(view.towardsSun, up);
+    const BodyView before = seen;
     DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
     shadows.Prepare(view, landscape);
     DrawAround(view);
     DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+    // Nobody is there. Whoever looks away from the planet draws no other picture of it.
+    seen = before;
+    low = false;
 }
 
 void TarnWorld::DrawAround(const BodyView& view) {
