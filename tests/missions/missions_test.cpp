@@ -16,12 +16,13 @@ TEST(Missions, AreWonByABeginner) {
     const Boxes boxes;
     const auto seed = static_cast<unsigned>(GetSetting("TARN_SEED", 1));
     SeedRandom(seed);
+    const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 3));
+    int won = 0;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
         pilot.StartNewGame();
         Beginner beginner(player, GetSetting("TARN_STEP", 0.07f), seed);
         player.WaitUntil([&] { return !beginner.GetTitle().empty() && pilot.Ship().IsLoaded(); });
-        const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 3));
         for (int number = 1; number <= last; ++number) {
             const std::string mission = "Mission " + std::to_string(number);
             SCOPED_TRACE(mission);
@@ -31,7 +32,10 @@ TEST(Missions, AreWonByABeginner) {
             ASSERT_TRUE(beginner.GetTitle().starts_with(mission)) << beginner.GetTitle();
             beginner.Play(600);
             ASSERT_FALSE(beginner.HasLost());
+            ASSERT_FALSE(beginner.GetTitle().starts_with(mission)) << "takes too long";
+            ++won;
         }
     });
+    EXPECT_EQ(won, last);
     EXPECT_EQ(boxes.said, "");
 }
