@@ -221,7 +221,7 @@ void Forest::Draw(const BodyView& view) const {
         aside = fromEye.x;
     NormalizeFloatVector(aside, aside);
     const float day = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f);
-    const auto half = [&](float sun, float ambient) { return (sun * day * 1.9f + ambient) / 2; };
+    const auto half = [&](float sun, float ambient) { return (sun * day + ambient) * (1.9f / 2); };
     const float light[4] = {half(view.sun.r, view.ambient.r), half(view.sun.g, view.ambient.g),
                             half(view.sun.b, view.ambient.b), 0.5f};
     DevSetPixelShaderConstants(0, light, 1);

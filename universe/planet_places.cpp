@@ -190,7 +190,7 @@ unsigned TarnWorld::GetLandscapeDetail() const {
 
 // Near the ground eyes get used to the dark: there is always something to steer by.
 static void LightNight(BodyView& view, double height) {
-    constexpr float brightest = 4.5f;
+    constexpr float brightest = 9;
     const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / view.camera.Length();
     const auto part = static_cast<float>(std::clamp((0.15 - sunHeight) * 4, 0.0, 1.0) *
                                          LinearFade(height - LandHeight / 2, LandHeight / 2));
