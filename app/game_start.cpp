@@ -105,6 +105,8 @@ void MakePictureTargets(Start& start) {
 
 // For the screen as it is now: the last game may have had another one.
 void MakeFont(GameApp& game) {
+    if (game.subtitles)
+        game.subtitles->FitToScreen();
     const DeviceScope scope("Font");
     auto font = std::make_unique<N5fDropShadowFont>();
     LoadMenuFont(*font, "font");

@@ -223,11 +223,12 @@ void MapChart::DrawGrid(N5fFont& font) {
     quads.Draw(plain.get());
     for (int longitude = 0; longitude < 360; longitude += step)
         ForEachCopy({degrees(longitude) - 1, 0}, 0, [&](const Place& at) {
-            font.DrawText(at.x + 0.004f, 0.005f, LabelColour,
-                          std::to_string(longitude > 180 ? 360 - longitude : longitude));
+            const std::string label = std::to_string(longitude > 180 ? 360 - longitude : longitude);
+            if (at.x + 0.004f + font.GetTextWidth(label) < 1)
+                font.DrawText(at.x + 0.004f, 0.005f, LabelColour, label);
         });
     for (int latitude = -90 + step; latitude < 90; latitude += step)
-        if (const float y = ToView({0, degrees(latitude)}).y; y > 0.1f && y < 0.95f)
+        if (const float y = ToView({0, degrees(latitude)}).y; y > 0.1f && y + font.GetHeight() < 1)
             font.DrawText(0.005f, y, LabelColour, std::to_string(std::abs(latitude)));
 }
 

@@ -14,11 +14,15 @@ constexpr std::size_t LongestText = 1023;
 Subtitles::Subtitles(SoundBuffersPoolManager& soundPool)
     : soundPool(soundPool)
     , typingSound(soundPool.Acquire({"Sound\\FX\\Environment\\Subtitles.ogg", 5, SOUND_EFFECTS})) {
-    const DeviceScope scope("Font");
-    LoadMenuFont(font, "Subtitles");
+    FitToScreen();
 }
 
 Subtitles::~Subtitles() { soundPool.Release(typingSound, 0); }
+
+void Subtitles::FitToScreen() {
+    const DeviceScope scope("Font");
+    LoadMenuFont(font, "Subtitles");
+}
 
 void Subtitles::SetText(std::string newText) {
     text = std::move(newText);

@@ -20,6 +20,7 @@ public:
 
     void Update(float frameTime);
     void Render();
+    void FitToScreen(); // which may have another size by now
 
     bool visible = true;
 
