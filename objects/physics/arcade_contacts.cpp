@@ -206,7 +206,7 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
                 candidates.end());
     for (const std::uint32_t i : candidates) {
         const Target& target = targets[i];
-        if (!solver.collidables[i].object || &target == own || !MayReach(object, size, target) ||
+        if (!solver.collidables[i].object || target.mover == &object || !MayReach(object, size, target) ||
             !CanMeet(object, *target.collidable, target.mover))
             continue;
         contact = TestPoints(object, target);

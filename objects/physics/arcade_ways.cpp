@@ -40,8 +40,13 @@ void ArcadeSolver::Ways::Step(float step) {
     for (Target& target : targets)
         if (target.jam.retreats > 0)
             BackOut(target);
+    repeated.clear();
     for (std::uint32_t i = 0; i < count; ++i)
         if (PhysicalObject* const object = solver.objects[i].object) {
+            if (!object->travel.done) { // its way has begun
+                repeated.push_back(i);
+                continue;
+            }
             if (object->HasCollidable() && object->IsPhysicsEnabled())
                 TakeAlong(*object);
             BeginWay(*object);
@@ -49,8 +54,11 @@ void ArcadeSolver::Ways::Step(float step) {
     PlaceTargets();
     FindWays();
     for (std::uint32_t i = 0; i < count; ++i)
-        if (PhysicalObject* const object = solver.objects[i].object; object && !object->IsLoading())
+        if (PhysicalObject* const object = solver.objects[i].object; object)
             Go(*object);
+    for (const std::uint32_t i : repeated)
+        if (PhysicalObject* const object = solver.objects[i].object)
+            GoAgain(*object);
     for (Target& target : targets)
         if (target.isStuck || target.jam.lasts > 0)
             WatchJam(target);
@@ -237,16 +245,32 @@ bool ArcadeSolver::Ways::Answer(PhysicalObject& object, const Contact& contact, 
 
 void ArcadeSolver::Ways::Go(PhysicalObject& object) {
     PhysicalObject::Travel& travel = object.travel;
-    if (!object.IsPhysicsEnabled())
+    travel.done = true;
+    if (!object.IsPhysicsEnabled() || object.IsLoading())
         return;
     if (travel.position != object.GetPosition() || travel.orientation != object.GetOrientation()) {
         object.SetPosition(travel.position);
         object.SetOrientation(travel.orientation);
         travel.orientation = object.GetOrientation();
     }
-    travel.done = true;
     if (travel.isNearRest && object.IsAlmostStill())
         ComeToRest(object);
+}
+
+// Whoever is registered more than once takes a further step, from where all have got to.
+void ArcadeSolver::Ways::GoAgain(PhysicalObject& object) {
+    for (std::uint32_t i = 0; i < targets.size(); ++i) {
+        Target& target = targets[i];
+        if (!solver.collidables[i].object || !target.object)
+            continue;
+        target.now = target.start = {target.object->GetPosition(), target.object->GetOrientation()};
+        if (target.mover)
+            target.mover->travel.starts = target.mover->travel.ends;
+    }
+    BeginWay(object);
+    if (!object.travel.isClear)
+        FindWay(object);
+    Go(object);
 }
 
 void ArcadeSolver::Ways::ComeToRest(PhysicalObject& object) {

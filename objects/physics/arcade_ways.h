@@ -99,6 +99,7 @@ private:
     void BackOut(Target& target) const;
     void WatchJam(Target& target) const;
     static void Go(PhysicalObject& object);
+    void GoAgain(PhysicalObject& object);
     static void ComeToRest(PhysicalObject& object);
 
     // ---- What is near
@@ -132,6 +133,7 @@ private:
     NearbyCollidables nearby;
     std::vector<std::uint32_t> candidates; // that the object on its way may meet
     Paths spokes;                          // kept for their memory
+    std::vector<std::uint32_t> repeated;   // entries of objects that have an earlier one
 
     std::uint32_t contactsLeft = 1; // that are answered in this step
     std::uint32_t firstToGo = 0;

@@ -30,7 +30,8 @@ void PhysicsSolver::Remove(TArray<ObjRec<T>>& list, T* thing) {
         list[static_cast<std::uint32_t>(index)].object = nullptr;
     else
         list.RemoveAt(static_cast<std::uint32_t>(index));
-    thing->solver = nullptr;
+    if (Find(list, thing) < 0)
+        thing->solver = nullptr;
 }
 
 template <class T>
@@ -39,7 +40,7 @@ void PhysicsSolver::Empty(TArray<ObjRec<T>>& list) {
         const auto [thing, owned] = list[0];
         Remove(list, thing);
         if (owned)
-            delete thing; // with its entry in the other list
+            delete thing; // with any other entries of its own
     }
 }
 
@@ -49,16 +50,18 @@ PhysicsSolver::~PhysicsSolver() {
 }
 
 void PhysicsSolver::AddPhysicalObject(PhysicalObject* object, bool owned) {
-    if (!object || object->solver == this)
+    if (!object)
         return;
-    object->LeavePhysics();
+    if (object->solver != this)
+        object->LeavePhysics();
     Add(objects, object, owned);
 }
 
 void PhysicsSolver::AddCollidable(Collidable* collidable, bool owned) {
-    if (!collidable || collidable->solver == this)
+    if (!collidable)
         return;
-    collidable->LeaveCollisions();
+    if (collidable->solver != this)
+        collidable->LeaveCollisions();
     Add(collidables, collidable, owned);
 }
 

@@ -8,8 +8,8 @@ class Collidable;
 class PhysicalObject;
 
 // Knows what moves and what can be met in the player's location. Whatever is registered leaves by itself when
-// it is destroyed. Registering with another solver ends the first registration; registering twice changes
-// nothing.
+// it is destroyed. Registering with another solver ends the first registration; registering twice makes two
+// entries, and the object is stepped twice.
 class PhysicsSolver {
 public:
     PhysicsSolver() = default;

@@ -397,8 +397,8 @@ TEST_F(Solver, KnowsWhatIsRegistered) {
     }
     EXPECT_LT(Collidable::CollidableArray.IndexOf(owned), 0);
     solver.Step(0.1f);
-    EXPECT_NEAR(twice.GetPosition().x, 0.1, 1e-6);
+    EXPECT_NEAR(twice.GetPosition().x, 0.2, 1e-6);
     solver.RemovePhysicalObject(&twice);
     solver.Step(0.1f);
-    EXPECT_NEAR(twice.GetPosition().x, 0.1, 1e-6);
+    EXPECT_NEAR(twice.GetPosition().x, 0.3, 1e-6);
 }
