@@ -103,7 +103,11 @@ void NetShip::OnHit(const WeaponHit& hit) {
 void NetShip::OnRammed() { Send(ShipKill().Write()); }
 
 void NetShip::OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) {
-    Send(ShipRocketEnd{set.IndexOf(weapon), shot}.Write());
+    const auto end = ShipRocketEnd{set.IndexOf(weapon), shot}.Write();
+    if (wreckNumber >= 0 && app.session)
+        app.session->AppendObjectRecord(wreckNumber, end);
+    else
+        Send(end);
 }
 
 static void EndRocket(const Weapons& weapons, const ShipRocketEnd& end) {
@@ -111,9 +115,17 @@ static void EndRocket(const Weapons& weapons, const ShipRocketEnd& end) {
         weapons[end.weapon].EndRocket(end.shot);
 }
 
+// One that he has fired before his last end is with the wreck.
+void NetShip::EndRocketOfOwner(const ShipRocketEnd& rocket) const {
+    for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
+        if (auto* const other = dynamic_cast<NetShip*>(ship);
+            other && (other == this || other->wreckNumber == GetId()))
+            EndRocket(other->GetWeapons(), rocket);
+}
+
 void NetShip::OnMessage(std::span<const BYTE> message) {
     if (const auto rocket = ShipRocketEnd::Read(message))
-        return EndRocket(GetWeapons(), *rocket);
+        return EndRocketOfOwner(*rocket);
     if (IsExploded())
         return; // its number may be that of another ship by now
     if (const auto state = ShipState::Read(message))
@@ -156,6 +168,7 @@ void NetShip::Show(const ShipDamage& damage) {
 void NetShip::End(const ShipEnd& end) {
     HullDamage& damage = GetParts().damage;
     damage.lastAttacker = manager.FindByName(end.destroyer);
+    wreckNumber = GetId();
     manager.Forget(GetId()); // else it would be shown again until it has left
     Explode();
     damage.lastAttacker = {};

@@ -29,6 +29,7 @@ protected:
 private:
     void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;
     void RemoveRecord();
+    void EndRocketOfOwner(const ShipRocketEnd& rocket) const;
     void Follow(const ShipState& state);
     void End(const ShipEnd& end);
     void Show(const ShipDamage& damage);
@@ -38,6 +39,7 @@ private:
     TVector<double> place;
     N5mQuaternion turn;
     bool isPlaced = false;
+    std::int32_t wreckNumber = -1; // in the session, also when its owner has a new ship with that number
 };
 
 // The network part of a ship of this machine.

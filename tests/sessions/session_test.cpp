@@ -35,7 +35,7 @@ TEST(OtherSide, DISABLED_Guest) {
                     if (guest.CountRockets(*host) == 2)
                         guest.ShootRocketOf(*host);
                 }
-                if (NetShip* const wreck = guest.FindWreckWithRocket(); wreck && !wreck->GetDescription())
+                if (NetShip* const wreck = guest.FindWreckWithRocket(); wreck && guest.FindOther())
                     guest.ShootRocketOf(*wreck);
                 if (guest.Hears("host: leave")) {
                     guest.GoToMenu();
@@ -112,11 +112,11 @@ TEST(Session, IsForFightingAndTalking) {
         });
         launcher.StopFiring();
         player.WaitUntil([&] { return launcher.GetLiveRocketCount() == 1; }, 200);
-        // The other one outlives its ship for both, until it is shot down.
+        // The other one outlives its ship for both, and can be shot down after its owner's return.
         host.Ship().Explode();
-        player.WaitUntil([&] { return launcher.GetLiveRocketCount() == 0 || !host.Ship().destroyed; }, 200);
-        EXPECT_TRUE(host.Ship().destroyed);
         player.WaitUntil([&] { return !host.Ship().destroyed; }, 200);
+        EXPECT_EQ(launcher.GetLiveRocketCount(), 1);
+        player.WaitUntil([&] { return launcher.GetLiveRocketCount() == 0; }, 200);
         player.WaitUntil(comes, 200);
 
         host.Ship().damageCoef = 100;
