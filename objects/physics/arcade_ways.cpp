@@ -54,7 +54,7 @@ void ArcadeSolver::Ways::Step(float step) {
     PlaceTargets();
     FindWays();
     for (std::uint32_t i = 0; i < count; ++i)
-        if (PhysicalObject* const object = solver.objects[i].object; object)
+        if (PhysicalObject* const object = solver.objects[i].object)
             Go(*object);
     for (const std::uint32_t i : repeated)
         if (PhysicalObject* const object = solver.objects[i].object)

@@ -402,3 +402,33 @@ TEST_F(Solver, KnowsWhatIsRegistered) {
     solver.Step(0.1f);
     EXPECT_NEAR(twice.GetPosition().x, 0.3, 1e-6);
 }
+
+TEST_F(Solver, LetsWhoeverIsRegisteredTwiceStandInAHeapAndLeave) {
+    Floor floor;
+    Box boxes[] = {Box(game), Box(game)};
+    Ball ball(game, 5); // lies on them
+    solver.AddCollidable(&floor);
+    solver.AddCollidable(&ball);
+    solver.AddCollidable(&ball);
+    for (Box* object : {&boxes[0], &boxes[1], static_cast<Box*>(&ball)})
+        for (int entry = 0; entry < 2; ++entry)
+            solver.AddPhysicalObject(object);
+    ball.SetPosition({0, 8, 0});
+    ball.SetVelocity({0, -3, 0});
+    for (int i = 0; i < 2; ++i) {
+        boxes[i].SetPosition({i * 4.0 - 2, 1.2, 0});
+        boxes[i].weight = 10;
+    }
+    for (int step = 0; step < 200; ++step) {
+        solver.Step(0.05f);
+        for (Box& box : boxes)
+            ASSERT_GT(LowestPoint(box), -0.001) << step;
+    }
+    for (Box& box : boxes) {
+        const TVector<double> place = box.GetPosition();
+        box.weight = 0;
+        box.SetVelocity({box.GetPosition().x > 0 ? 10.0f : -10.0f, 1, 0});
+        solver.Step(0.05f);
+        EXPECT_NEAR(std::abs(box.GetPosition().x - place.x), 1, 0.1);
+    }
+}
