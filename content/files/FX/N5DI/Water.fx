@@ -75,7 +75,9 @@ float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1) : COLOR {
     float3 reflected = tex2D(sky, float2(back.x * 0.3, back.z)).rgb;
     float3 water = lerp(Color1.rgb, Color0.rgb, saturate(0.5 + 2 * lean.y));
     float towards = dot(normalize(back), SunDirection.xyz);
+    float3 low = float3(1, 0.52, 0.28); // the colour of a low sun
     float3 glitter = tex2D(sun, float2(saturate(towards * 6 - 5), 0.5)).rgb * fSunIntencity;
+    glitter *= lerp(low, float3(1, 1, 1), saturate(SunDirection.z * 3));
     float there = fOpacity * lerp(1, saturate(2 - 2 * distance / Farthest), Fade);
     return float4(lerp(water, reflected, mirrored) * fIntencity + glitter, there);
 }
