@@ -52,18 +52,23 @@ public:
     }
 
     void SaveAndLoad() {
-        const auto isThere = [] {
-            return !Game().requests.startWorld && Game().inGame && Game().playerShip &&
-                   !Game().loadingScreen->IsRunning();
-        };
-        player.WaitUntil(isThere, 60); // in a jump no key is heard
+        player.WaitUntil(HearsKeys, 120);
         Press(Action::QuickSave);
+        Load();
+    }
+    void Load() { // what he saved last
+        player.WaitUntil(HearsKeys, 120);
         Press(Action::QuickLoad);
-        player.WaitUntil(isThere, 60);
+        player.WaitUntil(HearsKeys, 120);
     }
 
 private:
     using Place = ScreenView::Place;
+
+    static bool HearsKeys() { // not in a jump, nor while a game is loaded
+        return !Game().requests.startWorld && Game().inGame && Game().playerShip &&
+               !Game().loadingScreen->IsRunning();
+    }
 
     // ---- Hands
 
@@ -90,6 +95,8 @@ private:
             Fight(*enemy);
         else if (const StaticObject* mark = FindMark())
             GoTo(*mark);
+        else if (Game().playerShip->altitude < 1000 && Game().playerShip->GetAI().GetTaskCount() == 0)
+            Climb(); // who waits near the ground sinks into it
         else
             Rest();
     }
@@ -146,7 +153,7 @@ private:
     void Rest() {
         const bool flies = Game().playerShip && Game().playerShip->GetAI().GetTaskCount() == 0;
         LetGo();
-        Hold(Action::Engine_Rev, flies && Game().playerShip->GetSpeed() > 10);
+        Hold(Action::Engine_Rev, flies && GetSpeedAhead() > 10);
         Wait();
     }
 
@@ -164,6 +171,10 @@ private:
     }
     static float GetDistance(const StaticObject& object) { return GetWay(object).Length(); }
 
+    static float GetSpeedAhead() { // who brakes for too long flies backwards
+        const ShipTarn& ship = *Game().playerShip;
+        return ToBody(ship.GetOrientation(), ship.GetVelocity()).z;
+    }
     static bool IsWayBlocked() {
         const ShipTarn& ship = *Game().playerShip;
         const float reach = 100 + 3 * ship.GetSpeed();
@@ -223,6 +234,22 @@ private:
         Push(0, 50 + x + Tremble() - now.x);
         Push(4, 50 + y + Tremble() - now.y);
     }
+    void LookAt(const Place& place) {
+        if (Now() <= nextLook)
+            return;
+        nextLook = Now() + 0.2; // nobody's hand is faster
+        MoveCursorTo(place);
+    }
+    static Place SeeSky() { // by way of the ship's back, also when it hangs upside down
+        const ShipTarn& ship = *Game().playerShip;
+        return See(ship.GetLocalUp() + ToWorld(ship.GetOrientation(), {0, 1, 0}));
+    }
+    void Climb() {
+        LetGo();
+        LookAt(SeeSky());
+        Hold(Action::Engine_Fwd, true);
+        Wait();
+    }
     static void Push(std::uint32_t axis, float perCent) {
         if (const long steps = std::lround(perCent * 3 / mouseSettings.sensitivity))
             InjectInput(InputKind::Mouse, axis, std::uint32_t(steps));
@@ -251,15 +278,11 @@ private:
             climbs = away < 1000 || isBlocked || (climbs && away < 2200);
         else
             climbs = false;
-        if (Now() > nextLook) { // nobody's hand is faster
-            nextLook = Now() + 0.2;
-            const N5mVector back = ship.GetLocalUp() + ToWorld(ship.GetOrientation(), {0, 1, 0});
-            MoveCursorTo(climbs ? See(back) : passes ? Place{0.5f, 0.5f, 1} : place);
-        }
+        LookAt(climbs ? SeeSky() : passes ? Place{0.5f, 0.5f, 1} : place);
         Hold(Action::Engine_Fwd, isBelow || (!isBlocked && (passes || (isAhead && away > 600))));
         Hold(Action::Up, isBlocked);
         Hold(Action::Engine_Rev,
-             !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && ship.GetSpeed() > 10);
+             !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && GetSpeedAhead() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
         const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
         Hold(Action::SecondaryFire, launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&

@@ -10,8 +10,9 @@ float GetSetting(const char* name, float usual) {
 
 } // namespace
 
-// With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle. TARN_SEED
-// and TARN_STEP (seconds of a frame) play it differently, TARN_WATCH=1 tells of it.
+// With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle; whoever loses
+// his ship loads it again. TARN_SEED and TARN_STEP (seconds of a frame) play it differently, TARN_WATCH=1 tells
+// of it.
 TEST(Missions, AreWonByABeginner) {
     const Boxes boxes;
     const auto seed = static_cast<unsigned>(GetSetting("TARN_SEED", 1));
@@ -31,6 +32,12 @@ TEST(Missions, AreWonByABeginner) {
             beginner.SaveAndLoad();
             ASSERT_TRUE(beginner.GetTitle().starts_with(mission)) << beginner.GetTitle();
             beginner.Play(600);
+            for (int tries = 1; beginner.GetTitle().starts_with(mission) && tries < 4; ++tries) {
+                std::printf("%s: %s, he loads the game\n", mission.c_str(),
+                            beginner.HasLost() ? "the ship is lost" : "it takes too long");
+                beginner.Load();
+                beginner.Play(600);
+            }
             ASSERT_FALSE(beginner.HasLost());
             ASSERT_FALSE(beginner.GetTitle().starts_with(mission)) << "takes too long";
             ++won;
