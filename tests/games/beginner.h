@@ -282,7 +282,7 @@ private:
         Hold(Action::Engine_Fwd, isBelow || (!isBlocked && (passes || (isAhead && away > 600))));
         Hold(Action::Up, isBlocked);
         Hold(Action::Engine_Rev,
-             !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && GetSpeedAhead() > 10);
+             !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && ship.GetSpeed() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
         const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
         Hold(Action::SecondaryFire, launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&
