@@ -95,7 +95,7 @@ private:
             Fight(*enemy);
         else if (const StaticObject* mark = FindMark())
             GoTo(*mark);
-        else if (Game().playerShip->altitude < 1000 && Game().playerShip->GetAI().GetTaskCount() == 0)
+        else if (Game().playerShip->altitude < 1500 && Game().playerShip->GetAI().GetTaskCount() == 0)
             Climb(); // who waits near the ground sinks into it
         else
             Rest();
@@ -247,7 +247,10 @@ private:
     void Climb() {
         LetGo();
         LookAt(SeeSky());
-        Hold(Action::Engine_Fwd, true);
+        const ShipTarn& ship = *Game().playerShip;
+        const bool pointsUp = ToBody(ship.GetOrientation(), ship.GetLocalUp()).z > 0.2f;
+        Hold(Action::Engine_Fwd, pointsUp);
+        Hold(Action::Engine_Rev, !pointsUp && GetSpeedAhead() > 10);
         Wait();
     }
     static void Push(std::uint32_t axis, float perCent) {
