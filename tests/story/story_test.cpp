@@ -1,4 +1,5 @@
 #include "engine/script/vm.h"
+#include "mission/mission.h"
 #include "mission/scenario.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
@@ -90,4 +91,21 @@ TEST(Story, ShowsTheHarbour) {
         player.Press(Player::Space);
         EXPECT_FALSE(game.IsCutScene());
     });
+}
+
+// The escort ends beside the gate, and a fight may lead through it.
+TEST(Story, GoesOnForWhoeverIsInTheShardsAlready) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        GameApp& game = pilot.Game();
+        pilot.StartNewGame();
+        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
+        game.vm->RunString("scenario.jump('Shards', scenario.playerShip.position);");
+        player.WaitUntil([&] { return game.starSystem && game.starSystem->GetDescription()->Name == "Shards"; });
+        game.vm->RunString("scenario.startMission('Missions/Rig.n5c', 0);");
+        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 4"); });
+        player.WaitUntil([&] { return game.scenario->GetMission()->goals.size() == 2; });
+    });
+    EXPECT_EQ(boxes.said, "");
 }
