@@ -51,7 +51,7 @@ private:
 } // namespace
 
 DrawCallback DrawWithShadowEffect(N5xEffect& effect, const N5mMatrix& fromWorld) {
-    return [&effect, &fromWorld](N5tNode&, int code, int pass) -> int {
+    return [&effect, fromWorld](N5tNode&, int code, int pass) -> int {
         if (code == 1) {
             effect.End();
             return 0;

@@ -156,6 +156,8 @@ void CloudPuffs::LayCorners(const BodyView& view, const TVector<double>& origin)
         }
     }
     count = static_cast<UINT>(seen.size());
+    if (count == 0)
+        return;
     void* data = nullptr;
     DevLockBuffer(vertices.get(), data);
     std::memcpy(data, corners.data(), corners.size() * sizeof(LandVertex));
