@@ -211,6 +211,8 @@ bool RunWorld(GameApp& game) {
         return false;
     if (FollowHost(game))
         return false;
+    if (game.playerShip && game.playerShip->destroyed)
+        game.pendingGate.clear(); // shot down before it took him
     if (!game.pendingGate.empty()) {
         game.ChangeLocation();
         return false;

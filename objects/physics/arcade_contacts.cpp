@@ -214,7 +214,8 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
             object.travel.isNearRest = true;
             object.travel.below = contact.below;
         }
-        if (contact.hits == 0 && target.object && !target.mover)
+        const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
+        if (contact.hits == 0 && target.object && !target.mover && !backsOut)
             contact = TestSpokes(object, target);
         if (own && target.mover && CanMeet(*target.mover, *own->collidable, &object)) {
             const Contact strike = TestPoints(*target.mover, *own);

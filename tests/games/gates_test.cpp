@@ -61,3 +61,18 @@ TEST(Gates, LeadToAnotherSunAndBack) {
               }),
               0);
 }
+
+// Else he would come out of the other one alive, and the end of his game with him.
+TEST(Gates, TakeNobodyWhoWasShotDownBeforeThem) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
+                  Pilot::Game().pendingGate = "Ember Gate";
+                  Pilot::Ship().Explode();
+                  player.Wait(3);
+                  EXPECT_STREQ(GetPlace(), "Terna");
+                  EXPECT_TRUE(Pilot::Ship().destroyed);
+              }),
+              0);
+}

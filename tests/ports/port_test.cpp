@@ -1,10 +1,12 @@
 #include "stations/port.h"
 
 #include "ai/ai_ship.h"
+#include "ai/ai_ship_task.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/artificial_object_list.h"
+#include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "ships/ship_parts.h"
 #include "tests/effects/stage.h"
@@ -300,4 +302,42 @@ TEST_F(Ports, HaveRoomForTenShips) {
         EXPECT_EQ(guest.ship->GetDamageRatio(), 0);
         EXPECT_GE(guest.landings, 2);
     }
+}
+
+// Towards the middle of everything, or away from it.
+class Press final : public AIShipTask {
+public:
+    explicit Press(const float& speed)
+        : AIShipTask(100, nullptr)
+        , speed(speed) {}
+    const char* GetTypeName() const override { return "Press"; }
+    bool Step() override {
+        TurnToward(WithLength(GetShip().GetPosition().ToFloat(), speed < 0 ? -1.0f : 1.0f));
+        GetShip().GetEngine(FwdPlanetary).current = std::abs(speed);
+        return true;
+    }
+
+private:
+    const float& speed; // metres per second, away
+};
+
+// Its beams may get between the points of a ship in a crowd.
+TEST_F(Ports, LetGoOfShipsThatWerePressedIntoThem) {
+    constexpr int count = 24;
+    constexpr float frame = 1 / 60.f;
+    float speed = -25;
+    std::vector<Ship*> ships;
+    for (int i = 0; i < count; ++i) {
+        const double around = i * 2.4, y = 1 - 2 * (i + 0.5) / count, aside = std::sqrt(1 - y * y);
+        const TVector<double> way{aside * std::cos(around), y, aside * std::sin(around)};
+        ships.push_back(&AddShip(("Guest" + std::to_string(i)).c_str(), Friend, way * 300));
+        ships.back()->GetShipRecord()->GodsMode = 1;
+        ships.back()->GetAI().AddTask(std::make_unique<Press>(speed));
+    }
+    Wait(30, frame);
+    EXPECT_TRUE(std::ranges::all_of(ships, [](Ship* ship) { return ship->GetPosition().Length() < 100; }));
+    speed = 25;
+    Wait(50, frame);
+    for (const Ship* ship : ships)
+        EXPECT_GT(ship->GetPosition().Length(), port->GetRadius());
 }
