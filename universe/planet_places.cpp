@@ -390,6 +390,18 @@ int TarnWorld::DetailLevel(const TVector<double>& position) const {
     return height < 10 ? 3 : height < 50 ? 2 : height < 100 ? 1 : 0;
 }
 
+// From near by, or as a globe. Both have the same constants, so nobody sees which.
+static void DrawAlike(Landscape* near, Globe& globe, const std::vector<D3DXVECTOR4>& look,
+                      const BodyView& view) {
+    if (near) {
+        near->SetConstants(look);
+        near->Draw(view);
+    } else {
+        globe.SetConstants(look);
+        globe.Draw(view);
+    }
+}
+
 // ---- Giants of gas
 
 namespace {
@@ -441,13 +453,7 @@ void TarnGig::DrawBody(const BodyView& view) {
     low = isNear && height < HighestCloudView && clouds.IsReady();
     const std::vector<D3DXVECTOR4> look =
         GetGasLook(height, rings ? Ring{RingInner, RingOuter} : Ring(), billows.HasBumps());
-    if (low) {
-        clouds.SetConstants(look);
-        clouds.Draw(turned);
-    } else {
-        globe->SetConstants(look);
-        globe->Draw(turned);
-    }
+    DrawAlike(low ? &clouds : nullptr, *globe, look, turned);
 }
 
 // Whoever sinks into the clouds sees nothing else, and less and less light.
@@ -529,13 +535,7 @@ void TarnSmall::DrawBody(const BodyView& view) {
         landscape.Release();
     low = active && height < landHeight && landscape.IsReady();
     const std::vector<D3DXVECTOR4> look = GetRockLook(ground.GetAltitude(view.camera * 1000) * 0.001);
-    if (low) {
-        landscape.SetConstants(look);
-        landscape.Draw(view);
-    } else {
-        globe->SetConstants(look);
-        globe->Draw(view);
-    }
+    DrawAlike(low ? &landscape : nullptr, *globe, look, view);
 }
 
 float TarnSmall::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
