@@ -27,6 +27,8 @@ struct BodyView {
     HazeView haze{};
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 
+    BodyView Turned(double angle) const; // in axes that have turned so far about the Y axis
+
     // Leads what is so many kilometres long, and stands at the body's centre, into the eye.
     N5mMatrix Place(double size) const {
         const float scale = static_cast<float>(size);

@@ -420,3 +420,13 @@ void Landscape::DrawMap(const BodyView& view) const {
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
 }
+
+void DrawAlike(Landscape* near, Globe& globe, const std::vector<D3DXVECTOR4>& look, const BodyView& view) {
+    if (near) {
+        near->SetConstants(look);
+        near->Draw(view);
+    } else {
+        globe.SetConstants(look);
+        globe.Draw(view);
+    }
+}

@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+class Globe;
+
 // The ground of a planet from near by: grids round the camera, each twice as coarse as the one inside it, up
 // to the horizon. They follow the camera a few at a time. All of them stand on one lattice, so hills don't
 // move while they do.
@@ -20,8 +22,8 @@ public:
     Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
     ~Landscape();
 
-    // For a camera in the planet's axes: builds so many grids anew at most, the coarsest first. It can be drawn
-    // once it is ready, also while finer ones are still to come.
+    // For a camera in the planet's axes: builds so many grids anew at most, the coarsest first. It can be
+    // drawn once it is ready, also while finer ones are still to come.
     void Follow(const TVector<double>& camera, int budget = 2);
     bool IsReady() const;
     void Release(); // until it is followed again
@@ -86,3 +88,6 @@ private:
     double anchorU = 0;
     OnLattice pattern; // where the pictures of what lies on the ground begin
 };
+
+// From near by, or as a globe when there is no landscape. Both have the same constants, so nobody sees which.
+void DrawAlike(Landscape* near, Globe& globe, const std::vector<D3DXVECTOR4>& look, const BodyView& view);

@@ -6,9 +6,12 @@
 #include "engine/script/vm.h"
 #include "player/ship_tarn.h"
 #include "universe/asteroid_place.h"
-#include "universe/planet_places.h"
 #include "universe/scanner.h"
 #include "universe/sky.h"
+#include "universe/tarn_gig.h"
+#include "universe/tarn_small.h"
+#include "universe/tarn_star.h"
+#include "universe/tarn_world.h"
 #include "world/location_system.h"
 #include "world/world.h"
 

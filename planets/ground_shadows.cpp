@@ -1,4 +1,4 @@
-#include "universe/ground_shadows.h"
+#include "planets/ground_shadows.h"
 
 #include "effects/screen_region.h"
 #include "engine/render/material_matrices.h"

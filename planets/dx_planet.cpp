@@ -1,0 +1,216 @@
+#include "planets/dx_planet.h"
+
+#include "app/game_app.h"
+#include "effects/aurora.h"
+#include "effects/screen_effect.h"
+#include "engine/render/device.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/state_scope.h"
+#include "engine/script/vm.h"
+#include "planets/spherical.h"
+#include "world/position.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <optional>
+
+namespace {
+
+constexpr double LandHeight = 60, PrepareHeight = 95; // kilometres, in which the ground is drawn and is built
+
+} // namespace
+
+DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& planet,
+                   const PlanetGround& ground)
+    : game(game)
+    , folder(folder)
+    , planet(planet)
+    , ground(ground)
+    , globe(MakeLandGlobe(folder, planet.Radius))
+    , air(folder, planet.Radius)
+    , haze(folder, planet.Radius)
+    , shroud(folder + "shroud.tga")
+    , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
+    , sea(folder, planet.Radius)
+    , clouds(folder, planet.Radius)
+    , puffs(folder, planet.Radius)
+    , forest(folder, ground.GetMap(), planet.Radius) {}
+
+void DxPlanet::Leave() {
+    landscape.Release();
+    active = low = false;
+}
+
+// What the player chose, 0 to 2. A script may name a place that is always shown with everything.
+unsigned DxPlanet::GetDetail() const {
+    constexpr unsigned position = 11, most = 2;
+    const N5cHandle globals = game.vm->GetGlobalTable();
+    const bool isSpecial = globals.HasMember("fullLODLandscape") &&
+                           globals.Member("fullLODLandscape").GetString() == planet.Name;
+    return isSpecial ? most : game.GetDetailLevel(position, most);
+}
+
+// Near the ground eyes get used to the dark: there is always something to steer by.
+static void LightNight(BodyView& view, double height) {
+    constexpr float brightest = 9;
+    const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / view.camera.Length();
+    const auto part = static_cast<float>(std::clamp((0.15 - sunHeight) * 4, 0.0, 1.0) *
+                                         LinearFade(height - LandHeight / 2, LandHeight / 2));
+    view.ambient.r *= std::lerp(1.0f, 0.7f * brightest, part);
+    view.ambient.g *= std::lerp(1.0f, 0.85f * brightest, part);
+    view.ambient.b *= std::lerp(1.0f, brightest, part);
+}
+
+void DxPlanet::Draw(const BodyView& view) {
+    BodyView turned = view.Turned(GetTurn());
+    turned.haze = haze.See(view);
+    seen = view;
+    seen.haze = turned.haze;
+    const double height = GetHeight(view.camera);
+    LightNight(turned, height);
+    if (active && height < PrepareHeight) {
+        landscape.Follow(turned.camera);
+        if (GetDetail() > 0)
+            forest.Follow(turned.camera);
+        else
+            forest.Clear();
+    } else {
+        landscape.Release();
+    }
+    low = active && height < LandHeight && landscape.IsReady();
+    if (view.mapLight > 0)
+        return DrawMap(turned);
+    if (low) {
+        landscape.Draw(turned);
+        sea.Draw(turned);
+        if (view.showsShadows)
+            shadows.Draw(turned, ground, landscape);
+        if (view.showsShadows && game.IsDetailEnabled(GameApp::ForestShadowDetail))
+            forest.DrawShadows(turned);
+        forest.Draw(turned);
+    } else {
+        const double nearClouds = clouds ? CloudLayer::GetPart(height) : 0;
+        SetPaintedClouds(*globe, view.showsClouds ? 1 - nearClouds : 0);
+        globe->Draw(turned);
+    }
+}
+
+void DxPlanet::DrawMap(const BodyView& view) {
+    if (low)
+        return landscape.DrawMap(view);
+    if (!mapGlobe)
+        mapGlobe = MakeMapGlobe(folder, planet.Radius);
+    SetMapLight(*mapGlobe, view.mapLight);
+    mapGlobe->Draw(view);
+}
+
+// All at once, for a player who begins there. For one who comes later a picture of the landing site is drawn,
+// which nobody sees: shaders are made when something is drawn with them for the first time, for the kind of
+// picture that it is drawn into.
+void DxPlanet::Prepare(const TVector<double>& position) {
+    constexpr int everything = 100000;
+    constexpr double above = 1; // kilometres over the ground
+    const bool isLow = GetHeight(position) <= PrepareHeight;
+    TVector<double> up = position * (1 / position.Length());
+    if (!isLow && planet.GetBasePointCount() > 0)
+        up = SphericalPosition{planet.GetBasePoint(0)->Latitude, planet.GetBasePoint(0)->Longitude, 1}
+                 .ToPoint();
+    const TVector<double> site = ground.OnGround(up) * 0.001 + up * above;
+    const TVector<double> place = isLow ? ground.ToGround(position) : site;
+    landscape.Follow(place, everything);
+    forest.Follow(place, everything);
+
+    const std::lock_guard lock(game.loadingLock);
+    DevBeginScene();
+    DrawUnseen(ground.FromGround(place));
+    DevEndScene();
+    if (!isLow)
+        landscape.Release();
+}
+
+void DxPlanet::DrawUnseen(const TVector<double>& camera) {
+    std::optional<RenderTargetScope> scope;
+    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+        if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
+            scope.emplace(*picture);
+    BodyView view;
+    view.camera = camera;
+    const N5mVector up = camera.ToFloat(),
+                    aside = std::abs(up.y) < std::abs(up.x) ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0};
+    N5mVector ahead;
+    up.Cross(ahead, aside);
+    N5mMatrix::LookAt(view.toEye, {}, ahead, up);
+    N5mMatrix::PerspectiveFov(view.projection, 1, 4. / 3, 0.005, 4e6);
+    NormalizeFloatVector(view.towardsSun, up);
+    const BodyView before = seen;
+    Draw(view);
+    landscape.Draw(view, Landscape::AllAreas);
+    shadows.Prepare(view, landscape);
+    DrawAround(view);
+    DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+    // Nobody is there. Whoever looks away from the planet draws no other picture of it.
+    seen = before;
+    low = false;
+}
+
+void DxPlanet::DrawAround(const BodyView& view) {
+    if (view.mapLight > 0)
+        return;
+    BodyView turned = view.Turned(GetTurn());
+    turned.haze = haze.See(view);
+    if (shroud)
+        DrawShroud(turned);
+    air.Draw(turned);
+    if (view.showsClouds)
+        DrawClouds(turned);
+    if (active)
+        DrawAurora(turned);
+}
+
+// Those behind first.
+void DxPlanet::DrawClouds(const BodyView& view) {
+    const bool isAbove = GetHeight(view.camera) * 1000 > CloudPuffs::LayerHeight;
+    if (!isAbove)
+        clouds.Draw(view);
+    if (low)
+        puffs.Draw(view);
+    if (isAbove)
+        clouds.Draw(view);
+}
+
+// It is there from high up, too, but hides nothing: else the first ship in the air would need new shaders.
+void DxPlanet::ApplyFog(const TVector<double>& position) const {
+    const TVector<double> way = position - seen.camera * 1000;
+    const double distance = std::max(way.Length(), 1.0);
+    ApplyHaze(seen.haze, {GetHeight(seen.camera) * 1000, GetHeight(position * 0.001) * 1000, distance},
+              (way * (1 / distance)).ToFloat().DotWith(seen.towardsSun));
+}
+
+// Twice as wide as the globe, in the plane of its edge.
+void DxPlanet::DrawShroud(const BodyView& view) const {
+    constexpr double seenFrom = 150, fullFrom = 300; // kilometres above the sea
+    const double distance = view.camera.Length(), radius = planet.Radius;
+    const double seen = std::min((distance - radius - seenFrom) / (fullFrom - seenFrom), 1.0);
+    if (seen <= 0)
+        return;
+    const double edge = radius / distance;
+    const auto light = static_cast<float>(seen);
+    shroud.Draw(view, {2 * radius * std::sqrt(1 - edge * edge),
+                       radius * edge,
+                       {view.sun.r, view.sun.g, view.sun.b, light},
+                       1});
+}
+
+void DxPlanet::DrawAurora(const BodyView& view) const {
+    Aurora* aurora = game.FindTask<Aurora>();
+    if (!aurora || !aurora->visible)
+        return;
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, view.toEye);
+    DevSetTransform(TransformProjection, view.projection, 1);
+    aurora->Render(view.camera, true);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "planets/atmosphere.h"
+#include "planets/cloud_layer.h"
+#include "planets/cloud_puffs.h"
+#include "planets/facing_picture.h"
+#include "planets/forest.h"
+#include "planets/globe_kinds.h"
+#include "planets/ground_shadows.h"
+#include "planets/haze.h"
+#include "planets/sea.h"
+#include "world/location.h"
+
+class GameApp;
+
+// What a planet to land on looks like: a globe from far away, and ground, sea, woods and clouds for whoever
+// comes near. Positions are kilometres from its centre; the ground turns under them.
+class DxPlanet {
+public:
+    DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& planet, const PlanetGround& ground);
+
+    // Only for the location in which the player is there is more than the globe.
+    void Enter() { active = true; }
+    void Leave();
+    // The ground is there at once for a player who begins at this place.
+    void Prepare(const TVector<double>& position);
+
+    void Draw(const BodyView& view);
+    void DrawAround(const BodyView& view);                // air and clouds, through which the sky is seen
+    bool IsLow() const { return low; }                    // the last picture showed the ground from near by
+    void ApplyFog(const TVector<double>& position) const; // to what is drawn there
+
+private:
+    double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
+    double GetTurn() const { return planet.GroundTurn; }
+    unsigned GetDetail() const;
+    void DrawUnseen(const TVector<double>& camera);
+    void DrawMap(const BodyView& view);
+    void DrawClouds(const BodyView& view);
+    void DrawShroud(const BodyView& view) const;
+    void DrawAurora(const BodyView& view) const;
+
+    GameApp& game;
+    const std::string folder;
+    const dmPlanet& planet;
+    const PlanetGround& ground;
+    std::unique_ptr<Globe> globe, mapGlobe; // the latter once it is asked for
+    Atmosphere air;
+    const Haze haze;
+    BodyView seen;              // in the last picture
+    const FacingPicture shroud; // a glow that is seen from far away
+    Landscape landscape;
+    Sea sea;
+    CloudLayer clouds;
+    CloudPuffs puffs;
+    Forest forest;
+    GroundShadows shadows;
+    bool active = false, low = false;
+};

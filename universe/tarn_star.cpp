@@ -1,0 +1,79 @@
+#include "universe/tarn_star.h"
+
+#include "app/game_app.h"
+#include "engine/render/device.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+TarnStar::TarnStar(GameApp& game, dmPlanet& planet)
+    : TarnPlanet(game, planet)
+    , disc(folder, planet.Radius)
+    , explosion(folder) {}
+
+float TarnStar::SurfaceDistance(const TVector<double>&, Collidable** surface) {
+    if (surface)
+        *surface = nullptr;
+    return 9.9999e7f;
+}
+
+bool TarnStar::GetSkyLight(Light& light) const {
+    if (!game.playerShip)
+        return false;
+    NormalizeFloatVector(light.direction, game.playerShip->GetPosition().ToFloat());
+    light.colour = planet.PlanetDiffuse;
+    light.ambient = planet.PlanetAmbient;
+    return true;
+}
+
+// It swells for some seconds, everything is white for a moment, and then the light comes back slowly.
+void TarnStar::Burst(float seconds) {
+    constexpr double whiteFrom = 3.25, whiteFor = 0.1, dimFor = 4;
+    planet.GrowthTime += seconds;
+    const double time = planet.GrowthTime - whiteFrom;
+    white = time > 0 && time < whiteFor;
+    flashing = planet.GrowthTime > 3 && time <= whiteFor + dimFor;
+    flashLevel = planet.GrowthTime > 3 ? 0.25f : 0;
+    if (white) {
+        flashLevel = 1;
+    } else if (time >= whiteFor && time <= whiteFor + dimFor) {
+        const double part = (time - whiteFor) / dimFor;
+        flashLevel =
+            static_cast<float>((std::pow(0.5 - 0.5 * std::cos(std::numbers::pi * part), 5) + 0.01) / 1.01);
+    }
+    const double growth = std::min(planet.GrowthTime * 0.1, 3.0);
+    const double swing = (growth - 0.3) * (growth - 0.3) - 0.09;
+    brightness = static_cast<float>(std::max(1 - 2 * swing, 1.0));
+    planet.GrowthFactor = (1 - std::exp(-(4.15 - growth) * (4.15 - growth))) * (4 * swing + 1);
+}
+
+// Not while it is drawn: a frame may show it several times, or never.
+void TarnStar::AdvanceAfar(float time) {
+    phase = std::fmod(phase + time, 10);
+    if (!planet.RenderPlanet || !planet.ExplodeStar)
+        return;
+    Burst(time);
+    explosion.Advance(planet, time);
+}
+
+void TarnStar::Draw(const BodyView& view, double scale) const {
+    if (!planet.RenderPlanet)
+        return;
+    if (white) {
+        DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
+        return;
+    }
+    explosion.DrawCloud(view, planet, scale);
+    disc.Draw(view, planet.GrowthFactor * scale, brightness, phase);
+    explosion.DrawFlash(view, planet, scale);
+}
+
+void TarnStar::DrawAround(const BodyView& view) { Draw(view, 1); }
+
+void TarnStar::DrawAsSun(BodyView view, const N5mVector& towardsSun) {
+    constexpr double seenFrom = 15000, standsAt = 2e6; // kilometres: behind everything else
+    view.camera = Widen(towardsSun) * -standsAt;
+    Draw(view, standsAt / seenFrom);
+}
