@@ -71,10 +71,12 @@ void DxPlanet::Draw(const BodyView& view) {
     LightNight(turned, height);
     if (active && height < PrepareHeight) {
         landscape.Follow(turned.camera);
-        if (GetDetail() > 0)
+        if (GetDetail() > 0) {
+            forest.SetClearings(FindClearings(ground));
             forest.Follow(turned.camera);
-        else
+        } else {
             forest.Clear();
+        }
     } else {
         landscape.Release();
     }

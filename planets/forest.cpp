@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 
 namespace {
@@ -109,7 +110,11 @@ Forest::Grove Forest::Plant(const Cell& cell) const {
         const double height = map.HeightAt(place);
         if (height < 4 || room > wood * (TreeLine - height) / 400)
             continue;
-        AddTree(vertices, (up * (radius + height) - grove.origin).ToFloat(), SlopeAt(up, height),
+        const TVector<double> foot = up * (radius + height);
+        if (std::ranges::any_of(clearings, [&](const Clearing& each) { return each.Touches(foot, 0); }))
+            continue;
+        grove.places.push_back(foot);
+        AddTree(vertices, (foot - grove.origin).ToFloat(), SlopeAt(up, height),
                 static_cast<float>(7 + 13 * size), column + (FirsAt(place, height) > sort ? 0 : Columns),
                 static_cast<float>(0.65 + 0.35 * shade));
     }
@@ -117,6 +122,35 @@ Forest::Grove Forest::Plant(const Cell& cell) const {
         grove.trees = MakeVertexBuffer(vertices);
     grove.count = static_cast<UINT>(vertices.size() / 4);
     return grove;
+}
+
+// Those that have hardly moved stay where they were: what stands on turning ground is never quite still.
+void Forest::SetClearings(const std::vector<Clearing>& list) {
+    constexpr double same = 2; // metres
+    const auto isIn = [](const std::vector<Clearing>& others, const Clearing& clearing) {
+        return std::ranges::any_of(others, [&](const Clearing& each) {
+            return (each.middle - clearing.middle).Length() + std::abs(each.radius - clearing.radius) < same;
+        });
+    };
+    std::vector<Clearing> changed;
+    std::ranges::copy_if(list, std::back_inserter(changed),
+                         [&](const Clearing& each) { return !isIn(clearings, each); });
+    std::ranges::copy_if(clearings, std::back_inserter(changed),
+                         [&](const Clearing& each) { return !isIn(list, each); });
+    if (changed.empty())
+        return;
+    clearings = list;
+    for (auto& [cell, grove] : groves)
+        if (std::ranges::any_of(changed,
+                                [&](const Clearing& each) { return each.Touches(grove.origin, CellSize); }))
+            grove = Plant(cell);
+}
+
+bool Forest::HasTreeAt(const Clearing& place) const {
+    return std::ranges::any_of(groves, [&](const auto& entry) {
+        return std::ranges::any_of(entry.second.places,
+                                   [&](const auto& foot) { return place.Touches(foot, 0); });
+    });
 }
 
 std::size_t Forest::GetTreeCount() const {

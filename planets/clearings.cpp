@@ -1,0 +1,46 @@
+#include "planets/clearings.h"
+
+#include "ai/track.h"
+#include "engine/render/node.h"
+#include "objects/physics/model_tests.h"
+#include "planets/ground.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr double Margin = 5, Highest = 25; // metres: half of a crown, and a tree
+
+// A tower's sphere is much wider than its foot: what counts is where the ground cuts it.
+void AddFoot(std::vector<Clearing>& clearings, const PlanetGround& ground, const TVector<double>& centre,
+             double radius) {
+    const double altitude = std::max(std::abs(ground.GetAltitude(centre)) - Highest, 0.0);
+    if (altitude < radius)
+        clearings.push_back(
+            {ground.ToGround(centre), std::sqrt(radius * radius - altitude * altitude) + Margin});
+}
+
+} // namespace
+
+std::vector<Clearing> FindClearings(const PlanetGround& ground) {
+    std::vector<Clearing> clearings;
+    for (const StaticObject* each : AllCollection<StaticObject>::Array) {
+        const auto* object = dynamic_cast<const ArtificialObject*>(each);
+        if (!object || object->IsBeingRemoved())
+            continue;
+        if (const auto* track = dynamic_cast<const Track*>(object))
+            for (std::size_t i = 0; i < track->GetFlagCount(); ++i)
+                AddFoot(clearings, ground, track->GetFlagPosition(i), track->GetCourse().flags[i].radius);
+        if (!object->IsOnGround())
+            continue;
+        TVector<double> centre;
+        double radius = 0;
+        const N5tNode* const model = object->IsBusy() ? nullptr : object->GetModelNode();
+        if (const auto* body = dynamic_cast<const Collidable*>(object);
+            body && body->GetBounds(centre, radius))
+            AddFoot(clearings, ground, centre, radius);
+        else if (model)
+            AddFoot(clearings, ground, GetModelCentre(*object, *model), model->radius);
+    }
+    return clearings;
+}
