@@ -2,16 +2,16 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "planets/spherical.h"
 #include "platform/files.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
-#include <numbers>
 
 namespace {
 
-constexpr int Rings = 64, Segments = 64; // from pole to pole; round each half
+constexpr int Rings = 64, Segments = Rings; // from pole to pole; round each half
 
 struct Vertex {
     N5mVector position; // of unit length: the normal, too
@@ -28,15 +28,10 @@ VertexBufferHolder MakeVertices() {
     std::vector<Vertex> vertices;
     for (int half = 0; half < 2; ++half)
         for (int ring = 0; ring <= Rings; ++ring)
-            for (int segment = 0; segment <= Segments; ++segment) {
-                const double polar = std::numbers::pi * ring / Rings,
-                             azimuth = std::numbers::pi * (half + double(segment) / Segments);
-                vertices.push_back({{static_cast<float>(std::sin(polar) * std::cos(azimuth)),
-                                     static_cast<float>(std::cos(polar)),
-                                     static_cast<float>(std::sin(polar) * std::sin(azimuth))},
-                                    static_cast<float>(segment) / Segments,
-                                    1 - static_cast<float>(ring) / Rings});
-            }
+            for (int segment = 0; segment <= Segments; ++segment)
+                vertices.push_back(
+                    {SphereGridPoint(ring - 1, segment + half * Segments, 2 * Segments).ToFloat(),
+                     static_cast<float>(segment) / Segments, 1 - static_cast<float>(ring) / Rings});
     return MakeVertexBuffer(vertices);
 }
 

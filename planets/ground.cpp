@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-PlanetGround::PlanetGround(const std::string& folder, double radius)
-    : map(folder, radius)
+PlanetGround::PlanetGround(const std::string& folder, double radius, int number)
+    : map(folder, radius, GroundMap::Ground, number)
     , radius(radius) {}
 
 double PlanetGround::GetAltitude(const TVector<double>& position) const {

@@ -9,8 +9,8 @@
 // The surface of a planet, to stand on. Metres from the planet's centre, in its own axes.
 class PlanetGround : public Collidable {
 public:
-    // The radius is that of the sea.
-    PlanetGround(const std::string& folder, double radius);
+    // The radius is that of the sea. The number stands for the land of a planet that has no map.
+    PlanetGround(const std::string& folder, double radius, int number = 0);
 
     double GetAltitude(const TVector<double>& position) const; // above ground or water
     // The ground turns under whoever asks, by so many radians about the Y axis.

@@ -1,11 +1,11 @@
 #include "planets/ground_map.h"
 
-#include "engine/render/texture_image.h"
+#include "planets/info_map.h"
+#include "planets/planet_constructor.h"
 #include "platform/files.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <numbers>
 #include <numeric>
 
@@ -29,41 +29,39 @@ double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 
 } // namespace
 
-GroundMap::GroundMap(const std::string& folder, double radius, Kind kind)
+GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int number)
     : kind(kind)
     , halfRound(std::numbers::pi * radius)
     , areas(folder) {
-    const auto read = [&](const char* key, const char* other) {
-        return ReadProfileString(folder + "planet.ini", "COMMON", key, other);
-    };
-    amplitude = std::atof(read("amplitude", "10000").c_str());
-    constexpr double highestLand = 100000; // metres
-    if (!(amplitude > 0 && amplitude <= highestLand))
-        amplitude = 10000;
-    dry = std::atof(read("waterl", "5000").c_str()) <= 0;
+    const PlanetConstructor constructor(folder, number);
+    amplitude = constructor.GetAmplitude();
+    shore = constructor.GetWaterLevel() / amplitude;
+    dry = shore <= 0;
 
-    const auto load = [](const std::string& path, auto value) {
-        TextureImage image;
+    const auto read = [](const TextureImage& image, auto value) {
         Picture picture;
-        if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
-            image.width != image.height)
-            return picture;
         picture.size = static_cast<int>(image.width);
         picture.values.resize(std::size_t(image.width) * image.height);
         for (std::size_t i = 0; i < picture.values.size(); ++i)
             picture.values[i] = value(&image.pixels[i * 4]);
         return picture;
     };
-    // The red is the height, the alpha has its finer half.
-    map = load(folder + "GlobalInfoMap.tga",
-               [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; });
-    forests = load(folder + "GlobalInfoMap.tga", [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
-    bumps.push_back(load(read("NoiseTex", ""), [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
+    if (kind == Ground) {
+        const TextureImage info = LoadInfoMap(folder, constructor);
+        map = read(info, [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; });
+        forests = read(info, [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
+    }
+    TextureImage noise;
+    const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", "NoiseTex", "");
+    if (path.empty() || !noise.LoadFile(path.c_str()) || !noise.Convert(ImageWork) ||
+        noise.width != noise.height)
+        noise.Clear();
+    bumps.push_back(read(noise, [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
     while (bumps.back().size > 8)
         bumps.push_back(bumps.back().Halved());
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
-    const double most = std::max(MapSlope * (top - 0.5) + CoastBumps / 2, 0.0);
+    const double most = std::max(MapSlope * (top - shore) + CoastBumps / 2, 0.0);
     highest = std::max(amplitude * (dry ? top + 2 * CraterDepth : 0.05 * most + 0.5 * most * most + 0.09),
                        areas.GetHighest());
 }
@@ -153,7 +151,7 @@ double GroundMap::OwnHeightAt(const Place& place, double finest) const {
     if (dry)
         return amplitude * (level + CraterDepth + sum(Craters));
     const double land =
-        MapSlope * (level - 0.5) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
+        MapSlope * (level - shore) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
     if (land <= 0)
         return std::max(land, -1.0) * amplitude * 0.2;
     // Flat at the coast, and steeper the higher it is.

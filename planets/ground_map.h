@@ -14,7 +14,8 @@
 class GroundMap {
 public:
     enum Kind { Ground, Clouds }; // the latter need no map, and go up and down round their middle
-    GroundMap(const std::string& folder, double radius, Kind kind = Ground); // metres
+    // The radius in metres. The number stands for the land of a planet that has no map.
+    GroundMap(const std::string& folder, double radius, Kind kind = Ground, int number = 0);
 
     struct Place {
         double u, v;   // 0 to 1: once round half the globe, and from the south pole to the north
@@ -53,7 +54,8 @@ private:
     const Kind kind;
     const double halfRound; // metres, along the equator
     double amplitude;       // metres
-    bool dry = false;       // no sea: all of the map is land
+    double shore;           // the sea's height on the map
+    bool dry;               // no sea: all of the map is land
     Picture map, forests;
     std::vector<Picture> bumps; // each half as large as the one before
     double highest = 0;

@@ -20,13 +20,9 @@ TVector<double> SphericalToDirection(const SphericalAngles& angles) {
     return {level * std::cos(angles.azimuth), std::cos(angles.polar), level * std::sin(angles.azimuth)};
 }
 
-double LinearFade(double value, double distance) { return 1 - std::clamp(value / distance, 0.0, 1.0); }
-
-float LimbFactor(const N5mVector& point, const N5mVector& towardsLight, float radius) {
-    N5mVector away, light;
-    NormalizeFloatVector(away, point);
-    NormalizeFloatVector(light, towardsLight);
-    const float height = point.Length();
-    const float horizon = std::sqrt(std::max(height * height - radius * radius, 0.0f)) / height;
-    return std::min(std::pow(std::max(away.DotWith(light) + horizon, 0.0f), 0.25f), 1.0f);
+TVector<double> SphereGridPoint(int ring, int segment, int segments) {
+    const double step = 2 * std::numbers::pi / segments;
+    return SphericalToDirection({step * (ring + 1), step * segment});
 }
+
+double LinearFade(double value, double distance) { return 1 - std::clamp(value / distance, 0.0, 1.0); }

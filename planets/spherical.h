@@ -13,9 +13,8 @@ struct SphericalAngles {
 SphericalAngles DirectionToSpherical(const TVector<double>& direction);
 TVector<double> SphericalToDirection(const SphericalAngles& angles); // of unit length
 
+// A corner of a globe's grid, of unit length. So many segments go round it; ring -1 is the north pole.
+TVector<double> SphereGridPoint(int ring, int segment, int segments);
+
 // 1 at 0 and below, 0 from the distance on.
 double LinearFade(double value, double distance);
-
-// How bright the rim of a globe is that hides a light, from 0 to 1: seen from a point, by the direction of
-// the light.
-float LimbFactor(const N5mVector& point, const N5mVector& towardsLight, float radius);

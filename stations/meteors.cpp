@@ -31,7 +31,9 @@ Meteors::Kind::Kind(const std::string& model, const std::string& settings, const
 
 Meteors::Meteors(GameApp& game)
     : N5aTask("meteors", 1, 16)
-    , game(game) {}
+    , game(game) {
+    BuildNoiseTable(noiseTable, 512);
+}
 
 Ship* Meteors::GetShip() const {
     ShipTarn* const ship = game.playerShip;
@@ -64,6 +66,7 @@ void Meteors::Update() {
         return;
     }
     const float time = game.clock.frameTime;
+    age += time;
     shake = std::max(shake - time, 0.0f);
     if (shake > 0)
         ship->AddBodyForceAtPoint(SignedRandomVector() * (shake * ship->GetMass()), SignedRandomVector());
@@ -90,7 +93,8 @@ bool Meteors::HasLeftView(Rock& rock) {
 
 void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
     const N5mVector offset = SignedRandomVector();
-    N5mVector flow = Normalized(shower.direction) * (shower.speed * (1 + RandomFraction() / 3));
+    const double gust = std::abs(OctaveNoise(noiseTable, 0.01 * age, 0.01 * age, 0.75, 2, 10));
+    N5mVector flow = Normalized(shower.direction) * (shower.speed * static_cast<float>(1 + gust / 3));
     flow += SignedRandomVector() * (0.2f * flow.Length());
     const auto radius = [] { return 0.5f + 1.5f * RandomFraction(); };
     if (count == rocks.size())

@@ -16,7 +16,7 @@
 
 TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
-    , ground(folder, planet.GetRadius())
+    , ground(folder, planet.GetRadius(), planet.InitialNumber)
     , body(game, folder, planet, ground) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};
 }

@@ -1,0 +1,65 @@
+#include "planets/info_map.h"
+
+#include "planets/planet_constructor.h"
+#include "platform/files.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+namespace {
+
+constexpr int Size = 512;
+
+// The numbers' land goes once round the picture, in both directions: a planet has twice as much of it in each,
+// so that nothing looks stretched.
+constexpr double Round = 2 * std::numbers::pi;
+
+// A row of heights, from 0 to 1. Round a pole they come together in one.
+std::vector<double> MakeHeights(const PlanetConstructor& constructor, int row) {
+    const double amplitude = constructor.GetAmplitude(), water = constructor.GetWaterLevel();
+    const double up = (row + 0.5) / Size;
+    std::vector<double> heights(Size);
+    for (int x = 0; x < Size; ++x) {
+        const double height = constructor.HeightAt((1 - up) * Round, x * Round / Size);
+        // Most of it is lower than mountains are.
+        heights[static_cast<std::size_t>(x)] =
+            water > 0 ? (water + 0.4 * (height - water)) / amplitude : height / amplitude;
+    }
+    const double middle = std::accumulate(heights.begin(), heights.end(), 0.0) / Size;
+    const double part = std::clamp(std::sin(up * std::numbers::pi) * 5 - 0.1, 0.0, 1.0);
+    for (double& height : heights)
+        height = std::clamp(std::lerp(middle, height, part), 0.0, 1.0);
+    return heights;
+}
+
+TextureImage MakeInfoMap(const PlanetConstructor& constructor) {
+    TextureImage image;
+    image.width = image.height = Size;
+    image.mipCount = 1;
+    image.code = ImageWork;
+    image.pixels.reserve(std::size_t{Size} * Size * 4);
+    for (int y = 0; y < Size; ++y) {
+        const std::vector<double> heights = MakeHeights(constructor, y);
+        for (int x = 0; x < Size; ++x) {
+            const double steps = heights[static_cast<std::size_t>(x)] * 255, whole = std::floor(steps);
+            const double wet = constructor.CoarseField((1 - (y + 0.5) / Size) * Round, x * Round / Size);
+            for (const double value : {0.0, std::clamp(wet - 4, 0.0, 1.0) * 255, whole, (steps - whole) * 256})
+                image.pixels.push_back(static_cast<std::uint8_t>(value));
+        }
+    }
+    return image;
+}
+
+} // namespace
+
+TextureImage LoadInfoMap(const std::string& folder, const PlanetConstructor& constructor) {
+    const std::string path = folder + "GlobalInfoMap.tga";
+    TextureImage image;
+    if (!FileExists(path))
+        return MakeInfoMap(constructor);
+    if (!image.LoadFile(path.c_str()) || !image.Convert(ImageWork) || image.width != image.height)
+        image.Clear();
+    return image;
+}
