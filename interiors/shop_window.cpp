@@ -46,6 +46,7 @@ ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
     build.AddButton("Button_close_window_", {Exit});
     for (std::size_t i = 0; i < categories.size(); ++i) // last, so that they lie over the lists
         build.AddHint(*categories[i], Hints[i]);
+    build.AddHint(*repair, "hud_hint_service");
 }
 
 // ---- Who deals with whom
@@ -145,7 +146,7 @@ void ShopWindow::ShowSelection() {
         return;
     cash->SetText(FillIn(Localise("hud_shop_cash"),
                          std::to_string(game.scenario->GetMission()->characters->GetPlayer().persona.cash)));
-    const std::uint32_t price = GetRepairPrice();
+    const std::uint32_t price = GetRepairPrice() + trade->GetReloadPrice();
     repair->SetText(price > 0 ? FillIn(Localise("hud_shop_repair_price"), std::to_string(price))
                               : Localise("hud_shop_repair"));
     repair->SetStateBit(N5wgWindow::Disabled, price == 0);
@@ -215,11 +216,15 @@ std::uint32_t ShopWindow::GetRepairPrice() const {
         std::ceil(std::min(ship.GetDamageRatio(), 1.f) * wholeHull + (1 - ship.GetFuel()) * fullTank));
 }
 
-// Whoever can't pay gets as far as his money goes: nobody has to stay here for ever.
+// Whoever can't pay is repaired all the same: nobody has to stay here for ever. Ammunition is never given away.
 void ShopWindow::Repair() {
+    std::optional<Trade> trade = FindTrade();
+    if (!trade)
+        return;
     std::uint32_t& purse = game.scenario->GetMission()->characters->GetPlayer().persona.cash;
     purse -= std::min(purse, GetRepairPrice());
     game.playerShip->Repair();
     game.playerShip->Refuel();
+    trade->Reload();
     ShowSelection();
 }

@@ -12,7 +12,7 @@ class GameApp;
 std::optional<Trade::Side> FindTradeSides(const GameApp& game);
 
 // The shop of a room: what it sells at the left, what the player has at the right, and between them what is
-// selected. It also repairs and refuels the ship.
+// selected. It also repairs, refuels and reloads the ship.
 class ShopWindow {
 public:
     enum Command : std::intptr_t {
@@ -35,7 +35,7 @@ public:
 
 private:
     std::optional<Trade> FindTrade() const;
-    std::uint32_t GetRepairPrice() const;
+    std::uint32_t GetRepairPrice() const; // with the fuel
     void ShowCategory(Trade::Category newCategory);
     void ShowSelection();
     void Deal(bool buys);

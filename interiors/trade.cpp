@@ -7,6 +7,7 @@
 #include "world/world.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -81,11 +82,30 @@ std::vector<WeaponRow> CountWeapons(const ShipWeapons& weapons) {
 
 } // namespace
 
+std::vector<Trade::StockRow> Trade::CountStock(Category category) const {
+    const RecordList<dmItem>& items = at.shop.items;
+    std::vector<StockRow> rows;
+    for (std::uint32_t i = 0; i < items.Count(); ++i) {
+        if (!Belongs(items[i], category))
+            continue;
+        const auto known = std::ranges::find_if(rows, [&](const StockRow& row) {
+            return items[row.first].typeRecord == items[i].typeRecord;
+        });
+        if (known == rows.end())
+            rows.push_back({i, 1});
+        else
+            ++known->count;
+    }
+    return rows;
+}
+
 std::vector<Trade::Row> Trade::ListStock(Category category) const {
     std::vector<Row> rows;
-    for (const dmItem& item : at.shop.items)
-        if (Belongs(item, category))
-            rows.push_back({GetShownName(*item.typeRecord), item.typeRecord->Name});
+    for (const auto& [first, count] : CountStock(category)) {
+        const dmEquipmentInfo& type = *at.shop.items[first].typeRecord;
+        const N5String name = GetShownName(type);
+        rows.push_back({count > 1 ? N5String::Format("%s * %d", name.CharPtr(), count) : name, type.Name});
+    }
     return rows;
 }
 
@@ -128,11 +148,10 @@ int Trade::FindFreePort(const dmEquipmentInfo& type) const {
 }
 
 Trade::Answer Trade::Buy(Category category, int row) {
-    const int index =
-        FindRow(at.shop.items, row, [&](const dmItem& item) { return Belongs(item, category); });
-    if (index < 0 || category == Ships)
+    const std::vector<StockRow> rows = CountStock(category);
+    if (row < 0 || row >= static_cast<int>(rows.size()) || category == Ships)
         return NothingThere;
-    const auto place = static_cast<std::uint32_t>(index);
+    const std::uint32_t place = rows[static_cast<std::size_t>(row)].first;
     const dmEquipmentInfo& type = *at.shop.items[place].typeRecord;
     const std::uint32_t price = GetPrice(type);
     if (price >= at.cash)
@@ -194,18 +213,58 @@ void Trade::TakeIntoStock(dmEquipmentInfo& type) {
     item.typeRecord = &type;
 }
 
+// ---- Ammunition
+
+namespace {
+
+struct Load {
+    int missing = 0;
+    double price = 0; // of one shot
+};
+Load FindLoad(const dmWorld& world, const ShipWeapon& weapon) {
+    const auto* const type = dynamic_cast<const dmWeaponInfo*>(world.FindEquipment(weapon.WeaponName));
+    if (!type || type->NumberMissiles <= 0)
+        return {};
+    return {std::max(type->NumberMissiles - weapon.MissilesLeft, 0),
+            std::max(type->ProducerPrice, 0.0) / 4 / type->NumberMissiles};
+}
+std::uint32_t GetLoadPrice(int count, const Load& load) { return Cut(std::ceil(count * load.price)); }
+
+} // namespace
+
+std::uint32_t Trade::GetReloadPrice() const {
+    std::uint32_t price = 0;
+    for (const ShipWeapon& weapon : at.ship.Weapons) {
+        const Load load = FindLoad(at.world, weapon);
+        price += GetLoadPrice(load.missing, load);
+    }
+    return price;
+}
+
+void Trade::Reload() {
+    for (ShipWeapon& weapon : at.ship.Weapons) {
+        const Load load = FindLoad(at.world, weapon);
+        int count = load.missing;
+        if (GetLoadPrice(count, load) > at.cash)
+            count = static_cast<int>(at.cash / load.price);
+        at.cash -= GetLoadPrice(count, load);
+        weapon.MissilesLeft += count;
+    }
+}
+
 // ---- Ships
 
 Trade::Answer Trade::ChangeShip(int row, ShipWeapons& takenOff) {
-    const int index = FindRow(at.shop.items, row, [](const dmItem& item) { return Belongs(item, Ships); });
+    const std::vector<StockRow> rows = CountStock(Ships);
     dmEquipmentInfo* const old = at.ship.typeRecord;
-    if (index < 0 || !old)
+    if (row < 0 || row >= static_cast<int>(rows.size()) || !old)
         return NothingThere;
-    dmEquipmentInfo& chosen = *at.shop.items[static_cast<std::uint32_t>(index)].typeRecord;
+    const std::uint32_t place = rows[static_cast<std::size_t>(row)].first;
+    dmEquipmentInfo& chosen = *at.shop.items[place].typeRecord;
     const std::uint32_t price = GetPrice(chosen), earned = GetSalePrice(*old);
     if (price > earned && price - earned >= at.cash)
         return NoMoney;
-    at.shop.items.RemoveAt(static_cast<std::uint32_t>(index));
+    at.shop.items.RemoveAt(place);
     TakeIntoStock(*old);
     if (price > earned)
         at.cash -= price - earned;

@@ -35,8 +35,8 @@ public:
     struct Row {
         N5String text, name; // the name is that of the type
     };
-    std::vector<Row> ListStock(Category category) const;
-    std::vector<Row> ListOwned(Category category) const; // weapons of one type share a row
+    std::vector<Row> ListStock(Category category) const; // things of one type share a row
+    std::vector<Row> ListOwned(Category category) const; // weapons do
 
     enum Answer { Done, NoMoney, NoPort, NothingThere };
     Answer Buy(Category category, int row);  // of the stock; the price must be below the cash
@@ -47,11 +47,20 @@ public:
     Answer ChangeShip(int row, ShipWeapons& takenOff);
     void Rearm(ShipWeapons& takenOff); // sells those that find no port
 
+    // Ammunition for all weapons: a full load costs a quarter of its weapon.
+    std::uint32_t GetReloadPrice() const;
+    void Reload(); // as far as the money goes
+
     static std::uint32_t GetPrice(const dmEquipmentInfo& type);
     static std::uint32_t GetSalePrice(const dmEquipmentInfo& type);
     static void Earn(std::uint32_t& cash, std::uint32_t price); // as much as a purse holds
 
 private:
+    struct StockRow {
+        std::uint32_t first; // of its items
+        int count;
+    };
+    std::vector<StockRow> CountStock(Category category) const;
     static bool Belongs(const dmItem& item, Category category);
     int FindFreePort(const dmEquipmentInfo& weapon) const; // -1: none
     Answer SellWeapon(int row);

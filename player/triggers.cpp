@@ -148,10 +148,11 @@ void Triggers::FireCounterMissile() {
         Weapon& weapon = weapons[i];
         if (!weapon.GetInfo() || weapon.GetInfo()->SubType != "CounterMissiles")
             continue;
+        const bool wasChosen = weapon.IsActivated();
         weapon.SetActivated(true);
         weapon.Fire({});
         weapon.StopFiring();
-        return weapon.SetActivated(false);
+        return weapon.SetActivated(wasChosen);
     }
 }
 

@@ -196,12 +196,13 @@ void N5wListBox::DrawRowText(const Row& row) {
 
 // ---- The mouse
 
+// Whoever clicks between two rows means the nearer one.
 void N5wListBox::OnLeftButtonDown(float, float y) {
-    const float mouse = (y - GetScreenPosition().y - topMargin) * 0.01f;
+    const float mouse = (y - GetScreenPosition().y - topMargin) * 0.01f, gap = spacing / 2;
     selection = -1;
     float visiblePart;
     for (const Row& row : GetVisibleRows(visiblePart))
-        if (row.top < mouse && mouse < row.top + row.height)
+        if (row.top - gap < mouse && mouse < row.top + row.height + gap)
             selection = row.item->index;
     if (selection >= 0 && selectSound) {
         selectSound->Stop();

@@ -45,7 +45,7 @@ TEST_F(Lists, SelectTheRowThatIsClicked) {
     list->SetLining(0, 0, 0.02f);
     EXPECT_EQ(ClickAt(12), -1);
     EXPECT_EQ(ClickAt(14), 0);
-    EXPECT_EQ(ClickAt(18), -1) << "between the rows";
+    EXPECT_EQ(ClickAt(17.5f), 0) << "between the rows";
     EXPECT_EQ(ClickAt(20), 1);
     list->Clear();
     EXPECT_EQ(list->GetSelection(), -1);

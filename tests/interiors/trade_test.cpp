@@ -5,6 +5,7 @@
 TEST_F(Market, SellsWhatCanBePaidAndCarried) {
     Stock("Gun", 3);
     Stock("Rocket", 2);
+    EXPECT_EQ(trade.ListStock(Trade::Weapons)[0].text, "Gun * 3");
     cash = 101;
     EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::NoMoney); // the last coin stays
     cash = 2000;
@@ -24,6 +25,24 @@ TEST_F(Market, SellsWhatCanBePaidAndCarried) {
     EXPECT_EQ(trade.ListOwned(Trade::Weapons)[0].text, "Gun * 1");
     EXPECT_EQ(cash, 2000u - 2 * 101 - 400 + 50);
     EXPECT_EQ(trade.Sell(Trade::Weapons, 2), Trade::NothingThere);
+}
+
+// A rocket costs 400, its eight shots a quarter of that.
+TEST_F(Market, ReloadsAsFarAsTheMoneyGoes) {
+    Stock("Rocket");
+    ASSERT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
+    int& left = ship.Weapons[0].MissilesLeft;
+    left = 0;
+    EXPECT_EQ(trade.GetReloadPrice(), 100u);
+    cash = 40;
+    trade.Reload();
+    EXPECT_EQ(left, 3);
+    EXPECT_EQ(cash, 2u);
+    cash = 500;
+    trade.Reload();
+    EXPECT_EQ(left, 8);
+    EXPECT_EQ(cash, 437u);
+    EXPECT_EQ(trade.GetReloadPrice(), 0u);
 }
 
 // The new ship has less room for guns: what is left over is sold.
