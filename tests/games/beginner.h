@@ -240,9 +240,11 @@ private:
         nextLook = Now() + 0.2; // nobody's hand is faster
         MoveCursorTo(place);
     }
-    static Place SeeSky() { // by way of the ship's back, also when it hangs upside down
+    static Place SeeSky() { // while the nose is low, by way of the ship's back
         const ShipTarn& ship = *Game().playerShip;
-        return See(ship.GetLocalUp() + ToWorld(ship.GetOrientation(), {0, 1, 0}));
+        const N5mVector up = ship.GetLocalUp();
+        const bool isNoseHigh = ToBody(ship.GetOrientation(), up).z > 0.3f;
+        return See(isNoseHigh ? up : up + ToWorld(ship.GetOrientation(), {0, 0.5f, 0}));
     }
     void Climb() {
         LetGo();
