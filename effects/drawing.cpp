@@ -1,8 +1,10 @@
 #include "effects/drawing.h"
 
+#include "effects/effect_haze.h"
 #include "engine/render/model_cache.h"
 #include "engine/render/texture_format.h"
 
+#include <algorithm>
 #include <bit>
 #include <mutex>
 
@@ -81,9 +83,33 @@ N5mMatrix FacingCamera(const N5mMatrix& view) {
     return back;
 }
 
+void ApplyHaze(const EffectHaze& haze, float unit) {
+    const auto channel = [](float value) { return static_cast<DWORD>(std::clamp(value, 0.0f, 1.0f) * 255); };
+    const DWORD colour =
+        DevMakeColor(channel(haze.colour.x), channel(haze.colour.y), channel(haze.colour.z), 255);
+    DevSetFogEnabled(1);
+    IDirect3DDevice9& device = *DevGetDevice();
+    device.SetRenderState(D3DRS_FOGCOLOR, DevToD3DColor(colour));
+    device.SetRenderState(D3DRS_FOGTABLEMODE, D3DFOG_EXP);
+    device.SetRenderState(D3DRS_FOGDENSITY, std::bit_cast<DWORD>(haze.density * unit));
+}
+
+HazeScope::HazeScope()
+    : on(effectHaze.density > 0) {
+    if (on)
+        ApplyHaze(effectHaze);
+}
+HazeScope::~HazeScope() {
+    if (on)
+        DevSetFogEnabled(0);
+}
+
+void SetHaze(N5xEffect& effect) { effect.SetVector3("Haze", effectHaze.colour, effectHaze.density); }
+
 void DrawWithEffect(N5xEffect* effect, const MeshData& mesh, UINT primitiveCount) {
     if (!effect || primitiveCount == 0)
         return;
+    const HazeScope haze; // effects of light turn the fog off
     DevSetVertexStream(mesh.vertices.get(), mesh.stride, mesh.vertexFormat); // passes set their shaders after
     const unsigned passes = effect->Begin();
     for (unsigned i = 0; i < passes; ++i) {

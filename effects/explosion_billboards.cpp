@@ -1,5 +1,6 @@
 #include "effects/explosion_billboards.h"
 
+#include "effects/effect_haze.h"
 #include "engine/core/ini_cache.h"
 
 #include <algorithm>
@@ -40,6 +41,7 @@ void SetColours(N5xEffect* effect, IDirect3DTexture9* form, IDirect3DTexture9* c
                 float row, float visible) {
     if (!effect)
         return;
+    SetHaze(*effect);
     effect->SetTexture("FormTexture", form);
     effect->SetTexture("ColorTexture", colours);
     effect->SetMatrix("ColorTransform",

@@ -1,5 +1,6 @@
 #include "effects/fire_emitter.h"
 
+#include "effects/effect_haze.h"
 #include "engine/core/ini_cache.h"
 
 #include <algorithm>
@@ -94,6 +95,7 @@ void FireEmitter::Update(float time) {
 void FireEmitter::Render() {
     if (!effect)
         return;
+    SetHaze(*effect);
     effect->SetTexture("Texture", texture);
     effect->SetTexture("ColorTexture", colorTexture);
     effect->SetFloat("Size", params.size);

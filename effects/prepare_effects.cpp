@@ -1,5 +1,6 @@
 #include "effects/prepare_effects.h"
 
+#include "effects/effect_haze.h"
 #include "effects/explosion_billboards.h"
 #include "effects/explosion_ring.h"
 #include "effects/explosion_smoke.h"
@@ -100,13 +101,17 @@ public:
         DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(projection, 1, 1, 1, 100), 1);
         DevSetTransform(TransformView, {});
         DevSetTransform(TransformWorld, {});
-        for (const auto& element : elements)
-            element->Render({}, projection, 0);
-        ExplosionRing::ShowGlow();
-        smoke.Render({}, projection, 0);
-        hullFire.Render();
-        flame.Render();
-        rocketTrace.Render();
+        for (const float density : {0.0f, 0.001f}) { // in haze they need other shaders
+            effectHaze.density = density;
+            for (const auto& element : elements)
+                element->Render({}, projection, 0);
+            ExplosionRing::ShowGlow();
+            smoke.Render({}, projection, 0);
+            hullFire.Render();
+            flame.Render();
+            rocketTrace.Render();
+        }
+        effectHaze = {};
         ReleaseRenderTargets(target);
     }
 

@@ -1,5 +1,6 @@
 #include "effects/puffs.h"
 
+#include "effects/effect_haze.h"
 #include "effects/effect_scene.h"
 #include "engine/application/application.h"
 
@@ -162,7 +163,7 @@ void PuffEmitter::Render(float opacity) {
     N5mMatrix world, view;
     DevGetTransform(TransformWorld, world);
     DevGetTransform(TransformView, view);
-    batch.Draw(sprites, texture, world * view);
+    batch.Draw(sprites, texture, world * view, effectHaze.light);
 }
 
 // ---- On the ground

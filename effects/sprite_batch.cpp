@@ -1,5 +1,7 @@
 #include "effects/sprite_batch.h"
 
+#include "effects/effect_haze.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -7,9 +9,15 @@ namespace {
 
 constexpr DWORD Format = VertexPosition | VertexDiffuse | VertexTexture1;
 
+D3DCOLOR PackLight(const N5mVector& light) {
+    const auto channel = [](float value) { return static_cast<DWORD>(std::clamp(value, 0.0f, 1.0f) * 255); };
+    return D3DCOLOR_ARGB(255, channel(light.x), channel(light.y), channel(light.z));
+}
+
 } // namespace
 
-void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view) {
+void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,
+                       const N5mVector& light) {
     if (sprites.empty())
         return;
     if (!vertices) {
@@ -19,10 +27,17 @@ void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* textu
     }
     N5mMatrix cameraRotation;
     N5mMatrix::Inverse(cameraRotation, view).t = {};
+    const HazeScope haze;
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
     device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
     device.SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_ADD);
+    device.SetTextureStageState(1, D3DTSS_COLOROP, D3DTOP_MODULATE);
+    device.SetTextureStageState(1, D3DTSS_COLORARG1, D3DTA_CURRENT);
+    device.SetTextureStageState(1, D3DTSS_COLORARG2, D3DTA_TFACTOR);
+    device.SetTextureStageState(1, D3DTSS_ALPHAOP, D3DTOP_SELECTARG1);
+    device.SetTextureStageState(1, D3DTSS_ALPHAARG1, D3DTA_CURRENT);
+    device.SetRenderState(D3DRS_TEXTUREFACTOR, PackLight(light));
     DevSetRenderState(StateLighting, 0);
     DevSetTexture(texture, 0);
     for (std::size_t i = 0; i < sprites.size(); i += Most)

@@ -16,7 +16,8 @@ public:
         float angle = 0; // radians
     };
 
-    void Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view);
+    void Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,
+              const N5mVector& light = {1, 1, 1});
 
 private:
     struct Vertex {

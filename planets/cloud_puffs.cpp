@@ -26,6 +26,15 @@ IndexBufferHolder MakeIndices() {
     return MakeIndexBuffer(indices);
 }
 
+// Neighbours have nothing in common.
+std::uint32_t SeedOf(int column, int ring) {
+    std::uint32_t seed =
+        static_cast<std::uint32_t>(column) * 0x9E3779B1u ^ static_cast<std::uint32_t>(ring) * 0x85EBCA77u;
+    seed = (seed ^ seed >> 15) * 0x2C1B3C6Du;
+    seed = (seed ^ seed >> 12) * 0x297A2D39u;
+    return seed ^ seed >> 15;
+}
+
 struct Axes {
     TVector<double> east, north;
 };
@@ -86,8 +95,7 @@ void CloudPuffs::Follow(const TVector<double>& camera) {
         const int columns = columnsOf(y), first = columnAt(y) - std::min(reach, columns / 2);
         for (int x = first; x < first + std::min(2 * reach + 1, columns); ++x) {
             const int place = (x % columns + columns) % columns;
-            Random random(static_cast<std::uint32_t>(y) * 7919u + static_cast<std::uint32_t>(place) * 31u);
-            random.Next(); // the first one hardly differs between neighbours
+            Random random(SeedOf(place, y));
             const auto chance = [&] { return static_cast<double>(random.Next()) / Random::Max; };
             // Regions with many clouds, and others with few.
             const double weather = 0.22 + 0.18 * std::sin(y * 0.11) * std::sin(place * 0.13);

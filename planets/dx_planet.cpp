@@ -181,12 +181,19 @@ void DxPlanet::DrawClouds(const BodyView& view) {
         clouds.Draw(view);
 }
 
-// It is there from high up, too, but hides nothing: else the first ship in the air would need new shaders.
-void DxPlanet::ApplyFog(const TVector<double>& position) const {
+N5mVector DxPlanet::GetDaylight(const TVector<double>& position) const {
+    constexpr float brightest = 1.3f, least = 0.1f;
+    N5mVector up;
+    NormalizeFloatVector(up, position.ToFloat());
+    const D3DCOLORVALUE light = GetMistLight(seen.sun, seen.ambient, up.DotWith(seen.towardsSun));
+    return N5mVector{light.r, light.g, light.b} * brightest + N5mVector{least, least, least};
+}
+
+EffectHaze DxPlanet::GetHazeBefore(const TVector<double>& position) const {
     const TVector<double> way = position - seen.camera * 1000;
     const double distance = std::max(way.Length(), 1.0);
-    ApplyHaze(seen.haze, {GetHeight(seen.camera) * 1000, GetHeight(position * 0.001) * 1000, distance},
-              (way * (1 / distance)).ToFloat().DotWith(seen.towardsSun));
+    return GetHaze(seen.haze, {GetHeight(seen.camera) * 1000, GetHeight(position * 0.001) * 1000, distance},
+                   (way * (1 / distance)).ToFloat().DotWith(seen.towardsSun));
 }
 
 // Twice as wide as the globe, in the plane of its edge.

@@ -26,9 +26,10 @@ public:
     void Prepare(const TVector<double>& position);
 
     void Draw(const BodyView& view);
-    void DrawAround(const BodyView& view);                // air and clouds, through which the sky is seen
-    bool IsLow() const { return low; }                    // the last picture showed the ground from near by
-    void ApplyFog(const TVector<double>& position) const; // to what is drawn there
+    void DrawAround(const BodyView& view); // air and clouds, through which the sky is seen
+    bool IsLow() const { return low; }     // the last picture showed the ground from near by
+    EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
+    N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
 
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }

@@ -6,7 +6,6 @@
 #include "platform/files.h"
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 
 namespace {
@@ -78,15 +77,8 @@ HazeView Haze::See(const BodyView& view) const {
     return seen;
 }
 
-void ApplyHaze(const HazeView& haze, const HazyWay& way, float towardsSun, double unit) {
+EffectHaze GetHaze(const HazeView& haze, const HazyWay& way, float towardsSun) {
     const float part = haze.GetPart(way.eye, way.height, way.distance);
-    const N5mVector colour = haze.GetColour(towardsSun);
-    const auto channel = [](float value) { return static_cast<DWORD>(std::clamp(value, 0.0f, 1.0f) * 255); };
-    const auto density = static_cast<float>(-std::log(std::max(1 - part, 0.001f)) / way.distance * unit);
-    DevSetFogEnabled(1);
-    IDirect3DDevice9& device = *DevGetDevice();
-    device.SetRenderState(D3DRS_FOGCOLOR, DevToD3DColor(DevMakeColor(channel(colour.x), channel(colour.y),
-                                                                     channel(colour.z), 255)));
-    device.SetRenderState(D3DRS_FOGTABLEMODE, D3DFOG_EXP);
-    device.SetRenderState(D3DRS_FOGDENSITY, std::bit_cast<DWORD>(density));
+    return {haze.GetColour(towardsSun),
+            static_cast<float>(-std::log(std::max(1 - part, 0.001f)) / way.distance)};
 }

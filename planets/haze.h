@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/effect_haze.h"
 #include "planets/body_view.h"
 
 #include <string>
@@ -23,9 +24,11 @@ private:
     std::vector<N5mVector> colours; // by the sun's height, from -1 to 1
 };
 
-// Whatever is drawn until the device's fog is switched off stands in the haze, as things at the end of a way
-// do. The unit of length is so many metres.
+// What lies before things at the end of a way.
 struct HazyWay {
     double eye, height, distance; // metres: the heights of both ends
 };
-void ApplyHaze(const HazeView& haze, const HazyWay& way, float towardsSun, double unit = 1);
+EffectHaze GetHaze(const HazeView& haze, const HazyWay& way, float towardsSun);
+inline void ApplyHaze(const HazeView& haze, const HazyWay& way, float towardsSun, float unit = 1) {
+    ApplyHaze(GetHaze(haze, way, towardsSun), unit);
+}

@@ -123,6 +123,9 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     game.RenderShipStencilForPass(ShipPass, ships);
     if (game.pointSilhouettes)
         game.pointSilhouettes->Flush();
+    // One haze for all of them: what lies before things ahead.
+    constexpr double ahead = 10000;
+    effectHaze = GetHazeBefore(camera + Widen(N5mVector{turn.x.z, turn.y.z, turn.z.z}) * ahead);
     objects.RenderEffects(flying);
     objects.RenderEffectsInSphere(standing, far);
 
@@ -133,6 +136,7 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     const auto renderTasks = [&](TaskMask mask) { game.RenderTasks(game.cameraMatrix, projection, 0, mask); };
     renderTasks(PlainTasks);
     renderTasks(SplitTasks);
+    effectHaze = {};
     if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
         const RenderTargetScope scope(*game.screenEffect->GetSceneTexture());
         renderTasks(DistortingTasks);

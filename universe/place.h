@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/effect_haze.h"
 #include "objects/artificial_object_list.h"
 #include "planets/body_view.h"
 #include "universe/location.h"
@@ -45,6 +46,8 @@ protected:
 
     // What shares its depths with the objects.
     virtual void DrawGround(const View& /*view*/, const N5mMatrix& /*projection*/) {}
+
+    virtual EffectHaze GetHazeBefore(const TVector<double>& /*position*/) const { return {}; } // metres
 
 private:
     void DrawObjects(const View& view, const N5mMatrix& projection);

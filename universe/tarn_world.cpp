@@ -80,6 +80,15 @@ float TarnWorld::SurfaceDistance(const TVector<double>& position, Collidable** s
     return static_cast<float>(ground.GetAltitude(position));
 }
 
+// Before the ground there: most that burns and steams does it on the ground.
+EffectHaze TarnWorld::GetHazeBefore(const TVector<double>& position) const {
+    if (!body.IsLow())
+        return {};
+    EffectHaze haze = body.GetHazeBefore(position * (1 - ground.GetAltitude(position) / position.Length()));
+    haze.light = body.GetDaylight(position);
+    return haze;
+}
+
 N5mVector TarnWorld::AtmosphereDensity(const TVector<double>& position) const {
     const float density = static_cast<float>(std::exp(-std::max(GetHeight(position), 0.0) * 0.05));
     return {density, density, density};

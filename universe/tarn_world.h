@@ -25,7 +25,14 @@ public:
     float RotationRate(const TVector<double>& position) const override;
     int DetailLevel(const TVector<double>& position) const override;
     bool StandsOnGround() const override { return body.IsLow(); }
-    void ApplyAltitudeFog(const TVector<double>& position) override { body.ApplyFog(position); }
+    // It is there from high up, too, but hides nothing: else the first ship in the air would need new
+    // shaders.
+    void ApplyAltitudeFog(const TVector<double>& position) override {
+        ApplyHaze(body.GetHazeBefore(position));
+    }
+
+protected:
+    EffectHaze GetHazeBefore(const TVector<double>& position) const override;
 
 private:
     void TurnGround(double angle);

@@ -1,5 +1,7 @@
+#include "effects/effect_haze.h"
 #include "effects/fire_emitter.h"
 #include "effects/flame_particles.h"
+#include "effects/puffs.h"
 #include "tests/effects/stage.h"
 
 #include <fstream>
@@ -57,6 +59,37 @@ TEST_F(Fires, HaveTonguesSparksAndSmoke) {
     EXPECT_EQ(Draw(fire), empty);
 }
 
+// Those that hide what is behind them and those that are added, each with its own way of mixing.
+TEST_F(Fires, FadeIntoTheHaze) {
+    FireEmitter hull;
+    hull.Setup(FlameParams::Read("none.ini", "", "", false));
+    PuffEmitter steam(PuffCloud::Smoke, {60, 1, 8, 0, 1}, {}, 0.5f, "Resources\\geyser00.tga", true);
+    for (int i = 0; i < 300; ++i) {
+        hull.Update(0.02f);
+        steam.Update(0.02f);
+    }
+    const Picture empty = EmptyPicture();
+    const auto look = [&](auto& effect, const char* name) {
+        const Picture clear = Draw(effect);
+        effectHaze = {{0, 0.5f, 0}, 1};
+        const Picture hazy = Draw(effect);
+        effectHaze = {};
+        int red = 0, green = 0, changed = 0;
+        for (std::size_t i = 0; i < clear.pixels.size(); ++i) {
+            if (i % Width >= Width / 2)
+                continue;
+            changed += clear.pixels[i] == empty.pixels[i] && hazy.pixels[i] != empty.pixels[i];
+            red += (hazy.pixels[i] >> 16 & 255) > 60;
+            green += (hazy.pixels[i] >> 8 & 255) > 60;
+        }
+        EXPECT_EQ(red, 0) << name;
+        EXPECT_GT(green, 20) << name;
+        EXPECT_LT(changed, 50) << name << " has edges";
+    };
+    look(hull, "hull");
+    look(steam, "steam");
+}
+
 TEST_F(Fires, SmokeAsMuchOnQuickMachines) {
     double counts[2] = {};
     for (const int framesPerSecond : {20, 200}) {
@@ -64,7 +97,8 @@ TEST_F(Fires, SmokeAsMuchOnQuickMachines) {
         fire.intensity = 1;
         for (int i = 0; i < 60 * framesPerSecond; ++i) {
             fire.Update(1 / float(framesPerSecond), {}, {}, {});
-            counts[framesPerSecond == 200] += double(fire.CountSmoke() + fire.CountSparks()) / framesPerSecond;
+            counts[framesPerSecond == 200] +=
+                double(fire.CountSmoke() + fire.CountSparks()) / framesPerSecond;
         }
     }
     EXPECT_NEAR(counts[1] / counts[0], 1, 0.12);

@@ -3,6 +3,7 @@
 float4x4 toScreen : WorldViewProjection;
 float4x4 ColorTransform; // the third row: how far the piece has burnt, and its row of colours; the second: how
                          // much of it is seen
+float4 Haze;             // its colour, and how much a metre of it hides
 texture FormTexture;
 texture ColorTexture;
 
@@ -27,15 +28,24 @@ struct Corner {
     float4 place : POSITION;
     float2 at : TEXCOORD0;
 };
+struct Point {
+    float4 place : POSITION;
+    float2 at : TEXCOORD0;
+    float4 clear : COLOR0; // how much of it comes through the haze
+};
 
-Corner Place(Corner corner) {
-    corner.place = mul(corner.place, toScreen);
-    return corner;
+Point Place(Corner corner) {
+    Point result;
+    result.place = mul(corner.place, toScreen);
+    result.at = corner.at;
+    result.clear = exp(-Haze.w * result.place.w);
+    return result;
 }
 
-float4 Paint(float2 at : TEXCOORD0) : COLOR {
+float4 Paint(float2 at : TEXCOORD0, float4 clear : COLOR0) : COLOR {
     float thick = tex2D(form, at).g;
-    return tex2D(colours, float2(ColorTransform._31 + 0.25 * (1 - thick), ColorTransform._32)) * (thick * ColorTransform._21);
+    float4 colour = tex2D(colours, float2(ColorTransform._31 + 0.25 * (1 - thick), ColorTransform._32)) * (thick * ColorTransform._21);
+    return float4(lerp(Haze.rgb * colour.a, colour.rgb, clear.r), colour.a);
 }
 
 technique Burning {

@@ -5,6 +5,7 @@ float4x4 projection : Projection;
 float4 Particles[90];
 float Size;          // 100 for each metre
 float PictureHeight; // pixels
+float4 Haze;         // its colour, and how much a metre of it hides
 texture Texture;
 texture ColorTexture; // from birth to end; the colours are added, their alpha hides what is behind
 
@@ -27,7 +28,7 @@ sampler2D colours = sampler_state {
 
 struct Point {
     float4 place : POSITION;
-    float4 age : COLOR0; // and how much of it is seen: it comes up softly
+    float4 age : COLOR0; // and how much of it is seen: it comes up softly; blue is what comes through the haze
     float size : PSIZE;
 };
 
@@ -37,13 +38,14 @@ Point Place(float2 number : TEXCOORD0) {
     result.place = mul(float4(particle.xyz, 1), toScreen);
     float metres = Size / 100 * (0.6 + 0.9 * particle.w);
     result.size = max(1, metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1));
-    result.age = float4(particle.w, saturate(0.2 + 5 * particle.w), 0, 0);
+    result.age = float4(particle.w, saturate(0.2 + 5 * particle.w), exp(-Haze.w * result.place.w), 0);
     return result;
 }
 
 float4 Paint(float4 age : COLOR0, float2 at : TEXCOORD0) : COLOR {
     float thick = tex2D(form, at).g;
-    return tex2D(colours, float2(age.r + 0.2 * (1 - thick), 0.5)) * (0.7 * thick * age.g);
+    float4 colour = tex2D(colours, float2(age.r + 0.2 * (1 - thick), 0.5)) * (0.7 * thick * age.g);
+    return float4(lerp(Haze.rgb * colour.a, colour.rgb, age.b), colour.a);
 }
 
 technique Fire {

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/core/vector.h"
+
+class N5xEffect;
+
+// The haze in which effects stand outside. Whoever draws a location's effects says so first, as with
+// nearFarSplit.
+struct EffectHaze {
+    N5mVector colour;         // 0 to 1
+    float density = 0;        // of a metre; 0 for none
+    N5mVector light{1, 1, 1}; // of the day, for what doesn't shine by itself
+};
+inline EffectHaze effectHaze;
+
+void ApplyHaze(const EffectHaze& haze, float unit = 1); // until the device's fog is switched off; metres
+
+// What is drawn while it lives fades into the haze, if there is any. Only for pictures that hide what is
+// behind them: light that is added would bring the haze's own along.
+class HazeScope {
+public:
+    HazeScope();
+    ~HazeScope();
+    HazeScope(const HazeScope&) = delete;
+    HazeScope& operator=(const HazeScope&) = delete;
+
+private:
+    const bool on;
+};
+
+// For pictures that have their alpha in their colours: their effects work it out by themselves.
+void SetHaze(N5xEffect& effect);
