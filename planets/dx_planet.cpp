@@ -84,13 +84,13 @@ void DxPlanet::Draw(const BodyView& view) {
     if (view.mapLight > 0)
         return DrawMap(turned);
     if (low) {
+        forest.DrawForest(turned);
         landscape.Draw(turned);
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
         if (view.showsShadows && game.IsDetailEnabled(GameApp::ForestShadowDetail))
-            forest.DrawShadows(turned);
-        forest.Draw(turned);
+            forest.DrawForestShadows(turned);
     } else {
         const double nearClouds = clouds ? CloudLayer::GetPart(height) : 0;
         SetPaintedClouds(*globe, view.showsClouds ? 1 - nearClouds : 0);

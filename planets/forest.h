@@ -6,6 +6,7 @@
 #include "planets/body_view.h"
 #include "planets/clearings.h"
 #include "planets/ground_map.h"
+#include "planets/grove.h"
 
 #include <map>
 #include <string>
@@ -13,39 +14,51 @@
 #include <vector>
 
 // Trees round a camera that is near the ground. Where they stand depends on the place alone: they are the
-// same whenever somebody comes back.
+// same whenever somebody comes back. The folder's "planet.ini" says whether there are any (forest=1), and its
+// "forest\forest.ftd" what they look like.
 class Forest {
 public:
     Forest(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
-    // Kilometres, in the planet's axes. Plants so many groves at most.
-    void Follow(const TVector<double>& camera, int budget = 20);
+    // Kilometres, in the planet's axes. Plants so many groves at most, the nearest first.
+    void Follow(const TVector<double>& camera, int budget = 2);
     void Clear() { groves.clear(); }
     // They may move and go: trees grow there again.
     void SetClearings(const std::vector<Clearing>& list);
-    void DrawShadows(const BodyView& view) const; // on the ground that was just drawn
-    void Draw(const BodyView& view) const;        // after them
+    void DrawForest(const BodyView& view);        // before the ground, of which they hide a lot
+    void DrawForestShadows(const BodyView& view); // after it
     std::size_t GetTreeCount() const;             // of those that are near enough
     bool HasTreeAt(const Clearing& place) const;
 
 private:
+    static constexpr double Farthest = 1600; // metres
+
     using Cell = std::pair<int, int>; // rings from the south, and columns along them
-    struct Grove {
-        TVector<double> origin; // metres
-        VertexBufferHolder trees;
-        UINT count = 0;
-        std::vector<TVector<double>> places; // of its trees
-    };
     int ColumnsOf(int ring) const;
     Grove Plant(const Cell& cell) const;
-    N5mVector SlopeAt(const TVector<double>& up, double height) const;
-    void DrawGroves(const BodyView& view, double reach, float (&constants)[5][4]) const;
+    double BuildForestDensity(const GroundMap::Place& place, double height, double flatness) const;
+
+    // A grove in the picture, and its trees in it.
+    struct Seen {
+        Grove* grove;
+        N5mVector place;  // from the camera, metres
+        double distance;  // of its nearest tree
+        double steepness; // of the look at it: 0 from aside, 1 from above
+        std::vector<std::uint16_t> trees;
+    };
+    std::vector<Seen> FindSeen(const BodyView& view);
+    // One part of the trees that are not farther away, with the shaders that are bound.
+    void DrawLayer(const BodyView& view, std::vector<Seen>& groves, Grove::Layer layer, double reach);
+    void SetLight(const BodyView& view) const;
 
     const GroundMap& map;
     const double radius; // metres
-    TextureHolder picture;
-    ShaderPair shaders, shadowShaders;
-    IndexBufferHolder indices; // of the trees of any grove
+    const bool hasWinter;
+    const ForestFile file;
+    TextureHolder trees, sprites;
+    ShaderPair treeShaders, billboardShaders, shadowShaders;
+    IndexBufferHolder indices; // of what is drawn, anew each time
     std::map<Cell, Grove> groves;
+    float stretch = 1; // of the distances at which trees are seen
     std::vector<Clearing> clearings;
 };

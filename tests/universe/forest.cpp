@@ -1,8 +1,20 @@
 #include "planets/forest.h"
 
+#include "platform/files.h"
 #include "tests/universe/system_stage.h"
 
-class Forests : public SystemStage {};
+class Forests : public SystemStage {
+protected:
+    // How many pixels two pictures don't share.
+    static std::size_t CountChanged(const Picture& a, const Picture& b) {
+        std::size_t count = 0;
+        for (std::size_t i = 0; i < a.pixels.size(); ++i) {
+            const int before = a.pixels[i] >> 8 & 255, after = b.pixels[i] >> 8 & 255;
+            count += std::abs(before - after) > 6;
+        }
+        return count;
+    }
+};
 
 TEST_F(Forests, GrowAgainWhereTheyWere) {
     const std::string folder = "Universe\\Alba\\Terna\\";
@@ -21,7 +33,7 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
             there = i * 0.002;
         }
     }
-    EXPECT_GT(most, 1000u) << "there are woods near the landing site";
+    EXPECT_GT(most, 10000u) << "there are woods near the landing site";
     const TVector<double> place = above(there) * (1 / 6000.3);
     up = place.ToFloat();
     const double ground = 6010 - game->starSystem->SurfaceDistance(place * 6010000, nullptr) * 0.001;
@@ -32,25 +44,45 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
     for (int i = 0; i < 4; ++i)
         Shoot("forest" + std::to_string(i) + ".png", place * (ground + 0.08),
               place * (ground - 0.05) + ways[i]);
-    // Without shadows the ground is lighter, and without trees there are none. A script may want them anyway.
-    const auto countDark = [&] {
+    // The player may do without shadows, and without trees. A script may want them anyway.
+    const auto look = [&] {
         Shoot("forest_details.png", place * (ground + 0.08), place * (ground - 0.05) + ways[0]);
-        const Picture picture = Read();
-        return std::count_if(picture.pixels.begin(), picture.pixels.end(),
-                             [](D3DCOLOR colour) { return (colour >> 8 & 255) < 36; });
+        return Read();
     };
     constexpr unsigned landscape = 11;
-    const auto all = countDark();
+    const Picture all = look();
     game->SetDetailEnabled(GameApp::ForestShadowDetail, false);
-    const auto withoutShadows = countDark();
-    EXPECT_LT(withoutShadows, all * 9 / 10);
+    const Picture withoutShadows = look();
+    EXPECT_GT(CountChanged(all, withoutShadows), 3000u);
     game->SetDetailLevel(landscape, 0);
-    EXPECT_LT(countDark(), withoutShadows / 2);
+    EXPECT_GT(CountChanged(look(), withoutShadows), 100000u);
     game->vm->RunString("fullLODLandscape = 'Terna';");
-    EXPECT_EQ(countDark(), withoutShadows);
+    EXPECT_LT(CountChanged(look(), withoutShadows), 100u);
     forest.Follow(above(0.5), 100000);
     forest.Follow(above(there), 100000);
     EXPECT_EQ(forest.GetTreeCount(), most);
     forest.Follow(above(there) * 1.01, 100000);
     EXPECT_EQ(forest.GetTreeCount(), 0u) << "nobody sees them from up there";
+}
+
+TEST(ForestFiles, AreReadWholeOrNotAtAll) {
+    const std::string path = "forest.ftd";
+    const std::string whole = *ReadWholeFile(GAME_FOLDER "/Universe/Alba/Terna/forest/forest.ftd");
+    const auto read = [&](const std::string& bytes) {
+        WriteWholeFile(path, bytes);
+        return ForestFile::Read(path);
+    };
+    const ForestFile forest = read(whole);
+    ASSERT_GT(forest.types.size(), 10u);
+    const auto [fewest, most] =
+        std::ranges::minmax(forest.types, {}, [](const auto& type) { return type.details.size(); });
+    EXPECT_EQ(fewest.details.size(), 1u);
+    EXPECT_EQ(most.details.size(), 10u);
+    for (std::size_t length = 0; length < whole.size(); length += 7)
+        ASSERT_TRUE(read(whole.substr(0, length)).types.empty()) << length;
+    EXPECT_TRUE(read("GTFE" + whole.substr(4)).types.empty());
+    EXPECT_TRUE(read(whole.substr(0, 4) + "\xFF\xFF\xFF\xFF" + whole.substr(8)).types.empty())
+        << "too many types";
+    EXPECT_TRUE(read(whole.substr(0, 8) + std::string(300, 'x') + whole.substr(8)).types.empty())
+        << "an endless name";
 }

@@ -1,24 +1,30 @@
-; Shadows of trees: their pictures, laid on the ground away from the sun. Metres from their grove's origin.
-; c0-c3: into the picture   c4: across the sun's way   c5: along it, for a metre of height
-; c6: the origin from the camera, and how far everything comes nearer, so that the ground doesn't cover it
-; c7: how they fade with the distance, how high they lie, and one   c8: up
+; Shadows of trees: whatever they are made of, moved away from the sun until it lies on the ground. Metres from
+; their grove's origin.
+; c0-c3: into the picture   c4: the origin from the camera   c5: how they fade with the distance, and one
+; c6: what turns whole numbers into coordinates and into directions (two), and how high the shadows lie
+; c7: towards the sun, and how low it is for the longest of them   c8: how far they come nearer
 vs_1_1
 dcl_position v0
 dcl_texcoord0 v1
-dcl_texcoord2 v2
-mul r0.xyz, c4, v1.x
-mad r0.xyz, c5, v1.y, r0
-dp3 r1.x, r0, v2
-add r1.x, r1.x, c7.z
-add r0.xyz, r0, v0
-mad r0.xyz, c8, r1.x, r0
-add r2.xyz, r0, c6
-dp3 r2.w, r2, r2
-rsq r3.x, r2.w
-mul r2.w, r2.w, r3.x
-mad r3.x, r2.w, c7.x, c7.y
-mad r0.xyz, r2, -c6.w, r0
-mov r0.w, c7.w
-m4x4 oPos, r0, c0
-mov oT0.xy, v1.zwzw
-mov oT1.x, r3.x
+dcl_texcoord1 v2
+dcl_texcoord3 v4
+mad r1.xyz, v4, c6.y, c6.z
+mul r2.xyz, v1, c6.x
+dp3 r3.x, r2, r1
+sub r3.x, r3.x, c6.w
+dp3 r3.y, r1, c7
+max r3.y, r3.y, c7.w
+rcp r3.y, r3.y
+mul r3.x, r3.x, r3.y
+mad r2.xyz, -c7, r3.x, r2
+add r2.xyz, r2, v0
+add r4.xyz, r2, c4
+dp3 r4.w, r4, r4
+rsq r5.x, r4.w
+mul r4.w, r4.w, r5.x
+mad r5.x, r4.w, c5.x, c5.y
+mad r2.xyz, r4, -c8.x, r2
+mov r2.w, c5.w
+m4x4 oPos, r2, c0
+mul oT0.xy, v2, c6.x
+mov oT1.x, r5.x

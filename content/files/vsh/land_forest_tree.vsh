@@ -1,20 +1,37 @@
 ; Trees. Metres from their grove's origin.
-; c0-c3: into the picture   c4: aside   c5: up   c6: the origin from the camera   c7: how they grow with nearness
+; c0-c3: into the picture   c4: the origin from the camera   c5: how they grow with nearness, none and all
+; c6: what turns whole numbers into coordinates, into directions (two), and into light   c7: towards the sun
+; c8: how the light falls, and how their edges get stronger with the distance   c9, c10: the sun's colour, and the sky's
+; c11: how all of them end with the distance, and how much lighter they get
 vs_1_1
 dcl_position v0
 dcl_texcoord0 v1
 dcl_texcoord1 v2
-add r0.xyz, v0, c6
+dcl_texcoord2 v3
+add r0.xyz, v0, c4
 dp3 r0.w, r0, r0
 rsq r1.x, r0.w
 mul r0.w, r0.w, r1.x
-mad r1.x, r0.w, c7.x, c7.y
-max r1.x, r1.x, c7.z
-min r1.x, r1.x, c7.w
-mul r1.yz, v1.xxyy, r1.x
-mad r2.xyz, c4, r1.y, v0
-mad r2.xyz, c5, r1.z, r2
-mov r2.w, c7.w
+rcp r1.y, v1.w
+mul r1.y, r0.w, r1.y
+mad r1.y, r1.y, c5.x, c5.y
+mad r1.w, r0.w, c11.x, c11.y
+min r1.y, r1.y, r1.w
+max r1.y, r1.y, c5.z
+min r1.y, r1.y, c5.w
+mul r1.z, r1.y, c6.x
+mad r2.xyz, v1, r1.z, v0
+mov r2.w, c5.w
 m4x4 oPos, r2, c0
-mov oT0.xy, v1.zwzw
-mov oD0, v2.x
+mul oT0.xy, v2, c6.x
+; the side that looks to the sun is lighter
+mad r3.xyz, v3, c6.y, c6.z
+dp3 r3.w, r3, c7
+mad r3.w, r3.w, c8.x, c8.y
+max r3.w, r3.w, c5.z
+mul r4.xyz, c9, r3.w
+add r4.xyz, r4, c10
+mul r3.w, v3.w, c6.w
+mad r3.w, r0.w, c11.z, r3.w
+mul oD0.xyz, r4, r3.w
+mad oD0.w, r0.w, c8.z, c8.w

@@ -1,0 +1,37 @@
+; Leaves that look at the camera. As land_forest_tree.vsh, and
+; c12, c13: the picture's sides, to the right and up
+vs_1_1
+dcl_position v0
+dcl_texcoord0 v1
+dcl_texcoord1 v2
+dcl_texcoord2 v3
+add r0.xyz, v0, c4
+dp3 r0.w, r0, r0
+rsq r1.x, r0.w
+mul r0.w, r0.w, r1.x
+rcp r1.y, v1.w
+mul r1.y, r0.w, r1.y
+mad r1.y, r1.y, c5.x, c5.y
+mad r1.w, r0.w, c11.x, c11.y
+min r1.y, r1.y, r1.w
+max r1.y, r1.y, c5.z
+min r1.y, r1.y, c5.w
+mul r1.z, r1.y, c6.x
+mad r2.xyz, v1, r1.z, v0
+mad r5.xy, v2.zwzw, c6.y, c6.z
+mul r5.xy, r5, r1.y
+mad r2.xyz, c12, r5.x, r2
+mad r2.xyz, c13, r5.y, r2
+mov r2.w, c5.w
+m4x4 oPos, r2, c0
+mul oT0.xy, v2, c6.x
+mad r3.xyz, v3, c6.y, c6.z
+dp3 r3.w, r3, c7
+mad r3.w, r3.w, c8.x, c8.y
+max r3.w, r3.w, c5.z
+mul r4.xyz, c9, r3.w
+add r4.xyz, r4, c10
+mul r3.w, v3.w, c6.w
+mad r3.w, r0.w, c11.z, r3.w
+mul oD0.xyz, r4, r3.w
+mad oD0.w, r0.w, c8.z, c8.w

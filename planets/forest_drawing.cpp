@@ -1,0 +1,187 @@
+#include "engine/render/frustum.h"
+#include "planets/forest.h"
+#include "planets/haze.h"
+#include "planets/picture_pass.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+namespace {
+
+constexpr double GroveSize = 110, TreeSize = 20; // metres, from the middle on
+constexpr double ShadowsTo = 330, HazeAt = 1600;
+constexpr double SteepFrom = 0.2; // from there on one sees crowns from above
+constexpr UINT MostIndices = 1u << 18;
+
+N5tFrustum MakeFrustum(const BodyView& view) {
+    // The planets' far plane is too far away to tell anything in floats.
+    constexpr float nearest = 0.0005f, far = 10; // kilometres
+    N5mMatrix lens = view.projection;
+    lens.z.z = far / (far - nearest);
+    lens.t.z = -nearest * lens.z.z;
+    N5tFrustum frustum;
+    frustum.Build(view.toEye, lens, true);
+    return frustum;
+}
+
+} // namespace
+
+std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) {
+    const N5tFrustum frustum = MakeFrustum(view);
+    const auto shows = [&](const N5mVector& place, double size) {
+        return frustum.TestSphere(place * 0.001f, static_cast<float>(size * 0.001));
+    };
+    N5mVector up;
+    NormalizeFloatVector(up, view.camera.ToFloat());
+    std::vector<Seen> seen;
+    for (auto& [cell, grove] : groves) {
+        if (grove.trees.empty())
+            continue;
+        const N5mVector place = (grove.origin - view.camera * 1000).ToFloat(),
+                        middle = place + up * grove.trees[0].foot.DotWith(up);
+        const float distance = middle.Length();
+        if (distance - GroveSize > grove.trees[0].range * stretch || !shows(middle, GroveSize + TreeSize))
+            continue;
+        Seen each{&grove, place, distance - GroveSize, -middle.DotWith(up) / distance, {}};
+        for (std::size_t i = 0; i < grove.trees.size(); ++i) {
+            const float range = grove.trees[i].range * stretch;
+            if (range < each.distance)
+                break;
+            const N5mVector foot = place + grove.trees[i].foot;
+            if (foot.LengthSquared() < range * range && shows(foot, TreeSize))
+                each.trees.push_back(static_cast<std::uint16_t>(i));
+        }
+        if (!each.trees.empty())
+            seen.push_back(std::move(each));
+    }
+    // They hide each other.
+    std::ranges::sort(seen, std::ranges::less(), &Seen::distance);
+    return seen;
+}
+
+void Forest::DrawLayer(const BodyView& view, std::vector<Seen>& seen, Grove::Layer layer, double reach) {
+    std::vector<std::uint16_t> numbers;
+    std::vector<UINT> ends;
+    const auto quads = static_cast<std::size_t>(Grove::Quads[layer]);
+    for (const Seen& each : seen) {
+        for (const std::size_t tree : each.trees)
+            if ((each.place + each.grove->trees[tree].foot).LengthSquared() < reach * reach)
+                for (std::size_t quad = tree * quads; quad < (tree + 1) * quads; ++quad)
+                    for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
+                        numbers.push_back(static_cast<std::uint16_t>(4 * quad + corner));
+        ends.push_back(static_cast<UINT>(numbers.size()));
+    }
+    if (!indices) {
+        IDirect3DIndexBuffer9* buffer = nullptr;
+        DevCreateIndexBuffer(MostIndices * sizeof numbers[0], buffer);
+        indices.reset(buffer);
+    }
+    numbers.resize(std::min<std::size_t>(numbers.size(), MostIndices));
+    void* data = nullptr;
+    if (numbers.empty() ||
+        FAILED(DevLockBuffer(indices.get(), data, 0, static_cast<UINT>(numbers.size() * sizeof numbers[0]))))
+        return;
+    std::memcpy(data, numbers.data(), numbers.size() * sizeof numbers[0]);
+    DevUnlockBuffer(indices.get());
+    DevSetIndexBuffer(indices.get());
+    UINT from = 0;
+    for (std::size_t i = 0; i < seen.size(); ++i) {
+        const UINT end = std::min(ends[i], MostIndices), count = end - from;
+        if (count == 0)
+            continue;
+        Grove& grove = *seen[i].grove;
+        grove.Make(layer, file);
+        TVector<double> placed;
+        (grove.origin * 0.001 - view.camera).TransformPoint(placed, view.toEye);
+        const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
+                              placed.ToFloat()};
+        SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
+        const float origin[4] = {seen[i].place.x, seen[i].place.y, seen[i].place.z, 0};
+        DevSetVertexShaderConstants(4, origin, 1);
+        DevGetDevice()->SetStreamSource(0, grove.layers[layer].get(), 0, sizeof(Grove::Vertex));
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, static_cast<UINT>(4 * quads * grove.trees.size()), from,
+                       count / 3);
+        from = end;
+    }
+    DevSetIndexBuffer(nullptr);
+}
+
+void Forest::SetLight(const BodyView& view) const {
+    N5mMatrix fromEye;
+    N5mMatrix::Inverse(fromEye, view.toEye);
+    N5mVector up;
+    NormalizeFloatVector(up, view.camera.ToFloat());
+    const float day = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f) * file.light / 255;
+    const N5mVector right = fromEye.x * (file.spriteWidth / 2), top = fromEye.y * (file.spriteHeight / 2),
+                    &sun = view.towardsSun;
+    constexpr float growth = 6;                           // they do it in this part of the way
+    constexpr float end = 1 / 300.f, lighter = 0.0003f;   // from far away one sees no dark floor under them
+    constexpr float strongest = 0.3f, stronger = 0.0008f; // of their edges, which far away would be lost
+    const float constants[9][4] = {{-growth / stretch, growth, 0, 1},
+                                   {1 / 256.f, 1 / 128.f, -1, 1 / 255.f},
+                                   {sun.x, sun.y, sun.z, 0},
+                                   {0.5f, 0.5f, stronger, strongest},
+                                   {view.sun.r * day, view.sun.g * day, view.sun.b * day, 0},
+                                   {view.ambient.r, view.ambient.g, view.ambient.b, 0},
+                                   {-end, static_cast<float>(Farthest) * end, lighter, 0},
+                                   {right.x, right.y, right.z, 0},
+                                   {top.x, top.y, top.z, 0}};
+    DevSetVertexShaderConstants(5, constants[0], 9);
+}
+
+void Forest::DrawForest(const BodyView& view) {
+    if (!treeShaders || !billboardShaders || groves.empty())
+        return;
+    std::vector<Seen> seen = FindSeen(view);
+    if (seen.empty())
+        return;
+    SetLight(view);
+    const double height = view.camera.Length() * 1000 - radius;
+    const auto haze = [&] { ApplyHaze(view.haze, {height, height, HazeAt}, 0, 1000); };
+    {
+        const PicturePass pass(treeShaders, trees.get(), StateScope::DepthWritten, PicturePass::Cut);
+        haze();
+        DrawLayer(view, seen, Grove::Trunks, Farthest);
+    }
+    const PicturePass pass(billboardShaders, sprites.get(), StateScope::DepthWritten, PicturePass::Cut);
+    haze();
+    DrawLayer(view, seen, Grove::Details, Grove::DetailRange);
+    std::erase_if(seen, [](const Seen& each) { return each.steepness < SteepFrom; });
+    DrawLayer(view, seen, Grove::Crowns, Farthest);
+    DevSetFogEnabled(0);
+}
+
+void Forest::DrawForestShadows(const BodyView& view) {
+    constexpr float darkest = 0.45f;
+    N5mVector up;
+    NormalizeFloatVector(up, view.camera.ToFloat());
+    const float sunHeight = up.DotWith(view.towardsSun);
+    if (!shadowShaders || groves.empty() || sunHeight <= 0)
+        return;
+    const float dark[4] = {0.4f, 0, 0, darkest * std::min(sunHeight * 5, 1.0f)};
+    DevSetPixelShaderConstants(0, dark, 1);
+    constexpr float fade = 1 / 100.f, lifted = 0.15f, nearer = 0.004f, longest = 3; // in heights of a tree
+    const N5mVector& sun = view.towardsSun;
+    const float constants[4][4] = {{-fade, static_cast<float>(ShadowsTo) * fade, 0, 1},
+                                   {1 / 256.f, 1 / 128.f, -1, lifted},
+                                   {sun.x, sun.y, sun.z, 1 / longest},
+                                   {nearer, 0, 0, 0}};
+    DevSetVertexShaderConstants(5, constants[0], 4);
+    std::vector<Seen> seen = FindSeen(view);
+    // Where several fall it is no darker. The marks of objects in the stencil are lower bits.
+    constexpr DWORD mark = 0x80;
+    StateScope states;
+    states.Render(D3DRS_STENCILENABLE, 1);
+    states.Render(D3DRS_STENCILFUNC, D3DCMP_NOTEQUAL);
+    states.Render(D3DRS_STENCILREF, mark);
+    states.Render(D3DRS_STENCILMASK, mark);
+    states.Render(D3DRS_STENCILWRITEMASK, mark);
+    states.Render(D3DRS_STENCILPASS, D3DSTENCILOP_REPLACE);
+    {
+        const PicturePass pass(shadowShaders, sprites.get(), StateScope::DepthTested, PicturePass::Blend);
+        DrawLayer(view, seen, Grove::Crowns, ShadowsTo);
+    }
+    const PicturePass pass(shadowShaders, trees.get(), StateScope::DepthTested, PicturePass::Blend);
+    DrawLayer(view, seen, Grove::Trunks, ShadowsTo);
+}

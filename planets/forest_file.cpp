@@ -1,0 +1,68 @@
+#include "planets/forest_file.h"
+
+#include "engine/core/byte_reader.h"
+#include "platform/files.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr std::size_t MostDetails = 10, LongestName = 260;
+constexpr float Tallest = 100; // metres
+
+ForestFile::Quad ReadQuad(ByteReader& file) {
+    ForestFile::Quad quad;
+    for (ForestFile::Corner& corner : quad) {
+        for (std::uint8_t* byte : {&corner.east, &corner.north, &corner.up, &corner.unused, &corner.u,
+                                   &corner.v, &corner.aside, &corner.top})
+            *byte = file.Byte();
+    }
+    return quad;
+}
+
+// Relative to the file's folder; nothing for an empty name.
+std::string ReadName(ByteReader& file, const std::string& folder) {
+    std::string name;
+    while (const char letter = static_cast<char>(file.Byte()))
+        if (name += letter; name.size() == LongestName)
+            return {};
+    return name.empty() ? name : folder + name;
+}
+
+ForestFile::TreeType ReadType(ByteReader& file) {
+    ForestFile::TreeType type;
+    type.tree[0] = ReadQuad(file);
+    ReadQuad(file); // nothing draws it
+    type.tree[1] = ReadQuad(file);
+    const std::uint32_t count = file.UInt32();
+    for (std::uint32_t i = 0; i < count && !file.Overrun(); ++i)
+        if (const ForestFile::Quad quad = ReadQuad(file); i < MostDetails)
+            type.details.push_back(quad);
+    return type;
+}
+
+} // namespace
+
+ForestFile ForestFile::Read(const std::string& path) {
+    const std::optional<std::string> bytes = ReadWholeFile(path);
+    ByteReader file(bytes ? std::string_view(*bytes) : std::string_view());
+    constexpr std::uint32_t magic = 'G' | 'T' << 8 | 'F' << 16 | 'D' << 24;
+    if (file.UInt32() != magic)
+        return {};
+    ForestFile forest;
+    const std::uint32_t count = file.UInt32();
+    const std::string folder = path.substr(0, path.find_last_of("\\/") + 1);
+    forest.sprites = ReadName(file, folder);
+    forest.trees = ReadName(file, folder);
+    file.Skip(8);
+    bool isSound = true;
+    for (float* size :
+         {&forest.height, &forest.width, &forest.light, &forest.spriteWidth, &forest.spriteHeight}) {
+        *size = file.Float();
+        isSound = isSound && *size >= 0 && *size <= (size == &forest.light ? 255 : Tallest);
+    }
+    for (std::uint32_t i = 0; i < count && !file.Overrun(); ++i)
+        forest.types.push_back(ReadType(file));
+    return isSound && !file.Overrun() ? forest : ForestFile();
+}
