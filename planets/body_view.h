@@ -28,6 +28,8 @@ struct BodyView {
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 
     BodyView Turned(double angle) const; // in axes that have turned so far about the Y axis
+    // Near the ground eyes get used to the dark: there is always something to steer by.
+    void LightNight(double nearness); // 0 to 1
 
     // Leads what is so many kilometres long, and stands at the body's centre, into the eye.
     N5mMatrix Place(double size) const {

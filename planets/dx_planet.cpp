@@ -51,24 +51,13 @@ unsigned DxPlanet::GetDetail() const {
     return isSpecial ? most : game.GetDetailLevel(position, most);
 }
 
-// Near the ground eyes get used to the dark: there is always something to steer by.
-static void LightNight(BodyView& view, double height) {
-    constexpr float brightest = 9;
-    const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / view.camera.Length();
-    const auto part = static_cast<float>(std::clamp((0.15 - sunHeight) * 4, 0.0, 1.0) *
-                                         LinearFade(height - LandHeight / 2, LandHeight / 2));
-    view.ambient.r *= std::lerp(1.0f, 0.7f * brightest, part);
-    view.ambient.g *= std::lerp(1.0f, 0.85f * brightest, part);
-    view.ambient.b *= std::lerp(1.0f, brightest, part);
-}
-
 void DxPlanet::Draw(const BodyView& view) {
     BodyView turned = view.Turned(GetTurn());
     turned.haze = haze.See(view);
     seen = view;
     seen.haze = turned.haze;
     const double height = GetHeight(view.camera);
-    LightNight(turned, height);
+    turned.LightNight(LinearFade(height - LandHeight / 2, LandHeight / 2));
     if (active && height < PrepareHeight) {
         landscape.Follow(turned.camera);
         if (GetDetail() > 0) {
@@ -190,10 +179,7 @@ N5mVector DxPlanet::GetDaylight(const TVector<double>& position) const {
 }
 
 EffectHaze DxPlanet::GetHazeBefore(const TVector<double>& position) const {
-    const TVector<double> way = position - seen.camera * 1000;
-    const double distance = std::max(way.Length(), 1.0);
-    return GetHaze(seen.haze, {GetHeight(seen.camera) * 1000, GetHeight(position * 0.001) * 1000, distance},
-                   (way * (1 / distance)).ToFloat().DotWith(seen.towardsSun));
+    return GetHaze(seen, planet.Radius, position);
 }
 
 // Twice as wide as the globe, in the plane of its edge.

@@ -55,6 +55,6 @@ private:
     CloudLayer clouds;
     CloudPuffs puffs;
     Forest forest;
-    GroundShadows shadows;
+    GroundShadows shadows{0.4f};
     bool active = false, low = false;
 };

@@ -1,6 +1,9 @@
 #include "planets/dx_small.h"
 
 #include "planets/globe_kinds.h"
+#include "planets/spherical.h"
+
+static constexpr double LandHeight = 0.06; // radii in which the ground is drawn; it is built from twice that on
 
 DxSmall::DxSmall(const std::string& folder, const PlanetGround& ground)
     : ground(ground)
@@ -12,14 +15,22 @@ void DxSmall::Leave() {
     active = low = false;
 }
 
+void DxSmall::Prepare(const TVector<double>& position) {
+    if (GetHeight(position) < 2 * LandHeight)
+        landscape.Follow(position, 100000);
+}
+
 void DxSmall::Draw(const BodyView& view) {
-    const double radius = ground.GetRadius() * 0.001, height = view.camera.Length() - radius,
-                 landHeight = radius * 0.06;
-    if (active && height < 2 * landHeight)
+    const double height = GetHeight(view.camera);
+    if (active && height < 2 * LandHeight)
         landscape.Follow(view.camera);
     else
         landscape.Release();
-    low = active && height < landHeight && landscape.IsReady();
+    low = active && height < LandHeight && landscape.IsReady();
+    BodyView lit = view;
+    lit.LightNight(0.3 * LinearFade(height, LandHeight));
     const std::vector<D3DXVECTOR4> look = GetRockLook(ground.GetAltitude(view.camera * 1000) * 0.001);
-    DrawAlike(low ? &landscape : nullptr, *globe, look, view);
+    DrawAlike(low ? &landscape : nullptr, *globe, look, lit);
+    if (low && view.showsShadows)
+        shadows.Draw(view, ground, landscape);
 }

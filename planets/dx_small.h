@@ -2,6 +2,7 @@
 
 #include "planets/globe.h"
 #include "planets/ground.h"
+#include "planets/ground_shadows.h"
 #include "planets/landscape.h"
 
 #include <memory>
@@ -16,10 +17,17 @@ public:
     void Leave();
     void Draw(const BodyView& view);
     bool IsLow() const { return low; } // the last picture showed the ground from near by
+    // The ground is there at once for a player who begins at this place, in kilometres.
+    void Prepare(const TVector<double>& position);
 
 private:
+    double GetHeight(const TVector<double>& position) const { // in radii
+        return position.Length() * 1000 / ground.GetRadius() - 1;
+    }
+
     const PlanetGround& ground;
     std::unique_ptr<Globe> globe; // as large as the ground is on the average
     Landscape landscape;
+    GroundShadows shadows{0.8f}; // no air brightens them
     bool active = false, low = false;
 };

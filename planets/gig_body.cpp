@@ -1,12 +1,14 @@
 #include "planets/gig_body.h"
 
+#include "planets/spherical.h"
+
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
 // Kilometres over the middle of the clouds between which they are drawn from near by.
-constexpr double HighestCloudView = 40, LowestCloudView = -10;
+constexpr double HighestCloudView = 55, LowestCloudView = -10;
 
 } // namespace
 
@@ -15,6 +17,7 @@ GigBody::GigBody(const std::string& folder, const dmPlanet& planet, const Ring& 
     , ring(ring)
     , globe(MakeGasGlobe(folder, planet.Radius))
     , air(folder, planet.Radius)
+    , haze(folder, planet.Radius)
     , billows(folder, planet.GetRadius(), GroundMap::Clouds)
     , clouds(Landscape::Gas, folder, billows, planet.Radius) {}
 
@@ -32,8 +35,14 @@ void GigBody::Prepare(const TVector<double>& position) {
 }
 
 void GigBody::Draw(const BodyView& view) {
-    const BodyView turned = view.Turned(planet.AngleRotationAroundAxis);
     const double height = GetHeight(view.camera);
+    seen = view;
+    seen.haze = haze.See(view);
+    mistPart = 0;
+    if (active && height < HighestCloudView)
+        SeeMist();
+    BodyView turned = seen.Turned(planet.AngleRotationAroundAxis);
+    turned.LightNight(LinearFade(height - HighestCloudView / 2, HighestCloudView / 2));
     const bool isNear = active && height < 2 * HighestCloudView && height > LowestCloudView;
     if (isNear)
         clouds.Follow(turned.camera);
@@ -44,21 +53,36 @@ void GigBody::Draw(const BodyView& view) {
     DrawAlike(low ? &clouds : nullptr, *globe, look, turned);
 }
 
-// Whoever sinks into the clouds sees nothing else, and less and less light.
-void GigBody::DrawMist(const BodyView& view) const {
-    constexpr double edge = 300; // metres
-    const double height = GetHeight(view.camera) * 1000;
-    if (!active || height > HighestCloudView * 1000)
-        return;
-    const TVector<double> camera = view.Turned(planet.AngleRotationAroundAxis).camera;
-    const double depth = billows.HeightAt(GroundMap::PlaceOf(camera)) - height;
+// Whoever comes close to the clouds sees less and less far, and whoever sinks into them nothing but mist, with
+// less and less light.
+void GigBody::SeeMist() {
+    constexpr double thickFrom = 1500, edge = 150, darkness = 15000; // metres
+    const TVector<double> camera = seen.Turned(planet.AngleRotationAroundAxis).camera;
+    const double depth = billows.HeightAt(GroundMap::PlaceOf(camera)) - GetHeight(seen.camera) * 1000;
     TVector<double> up;
-    TVector<double>::GetNormalized(up, view.camera);
+    TVector<double>::GetNormalized(up, seen.camera);
     const D3DCOLORVALUE light =
-        GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
-    const auto left = static_cast<float>(std::exp(-std::max(depth, 0.0) / 15000) / 255);
+        GetMistLight(seen.sun, seen.ambient, static_cast<float>(up.DotWith(Widen(seen.towardsSun))));
+    const auto left = static_cast<float>(std::exp(-std::max(depth, 0.0) / darkness) / 255);
     const dmPlanet::Color& gas = planet.Color0;
-    mist.Draw({light.r * left * static_cast<float>(gas.red), light.g * left * static_cast<float>(gas.green),
-               light.b * left * static_cast<float>(gas.blue),
-               static_cast<float>(std::clamp((depth + edge) / (2 * edge), 0.0, 1.0))});
+    mistColour = N5mVector{light.r * static_cast<float>(gas.red), light.g * static_cast<float>(gas.green),
+                           light.b * static_cast<float>(gas.blue)} *
+                 left;
+    mistPart = static_cast<float>(std::clamp(depth / edge, 0.0, 1.0));
+
+    const auto nearness = static_cast<float>(std::clamp(1 + depth / thickFrom, 0.0, 1.0));
+    HazeView& view = seen.haze;
+    view.density += 0.02f * std::pow(nearness, 8.0f);
+    view.thinning = std::lerp(view.thinning, 50000.0f, std::pow(nearness, 4.0f));
+    view.nearest *= 1 - nearness;
+    view.away = view.away + (mistColour - view.away) * nearness;
+    view.sunward = view.sunward + (mistColour - view.sunward) * nearness;
 }
+
+void GigBody::DrawAir(const BodyView& view) const {
+    BodyView hazy = view;
+    hazy.haze = seen.haze;
+    air.Draw(hazy);
+}
+
+void GigBody::DrawMist() const { mist.Draw({mistColour.x, mistColour.y, mistColour.z, mistPart}); }

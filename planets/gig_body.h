@@ -2,6 +2,7 @@
 
 #include "planets/atmosphere.h"
 #include "planets/globe_kinds.h"
+#include "planets/haze.h"
 #include "planets/landscape.h"
 #include "planets/mist.h"
 #include "world/location.h"
@@ -20,17 +21,25 @@ public:
     void Prepare(const TVector<double>& position);
 
     void Draw(const BodyView& view);
-    void DrawAir(const BodyView& view) const { air.Draw(view); }
-    void DrawMist(const BodyView& view) const; // over everything else
+    void DrawAir(const BodyView& view) const;
+    void DrawMist() const;             // over everything else
+    EffectHaze GetHazeBefore(const TVector<double>& position) const { // in the last picture; metres
+        return GetHaze(seen, planet.Radius, position);
+    }
     bool IsLow() const { return low; }         // the last picture showed the clouds from near by
 
 private:
+    void SeeMist();
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
 
     const dmPlanet& planet;
     const Ring ring;
     std::unique_ptr<Globe> globe;
     Atmosphere air;
+    const Haze haze; // over the clouds
+    BodyView seen;   // in the last picture
+    N5mVector mistColour;
+    float mistPart = 0;
     const GroundMap billows;
     Landscape clouds;
     const Mist mist;

@@ -13,18 +13,19 @@
 namespace {
 
 constexpr unsigned Most = 4;
-constexpr float Darkness = 0.4f, Smallest = 0.015f; // of the picture; radii for their distance
+constexpr float Smallest = 0.015f;                  // radii for their distance
 constexpr float Highest = 400;                      // metres over the ground: from there it is lost
 
 } // namespace
 
-GroundShadows::GroundShadows()
-    : shaders(ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout))
+GroundShadows::GroundShadows(float darkness)
+    : darkness(darkness)
+    , shaders(ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout))
     , picture(Most) {}
 
 // Those that are seen best.
 std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& view,
-                                                              const PlanetGround& ground) {
+                                                              const PlanetGround& ground) const {
     std::vector<Caster> casters;
     for (StaticObject* object : AllCollection<StaticObject>::Array) {
         const N5tNode* const model = object->GetModelNode();
@@ -40,7 +41,7 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
         const float hidden =
             view.haze.GetPart(eye - ground.GetRadius(), height - ground.GetRadius(), distance);
         const float strength =
-            std::min(1 - (altitude - model->radius) / Highest, 1.0f) * (1 - hidden) * Darkness;
+            std::min(1 - (altitude - model->radius) / Highest, 1.0f) * (1 - hidden) * darkness;
         if (strength > 0.01f)
             casters.push_back({object, size, altitude, strength, {}});
     }

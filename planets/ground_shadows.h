@@ -9,7 +9,7 @@
 // Shadows of ships and buildings on the ground below them.
 class GroundShadows {
 public:
-    GroundShadows();
+    explicit GroundShadows(float darkness); // of the picture, 0 to 1
 
     // After the ground. The view lies in its axes.
     void Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape);
@@ -23,10 +23,11 @@ private:
         float strength; // of its shadow
         N5mVector up;
     };
-    static std::vector<Caster> FindCasters(const BodyView& view, const PlanetGround& ground);
+    std::vector<Caster> FindCasters(const BodyView& view, const PlanetGround& ground) const;
     static void Darken(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
                        const PlanetGround& ground, const Landscape& landscape);
 
+    const float darkness;
     const ShaderPair shaders;
     ShadowPicture picture;
 };

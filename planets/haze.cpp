@@ -82,3 +82,10 @@ EffectHaze GetHaze(const HazeView& haze, const HazyWay& way, float towardsSun) {
     return {haze.GetColour(towardsSun),
             static_cast<float>(-std::log(std::max(1 - part, 0.001f)) / way.distance)};
 }
+
+EffectHaze GetHaze(const BodyView& seen, double radius, const TVector<double>& position) {
+    const TVector<double> way = position - seen.camera * 1000;
+    const double distance = std::max(way.Length(), 1.0), sea = radius * 1000;
+    return GetHaze(seen.haze, {seen.camera.Length() * 1000 - sea, position.Length() - sea, distance},
+                   (way * (1 / distance)).ToFloat().DotWith(seen.towardsSun));
+}

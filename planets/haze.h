@@ -32,3 +32,5 @@ EffectHaze GetHaze(const HazeView& haze, const HazyWay& way, float towardsSun);
 inline void ApplyHaze(const HazeView& haze, const HazyWay& way, float towardsSun, float unit = 1) {
     ApplyHaze(GetHaze(haze, way, towardsSun), unit);
 }
+// Before something at a position in metres, as it is seen over a planet of so many kilometres.
+EffectHaze GetHaze(const BodyView& seen, double radius, const TVector<double>& position);

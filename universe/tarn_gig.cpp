@@ -41,11 +41,16 @@ CGAsteroids::IsFree TarnGig::GetBelt() const {
 }
 
 void TarnGig::DrawAround(const BodyView& view) {
+    // From within the ring all of it lies behind the air.
+    const bool isInside = view.camera.Length() < RingSize.inner * planet.Radius;
+    if (isInside)
+        rings.Draw(view);
     body.DrawAir(view);
-    rings.Draw(view);
+    if (!isInside)
+        rings.Draw(view);
     if (rings && std::abs(view.camera.y) < 2 * RingDust::HalfThickness)
         dust.Draw(view, static_cast<float>(GetRingDensity(view.camera)));
-    body.DrawMist(view);
+    body.DrawMist();
 }
 
 N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {

@@ -19,6 +19,10 @@ public:
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
     bool StandsOnGround() const override { return body.IsLow(); }
     N5mVector AtmosphereDensity(const TVector<double>& position) const override;
+    void ApplyAltitudeFog(const TVector<double>& position) override { ApplyHaze(GetHazeBefore(position)); }
+    EffectHaze GetHazeBefore(const TVector<double>& position) const override {
+        return body.GetHazeBefore(position);
+    }
 
 private:
     CGAsteroids::IsFree GetBelt() const override;

@@ -13,6 +13,7 @@ public:
     void DrawBody(const BodyView& view) override { body.Draw(view); }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
     bool StandsOnGround() const override { return body.IsLow(); }
+    void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
 
 private:
     PlanetGround ground;

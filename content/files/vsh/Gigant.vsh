@@ -1,4 +1,4 @@
-; A globe of gas: Planet.vsh and Small.vsh in one.
+; A globe of gas: Planet.vsh and Small.vsh in one. There is no haze before it.
 ; c0-c3: into the picture; c4: the camera; c6: towards the sun
 vs_1_1
 dcl_position v0
@@ -7,6 +7,7 @@ def c20, 0, 1, 0.0001, 0
 m4x4 oPos, v0, c0
 mov oT0.xy, v1
 mov oT2.xyz, v0
+mov oD0, c20.x
 sub oT3.xyz, v0, c4
 mov r0.x, -v0.z
 mov r0.y, c20.x

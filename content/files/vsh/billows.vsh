@@ -3,7 +3,8 @@ vs_1_1
 dcl_position v0
 dcl_normal v1
 dcl_texcoord0 v2
-def c20, 0, 1, 0.0001, 0
+dcl_texcoord1 v3
+def c20, 0, 1, 0.0001, 0.01
 m4x4 oPos, v0, c0
 mov oT0.xy, v2
 sub r5.xyz, v0, c4
@@ -29,3 +30,32 @@ dp3 r3.x, r0, c5
 dp3 r3.y, r2, c5
 dp3 r3.z, r4, c5
 mov oT1, r3
+; the haze, as in land.vsh
+dp3 r5.w, r5, r5
+rsq r6.x, r5.w
+mul r5.w, r5.w, r6.x
+mul r5.xyz, r5, r6.x
+max r7.x, v3.x, c20.x
+mul r7.x, r7.x, c9.y
+sub r7.y, r7.x, c9.z
+max r7.y, r7.y, -r7.y
+max r7.y, r7.y, c20.w
+min r7.x, r7.x, c9.z
+exp r7.z, -r7.x
+exp r7.w, -r7.y
+sub r7.w, c20.y, r7.w
+mul r7.z, r7.z, r7.w
+rcp r7.w, r7.y
+mul r7.z, r7.z, r7.w
+sub r7.w, r5.w, c9.w
+max r7.w, r7.w, c20.x
+mul r7.z, r7.z, r7.w
+mul r7.z, r7.z, c9.x
+exp r7.z, r7.z
+dp3 r6.x, r5, c5
+max r6.x, r6.x, c20.x
+mul r6.x, r6.x, r6.x
+mul r6.x, r6.x, r6.x
+mad r6.xyz, c11, r6.x, c10
+mov oD0.xyz, r6
+sub oD0.w, c20.y, r7.z
