@@ -122,6 +122,7 @@ HRESULT Device::MakeBackBuffer(const D3DPRESENT_PARAMETERS& wanted) {
     parameters = made;
     backBuffer = back;
     frontBuffer = front;
+    showsBackBuffer = false;
     depthBuffer = targets.depth = depth;
     TakeTarget(back);
     FitWindow();
@@ -151,6 +152,19 @@ HRESULT Device::GetDeviceCaps(D3DCAPS9* caps) {
 void Device::TakeTarget(Held<Surface> surface) {
     state.targetSize = surface->Size();
     targets.colour = std::move(surface);
+    changes |= ChangedTargets;
+}
+
+// The picture that was presented moves to the front buffer when something else is drawn to the back buffer.
+// What covers all of it needs no copy.
+void Device::KeepPresented(const Surface& target, bool coversAll) {
+    if (!showsBackBuffer || &target != backBuffer.Get())
+        return;
+    showsBackBuffer = false;
+    if (coversAll)
+        backBuffer->Storage().Exchange(frontBuffer->Storage());
+    else
+        OnCard().Stretch(*backBuffer, Everything(*backBuffer), *frontBuffer, Everything(*frontBuffer), false);
     changes |= ChangedTargets;
 }
 
@@ -223,6 +237,8 @@ HRESULT Device::Clear(DWORD count, const D3DRECT* rects, DWORD flags, D3DCOLOR c
     LockGuard guard(*context);
     if ((count && !rects) || (flags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL) && !targets.depth))
         return D3DERR_INVALIDCALL;
+    if (flags & D3DCLEAR_TARGET)
+        KeepPresented(*targets.colour, count == 0);
     OnCard().Clear(state, changes, targets, rects ? count : 0, rects, flags, colour, depth, stencil);
     return D3D_OK;
 }
@@ -235,8 +251,7 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
     if (cooperation != Cooperation::Fine || LosesFocus())
         return D3DERR_DEVICELOST;
     Renderer& card = OnCard();
-    const RECT all{0, 0, LONG(parameters.BackBufferWidth), LONG(parameters.BackBufferHeight)};
-    card.Stretch(*backBuffer, all, *frontBuffer, all, false);
+    showsBackBuffer = true;
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(context->Window(), &width, &height);
     if (!context->OwnsWindow() && width > 0 && height > 0) {

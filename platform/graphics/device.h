@@ -102,6 +102,7 @@ private:
     void FitWindow();
     bool LosesFocus();
     void TakeTarget(Held<Surface> surface);
+    void KeepPresented(const Surface& target, bool coversAll);
     Held<Surface> MakeSurface(TextureStorage::Size size, DWORD usage, D3DFORMAT format, D3DPOOL pool);
 
     enum class Cooperation : std::uint8_t { Fine, Lost, Resettable };
@@ -114,6 +115,7 @@ private:
     Cooperation cooperation = Cooperation::Fine;
     bool hadFocus = false;
     bool inScene = false;
+    bool showsBackBuffer = false; // what was presented is still there, and nowhere else
 
     DeviceState state;
     std::uint32_t changes = ChangedEverything;

@@ -23,10 +23,6 @@ bool IsInside(const RECT& rect, TextureStorage::Size size) {
            unsigned(rect.right) <= size.width && unsigned(rect.bottom) <= size.height;
 }
 
-RECT Everything(const Surface& surface) {
-    return {0, 0, LONG(surface.Size().width), LONG(surface.Size().height)};
-}
-
 } // namespace
 
 // Creating touches nothing but memory, so it takes no lock: loaders need not wait for a frame.
@@ -145,10 +141,11 @@ HRESULT Device::StretchRect(IDirect3DSurface9* source, const RECT* sourceRect, I
     if (!from || !to || !from->Storage().IsTarget() || !to->Storage().IsTarget() ||
         from->Storage().Format().isDepth || to->Storage().Format().isDepth || from->IsSamePlace(*to))
         return D3DERR_INVALIDCALL;
-    const RECT fromRect = sourceRect ? *sourceRect : Everything(*from),
-               toRect = targetRect ? *targetRect : Everything(*to);
+    const RECT all = Everything(*to), fromRect = sourceRect ? *sourceRect : Everything(*from),
+               toRect = targetRect ? *targetRect : all;
     if (!IsInside(fromRect, from->Size()) || !IsInside(toRect, to->Size()))
         return D3DERR_INVALIDCALL;
+    KeepPresented(*to, std::memcmp(&toRect, &all, sizeof all) == 0);
     OnCard().Stretch(*from, fromRect, *to, toRect, filter >= D3DTEXF_LINEAR);
     return D3D_OK;
 }
@@ -169,13 +166,14 @@ HRESULT Device::GetFrontBufferData(UINT, IDirect3DSurface9* target) {
     if (!to)
         return D3DERR_INVALIDCALL;
     Renderer& card = OnCard();
-    const TextureStorage::Size wanted = to->Size(), size = frontBuffer->Size();
+    const Surface& shown = showsBackBuffer ? *backBuffer : *frontBuffer;
+    const TextureStorage::Size wanted = to->Size(), size = shown.Size();
     if (wanted.width == size.width && wanted.height == size.height)
-        return frontBuffer->Storage().ReadInto(0, 0, to->Storage(), to->Face(), to->Level());
+        return shown.Storage().ReadInto(0, 0, to->Storage(), to->Face(), to->Level());
     Held<Surface> scaled = MakeSurface(wanted, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT);
     if (!scaled)
         return D3DERR_INVALIDCALL;
-    card.Stretch(*frontBuffer, Everything(*frontBuffer), *scaled,
+    card.Stretch(shown, Everything(shown), *scaled,
                  FitPicture(size.width, size.height, wanted.width, wanted.height), true);
     return scaled->Storage().ReadInto(0, 0, to->Storage(), to->Face(), to->Level());
 }

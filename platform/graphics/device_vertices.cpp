@@ -48,6 +48,7 @@ HRESULT Device::DrawPrimitive(D3DPRIMITIVETYPE type, UINT startVertex, UINT prim
     LockGuard guard(*context);
     if (!primitives)
         return D3D_OK;
+    KeepPresented(*targets.colour, false);
     return OnCard().Draw(state, changes, targets, type, startVertex, primitives);
 }
 
@@ -56,6 +57,7 @@ HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UIN
     LockGuard guard(*context);
     if (!primitives)
         return D3D_OK;
+    KeepPresented(*targets.colour, false);
     return OnCard().DrawIndexed(state, changes, targets, type, baseVertex, startIndex, primitives);
 }
 

@@ -49,6 +49,7 @@ public:
 
     // The drawing thread. The name is made at the first call.
     GLuint Name();
+    void Exchange(TextureStorage& target) { std::swap(name, target.name); } // targets that are alike
 
     std::uint8_t* Memory(unsigned face, unsigned level) { return At(face, level).memory.get(); }
     unsigned Pitch(unsigned level) const { return format.RowBytes(levels[level].size.width); }

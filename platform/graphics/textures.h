@@ -72,6 +72,10 @@ private:
     const unsigned face, level;
 };
 
+inline RECT Everything(const Surface& surface) {
+    return {0, 0, LONG(surface.Size().width), LONG(surface.Size().height)};
+}
+
 // Null for null.
 TextureStorage* StorageOf(IDirect3DBaseTexture9* texture);
 

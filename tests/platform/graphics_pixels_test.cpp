@@ -59,9 +59,7 @@ TEST(GraphicsPixels, PicturesComeThroughUnchanged) {
     EXPECT_EQ(canvas.Read(), picture);
 
     // The last picture that was presented, and the same as a wider screen would show it.
-    canvas->Present(nullptr, nullptr, nullptr, nullptr);
-    canvas->Clear(0, nullptr, D3DCLEAR_TARGET, green, 1, 0);
-    for (const UINT width : {Canvas::size, Canvas::size * 2}) {
+    const auto expectShown = [&](UINT width) {
         IDirect3DSurface9* screen = nullptr;
         canvas->CreateOffscreenPlainSurface(width, Canvas::size, D3DFMT_A8R8G8B8, D3DPOOL_SCRATCH, &screen,
                                             nullptr);
@@ -72,7 +70,21 @@ TEST(GraphicsPixels, PicturesComeThroughUnchanged) {
         const auto* row = reinterpret_cast<D3DCOLOR*>(static_cast<char*>(locked.pBits) + 5 * locked.Pitch);
         EXPECT_EQ(row[width / 2 - Canvas::size / 2 + 3], picture[5 * Canvas::size + 3]);
         screen->UnlockRect();
-    }
+    };
+    canvas->Present(nullptr, nullptr, nullptr, nullptr);
+    expectShown(Canvas::size);
+    canvas->SetTexture(0, nullptr);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 8, 8, green));
+    expectShown(Canvas::size);
+    EXPECT_EQ(canvas.At(3, 5), green & 0xFFFFFF);
+    EXPECT_EQ(canvas.Read().back(), picture.back()) << "what nobody draws over stays";
+    canvas.Draw(ScreenVertex::format, exactly);
+    canvas->SetTexture(0, drawn.Get());
+    canvas.Draw(ScreenVertex::format, exactly);
+    canvas->Present(nullptr, nullptr, nullptr, nullptr);
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET, green, 1, 0);
+    expectShown(Canvas::size);
+    expectShown(Canvas::size * 2);
 }
 
 TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
