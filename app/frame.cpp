@@ -8,7 +8,6 @@
 #include "effects/screen_effect.h"
 #include "engine/gui/console.h"
 #include "engine/render/device.h"
-#include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
@@ -96,19 +95,19 @@ float GetNewPart(Frame& frame) {
     return part < 1 ? 1 - std::pow(1 - std::max(part, 0.0f), 60 * time) : 1;
 }
 
-void EndCapture(Frame& frame) {
+void EndCapture(Frame& frame, bool blooms = false) {
     if (!frame.hasEffect)
         return;
     DrawBars(frame);
-    frame.game.screenEffect->end(GetNewPart(frame), true);
+    frame.game.screenEffect->end(GetNewPart(frame), true, blooms);
 }
 
-void Bloom(Frame& frame) {
-    if (!frame.hasEffect || !frame.game.IsDetailEnabled(GameApp::BloomDetail))
+void EndCaptureWithBloom(Frame& frame) {
+    if (!frame.hasEffect)
         return;
     frame.game.screenEffect->strength = frame.game.bloomStrength;
     frame.game.screenEffect->kernel = static_cast<int>(frame.game.bloomKernelSize);
-    frame.game.screenEffect->DrawBlur(ScreenEffect::Bloom);
+    EndCapture(frame, frame.game.IsDetailEnabled(GameApp::BloomDetail));
 }
 
 // ---- The start
@@ -121,8 +120,10 @@ void BeginPicture(Frame& frame) {
         game.wideScreen->Update(game.clock.frameTime);
     DevApplyStagePreset(0);
     DevBeginScene();
-    DevClear(ClearStencil | ClearTarget | ClearDepth, Black);
 }
+
+// What is drawn to from now on.
+void ClearPicture() { DevClear(ClearStencil | ClearTarget | ClearDepth, Black); }
 
 void LightScene(Frame& frame) {
     frame.game.UpdateSunFlare();
@@ -156,7 +157,7 @@ void DrawRoom(Frame& frame) {
     const bool captures = GetBlur(frame) < 1 || frame.game.FindTask<MegaExplosionEmbmPart>();
     if (captures)
         BeginCapture(frame);
-    DevClear(ClearTarget, Black);
+    ClearPicture();
     ReflectSurroundings(frame);
     frame.game.innerObject->Render();
     if (captures)
@@ -333,7 +334,7 @@ void DrawDistortion(Frame& frame) {
         return;
     if (SitsInCockpit(frame))
         return; // its engines are behind the player
-    const RenderTargetScope scope(*frame.game.screenEffect->GetSceneTexture());
+    const DistortionScope scope(*frame.game.screenEffect);
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, frame.game.cameraMatrix);
     DevSetTransform(TransformProjection, frame.projection, 1);
@@ -353,7 +354,7 @@ void DrawSpace(Frame& frame) {
     RefreshNextFace(frame);
     BeginCapture(frame);
     ReflectSurroundings(frame);
-    DevClear(ClearTarget, Black);
+    ClearPicture();
     DrawBars(frame);
 
     PlaceCameraAndLights(frame);
@@ -376,8 +377,7 @@ void DrawSpace(Frame& frame) {
     }
 
     DrawDistortion(frame);
-    EndCapture(frame);
-    Bloom(frame);
+    EndCaptureWithBloom(frame);
 
     LightNearScene(frame);
     DrawNearShips(frame, false);

@@ -6,6 +6,7 @@
 #include "effects/screen_pass.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
+#include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
 #include "platform/system.h"
@@ -46,6 +47,7 @@ public:
     explicit operator bool() const { return set != nullptr; }
     IDirect3DTexture9& Own(UINT index) const { return *set->Own(index); }
     IDirect3DTexture9& Shared(UINT index) const { return *set->Shared(index); }
+    void ExchangeOwn(UINT one, UINT other) const { std::swap(set->own[one], set->own[other]); }
 
 private:
     const UINT ownCount, sharedCount, reduction;
@@ -72,7 +74,7 @@ Held<IDirect3DSurface9> CurrentTarget() {
     return Held<IDirect3DSurface9>::Adopt(target);
 }
 
-class PictureEffect final : public ScreenEffect {
+class PictureEffect final : public ScreenEffect, public DeviceObjects {
 public:
     explicit PictureEffect(const std::string& settings) {
         int percent = 0;
@@ -83,7 +85,7 @@ public:
     }
 
     void begin() override;
-    void end(float amount, bool distorted) override;
+    void end(float amount, bool distorted, bool blooms) override;
     void Recompose(float amount, bool distorted) override;
     void ClearCapture(DWORD colour) override;
     void DrawToSceneTexture(IDirect3DTexture9* texture) override;
@@ -94,6 +96,9 @@ public:
     IDirect3DTexture9* GetPicture() override { return Prepare() ? &pictures.Own(Result) : nullptr; }
     IDirect3DTexture9* GetSceneTexture() override;
 
+    void ReleaseDeviceObjects() override { isBent = true; } // nothing is known of the next distortion
+    void RestoreDeviceObjects() override {}
+
 private:
     enum Own { Capture, Result, Distortion, OwnCount };
 
@@ -101,11 +106,15 @@ private:
     void TellFailure();
     void StopCapture();
     void Lay(IDirect3DTexture9& picture, float amount, bool distorted);
+    bool KeepsPicture() const { return !isBent && bending.scale == 1 && bending.offset == 0; }
+    IDirect3DTexture9* Blur(IDirect3DSurface9& picture);
+    void ShowWithBloom();
+    void DrawOver(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader);
     void Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds);
 
     const EffectHolder copyEffect{LoadEffect("ScreenEffectCopy")}, bendEffect{LoadEffect("ScreenEffectEmbm")};
     const ScreenQuad quad;
-    const DiagonalBlur blur;
+    const RoundBlur blur;
     // The first coordinate is that of the sharp picture, the second that of the blurred one.
     const Held<IDirect3DVertexShader9> overlayVertices = MakeVertexShader("vs_1_1\n"
                                                                           "dcl_position v0\n"
@@ -123,6 +132,15 @@ private:
                                                                     "tex t1\n"
                                                                     "mul r0, t1, t1\n"
                                                                     "mul r0, r0, c0.a\n");
+    // The sharp picture with the same bloom as those two lay over it.
+    const Held<IDirect3DPixelShader9> shownPixels = MakePixelShader("ps_2_0\n"
+                                                                    "def c1, 1, 1, 1, 1\n"
+                                                                    "texld r0, t0, s0\n"
+                                                                    "texld r1, t1, s1\n"
+                                                                    "mul r1, r1, r1\n"
+                                                                    "mul r1, r1, c0.a\n"
+                                                                    "lrp r0, r1, c1, r0\n"
+                                                                    "mov oC0, r0\n");
     DepthPass depthPass;
     PictureTargets pictures{OwnCount, 0}, small{0, 2, Reduction};
     Held<IDirect3DSurface9> target; // while a capture is open
@@ -136,6 +154,7 @@ bool PictureEffect::Prepare() {
     if (pictures.Fit(GetPictureSize()) && pictures) {
         const RenderTargetScope scope(pictures.Own(Result));
         DevClear(ClearTarget, 0);
+        isBent = true;
         ClearCapture(NoDistortion);
     }
     if (!pictures)
@@ -164,16 +183,21 @@ void PictureEffect::StopCapture() {
     target = {};
 }
 
-void PictureEffect::end(float amount, bool distorted) {
+void PictureEffect::end(float amount, bool distorted, bool blooms) {
     if (!target)
         return;
     StopCapture();
-    {
+    if (amount >= 1 && (!distorted || KeepsPicture())) {
+        pictures.ExchangeOwn(Capture, Result);
+    } else {
         const KeptStates kept;
         const RenderTargetScope scope(pictures.Own(Result));
         Lay(pictures.Own(Capture), amount, distorted);
     }
-    Stretch(pictures.Own(Result), *CurrentTarget());
+    if (blooms)
+        ShowWithBloom();
+    else
+        Stretch(pictures.Own(Result), *CurrentTarget());
     DevApplyStagePreset(0);
     DevSetDepthTest(1);
 }
@@ -216,10 +240,11 @@ void PictureEffect::Lay(IDirect3DTexture9& picture, float amount, bool distorted
 // ---- What bends the picture
 
 void PictureEffect::ClearCapture(DWORD colour) {
-    if (!pictures)
+    if (!pictures || (colour == NoDistortion && !isBent))
         return;
     const RenderTargetScope scope(pictures.Own(Distortion));
     DevClear(ClearTarget, colour);
+    isBent = colour != NoDistortion;
 }
 
 void PictureEffect::DrawToSceneTexture(IDirect3DTexture9* texture) {
@@ -228,6 +253,7 @@ void PictureEffect::DrawToSceneTexture(IDirect3DTexture9* texture) {
     const KeptStates kept;
     const RenderTargetScope scope(pictures.Own(Distortion));
     Lay(*texture, 1, false);
+    isBent = true;
 }
 
 IDirect3DTexture9* PictureEffect::GetSceneTexture() {
@@ -241,43 +267,71 @@ const DrawCallback* PictureEffect::BeginDepthPass(float focus, float range) {
     return depthPass.Begin(pictures.Own(Result), dof, focus, range);
 }
 
-void PictureEffect::DrawBlur(int flags) {
-    if (!(flags & (DepthOfField | Bloom)) || !Prepare())
-        return;
+// Smaller, as long as nothing else blurs. Null without room for it.
+IDirect3DTexture9* PictureEffect::Blur(IDirect3DSurface9& picture) {
     small.Fit(GetPictureSize());
     if (!small)
-        return;
-    const KeptStates kept;
-    const Held<IDirect3DSurface9> picture = CurrentTarget();
-    Stretch(*picture, small.Shared(0));
+        return nullptr;
+    Stretch(picture, small.Shared(0));
     DevSetDepthTest(0);
     DevSetRenderState(StateCull, D3DCULL_NONE);
     DevGetDevice()->SetRenderState(D3DRS_FOGENABLE, 0);
     DevGetDevice()->SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
-    SetPictureFilter(D3DTEXF_POINT, 4);
-    // Each step of the small picture is as wide as several of the full one.
-    IDirect3DTexture9& blurred = *blur.Apply(quad, small.Shared(0), small.Shared(1), (2 * kernel + 2) / 3, 2);
+    SetPictureFilter(D3DTEXF_POINT, 1);
+    // Each texel is as wide as several of the full picture.
+    blur.Apply(quad, small.Shared(0), small.Shared(1), (2 * kernel + 2) / 3);
+    return &small.Shared(0);
+}
+
+void PictureEffect::ShowWithBloom() {
+    const KeptStates kept;
+    const Held<IDirect3DSurface9> screen = CurrentTarget();
+    IDirect3DSurface9* picture = nullptr;
+    pictures.Own(Result).GetSurfaceLevel(0, &picture);
+    IDirect3DTexture9* const blurred = Blur(*picture);
+    picture->Release();
+    DevGetDevice()->SetRenderTarget(0, screen.Get());
+    if (!blurred)
+        return Stretch(pictures.Own(Result), *screen);
+    DevClear(ClearTarget, 0); // nothing of the last picture is needed
+    DrawOver(*blurred, shownPixels.Get());
+}
+
+void PictureEffect::DrawBlur(int flags) {
+    if (!(flags & (DepthOfField | Bloom)) || !Prepare())
+        return;
+    const KeptStates kept;
+    const Held<IDirect3DSurface9> picture = CurrentTarget();
+    IDirect3DTexture9* const blurred = Blur(*picture);
+    if (!blurred)
+        return;
     DevGetDevice()->SetRenderTarget(0, picture.Get());
     if (flags & DepthOfField && kernel > 0)
-        Overlay(blurred, focusPixels.Get(), false);
+        Overlay(*blurred, focusPixels.Get(), false);
     if (flags & Bloom)
-        Overlay(blurred, bloomPixels.Get(), true);
+        Overlay(*blurred, bloomPixels.Get(), true);
 }
 
 void PictureEffect::Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds) {
     IDirect3DDevice9& device = *DevGetDevice();
+    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
+    // What is bright already takes less light, so that a bright sky keeps its clouds.
+    device.SetRenderState(D3DRS_SRCBLEND, adds ? D3DBLEND_INVDESTCOLOR : D3DBLEND_SRCALPHA);
+    device.SetRenderState(D3DRS_DESTBLEND, adds ? D3DBLEND_ONE : D3DBLEND_INVSRCALPHA);
+    DrawOver(blurred, shader);
+}
+
+// The last result and the blurred picture, as the shader mixes them.
+void PictureEffect::DrawOver(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader) {
     const PictureSize size = GetPictureSize();
     const float half[4] = {0.5f / float(size.width), 0.5f / float(size.height)},
                 light[4] = {0, 0, 0, strength};
     DevSetVertexShaderConstants(0, half, 1);
     DevSetPixelShaderConstants(0, light, 1);
     SetPictureFilter(D3DTEXF_LINEAR, 2);
+    SetPictureFilter(D3DTEXF_POINT, 1);
     DevSetTexture(&pictures.Own(Result), 0);
     DevSetTexture(&blurred, 1);
-    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
-    // What is bright already takes less light, so that a bright sky keeps its clouds.
-    device.SetRenderState(D3DRS_SRCBLEND, adds ? D3DBLEND_INVDESTCOLOR : D3DBLEND_SRCALPHA);
-    device.SetRenderState(D3DRS_DESTBLEND, adds ? D3DBLEND_ONE : D3DBLEND_INVSRCALPHA);
     quad.Draw(overlayVertices.Get(), shader);
 }
 

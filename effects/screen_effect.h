@@ -2,6 +2,7 @@
 
 #include "engine/core/matrix.h"
 #include "engine/render/node.h"
+#include "engine/render/render_target_scope.h"
 #include "platform/graphics.h"
 
 #include <memory>
@@ -16,8 +17,8 @@ struct DofParameters {
 // How the distortion's directions and strengths move the picture: a matrix of two by two, and what happens to
 // the light.
 //
-// Whatever bends the picture is drawn into the distortion, GetSceneTexture: red moves along, green across,
-// both at most an eighth of the picture; blue is the light, 255 leaves it. Where nothing bends it is
+// Whatever bends the picture is drawn into the distortion, in a DistortionScope: red moves along, green
+// across, both at most an eighth of the picture; blue is the light, 255 leaves it. Where nothing bends it is
 // NoDistortion.
 struct EmbmParameters {
     float bem00 = 1, bem01 = 0, bem10 = 0, bem11 = 1;
@@ -33,8 +34,11 @@ public:
     static void SetDofParams(const DofParameters& parameters) { dof = parameters; }
 
     virtual void begin() = 0; // what is drawn from here on is captured
-    // Puts what was captured over the picture before, as densely as the amount says (0 to 1).
-    virtual void end(float amount, bool distorted) = 0;
+    enum BlurFlag { DepthOfField = 1, Bloom = 2 };
+
+    // Puts what was captured over the picture before, as densely as the amount says (0 to 1). With bloom it
+    // costs less than when DrawBlur adds it.
+    virtual void end(float amount, bool distorted, bool blooms = false) = 0;
     virtual void Recompose(float amount, bool distorted) = 0; // the last result once more
     static constexpr DWORD NoDistortion = 0x00FF0000;         // of the engine's colours: red in the low byte
     virtual void ClearCapture(DWORD colour) = 0;              // of the distortion
@@ -47,7 +51,6 @@ public:
     virtual const DrawCallback* BeginDepthPass(float focus, float range) = 0;
     virtual void EndDepthPass() = 0;
 
-    enum BlurFlag { DepthOfField = 1, Bloom = 2 };
     virtual void DrawBlur(int flags) = 0;
     float strength = 0; // of the bloom, 0 to 1
     int kernel = 6;     // how far it blurs
@@ -57,7 +60,30 @@ public:
     virtual IDirect3DTexture9* GetSceneTexture() = 0; // the distortion
 
 protected:
+    friend class DistortionScope;
+
+    bool isBent = true; // the distortion may hold more than NoDistortion
     static inline DofParameters dof;
+};
+
+// Draws what bends the picture, until it ends.
+class DistortionScope {
+public:
+    explicit DistortionScope(ScreenEffect& effect)
+        : effect(effect)
+        , target(*effect.GetSceneTexture())
+        , primitives(DevGetPrimitiveCount()) {}
+    ~DistortionScope() {
+        if (DevGetPrimitiveCount() != primitives)
+            effect.isBent = true;
+    }
+    DistortionScope(const DistortionScope&) = delete;
+    DistortionScope& operator=(const DistortionScope&) = delete;
+
+private:
+    ScreenEffect& effect;
+    const RenderTargetScope target;
+    const DWORD primitives; // that were drawn before
 };
 
 // Null when there is none in this program.

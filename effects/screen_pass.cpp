@@ -3,6 +3,10 @@
 #include "engine/render/device.h"
 #include "platform/shaders.h"
 
+#include <algorithm>
+#include <numeric>
+#include <string>
+
 using graphics::Held;
 
 Held<IDirect3DVertexShader9> MakeVertexShader(std::string_view assembly) {
@@ -67,13 +71,13 @@ DiagonalBlur::DiagonalBlur()
                                   "add_d4 r0, r0, r2\n")) {}
 
 IDirect3DTexture9* DiagonalBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& first,
-                                       IDirect3DTexture9& second, int passes, int alike) const {
+                                       IDirect3DTexture9& second, int passes) const {
     D3DSURFACE_DESC desc{};
     first.GetLevelDesc(0, &desc);
     const float u = 1.0f / float(desc.Width), v = 1.0f / float(desc.Height);
     IDirect3DTexture9 *source = &first, *target = &second;
     for (int pass = 1; pass <= passes; ++pass) {
-        const float distance = float((pass + alike - 1) / alike), du = distance * u, dv = distance * v;
+        const float du = u * float(pass), dv = v * float(pass);
         const float middle[2] = {u / 2, v / 2}; // of a texel
         const float offsets[4][4] = {{middle[0] - du, middle[1] - dv},
                                      {middle[0] - du, middle[1] + dv},
@@ -87,6 +91,67 @@ IDirect3DTexture9* DiagonalBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9
         std::swap(source, target);
     }
     return source;
+}
+
+// ---- The round blur
+
+namespace {
+
+constexpr int Taps = 7; // two texels apart
+// What averages of four diagonal neighbours come to, of which the first two are next to the middle and the
+// others one further. They are the same along and across.
+constexpr int TapWeights[RoundBlur::Widest + 1][Taps] = {
+    {1}, {1, 1}, {1, 2, 1}, {1, 2, 2, 2, 1}, {1, 2, 3, 4, 3, 2, 1}};
+
+std::string RoundVertices() {
+    std::string text = "vs_1_1\ndcl_position v0\ndcl_texcoord v1\nmov oPos, v0\n";
+    for (int i = 0; i < Taps; ++i)
+        text += "add oT" + std::to_string(i) + ".xy, v1, c" + std::to_string(i) + "\n";
+    return text;
+}
+
+std::string RoundPixels() {
+    std::string text = "ps_2_0\n";
+    for (int i = 0; i < Taps; ++i)
+        text += "texld r" + std::to_string(i) + ", t" + std::to_string(i) + ", s0\n";
+    text += "mul r0, r0, c0\n";
+    for (int i = 1; i < Taps; ++i)
+        text += "mad r0, r" + std::to_string(i) + ", c" + std::to_string(i) + ", r0\n";
+    return text + "mov oC0, r0\n";
+}
+
+} // namespace
+
+RoundBlur::RoundBlur()
+    : vertexShader(MakeVertexShader(RoundVertices()))
+    , pixelShader(MakePixelShader(RoundPixels())) {}
+
+void RoundBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& texture, IDirect3DTexture9& between,
+                      int width) const {
+    if (width <= 0)
+        return;
+    const auto& weights = TapWeights[std::min(width, Widest)];
+    const int sum = std::accumulate(std::begin(weights), std::end(weights), 0);
+    const auto count = Taps - std::count(std::begin(weights), std::end(weights), 0);
+    D3DSURFACE_DESC desc{};
+    texture.GetLevelDesc(0, &desc);
+    const float u = 1.0f / float(desc.Width), v = 1.0f / float(desc.Height);
+    const auto pass = [&](IDirect3DTexture9& from, IDirect3DTexture9& to, float du, float dv) {
+        float places[Taps][4] = {}, shares[Taps][4];
+        for (int i = 0; i < Taps; ++i) {
+            const float distance = float(2 * i - (count - 1));
+            places[i][0] = u / 2 + distance * du;
+            places[i][1] = v / 2 + distance * dv;
+            std::fill_n(shares[i], 4, float(weights[i]) / float(sum));
+        }
+        DevSetVertexShaderConstants(0, places[0], Taps);
+        DevSetPixelShaderConstants(0, shares[0], Taps);
+        DevSetTexture(&from, 0);
+        DrawInto(to);
+        quad.Draw(vertexShader.Get(), pixelShader.Get());
+    };
+    pass(texture, between, u, 0);
+    pass(between, texture, 0, v);
 }
 
 void DrawInto(IDirect3DTexture9& texture) {

@@ -32,10 +32,26 @@ public:
     DiagonalBlur();
 
     // Blurs the first texture; the result lies in the one that is returned. Both are render targets of one
-    // size. So many passes have the same distance; few passes look round only with two. Changes states and
-    // what is drawn to.
+    // size. Changes states and what is drawn to.
     IDirect3DTexture9* Apply(const ScreenQuad& quad, IDirect3DTexture9& first, IDirect3DTexture9& second,
-                             int passes, int alike = 1) const;
+                             int passes) const;
+
+private:
+    graphics::Held<IDirect3DVertexShader9> vertexShader;
+    graphics::Held<IDirect3DPixelShader9> pixelShader;
+};
+
+// A round blur in two passes, one along and one across: for small pictures that are drawn larger.
+class RoundBlur {
+public:
+    static constexpr int Widest = 4;
+
+    RoundBlur();
+
+    // Blurs the texture; the other one is a render target of the same size, too. Changes states and what is
+    // drawn to.
+    void Apply(const ScreenQuad& quad, IDirect3DTexture9& texture, IDirect3DTexture9& between,
+               int width) const;
 
 private:
     graphics::Held<IDirect3DVertexShader9> vertexShader;

@@ -2,7 +2,6 @@
 #include "effects/explosion_billboards.h"
 #include "effects/screen_effect.h"
 #include "engine/gui/system.h"
-#include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/live_members.h"
 #include "engine/script/vm.h"
@@ -153,7 +152,7 @@ void InteriorRoom::RenderAndPick() {
     if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail) ||
         !game.FindTask<MegaExplosionEmbmPart>())
         return;
-    const RenderTargetScope bending(*game.screenEffect->GetSceneTexture());
+    const DistortionScope bending(*game.screenEffect);
     game.RenderTasks(view, projection, 0, ExplosionElement::RoomDistortionMask);
 }
 

@@ -3,7 +3,6 @@
 #include "effects/screen_effect.h"
 #include "effects/silhouettes.h"
 #include "engine/render/device.h"
-#include "engine/render/render_target_scope.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
 #include "objects/game_scene.h"
@@ -163,7 +162,7 @@ void ArtificialObjectList::DrawEffects(const View& view, const Sphere* sphere) {
     if (!game.ShowsScreenEffects() || !game.screenEffect)
         return;
     const N5mMatrix ground = GroundMatrix(view);
-    std::optional<RenderTargetScope> scope; // opened by the first object
+    std::optional<DistortionScope> scope; // opened by the first object
     for (std::uint32_t i = 0; i < sorted.Count(); ++i) {
         ArtificialObject& object = *sorted[i];
         const bool isNear = (object.GetPosition() - view.camera).Length() < object.GetViewDistance();
@@ -171,7 +170,7 @@ void ArtificialObjectList::DrawEffects(const View& view, const Sphere* sphere) {
         if (!Takes(view.mode, object) || !isNear || !isThere || !Passes(sphere, object))
             continue;
         if (!scope)
-            scope.emplace(*game.screenEffect->GetSceneTexture());
+            scope.emplace(*game.screenEffect);
         if (object.IsOnGround())
             object.RenderEffectsAtWithMatrix(view.camera, ground);
         else

@@ -5,7 +5,6 @@
 #include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
-#include "engine/render/render_target_scope.h"
 #include "hudmenus/hud.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object.h"
@@ -138,7 +137,7 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     renderTasks(SplitTasks);
     effectHaze = {};
     if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
-        const RenderTargetScope scope(*game.screenEffect->GetSceneTexture());
+        const DistortionScope scope(*game.screenEffect);
         renderTasks(DistortingTasks);
     }
 }

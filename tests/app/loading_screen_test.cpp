@@ -27,7 +27,7 @@ struct NotedTunnel : TubeEffect {
 
 struct NotedEffect : ScreenEffect {
     void begin() override { calls += "begin "; }
-    void end(float amount, bool) override {
+    void end(float amount, bool, bool) override {
         calls += "end ";
         amounts.push_back(amount);
     }

@@ -3,7 +3,7 @@
 #include "effects/glow.h"
 #include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
-#include "engine/render/render_target_scope.h"
+#include "engine/render/device_objects.h"
 #include "engine/render/render_targets.h"
 #include "tests/effects/stage.h"
 
@@ -131,6 +131,27 @@ TEST_F(PictureEffects, BendThePicture) {
     EXPECT_EQ(show(0x00FF0080).At(92, 62), 0xFFFFFFu);
 }
 
+// Only what is drawn bends, and only in its own picture.
+TEST_F(PictureEffects, BendWhereSomethingIsDrawn) {
+    const auto show = [&](bool draws) {
+        DevBeginScene();
+        effect->begin();
+        effect->ClearCapture(ScreenEffect::NoDistortion);
+        DevClear(ClearTarget, 0xFF808080);
+        if (draws) {
+            const DistortionScope scope(*effect);
+            DrawRectangle(20, 20, 40, 40, 0xFF000000); // takes all light
+        }
+        effect->end(1, true);
+        return EndPicture();
+    };
+    const Picture plain = show(false), bent = show(true);
+    EXPECT_EQ(plain.At(30, 30), 0x808080u);
+    EXPECT_EQ(bent.At(30, 30), 0u);
+    EXPECT_EQ(bent.At(50, 30), 0x808080u);
+    EXPECT_EQ(show(false), plain);
+}
+
 TEST_F(PictureEffects, GiveBrightThingsAHalo) {
     const Glow glow;
     Lamp lamp([&] { DrawSpot(14, 14, 12); }); // a quarter as large as the picture
@@ -153,6 +174,15 @@ TEST_F(PictureEffects, GiveBrightThingsAHalo) {
     EXPECT_EQ(bloom.At(80, 60), 0xFFFFFFu);
     EXPECT_GT(bloom.At(94, 60) & 255, 5u);
     EXPECT_LT(bloom.At(130, 60) & 255, 5u);
+
+    DevBeginScene();
+    effect->begin();
+    DevClear(ClearTarget, 0);
+    DrawSpot(70, 50, 20);
+    effect->end(1, false, true);
+    const Picture atOnce = EndPicture();
+    for (UINT x = 0; x < 160; ++x)
+        EXPECT_TRUE(IsNearly(atOnce.At(x, 60), bloom.At(x, 60))) << x;
 
     DevBeginScene();
     DevClear(ClearTarget, 0xC0C0C0);
@@ -269,6 +299,7 @@ TEST_F(PictureEffects, LeaveTheDeviceAsItWas) {
          }},
     };
     for (const auto& [width, height] : {std::pair{160u, 120u}, {64u, 48u}, {400u, 300u}, {400u, 300u}}) {
+        ReleaseAllDeviceObjects();
         ReleaseAllRenderTargets();
         ReleaseAllCubeRenderTargets();
         ReloadEffects(false);
@@ -277,7 +308,19 @@ TEST_F(PictureEffects, LeaveTheDeviceAsItWas) {
         DevGetDevice()->Reset(&DevGetPresentParameters());
         RecreateAllRenderTargets();
         RecreateAllCubeRenderTargets();
+        RestoreAllDeviceObjects();
         ReloadEffects(true);
+        DevBeginScene();
+        effect->begin();
+        effect->ClearCapture(ScreenEffect::NoDistortion);
+        DevClear(ClearTarget, 0xFF123456);
+        {
+            const DistortionScope scope(*effect);
+            DrawSpot(1, 1, 4);
+        }
+        effect->end(1, true);
+        EXPECT_EQ(EndPicture().At(width - 1, height - 1), 0x563412u) << width;
+
         DevBeginScene();
         DevApplyStagePreset(0);
         DevSetDepthTest(1);
@@ -289,6 +332,7 @@ TEST_F(PictureEffects, LeaveTheDeviceAsItWas) {
                     << name << ": " << state << " at " << width << " x " << height;
         }
         DevEndScene();
-        EXPECT_EQ(Show(0x123456, 1, false).At(width - 1, height - 1), 0x123456u) << width;
+        Show(0x123456, 1, false); // ends with a plain distortion
+        effect->ClearCapture(ScreenEffect::NoDistortion);
     }
 }
