@@ -1,9 +1,9 @@
 #include "planets/cloud_layer.h"
 
+#include "engine/core/random.h"
 #include "engine/render/state_scope.h"
-#include "engine/render/texture_image.h"
+#include "engine/render/texture_loading.h"
 #include "planets/globe.h"
-#include "planets/ground_map.h"
 #include "planets/land_shader.h"
 
 #include <algorithm>
@@ -13,154 +13,198 @@
 
 namespace {
 
-constexpr double LayerHeight = 7000; // metres
-constexpr double HalfThickness = 500;
-constexpr double LowestGlobe = 180, HighestLayer = 300; // kilometres between which both are seen
-constexpr int Rings = 28, Segments = 48, Row = Segments + 1;
-
-// What they look like near by is repeated on half the globe.
-constexpr double BillowRepeats[] = {97, 450, 3150};
-
-// How much the large and the small ones are seen: from far away those would show nothing but their repeats.
-std::array<double, 3> CountBillows(double height) {
-    const double far = std::max(height / 1000, 1.0);
-    return {0.55 * std::min(250 / far, 1.0), 0.55 * std::min(25 / far, 1.0), 0.22 * std::min(8 / far, 1.0)};
-}
+constexpr double CellSize = 1600, Farthest = 26000;       // metres
+constexpr double SeenFully = 7000, HighestCamera = 12000; // metres over the sea
+constexpr std::size_t Most = 2500;                        // puffs
+constexpr int Kinds = 15, Columns = 4;                    // of clouds, and of puffs in the picture
 
 IndexBufferHolder MakeIndices() {
     std::vector<std::uint16_t> indices;
-    for (int ring = 0; ring < Rings; ++ring)
-        for (int segment = 0; segment < Segments; ++segment)
-            for (const int corner : {0, 1, Row, 1, Row + 1, Row})
-                indices.push_back(static_cast<std::uint16_t>(ring * Row + segment + corner));
+    for (std::size_t puff = 0; puff < Most; ++puff)
+        for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(static_cast<std::uint16_t>(4 * puff + corner));
     return MakeIndexBuffer(indices);
+}
+
+// Neighbours have nothing in common.
+std::uint32_t SeedOf(int column, int ring) {
+    std::uint32_t seed =
+        static_cast<std::uint32_t>(column) * 0x9E3779B1u ^ static_cast<std::uint32_t>(ring) * 0x85EBCA77u;
+    seed = (seed ^ seed >> 15) * 0x2C1B3C6Du;
+    seed = (seed ^ seed >> 12) * 0x297A2D39u;
+    return seed ^ seed >> 15;
+}
+
+struct Axes {
+    TVector<double> east, north;
+};
+Axes AxesAt(const TVector<double>& up) {
+    Axes axes;
+    (std::abs(up.y) < 0.9999 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(axes.east, up);
+    axes.east.Normalize();
+    up.Cross(axes.north, axes.east);
+    return axes;
 }
 
 } // namespace
 
 CloudLayer::CloudLayer(const std::string& folder, double radius)
     : radius(radius * 1000)
-    , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
-    , textures{LoadPlanetTexture(folder, "Clouds"), LoadPlanetTexture(folder, "NoiseTex"),
-               LoadPlanetTexture(folder, "CloudsTex"), LoadPlanetTexture(folder, "AtmTex0", false)}
-    , vertices(MakeVertexBuffer(std::vector<LandVertex>((Rings + 1) * Row)))
-    , indices(MakeIndices())
-    , cover(ReadPlanetText(folder, "Clouds"))
-    , bumps(ReadPlanetText(folder, "NoiseTex"))
-    , billows(ReadPlanetText(folder, "CloudsTex")) {}
-
-CloudLayer::Cover::Cover(const std::string& path) {
-    TextureImage image;
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
-        image.width != image.height)
-        return;
-    size = static_cast<int>(image.width);
-    for (std::size_t i = 0; i < std::size_t(image.width) * image.height; ++i)
-        values.push_back(image.pixels[i * 4 + 3]);
+    , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
+    , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_layer.psh", LandVertexLayout))
+    , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
+    , air(LoadPlanetTexture(folder, "AtmTex0", false))
+    , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
+    , indices(MakeIndices()) {
+    Random random(814);
+    const auto chance = [&] { return static_cast<float>(random.Next()) / Random::Max; };
+    for (int kind = 0; kind < Kinds; ++kind) {
+        std::vector<Puff>& puffs = kinds.emplace_back();
+        const int most = 5 + random.Next() % 10;
+        for (int i = 0; i < most; ++i) {
+            // Flat below, and higher in the middle.
+            const float angle = 2 * std::numbers::pi_v<float> * chance(), away = std::sqrt(chance());
+            const float up = chance() * (1 - away);
+            puffs.push_back({{std::cos(angle) * away * 560, std::sin(angle) * away * 420, up * 420},
+                             300 + 220 * chance() - 100 * up,
+                             random.Next() % (Columns * Columns)});
+        }
+    }
 }
 
-double CloudLayer::Cover::At(double u, double v) const {
-    if (size == 0)
-        return 0.5;
-    const double x = (u - std::floor(u)) * size - 0.5, y = (v - std::floor(v)) * size - 0.5;
-    const int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
-    const auto at = [&](int i, int j) {
-        const auto wrap = [&](int place) { return static_cast<std::size_t>((place + size) % size); };
-        return values[wrap(j) * static_cast<std::size_t>(size) + wrap(i)] / 255.0;
+void CloudLayer::Follow(const TVector<double>& camera) {
+    const double latitude = std::asin(std::clamp(camera.y / camera.Length(), -1.0, 1.0)),
+                 longitude = std::atan2(camera.z, camera.x);
+    const auto columnsOf = [&](int at) {
+        const double round = std::cos((at + 0.5) * CellSize / radius - std::numbers::pi / 2);
+        return std::max(static_cast<int>(2 * std::numbers::pi * radius * round / CellSize), 1);
     };
-    return std::lerp(std::lerp(at(column, row), at(column + 1, row), x - column),
-                     std::lerp(at(column, row + 1), at(column + 1, row + 1), x - column), y - row);
-}
-
-// As the pixel shader finds it.
-double CloudLayer::GetDensity(const TVector<double>& up) const {
-    const GroundMap::Place place = GroundMap::PlaceOf(up);
-    const double narrow = 1 - up.y * up.y;
-    const auto repeated = [&](const Cover& picture, double repeats) {
-        return narrow * (picture.At(place.u * repeats, place.v * repeats) - 0.5);
+    const auto columnAt = [&](int at) {
+        return static_cast<int>(std::floor(longitude / 2 / std::numbers::pi * columnsOf(at)));
     };
-    double density = cover.At(place.u, place.v) + 0.42 * repeated(bumps, 32);
-    const std::array<double, 3> counts = CountBillows(LayerHeight);
-    for (std::size_t i = 0; i < counts.size(); ++i)
-        density += 0.5 * counts[i] * repeated(billows, BillowRepeats[i]);
-    return std::clamp((density - 0.56) * 7 + 0.5, 0.0, 1.0);
-}
-
-void CloudLayer::DrawMist(const BodyView& view, const TVector<double>& up, double away) const {
-    if (away >= 1)
+    const int newRing = static_cast<int>((latitude + std::numbers::pi / 2) * radius / CellSize);
+    if (newRing == ring && columnAt(newRing) == column)
         return;
-    D3DCOLORVALUE light =
-        GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
-    light.a = static_cast<float>(GetDensity(up) * std::min(2 - 2 * away, 0.97));
-    mist.Draw(light);
+    ring = newRing;
+    column = columnAt(newRing);
+    clouds.clear();
+    const int reach = static_cast<int>(Farthest / CellSize) + 1;
+    const int rings = static_cast<int>(std::numbers::pi * radius / CellSize);
+    for (int y = std::max(ring - reach, 0); y <= std::min(ring + reach, rings); ++y) {
+        // Round a pole they are few: none comes twice.
+        const int columns = columnsOf(y), first = columnAt(y) - std::min(reach, columns / 2);
+        for (int x = first; x < first + std::min(2 * reach + 1, columns); ++x) {
+            const int place = (x % columns + columns) % columns;
+            Random random(SeedOf(place, y));
+            const auto chance = [&] { return static_cast<double>(random.Next()) / Random::Max; };
+            // Regions with many clouds, and others with few.
+            const double weather = 0.22 + 0.18 * std::sin(y * 0.11) * std::sin(place * 0.13);
+            if (chance() > weather)
+                continue;
+            const double up = (y + chance()) * CellSize / radius - std::numbers::pi / 2,
+                         around = (place + chance()) / columns * 2 * std::numbers::pi;
+            const double height = radius + LayerHeight + 500 * chance();
+            clouds.push_back({TVector<double>{std::cos(up) * std::cos(around), std::sin(up),
+                                              std::cos(up) * std::sin(around)} *
+                                  height,
+                              &kinds[static_cast<std::size_t>(random.Next() % Kinds)]});
+        }
+    }
 }
 
-double CloudLayer::GetPart(double height) {
-    return std::clamp((HighestLayer - height) / (HighestLayer - LowestGlobe), 0.0, 1.0);
-}
+void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin) {
+    struct Seen {
+        N5mVector place; // from the origin
+        float distance;
+        const Puff* puff;
+    };
+    const TVector<double> camera = view.camera * 1000;
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, camera);
+    const Axes axes = AxesAt(up);
+    std::vector<Seen> seen;
+    for (const Cloud& cloud : clouds)
+        for (const Puff& puff : *cloud.kind) {
+            const TVector<double> place = cloud.place + axes.east * static_cast<double>(puff.place.x) +
+                                          axes.north * static_cast<double>(puff.place.y) +
+                                          up * static_cast<double>(puff.place.z);
+            const float distance = static_cast<float>((place - camera).Length());
+            if (distance < Farthest)
+                seen.push_back({(place - origin).ToFloat(), distance, &puff});
+        }
+    std::sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) { return a.distance > b.distance; });
+    if (seen.size() > Most)
+        seen.erase(seen.begin(), seen.end() - Most);
 
-void CloudLayer::Draw(const BodyView& view) const {
-    const double height = view.camera.Length() * 1000 - radius, part = GetPart(height * 0.001);
-    // Whoever flies through it would see its cut.
-    const double away = std::min(std::abs(height - LayerHeight) / HalfThickness, 1.0);
-    if (!*this || !shaders || part <= 0)
-        return;
-    TVector<double> up, right, ahead;
-    TVector<double>::GetNormalized(up, view.camera);
-    DrawMist(view, up, away);
-    (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(right, up);
-    right.Normalize();
-    up.Cross(ahead, right);
-    const TVector<double> origin = up * radius;
-    const double layer = radius + LayerHeight;
-    const double farthest = std::acos(std::min(radius / layer, 1.0)) +
-                            std::acos(std::min(radius / (radius + std::max(height, 1.0)), 1.0));
-    const double anchor = GroundMap::PlaceOf(up).u;
-
+    const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
     std::vector<LandVertex> corners;
-    corners.reserve((Rings + 1) * Row);
-    for (int ring = 0; ring <= Rings; ++ring)
-        for (int segment = 0; segment <= Segments; ++segment) {
-            const double angle = farthest * std::pow(static_cast<double>(ring) / Rings, 2.2),
-                         turn = 2 * std::numbers::pi * segment / Segments;
-            const TVector<double> way =
-                up * std::cos(angle) + (right * std::cos(turn) + ahead * std::sin(turn)) * std::sin(angle);
-            const GroundMap::Place on = GroundMap::PlaceOf(way);
-            const float u = static_cast<float>(on.u - std::round(on.u - anchor)),
-                        v = static_cast<float>(on.v);
-            corners.push_back({(way * layer - origin).ToFloat(), way.ToFloat(), u, v, u, v,
+    corners.reserve(4 * seen.size());
+    for (const auto& [place, distance, puff] : seen) {
+        const N5mVector back = (eye - place) * (1 / std::max(distance, 1.0f));
+        N5mVector right, high;
+        above.Cross(right, back);
+        if (right.LengthSquared() < 1e-6f)
+            right = axes.east.ToFloat();
+        NormalizeFloatVector(right, right);
+        back.Cross(high, right);
+        // They come out of the haze, and whoever flies through one sees little else.
+        constexpr float comes = 6000, near = 20, clear = 200; // metres
+        const float part = std::min(std::clamp((static_cast<float>(Farthest) - distance) / comes, 0.0f, 1.0f),
+                                    std::clamp((distance - near) / clear, 0.0f, 1.0f));
+        const float left = static_cast<float>(puff->picture % Columns) / Columns,
+                    low = static_cast<float>(puff->picture / Columns) / Columns;
+        for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
+            const N5mVector aside = right * static_cast<float>(x) + high * static_cast<float>(y);
+            N5mVector normal;
+            NormalizeFloatVector(normal, aside + back * 0.6f + above * 0.4f);
+            corners.push_back({place + aside * puff->size, normal,
+                               left + static_cast<float>(x + 1) * (0.5f / Columns),
+                               low + static_cast<float>(y + 1) * (0.5f / Columns), part, 0,
                                static_cast<float>(LayerHeight)});
         }
+    }
+    count = static_cast<UINT>(seen.size());
+    if (count == 0)
+        return;
     void* data = nullptr;
     DevLockBuffer(vertices.get(), data);
     std::memcpy(data, corners.data(), corners.size() * sizeof(LandVertex));
     DevUnlockBuffer(vertices.get());
+}
 
-    SetLandConstants(view, {origin, radius, 1, 1, 0});
-    const std::array<double, 3> counts = CountBillows(height);
-    const float look[2][4] = {
-        {static_cast<float>(part * away), height > LayerHeight ? 1.0f : 0.0f, 0, 0},
-        {static_cast<float>(counts[0]), static_cast<float>(counts[1]), static_cast<float>(counts[2]), 0}};
-    DevSetPixelShaderConstants(3, look[0], 2);
+void CloudLayer::Draw(const BodyView& view) {
+    const double height = view.camera.Length() * 1000 - radius;
+    if (!shaders || !picture || height > HighestCamera)
+        return;
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, view.camera);
+    const TVector<double> origin = up * radius;
+    Follow(view.camera);
+    LayCorners(view, origin);
+    if (count == 0)
+        return;
+    SetLandConstants(view, {origin, radius, 1, 1, 1, airDepth});
+    const float part =
+        static_cast<float>(std::clamp((HighestCamera - height) / (HighestCamera - SeenFully), 0.0, 1.0));
+    const float look[4] = {part, 0, 0, 0};
+    DevSetPixelShaderConstants(3, look, 1);
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
-    for (DWORD stage = 0; stage < textures.size(); ++stage) {
-        if (stage == 3)
-            states.Clamp(stage);
-        else
-            states.Wrap(stage);
+    for (const DWORD stage : {0u, 3u}) {
+        states.Clamp(stage);
         states.Filter(stage, D3DTEXF_LINEAR, stage == 3 ? D3DTEXF_NONE : D3DTEXF_POINT);
-        DevSetTexture(textures[stage].get(), stage);
     }
+    DevSetTexture(picture.get(), 0);
+    DevSetTexture(air.get(), 3);
     shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
     DevSetIndexBuffer(indices.get());
-    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, (Rings + 1) * Row, 0, Rings * Segments * 2);
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, 4 * count, 0, 2 * count);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
-    for (DWORD stage = 0; stage < textures.size(); ++stage)
-        DevSetTexture(nullptr, stage);
+    DevSetTexture(nullptr, 0);
+    DevSetTexture(nullptr, 3);
 }

@@ -4,39 +4,40 @@
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
-#include "planets/mist.h"
 
-#include <array>
-#include <cstdint>
 #include <string>
 #include <vector>
 
-// Clouds from near by, above the camera or below it. From space they are painted on the globe.
+// Heaps of clouds over the ground round a camera. They stand over the same places whenever somebody comes
+// back.
 class CloudLayer {
 public:
     CloudLayer(const std::string& folder, double radius); // kilometres
 
-    explicit operator bool() const { return textures[0] != nullptr; }
-    // How much of it is seen from a height, from 0 to 1; the globe shows the rest.
-    static double GetPart(double height);
-    void Draw(const BodyView& view) const;
+    static constexpr double LayerHeight = 3500; // metres over the sea
+    void Draw(const BodyView& view);
 
 private:
-    // The alpha of a picture.
-    struct Cover {
-        explicit Cover(const std::string& path);
-        double At(double u, double v) const; // it goes on at its edges
-        int size = 0;
-        std::vector<std::uint8_t> values;
+    struct Puff {
+        N5mVector place; // metres: X to the east, Y to the north, Z up
+        float size;
+        int picture;
     };
-    double GetDensity(const TVector<double>& up) const; // 0 to 1
-    void DrawMist(const BodyView& view, const TVector<double>& up, double away) const;
+    struct Cloud {
+        TVector<double> place; // metres, from the planet's centre
+        const std::vector<Puff>* kind;
+    };
+    void Follow(const TVector<double>& camera);
+    void LayCorners(const BodyView& view, const TVector<double>& origin);
 
     const double radius; // metres
+    const float airDepth;
     ShaderPair shaders;
-    std::array<TextureHolder, 4> textures;
-    VertexBufferHolder vertices; // laid anew under the camera in each picture
+    TextureHolder picture, air;
+    VertexBufferHolder vertices; // laid anew in each picture
     IndexBufferHolder indices;
-    const Cover cover, bumps, billows; // for whoever flies through them
-    const Mist mist;
+    std::vector<std::vector<Puff>> kinds;
+    std::vector<Cloud> clouds;
+    int ring = -1, column = -1; // over which the camera was
+    UINT count = 0;             // of puffs in the picture
 };

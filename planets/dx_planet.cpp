@@ -34,7 +34,7 @@ DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& pla
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
     , sea(folder, planet.Radius)
     , clouds(folder, planet.Radius)
-    , puffs(folder, planet.Radius)
+    , cloudLayer(folder, planet.Radius)
     , forest(folder, ground.GetMap(), planet.Radius) {}
 
 void DxPlanet::Leave() {
@@ -81,8 +81,6 @@ void DxPlanet::Draw(const BodyView& view) {
         if (view.showsShadows && game.IsDetailEnabled(GameApp::ForestShadowDetail))
             forest.DrawForestShadows(turned);
     } else {
-        const double nearClouds = clouds ? CloudLayer::GetPart(height) : 0;
-        SetPaintedClouds(*globe, view.showsClouds ? 1 - nearClouds : 0);
         globe->Draw(turned);
     }
 }
@@ -161,11 +159,11 @@ void DxPlanet::DrawAround(const BodyView& view) {
 
 // Those behind first.
 void DxPlanet::DrawClouds(const BodyView& view) {
-    const bool isAbove = GetHeight(view.camera) * 1000 > CloudPuffs::LayerHeight;
+    const bool isAbove = GetHeight(view.camera) * 1000 > CloudLayer::LayerHeight;
     if (!isAbove)
         clouds.Draw(view);
     if (low)
-        puffs.Draw(view);
+        cloudLayer.Draw(view);
     if (isAbove)
         clouds.Draw(view);
 }

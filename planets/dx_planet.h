@@ -2,7 +2,7 @@
 
 #include "planets/atmosphere.h"
 #include "planets/cloud_layer.h"
-#include "planets/cloud_puffs.h"
+#include "planets/clouds.h"
 #include "planets/facing_picture.h"
 #include "planets/forest.h"
 #include "planets/globe_kinds.h"
@@ -52,8 +52,8 @@ private:
     const FacingPicture shroud; // a glow that is seen from far away
     Landscape landscape;
     Sea sea;
-    CloudLayer clouds;
-    CloudPuffs puffs;
+    Clouds clouds;
+    CloudLayer cloudLayer;
     Forest forest;
     GroundShadows shadows{0.4f};
     bool active = false, low = false;

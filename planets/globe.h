@@ -8,7 +8,7 @@
 #include <string>
 
 // A globe whose shaders get the usual things: how it lies on the screen, where the camera and the sun are.
-// It is drawn once, without blending: air, clouds and sea are mixed by its pixel shader.
+// It is drawn once, without blending: air and sea are mixed by its pixel shader.
 class Globe {
 public:
     // The folder ends in a separator; its "planet.ini" names the textures.

@@ -12,13 +12,6 @@ struct Edge {
 };
 constexpr Edge EdgeAt(float value, float sharpness) { return {sharpness, 0.5f - value * sharpness}; }
 
-constexpr std::size_t CloudIndex = 2; // of their constant
-D3DXVECTOR4 CloudConstant(float part) {
-    constexpr float grain = 0.42f;
-    constexpr Edge edge = EdgeAt(0.56f, 4);
-    return {grain, edge.sharpness, edge.offset, part};
-}
-
 D3DXVECTOR4 MapConstant(float light) {
     constexpr float lines = 18;
     return {light, HeightColourScale, lines, 0};
@@ -26,24 +19,18 @@ D3DXVECTOR4 MapConstant(float light) {
 
 } // namespace
 
-void SetPaintedClouds(Globe& landGlobe, double part) {
-    landGlobe.SetConstant(CloudIndex, CloudConstant(static_cast<float>(part)));
-}
-
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Planet.psh", radius);
     globe->AddTexture("GlobalTex", Globe::Map);
     globe->AddTexture("NoiseTex", Globe::Tile);
-    globe->AddTexture("Clouds", Globe::Map);
     globe->AddTexture("AtmTex1", Globe::Table);
     globe->SetRepeats(GrainOnHalf);
-    // The fine texture moves the coast and the edges of clouds to and fro; its middle changes nothing.
+    // The fine texture moves the coast to and fro; its middle changes nothing.
     constexpr float coastGrain = 0.30f;
     const Edge coast = EdgeAt(0.5f, 14);
     const float glint = ReadWaterGlint(folder);
     globe->SetConstants({{0.018f, 0.060f, 0.118f, glint},
                          {coastGrain, coast.sharpness, coast.offset, 0},
-                         CloudConstant(1),
                          {1.25f, 0.06f, 1.4f, 0}});
     return globe;
 }

@@ -6,8 +6,7 @@
 
 // The kinds of globes. The folder's "planet.ini" says what they look like.
 
-std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius); // with sea, clouds and air
-void SetPaintedClouds(Globe& landGlobe, double part); // how much of them is seen, from 0 to 1
+std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius); // with sea and air
 // The same land as a map of its heights, with lines of latitude and longitude.
 std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius);
 void SetMapLight(Globe& mapGlobe, float light);

@@ -30,7 +30,7 @@ public:
 
     // Of its pixel shader, from constant 3 on. Those of an earth are its own affair.
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
-    // The painted clouds of the globe are not on it. All special areas are drawn to make them ready.
+    // All special areas are drawn to make them ready.
     enum Areas { NearAreas, AllAreas };
     void Draw(const BodyView& view, Areas areas = NearAreas) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight

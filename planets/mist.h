@@ -3,13 +3,17 @@
 #include "engine/render/shader_pair.h"
 #include "engine/render/static_buffers.h"
 
+#include <string>
+
 // What is seen from within a cloud: one colour over everything that was drawn, as dense as its alpha says.
 class Mist {
 public:
-    Mist();
-    void Draw(const D3DCOLORVALUE& colour) const;
+    // The red of a picture, at least 32 pixels wide, makes wisps in it that pass by whoever moves on.
+    explicit Mist(const std::string& wisps = "");
+    void Draw(const D3DCOLORVALUE& colour, double way = 0) const; // in the lengths of the wisps
 
 private:
+    graphics::Held<IDirect3DVolumeTexture9> volume;
     ShaderPair shaders;
     VertexBufferHolder vertices;
 };

@@ -27,6 +27,21 @@ void Swell(Heights& heights, int x, int y, float radius) {
         }
 }
 
+// How high clouds swell is the root of what the picture is away from its middle.
+Picture SwellingOf(Picture& picture) {
+    constexpr int step = 4;
+    Picture swelling(Size / step);
+    for (int y = 0; y < swelling.size; ++y)
+        for (int x = 0; x < swelling.size; ++x) {
+            float sum = 0;
+            for (int i = 0; i < step * step; ++i)
+                sum += picture.At(x * step + i % step, y * step + i / step).a;
+            const float height = std::clamp(sum / (step * step), 0.0f, 1.0f);
+            swelling.At(x, y) = Colour{1, 1, 1} * (0.5f + height * height / 2);
+        }
+    return swelling;
+}
+
 } // namespace
 
 void MakeBillows(const Path& game) {
@@ -53,5 +68,8 @@ void MakeBillows(const Path& game) {
     const float middle = std::accumulate(heights.values.begin(), heights.values.end(), 0.0f) / (Size * Size);
     for (std::size_t i = 0; i < picture.values.size(); ++i)
         picture.values[i].a = 0.5f + (heights.values[i] - middle) / HeightRange;
-    WriteBytes(game / "Universe" / "Alba" / "billows.tga", TgaFile(picture));
+    const Path alba = game / "Universe" / "Alba";
+    WriteBytes(alba / "billows.tga", TgaFile(picture));
+    WriteBytes(alba / "Terna" / "clouds02.tga", TgaFile(picture));
+    WriteBytes(alba / "Terna" / "CloudsHM.bmp", BmpFile(SwellingOf(picture)));
 }

@@ -42,20 +42,6 @@ private:
     Heights clouds;
 };
 
-// Without the alpha.
-std::string BmpFile(const Picture& picture) {
-    const std::size_t edge = std::size_t(picture.size), bytes = edge * edge * 3; // whole words a row
-    std::string file = "BM";
-    for (const std::size_t word :
-         {54 + bytes, std::size_t(0), std::size_t(54), std::size_t(40), edge, edge, std::size_t(1 | 24 << 16),
-          std::size_t(0), bytes, std::size_t(0), std::size_t(0), std::size_t(0), std::size_t(0)})
-        AppendWord(file, std::uint32_t(word));
-    for (const Colour& colour : picture.values)
-        for (const float part : {colour.b, colour.g, colour.r})
-            file += static_cast<char>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
-    return file;
-}
-
 Colour Grey(float light, float alpha) { return {light, light, light, alpha}; }
 Colour Lit(const Colour& colour, float light) {
     return {colour.r * light, colour.g * light, colour.b * light, light};

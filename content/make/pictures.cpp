@@ -1,5 +1,7 @@
 #include "content/make/pictures.h"
 
+#include "content/make/steps.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -60,6 +62,19 @@ bool IsRivet(const Plate& plate, int x, int y) {
 Colour Mix(const Colour& from, const Colour& to, float part) {
     const auto mix = [part](float a, float b) { return a + (b - a) * part; };
     return {mix(from.r, to.r), mix(from.g, to.g), mix(from.b, to.b), mix(from.a, to.a)};
+}
+
+std::string BmpFile(const Picture& picture) {
+    const std::size_t edge = std::size_t(picture.size), bytes = edge * edge * 3; // whole words a row
+    std::string file = "BM";
+    for (const std::size_t word :
+         {54 + bytes, std::size_t(0), std::size_t(54), std::size_t(40), edge, edge, std::size_t(1 | 24 << 16),
+          std::size_t(0), bytes, std::size_t(0), std::size_t(0), std::size_t(0), std::size_t(0)})
+        AppendWord(file, std::uint32_t(word));
+    for (const Colour& colour : picture.values)
+        for (const float part : {colour.b, colour.g, colour.r})
+            file += static_cast<char>(std::lround(std::clamp(part, 0.0f, 1.0f) * 255));
+    return file;
 }
 
 std::string TgaFile(const Picture& picture) { return TgaFile(picture.size, picture.size, picture.values); }

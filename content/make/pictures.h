@@ -34,6 +34,7 @@ using Picture = Grid<Colour>;
 using Heights = Grid<float>; // in pixels
 
 std::string TgaFile(const Picture& picture);
+std::string BmpFile(const Picture& picture); // without the alpha; the width is a multiple of 4
 std::string TgaFile(int width, int height, const std::vector<Colour>& pixels);
 
 // The normals of a landscape of bumps, as colours.

@@ -1,5 +1,7 @@
 ; Clouds from near by. The constants are those of land.vsh. The pixels get the sun's direction as Small.vsh gives it,
-; the air before them as land.vsh does, and where they are round the planet's centre.
+; the air before them as land.vsh does, and where they are round the planet's centre. A vertex has the part of them that
+; is seen there, and how high they swell.
+; c12: how much of that is seen, and one over the metres in which they come out before the camera
 vs_1_1
 dcl_position v0
 dcl_normal v1
@@ -7,10 +9,14 @@ dcl_texcoord0 v2
 dcl_texcoord1 v3
 def c20, 0, 1, 4, 0.0001
 def c21, 0.01, 0, 0, 0
-m4x4 oPos, v0, c0
+mul r7.w, v2.w, c12.x
+mov r8, v1
+mad r7.xyz, r8, r7.w, v0
+mov r7.w, c20.y
+m4x4 oPos, r7, c0
 mov oT0.xy, v2
 ; up
-mad r4.xyz, v0, c6.z, c8
+mad r4.xyz, r7, c6.z, c8
 mov oT2.xyz, r4
 dp3 r1.x, r4, r4
 rsq r1.x, r1.x
@@ -39,16 +45,19 @@ rsq r1.z, r1.y
 mul r1.y, r1.y, r1.z
 mad r1.x, r1.y, c20.z, r1.x
 add r1.x, r1.x, c4.w
-sub r2.xyz, v0, c4
+sub r2.xyz, r7, c4
 dp3 r2.w, r2, r2
 rsq r3.x, r2.w
 mul r2.w, r2.w, r3.x
+mul r5.x, r2.w, c12.y
+min r5.x, r5.x, c20.y
+mul oT0.zw, r5.x, v2.z
 mul r1.x, r1.x, r2.w
 mul r1.x, r1.x, c6.y
 exp r1.x, r1.x
 sub r4.x, c20.y, r1.x
 ; the sun's height there
-dp3 r4.y, v0, c5
+dp3 r4.y, r7, c5
 mad r4.y, r4.y, c6.z, c5.w
 mad r4.y, r4.y, c6.w, c6.w
 mov oT4, r4

@@ -1,0 +1,245 @@
+#include "planets/clouds.h"
+
+#include "engine/render/state_scope.h"
+#include "planets/atmosphere.h"
+#include "planets/globe.h"
+#include "planets/land_shader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <vector>
+
+namespace {
+
+constexpr double Cell = 400;                                 // metres, where there is a relief
+constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24; // from the middle to an edge
+constexpr double ReliefFrom = 22000, NoRelief = 30000;       // metres of height
+constexpr double FarthestAnchor = 60000;                     // metres
+constexpr std::size_t MostPoints = 14000;
+
+float ToFloat(double value) { return static_cast<float>(value); }
+double Part(double value, double from, double to) {
+    return std::clamp((value - from) / (to - from), 0.0, 1.0);
+}
+
+} // namespace
+
+Clouds::Clouds(const std::string& folder, double radius)
+    : radius(radius * 1000)
+    , sphere(folder, radius)
+    , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
+    , air(LoadPlanetTexture(folder, "AtmTex0", false))
+    , mist(folder + "CloudsVT.bmp") {
+    if (!sphere)
+        return;
+    vertices = MakeVertexBuffer(std::vector<LandVertex>(MostPoints));
+    indices = MakeIndexBuffer(std::vector<std::uint16_t>(std::size_t{6} * 4 * NearHalf * NearHalf));
+}
+
+// ---- The lattice
+
+void Clouds::Anchor(const TVector<double>& towards) {
+    up = towards;
+    (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(right, up);
+    right.Normalize();
+    up.Cross(ahead, right);
+    anchorU = sphere.Find(up).u;
+    isLaid = false;
+}
+
+void Clouds::Follow(const TVector<double>& camera, double height) {
+    TVector<double> towards;
+    TVector<double>::GetNormalized(towards, camera);
+    const double lowest = radius + LayerHeight;
+    const auto horizon = [&](double from) {
+        return std::acos(radius / lowest) + std::acos(radius / (radius + std::max(from, 1.0)));
+    };
+    if (height >= NoRelief) {
+        Anchor(towards);
+        Lay({FarHalf, 0, horizon(height)}, 0, 0);
+        return;
+    }
+    if (vertexCount == 0 || up.DotWith(towards) < std::cos(FarthestAnchor / radius))
+        Anchor(towards);
+    // Points stay where they are while the camera flies on: else the relief would creep along with it.
+    const double x = std::round(towards.DotWith(right) * radius / Cell) * Cell,
+                 y = std::round(towards.DotWith(ahead) * radius / Cell) * Cell;
+    if (isLaid && x == middleX && y == middleY)
+        return;
+    Lay({NearHalf, ReliefCells * Cell, horizon(NoRelief)}, x, y);
+    isLaid = true;
+}
+
+// Metres from the middle.
+double Clouds::Offset(const Spread& spread, int point, double radius) {
+    const double farthest = spread.farthest * radius;
+    const int away = std::abs(point);
+    double offset = 0;
+    if (spread.relief == 0)
+        offset = farthest * std::pow(static_cast<double>(away) / spread.half, 1.7);
+    else if (away <= ReliefCells)
+        offset = away * Cell;
+    else
+        offset = spread.relief * std::pow(farthest / spread.relief, static_cast<double>(away - ReliefCells) /
+                                                                        (spread.half - ReliefCells));
+    return std::copysign(offset, point);
+}
+
+double Clouds::GetTop(const CloudySphere::Place& place) const {
+    return Thickness * sphere.GetDensity(place) * (0.3 + 0.7 * sphere.GetSwelling(place));
+}
+
+LandVertex Clouds::PointAt(double x, double y, double fromX, double fromY, const Spread& spread) const {
+    // Beyond the horizon all points lie on it.
+    const double farthest = spread.farthest * radius, away = std::hypot(x, y),
+                 nearer = away > farthest ? farthest / away : 1;
+    const double east = fromX + x * nearer, north = fromY + y * nearer;
+    const double length = std::hypot(east, north), angle = length / radius;
+    const TVector<double> way =
+        length > 0 ? up * std::cos(angle) + (right * east + ahead * north) * (std::sin(angle) / length) : up;
+    const CloudySphere::Place place = sphere.Find(way);
+    const double relief = away < spread.relief
+                              ? GetTop(place) * (1 - Part(away, 0.7 * spread.relief, 0.98 * spread.relief))
+                              : 0;
+    const double edge = 1 - Part(away, 0.95 * farthest, farthest);
+    return {(way * (radius + LayerHeight) - up * radius).ToFloat(),
+            way.ToFloat(),
+            ToFloat(place.u - std::round((place.u - anchorU) / sphere.GetPeriod()) * sphere.GetPeriod()),
+            ToFloat(place.v),
+            ToFloat(place.part * edge),
+            ToFloat(relief),
+            ToFloat(LayerHeight)};
+}
+
+void Clouds::Lay(const Spread& spread, double x, double y) {
+    middleX = x;
+    middleY = y;
+    const int half = spread.half, side = 2 * half + 1;
+    std::vector<double> offsets;
+    for (int i = -half; i <= half; ++i)
+        offsets.push_back(Offset(spread, i, radius));
+    std::vector<LandVertex> points;
+    points.reserve(MostPoints);
+    for (const double north : offsets)
+        for (const double east : offsets)
+            points.push_back(PointAt(east, north, x, y, spread));
+
+    // Those behind first: one cloud is seen through another.
+    std::vector<std::uint16_t> corners;
+    corners.reserve(std::size_t{6} * 4 * static_cast<std::size_t>(half * half));
+    const double period = sphere.GetPeriod();
+    const auto addCell = [&](int column, int row) {
+        const int first = row * side + column;
+        std::array<std::size_t, 4> at;
+        for (std::size_t i = 0; const int corner : {first, first + 1, first + side + 1, first + side})
+            at[i++] = static_cast<std::size_t>(corner);
+        const float u = points[at[0]].u;
+        // Beyond a pole the picture begins anew: such a cell has corners of its own.
+        if (std::ranges::any_of(at, [&](std::size_t i) { return std::abs(points[i].u - u) > period / 2; })) {
+            if (points.size() + 4 > MostPoints)
+                return;
+            for (std::size_t& i : at) {
+                points.push_back(points[i]);
+                points.back().u -= ToFloat(std::round((points[i].u - u) / period) * period);
+                i = points.size() - 1;
+            }
+        }
+        for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
+            corners.push_back(static_cast<std::uint16_t>(at[corner]));
+    };
+    for (int ring = half; ring > 0; --ring) {
+        const int low = half - ring, high = half + ring - 1;
+        for (int i = low; i <= high; ++i) {
+            addCell(i, low);
+            addCell(i, high);
+        }
+        for (int i = low + 1; i < high; ++i) {
+            addCell(low, i);
+            addCell(high, i);
+        }
+    }
+    vertexCount = static_cast<UINT>(points.size());
+    triangleCount = static_cast<UINT>(corners.size() / 3);
+    void* data = nullptr;
+    DevLockBuffer(vertices.get(), data);
+    std::memcpy(data, points.data(), points.size() * sizeof(LandVertex));
+    DevUnlockBuffer(vertices.get());
+    DevLockBuffer(indices.get(), data);
+    std::memcpy(data, corners.data(), corners.size() * sizeof corners[0]);
+    DevUnlockBuffer(indices.get());
+}
+
+// ---- Drawing
+
+// It gets denser and thinner three times on the way through.
+void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, double height) const {
+    constexpr double border = 60; // metres
+    const double above = height - LayerHeight;
+    if (above < -border || above > Thickness + border)
+        return;
+    const CloudySphere::Place place = sphere.Find(towards);
+    const double top = GetTop(place);
+    const double inside = Part(above, -border, border) * (1 - Part(above, top - border, top + border));
+    const double wave = 3 * std::numbers::pi * std::clamp(above / std::max(top, 1.0), 0.0, 1.0);
+    const double thick = 1 - std::abs(std::pow(std::cos(wave), 2) * std::exp(-0.03 * wave));
+    D3DCOLORVALUE light =
+        GetMistLight(view.sun, view.ambient, static_cast<float>(towards.DotWith(Widen(view.towardsSun))));
+    light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * std::lerp(0.8, 0.97, thick));
+    mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
+}
+
+void Clouds::Draw(const BodyView& view) {
+    const double height = view.camera.Length() * 1000 - radius;
+    if (!sphere || !shaders)
+        return;
+    TVector<double> towards;
+    TVector<double>::GetNormalized(towards, view.camera);
+    Follow(view.camera, height);
+
+    // From far away a globe's corners would come through, and depths are coarse there.
+    const double lifted = 1 + std::clamp(0.003 * (height - 300000) / radius, 0.0, 0.01);
+    // The shader takes the way's mean: from space most of it has no air.
+    const double thinning = radius * Atmosphere::Thinning;
+    const double depth = LandShading().airDepth * std::min(6 * thinning / std::max(height, 1.0), 1.0);
+    BodyView seen = view;
+    seen.camera = view.camera * (1 / lifted);
+    SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
+    const float relief[4] = {ToFloat(Part(height, LayerHeight - 150, LayerHeight + 150) *
+                                     (1 - Part(height, ReliefFrom, NoRelief))),
+                             1.0f / 500, 0, 0};
+    DevSetVertexShaderConstants(12, relief, 1);
+    const CloudySphere::Layers weights = sphere.GetWeights(height * 0.001), repeats = sphere.GetRepeats();
+    float look[3][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
+                         ToFloat(1 - 0.6 * Part(height, 20000, 400000)), 0}};
+    for (std::size_t i = 0; i < weights.size(); ++i) {
+        look[1][i] = ToFloat(weights[i]);
+        look[2][i] = ToFloat(repeats[i]);
+    }
+    DevSetPixelShaderConstants(3, look[0], 3);
+    {
+        StateScope states;
+        states.SetDepth(StateScope::DepthTested);
+        states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+        states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+        states.Render(D3DRS_FOGENABLE, 0);
+        for (DWORD stage = 0; stage < 3; ++stage) {
+            states.Wrap(stage);
+            states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+            DevSetTexture(sphere.GetPicture(stage), stage);
+        }
+        states.Clamp(3);
+        states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        DevSetTexture(air.get(), 3);
+        shaders.Bind();
+        DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
+        DevSetIndexBuffer(indices.get());
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
+        DevSetIndexBuffer(nullptr);
+        ShaderPair::Unbind();
+        for (DWORD stage = 0; stage < 4; ++stage)
+            DevSetTexture(nullptr, stage);
+    }
+    DrawMist(view, towards, height);
+}

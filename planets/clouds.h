@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/render/shader_pair.h"
+#include "engine/render/static_buffers.h"
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+#include "planets/cloudy_sphere.h"
+#include "planets/mist.h"
+
+#include <string>
+
+struct LandVertex;
+
+// The clouds of a planet, from space down to below them. From near by they have a relief, and whoever is
+// inside sees mist.
+class Clouds {
+public:
+    Clouds(const std::string& folder, double radius); // kilometres
+
+    void Draw(const BodyView& view);
+
+    static constexpr double LayerHeight = 7000, Thickness = 900; // metres over the sea; of the thickest
+
+private:
+    // Points of a lattice round the camera. It reaches up to the horizon.
+    struct Spread {
+        int half = 0;        // points from its middle to its edge
+        double relief = 0;   // metres from the middle up to which it has heights
+        double farthest = 0; // an angle, from the planet's centre
+    };
+    static double Offset(const Spread& spread, int point, double radius);
+    void Follow(const TVector<double>& camera, double height);
+    void Anchor(const TVector<double>& towards);
+    void Lay(const Spread& spread, double x, double y);
+    LandVertex PointAt(double x, double y, double middleX, double middleY, const Spread& spread) const;
+    double GetTop(const CloudySphere::Place& place) const; // metres over the layer
+    void DrawMist(const BodyView& view, const TVector<double>& up, double height) const;
+
+    const double radius; // metres
+    const CloudySphere sphere;
+    const ShaderPair shaders;
+    const TextureHolder air;
+    const Mist mist;
+    VertexBufferHolder vertices;
+    IndexBufferHolder indices;
+    UINT vertexCount = 0, triangleCount = 0;
+
+    // Where the lattice touches the planet.
+    bool isLaid = false; // for a camera near by, who may move on a little
+    TVector<double> up, right, ahead;
+    double anchorU = 0;
+    double middleX = 0, middleY = 0; // metres
+};
