@@ -14,7 +14,7 @@ namespace {
 
 constexpr double CellSize = 150;       // metres
 constexpr double HighestCamera = 4000; // above the sea: from higher up no tree is seen
-constexpr double TreeLine = 1300;
+constexpr double TreeLine = 2300;
 constexpr double AllSeenTo = 170;   // metres: from there on there are fewer and fewer
 constexpr double WinterFrom = 30.6; // degrees to the north, where a planet has winter
 

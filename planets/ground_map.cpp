@@ -17,15 +17,12 @@ constexpr double CoastRepeats = 32, CoastBumps = 0.30, MapSlope = 4;
 // Ridges of mountains, then what one sees when standing there. The heights are parts of the amplitude.
 struct Octave {
     double repeats, height;
-    bool ridged = false;
 };
-constexpr Octave Hills[] = {{211, 0.10, true}, {1747, 0.006}};
+constexpr Octave Relief[] = {{211, 0.40}, {1747, 0.040}};
 // Dry ground is full of craters of all sizes. Its pixel shader knows the same.
 constexpr Octave Craters[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
 constexpr Octave Billows[] = {{1747, 0.6}, {12229, 0.05}}; // of a giant's clouds
 constexpr double CraterDepth = 0.233;                      // of all together
-
-double Ridge(double value) { return 0.75 - std::abs(2 * value - 1) * 1.5; }
 
 } // namespace
 
@@ -38,6 +35,8 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
     shore = constructor.GetWaterLevel() / amplitude;
     dry = shore <= 0;
 
+    hasWinter = FileExists(folder + "tert_winter.tga");
+
     const auto read = [](const TextureImage& image, auto value) {
         Picture picture;
         picture.size = static_cast<int>(image.width);
@@ -46,24 +45,46 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
             picture.values[i] = value(&image.pixels[i * 4]);
         return picture;
     };
+    const auto load = [&](const char* key, auto value) {
+        TextureImage image;
+        const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+        if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
+            image.width != image.height)
+            image.Clear();
+        return read(image, value);
+    };
+    const auto getHeight = [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; };
     if (kind == Ground) {
         const TextureImage info = LoadInfoMap(folder, constructor);
-        map = read(info, [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; });
+        map = read(info, getHeight);
         forests = read(info, [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
     }
-    TextureImage noise;
-    const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", "NoiseTex", "");
-    if (path.empty() || !noise.LoadFile(path.c_str()) || !noise.Convert(ImageWork) ||
-        noise.width != noise.height)
-        noise.Clear();
-    bumps.push_back(read(noise, [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
-    while (bumps.back().size > 8)
-        bumps.push_back(bumps.back().Halved());
+    bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
+    AddLevels(bumps);
+    relief.push_back(load("LocalHeightMap", getHeight));
+    if (relief[0].size == 0) { // ridges run where the bumps are in the middle
+        relief[0] = bumps[0];
+        for (float& height : relief[0].values)
+            height = 1 - std::abs(2 * height - 1);
+    }
+    AddLevels(relief);
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
     const double most = std::max(MapSlope * (top - shore) + CoastBumps / 2, 0.0);
-    highest = std::max(amplitude * (dry ? top + 2 * CraterDepth : 0.05 * most + 0.5 * most * most + 0.09),
-                       areas.GetHighest());
+    highest =
+        std::max(amplitude * (dry ? top + 2 * CraterDepth
+                                  : 0.05 * most + 0.5 * most * most + Relief[0].height + Relief[1].height),
+                 areas.GetHighest());
+}
+
+void GroundMap::AddLevels(Levels& levels) {
+    while (levels.back().size > 8)
+        levels.push_back(levels.back().Halved());
+}
+
+std::array<GroundMap::Hills, 2> GroundMap::GetHills() const {
+    return {{{Relief[0].repeats, Relief[0].height * amplitude},
+             {Relief[1].repeats, Relief[1].height * amplitude}}};
 }
 
 double GroundMap::GetMiddle() const {
@@ -118,10 +139,10 @@ GroundMap::Place GroundMap::PlaceOf(const TVector<double>& direction) {
             0.5 + std::asin(std::clamp(direction.y / length, -1.0, 1.0)) / std::numbers::pi, half};
 }
 
-double GroundMap::Bump(const Place& place, double repeats, double finest) const {
-    const double finer = finest * repeats * bumps[0].size / halfRound;
+double GroundMap::Sample(const Levels& levels, const Place& place, double repeats, double finest) const {
+    const double finer = finest * repeats * levels[0].size / halfRound;
     const auto level = static_cast<std::size_t>(std::log2(std::max(finer, 1.0)));
-    return bumps[std::min(level, bumps.size() - 1)].Sample(place.u * repeats, place.v * repeats);
+    return levels[std::min(level, levels.size() - 1)].Sample(place.u * repeats, place.v * repeats);
 }
 
 SpecialAreas::Shape GroundMap::AreaAt(const Place& place) const {
@@ -129,14 +150,17 @@ SpecialAreas::Shape GroundMap::AreaAt(const Place& place) const {
                                     : areas.ShapeAt((place.v - 0.5) * 180, place.around * 180);
 }
 
-double GroundMap::HeightAt(const Place& place, double finest) const {
+GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest) const {
     const SpecialAreas::Shape area = AreaAt(place);
-    return area.part < 1 ? std::lerp(OwnHeightAt(place, finest), area.height, area.part) : area.height;
+    if (area.part >= 1)
+        return {area.height, 0, 1};
+    const Surface ground = OwnSurfaceAt(place, finest);
+    return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part};
 }
 
-double GroundMap::OwnHeightAt(const Place& place, double finest) const {
+GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) const {
     if (bumps[0].size == 0 || (map.size == 0 && kind == Ground))
-        return 0;
+        return {};
     const double narrow = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
     const double squeezed = narrow * narrow;
     const auto sum = [&](const auto& octaves) {
@@ -146,22 +170,34 @@ double GroundMap::OwnHeightAt(const Place& place, double finest) const {
         return height;
     };
     if (kind == Clouds)
-        return amplitude * sum(Billows);
+        return {amplitude * sum(Billows)};
     const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
     if (dry)
-        return amplitude * (level + CraterDepth + sum(Craters));
+        return {amplitude * (level + CraterDepth + sum(Craters)), 0, 1};
     const double land =
         MapSlope * (level - shore) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
     if (land <= 0)
-        return std::max(land, -1.0) * amplitude * 0.2;
+        return {std::max(land, -1.0) * amplitude * 0.2};
     // Flat at the coast, and steeper the higher it is.
     double height = 0.05 * land + 0.5 * land * land;
-    const double rough = std::min(land * 3, 1.0) * std::min(squeezed * 6, 1.0);
-    for (const Octave& octave : Hills) {
-        const double value = Bump(place, octave.repeats, finest);
-        height += rough * octave.height * (octave.ridged ? Ridge(value) : 2 * value - 1);
-    }
-    return amplitude * std::max(height, 0.0005);
+    // Mountains stand inland, where the land is high.
+    const double inland = std::clamp((land - 0.25) / 0.45, 0.0, 1.0);
+    const double rough = std::min(land * 3, 1.0) * std::min(squeezed * 6, 1.0) *
+                         std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland));
+    // What is smaller than the cells of the ground that is drawn wouldn't be where one sees it.
+    constexpr double smallest = 43; // metres
+    for (const Octave& octave : Relief)
+        height += rough * octave.height * Sample(relief, place, octave.repeats, std::max(finest, smallest));
+    return {amplitude * std::max(height, 0.0005), rough};
+}
+
+double GroundMap::WinterAt(const Place& place) const {
+    constexpr double begin = 0.67, half = 0.004; // of the way from pole to pole
+    return hasWinter ? std::clamp((place.v - begin) / half, -1.0, 1.0) : -1;
+}
+
+double GroundMap::CoverAt(const Place& place) const {
+    return forests.size == 0 ? 0 : forests.Sample(place.u, place.v);
 }
 
 double GroundMap::ForestAt(const Place& place) const {
@@ -171,5 +207,5 @@ double GroundMap::ForestAt(const Place& place) const {
     // them by the same rule.
     const double woods = Bump(place, 211, 0) + 0.7 * Bump(place, 1747, 0);
     return forests.Sample(place.u, place.v) * std::clamp((woods - 0.87) * 5, 0.0, 1.0) *
-           (1 - AreaAt(place).part);
+           std::clamp(-2 * WinterAt(place), 0.0, 1.0) * (1 - AreaAt(place).part);
 }

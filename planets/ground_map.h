@@ -4,6 +4,7 @@
 #include "planets/special_areas.h"
 #include "platform/types.h"
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -23,15 +24,23 @@ public:
     };
     static Place PlaceOf(const TVector<double>& direction);
 
-    // Metres above the sea, below 0 under it. What is finer than a distance in metres is smoothed.
-    double HeightAt(const Place& place, double finest = 0) const;
+    struct Surface {
+        double height = 0; // metres above the sea, below 0 under it
+        double rough = 0;  // how much of the hills there is, 0 to 1
+        double own = 0;    // how much of its slopes are not those of hills
+    };
+    // What is finer than a distance in metres is smoothed.
+    Surface SurfaceAt(const Place& place, double finest = 0) const;
+    double HeightAt(const Place& place, double finest = 0) const { return SurfaceAt(place, finest).height; }
+    double CoverAt(const Place& place) const;  // how green the land is, 0 to 1
     double ForestAt(const Place& place) const; // how dense it may be, 0 to 1
+    // -1 where it is summer, 1 where winter is, which has a border of some kilometres.
+    double WinterAt(const Place& place) const;
     double GetHighest() const { return highest; }
     bool HasBumps() const { return bumps[0].size > 0; }
     double GetMiddle() const; // of ground without a sea; otherwise 0
     const SpecialAreas& GetSpecialAreas() const { return areas; }
 
-private:
     struct Picture {
         int size = 0;
         std::vector<float> values; // the first row is the lowest
@@ -43,21 +52,37 @@ private:
         double Sample(double u, double v) const; // smooth, without creases
         Picture Halved() const;
     };
+    // Hills are repeated on the map, coarse and fine: their picture, from 0 to 1, and what they add to the
+    // land where it is rough, in metres for the whole of it.
+    struct Hills {
+        double repeats, height;
+    };
+    std::array<Hills, 2> GetHills() const;
+    const Picture& GetRelief() const { return relief[0]; }
+    const Picture& GetBumps() const { return bumps[0]; }
+    double GetHalfRound() const { return halfRound; }
 
-    double OwnHeightAt(const Place& place, double finest) const; // as if it had no special areas
+private:
+    using Levels = std::vector<Picture>; // each half as large as the one before
+    static void AddLevels(Levels& levels);
+
+    Surface OwnSurfaceAt(const Place& place, double finest) const; // as if it had no special areas
     SpecialAreas::Shape AreaAt(const Place& place) const;
 
-    // The bumps of a layer that is repeated so often, from 0 to 1. The nearest level to the wanted fineness
-    // is taken.
-    double Bump(const Place& place, double repeats, double finest) const;
+    // A picture that is repeated so often, from 0 to 1. The nearest level to the wanted fineness is taken.
+    double Sample(const Levels& levels, const Place& place, double repeats, double finest) const;
+    double Bump(const Place& place, double repeats, double finest) const {
+        return Sample(bumps, place, repeats, finest);
+    }
 
     const Kind kind;
     const double halfRound; // metres, along the equator
     double amplitude;       // metres
     double shore;           // the sea's height on the map
     bool dry;               // no sea: all of the map is land
+    bool hasWinter = false; // round the north pole
     Picture map, forests;
-    std::vector<Picture> bumps; // each half as large as the one before
+    Levels bumps, relief;
     double highest = 0;
     const SpecialAreas areas;
 };

@@ -11,6 +11,13 @@ struct LandVertex {
     float u, v;         // on the map
     float x, y;         // on the ground, in metres
     float height;       // above the sea
+
+    // Only of ground that has a relief (planets/terrain_materials.h).
+    float reliefU = 0, reliefV = 0; // on the map, from where the relief begins
+    float rough = 0;                // how much of it there is
+    float green = 0;
+    float winter = 0;    // -1 in summer, 1 in winter
+    float unslanted = 0; // how much of the slopes is the relief's affair, and not the normal's
 };
 extern const D3DVERTEXELEMENT9 LandVertexLayout[];
 

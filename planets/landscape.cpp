@@ -5,6 +5,7 @@
 #include "planets/globe.h"
 #include "planets/land_shader.h"
 #include "planets/spherical.h"
+#include "platform/files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,7 +20,6 @@ constexpr int GridCount = 14;
 constexpr int Blend = 12; // cells at the edge in which a grid becomes like the next one
 constexpr double Degrees = std::numbers::pi / 180;
 constexpr double FarthestAnchor = 150000; // metres: then the lattice is laid anew
-constexpr double LongestTile = 240;       // metres: the others fit into it
 
 // By kind. Pictures either go on at their edges or are tables.
 struct Skin {
@@ -28,21 +28,25 @@ struct Skin {
         const char* key;
         bool goesOn;
     } pictures[4];
-    float tileLength; // of what one stands on, in metres
+    float tileLength;   // of what one stands on, in metres; an earth has its own
+    double allTogether; // metres after which everything that is repeated there begins anew
 };
 constexpr Skin Skins[] = {
     {"vsh\\land.vsh",
      "psh\\land.psh",
      {{"GlobalTex", true}, {"NoiseTex", true}, {"GroundTex", true}, {"AtmTex0", false}},
-     240},
+     0,
+     10 * TerrainMaterialSet::PatchLength},
     {"vsh\\mountains.vsh",
      "psh\\Small.psh",
      {{"GlobalTex0", true}, {"GlobalTex1", true}, {"GroundTex", true}, {}},
-     60},
+     60,
+     240},
     {"vsh\\billows.vsh",
      "psh\\Gigant.psh",
      {{"GlobalTex0", true}, {"RingsTex0", false}, {"AtmTex1", false}, {"NoiseTex", true}},
-     1}};
+     1,
+     240}};
 
 int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
 
@@ -55,6 +59,7 @@ struct Landscape::Grid {
     VertexBufferHolder vertices;
     IndexBufferHolder indices;
     UINT triangles = 0;
+    float leastWinter = 0, mostWinter = 0;
 };
 
 Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius)
@@ -69,6 +74,9 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
             textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
         glint = ReadWaterGlint(folder);
+        materials.emplace(folder, map);
+        if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
+            textures[2].reset(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0));
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
         heightColours = LoadHeightColours();
     }
@@ -107,14 +115,15 @@ Landscape::OnLattice Landscape::Find(const TVector<double>& direction) const {
 void Landscape::Anchor(const TVector<double>& towards) {
     // What lies on the ground stays where it is under a camera that flies on.
     const OnLattice before = anchored ? Find(towards) : OnLattice{};
-    pattern = {std::fmod(pattern.x + before.x, LongestTile), std::fmod(pattern.y + before.y, LongestTile)};
+    const double length = Skins[kind].allTogether;
+    pattern = {std::fmod(pattern.x + before.x, length), std::fmod(pattern.y + before.y, length)};
     up = towards;
     const TVector<double> north = std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
     north.Cross(right, up);
     right.Normalize();
     up.Cross(ahead, right);
     origin = up * radius;
-    anchorU = GroundMap::PlaceOf(up).u;
+    anchorPlace = GroundMap::PlaceOf(up);
     anchored = true;
     for (const auto& grid : grids)
         grid->built = false;
@@ -125,8 +134,8 @@ Landscape::Spot Landscape::SpotAt(double x, double y, double finest) const {
     const double aside = distance > 0 ? std::sin(angle) / distance : 0;
     Spot spot;
     spot.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
-    spot.height = map.HeightAt(GroundMap::PlaceOf(spot.up), finest);
-    spot.position = PlaceAt(spot.up, spot.height);
+    spot.ground = map.SurfaceAt(GroundMap::PlaceOf(spot.up), finest);
+    spot.position = PlaceAt(spot.up, spot.ground.height);
     return spot;
 }
 
@@ -135,9 +144,9 @@ N5mVector Landscape::PlaceAt(const TVector<double>& direction, double height) co
     return (direction * (radius + (kind == Gas ? height : std::max(height, 0.0))) - origin).ToFloat();
 }
 
-void Landscape::ChooseGrids(double height) {
+void Landscape::ChooseGrids(double height, double overGround) {
     // From high up nobody sees small cells, and the horizon is farther away.
-    const double smallest = std::max(height / 90, FinestCell);
+    const double smallest = std::max(overGround / 90, FinestCell);
     const double horizon = std::sqrt(2 * radius * std::max(height, 0.0)) * 1.05 + 40000;
     std::size_t newFirst = 0;
     while (newFirst + 5 < grids.size() && grids[newFirst + 1]->cell <= smallest)
@@ -167,7 +176,7 @@ void Landscape::Follow(const TVector<double>& cameraKilometres, int budget) {
     if (anew)
         Anchor(towards);
     const std::size_t before[] = {first, end};
-    ChooseGrids(height);
+    ChooseGrids(height, height - std::max(map.HeightAt(GroundMap::PlaceOf(towards)), 0.0));
 
     const auto [x, y] = Find(towards);
     if (anew && first < end) // under the camera's feet there is no time to wait
@@ -205,7 +214,7 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
     // Towards its edge the grid takes the heights of the next one, which knows every second point.
     const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
     const auto lift = [&](Spot& spot, double height) {
-        spot.height = height;
+        spot.ground.height = height;
         spot.position = PlaceAt(spot.up, height);
     };
     for (int y = 0; y <= Cells; y += 2)
@@ -213,7 +222,7 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
             if (const int inside = edge(x, y); inside < Blend) {
                 Spot& spot = at(x, y);
                 const double coarse = map.HeightAt(GroundMap::PlaceOf(spot.up), grid.cell * 2);
-                lift(spot, std::lerp(coarse, spot.height, static_cast<double>(inside) / Blend));
+                lift(spot, std::lerp(coarse, spot.ground.height, static_cast<double>(inside) / Blend));
             }
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
@@ -222,12 +231,14 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
                 continue;
             const Spot &a = at(x - x % 2, y - y % 2), &b = at(x + x % 2, y + y % 2);
             Spot& spot = at(x, y);
-            lift(spot,
-                 std::lerp((a.height + b.height) / 2, spot.height, static_cast<double>(inside) / Blend));
+            lift(spot, std::lerp((a.ground.height + b.ground.height) / 2, spot.ground.height,
+                                 static_cast<double>(inside) / Blend));
         }
 
     std::vector<LandVertex> vertices;
     vertices.reserve(static_cast<std::size_t>(Points * Points));
+    grid.leastWinter = 1;
+    grid.mostWinter = -1;
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
             const Spot& spot = at(x, y);
@@ -238,11 +249,23 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
             if (Widen(normal).DotWith(spot.up) < 0)
                 normal = -normal;
             const GroundMap::Place on = GroundMap::PlaceOf(spot.up);
-            const double u = on.u - std::round(on.u - anchorU); // without a jump where the map begins anew
+            const double u =
+                on.u - std::round(on.u - anchorPlace.u); // without a jump where the map begins anew
             vertices.push_back({spot.position, normal, static_cast<float>(u), static_cast<float>(on.v),
                                 static_cast<float>((middleX - Cells / 2 + x) * grid.cell + pattern.x),
                                 static_cast<float>((middleY - Cells / 2 + y) * grid.cell + pattern.y),
-                                static_cast<float>(spot.height)});
+                                static_cast<float>(spot.ground.height)});
+            if (!materials)
+                continue;
+            LandVertex& vertex = vertices.back();
+            vertex.reliefU = static_cast<float>(u - anchorPlace.u);
+            vertex.reliefV = static_cast<float>(on.v - anchorPlace.v);
+            vertex.rough = static_cast<float>(spot.ground.rough);
+            vertex.green = static_cast<float>(map.CoverAt(on));
+            vertex.winter = static_cast<float>(map.WinterAt(on));
+            vertex.unslanted = static_cast<float>(1 - spot.ground.own);
+            grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
+            grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
         }
     if (!grid.vertices) {
         grid.vertices = MakeVertexBuffer(vertices);
@@ -311,8 +334,9 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);
     // The globe takes all of the air, also what is above the camera.
     const double air = kind == Earth ? airDepth * (1 + 0.12 * (1 - slopes)) : airDepth;
-    SetLandConstants(view, {origin, radius, repeats, Skins[kind].tileLength, static_cast<float>(slopes),
-                            static_cast<float>(air)});
+    SetLandConstants(view, {origin, radius, repeats,
+                            materials ? materials->GetTileLength() : Skins[kind].tileLength,
+                            static_cast<float>(slopes), static_cast<float>(air)});
 
     // From space the globe shows none of the woods and fields.
     const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, part, glint};
@@ -334,12 +358,48 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
         DevSetTexture(textures[stage].get(), stage);
     }
     shaders.Bind();
-    DrawGrids();
+    if (materials)
+        DrawSeasons(view, part);
+    else
+        DrawGrids();
     DrawAreas(view, areas);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < textures.size(); ++stage)
         DevSetTexture(nullptr, stage);
+}
+
+// Where both meet, winter lies over the summer's ground.
+void Landscape::DrawSeasons(const BodyView& view, float part) const {
+    constexpr DWORD layers = 4, relief = 5;
+    StateScope states;
+    for (const DWORD stage : {layers, relief}) {
+        states.Wrap(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+    }
+    DevSetTexture(materials->GetRelief(), relief);
+    materials->SetVertexConstants(anchorPlace);
+    using Season = TerrainMaterialSet::Season;
+    for (const Season season : {TerrainMaterialSet::Summer, TerrainMaterialSet::Winter}) {
+        if (season == TerrainMaterialSet::Winter) {
+            if (!materials->Has(season))
+                break;
+            states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+        }
+        DevSetTexture(materials->GetLayers(season), layers);
+        materials->SetPixelConstants(season, view.camera, view.towardsSun, part);
+        for (std::size_t i = drawn; i < end; ++i)
+            if (season == TerrainMaterialSet::Summer ? grids[i]->leastWinter < 1 : grids[i]->mostWinter > -1)
+                DrawGrid(*grids[i]);
+    }
+    DevSetTexture(nullptr, layers);
+    DevSetTexture(nullptr, relief);
+}
+
+void Landscape::DrawGrid(const Grid& grid) const {
+    DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
+    DevSetIndexBuffer(grid.indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, Points * Points, 0, grid.triangles);
 }
 
 void Landscape::DrawGrids(double x, double y, double reach) const {
@@ -352,9 +412,7 @@ void Landscape::DrawGrids(double x, double y, double reach) const {
         const Grid& grid = *grids[i];
         if (!grid.indices || !covers(grid, 1))
             continue;
-        DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
-        DevSetIndexBuffer(grid.indices.get());
-        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, Points * Points, 0, grid.triangles);
+        DrawGrid(grid);
         if (covers(grid, -1)) // the coarser ones have a hole there
             break;
     }
@@ -379,12 +437,14 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
             continue;
         // Half the globe is 1 on the map, and 180 degrees.
         const GroundMap::Place on = GroundMap::PlaceOf(way);
-        const double scale = 90 / area.size, u = on.u - std::round(on.u - anchorU);
+        const double scale = 90 / area.size, u = on.u - std::round(on.u - anchorPlace.u);
         const float place[4] = {static_cast<float>(scale), static_cast<float>(scale),
                                 static_cast<float>(0.5 - u * scale), static_cast<float>(0.5 - on.v * scale)};
         DevSetTexture(areaPictures[i].get(), 0);
         areaShaders.Bind();
         DevSetPixelShaderConstants(4, place, 1);
+        const float detail[4] = {materials ? materials->GetDetailRepeats() : 1};
+        DevSetPixelShaderConstants(5, detail, 1);
         if (isNear)
             DrawGrids(way.DotWith(right) * radius, way.DotWith(ahead) * radius,
                       area.size * Degrees * radius * 1.1);

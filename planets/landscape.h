@@ -5,9 +5,11 @@
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
 #include "planets/ground_map.h"
+#include "planets/terrain_materials.h"
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -46,7 +48,7 @@ private:
     };
     OnLattice Find(const TVector<double>& direction) const;
     void Anchor(const TVector<double>& towards);
-    void ChooseGrids(double height);
+    void ChooseGrids(double height, double overGround); // the first one above the sea
     void Build(Grid& grid, int x, int y);
     void Connect(); // leaves out of each grid what the next finer one covers
     struct Corner {
@@ -56,12 +58,14 @@ private:
 
     // What covers a square of the lattice, given by its middle and half of its side, in metres.
     void DrawGrids(double x, double y, double reach) const;
+    void DrawGrid(const Grid& grid) const;
+    void DrawSeasons(const BodyView& view, float part) const;
     void DrawGrids() const { DrawGrids(0, 0, 1e9); }
     void DrawAreas(const BodyView& view, Areas which) const;
 
     struct Spot {
         N5mVector position;
-        double height;
+        GroundMap::Surface ground;
         TVector<double> up;
     };
     Spot SpotAt(double x, double y, double finest) const;
@@ -76,6 +80,7 @@ private:
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;
+    std::optional<TerrainMaterialSet> materials; // of an earth
     std::vector<D3DXVECTOR4> constants;
     float glint = 0;                          // of the sun on water
     std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
@@ -85,7 +90,7 @@ private:
     // Where the lattice touches the globe.
     bool anchored = false;
     TVector<double> origin, right, ahead, up;
-    double anchorU = 0;
+    GroundMap::Place anchorPlace{};
     OnLattice pattern; // where the pictures of what lies on the ground begin
 };
 

@@ -58,6 +58,8 @@ int main(int count, char** words) {
         },
         [&] { MakePlanets(game); },
         [&] { MakeMoons(game); },
+        [&] { MakeGroundLayers(game); },
+        [&] { MakeRelief(game); },
         [&] { MakeBillows(game); },
     };
     try {

@@ -31,6 +31,8 @@ void MakeSky(const Path& game);
 void MakeHyperspace(const Path& game);
 void MakePlanets(const Path& game);
 void MakeTrees(const Path& game);
+void MakeGroundLayers(const Path& game);
+void MakeRelief(const Path& game);
 void MakeMoons(const Path& game);
 void MakeBillows(const Path& game);
 void MakeClouds(const Path& game);

@@ -104,6 +104,8 @@ TEST_F(Places, AreLeftForTheirNeighbours) {
 // A ship touches the ground that is seen: a sheet just above it covers it, one just below is covered.
 TEST_F(Places, AreSeenWhereTheyAreTouched) {
     const dmLocation::BasePoint& site = *game->world->FindLocation("Terna")->GetBasePoint(0);
+    constexpr unsigned landscape = 11;
+    game->SetDetailLevel(landscape, 0); // trees would cover it
     int hills = 0;
     for (int i = 0; i < 12; ++i) {
         const TVector<double> way =

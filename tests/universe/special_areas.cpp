@@ -16,10 +16,11 @@ TEST_F(SpecialPlaces, AreSeenAndTouched) {
     };
     // Its own shape in the middle, the planet's outside, and nothing of it on the other side.
     const auto height = [&](const TVector<double>& place) { return map.HeightAt(GroundMap::PlaceOf(place)); };
-    EXPECT_GT(height(way(0, 0)), 12);
+    EXPECT_NEAR(height(way(0, 0)), 510, 30);
     EXPECT_NEAR(height(way(0, 1.01)), height(way(0, 0.99)), 3) << "it has no edge";
     const TVector<double> opposite{-way(0, 0).x, way(0, 0).y, -way(0, 0).z};
-    EXPECT_LT(height(opposite), 8) << "the map is the same there, the springs aren't";
+    EXPECT_GT(std::abs(height(opposite) - height(way(0, 0))), 5)
+        << "the map is the same there, the springs aren't";
 
     const TVector<double> middle = way(0, 0);
     up = middle.ToFloat();
@@ -34,9 +35,12 @@ TEST_F(SpecialPlaces, AreSeenAndTouched) {
 TEST_F(SpecialPlaces, Steam) {
     const GroundMap map("Universe\\Alba\\Terna\\", 6000000);
     const auto& [latitude, longitude] = map.GetSpecialAreas().GetGeysers()[0];
+    const TVector<double> spring =
+        SphericalPosition{latitude * RadiansPerDegree, longitude * RadiansPerDegree, 1}.ToPoint();
+    const double ground = map.HeightAt(GroundMap::PlaceOf(spring));
     const auto above = [&](double east, double metres) {
         return SphericalPosition{latitude * RadiansPerDegree, (longitude + east) * RadiansPerDegree,
-                                 6000 + metres * 0.001}
+                                 6000 + (ground + metres) * 0.001}
             .ToPoint();
     };
     up = above(0, 0).ToFloat();

@@ -4,19 +4,30 @@
 ; c7: repeats of the bumps on the map and of the ground in a metre, and how much slopes are shaded   c8: up
 ; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
 ; c10, c11: its colour, and what it has more of towards the sun
+; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
+; v4: on the relief, how rough it is there, and how green   v5: how wintry, and how much of its slopes the relief has
 vs_1_1
 dcl_position v0
 dcl_normal v1
 dcl_texcoord0 v2
 dcl_texcoord1 v3
+dcl_texcoord2 v4
+dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
 m4x4 oPos, v0, c0
 mov oT0.xy, v2
 mul oT1.xy, v2, c7.x
+mov oT1.z, v4.z
 mul oT2.xy, v2.zwzw, c7.y
+mul r0, v2.zwzw, c12.x
+mad oT2.zw, v2.wzwz, c12, r0
+mad oT6, v4.xyxy, c13, c14
 ; the normal, and how high it is
-sub r0.xyz, v1, c8
-mad r0.xyz, r0, c7.w, c8
+mad r7.xyz, v0, c6.z, c8
+sub r0.xyz, r7, v1
+mad r0.xyz, r0, v5.y, v1
+sub r0.xyz, r0, r7
+mad r0.xyz, r0, c7.w, r7
 mov r0.w, v3.x
 mov oT3, r0
 ; the air on the way: by its density at both ends and in the middle
@@ -71,6 +82,9 @@ mul r6.x, r6.x, r6.x
 mad r6.xyz, c11, r6.x, c10
 mov oD0.xyz, r6
 sub oD0.w, c20.y, r5.z
+mov oT0.z, r2.w
+mov oT0.w, v5.x
 ; towards the camera, for the sun on the water
 sub r2.xyz, c5, r2
-mov oT5.xyz, r2
+mov r2.w, v4.w
+mov oT5, r2

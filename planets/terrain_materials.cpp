@@ -1,0 +1,203 @@
+#include "planets/terrain_materials.h"
+
+#include "engine/render/texture_loading.h"
+#include "planets/globe.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+constexpr float LayersPart = 0.66f; // what they cover of the colours that the land has from space
+
+using Colour3 = std::array<double, 3>;
+
+double Dot(const Colour3& a, const Colour3& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
+
+// The colours of a picture as points of a line, from its dark end to its light one.
+struct ColourLine {
+    Colour3 dark{}, lighter{};
+    std::vector<std::uint8_t> values;
+};
+
+// The line along which they differ most.
+Colour3 FindWay(const TextureImage& image, const Colour3& middle) {
+    double spread[3][3] = {};
+    for (std::size_t i = 0; i < image.pixels.size(); i += 4)
+        for (std::size_t row = 0; row < 3; ++row)
+            for (std::size_t column = 0; column < 3; ++column)
+                spread[row][column] +=
+                    (image.pixels[i + row] - middle[row]) * (image.pixels[i + column] - middle[column]);
+    Colour3 way{1, 1, 1};
+    for (int round = 0; round < 16; ++round) {
+        Colour3 next{};
+        for (std::size_t row = 0; row < 3; ++row)
+            for (std::size_t column = 0; column < 3; ++column)
+                next[row] += spread[row][column] * way[column];
+        const double length = std::sqrt(Dot(next, next));
+        if (length == 0)
+            return {0, 0, 0};
+        for (std::size_t part = 0; part < 3; ++part)
+            way[part] = next[part] / length;
+    }
+    return way;
+}
+
+ColourLine FindLine(const TextureImage& image) {
+    ColourLine line;
+    const std::size_t count = image.pixels.size() / 4;
+    Colour3 middle{};
+    for (std::size_t i = 0; i < count; ++i)
+        for (std::size_t part = 0; part < 3; ++part)
+            middle[part] += image.pixels[i * 4 + part] / static_cast<double>(count);
+    const Colour3 way = FindWay(image, middle);
+    std::vector<double> places(count);
+    double farthest = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint8_t* pixel = &image.pixels[i * 4];
+        places[i] = Dot({pixel[0] - middle[0], pixel[1] - middle[1], pixel[2] - middle[2]}, way);
+        farthest = std::max(farthest, std::abs(places[i]));
+    }
+    for (std::size_t part = 0; part < 3; ++part) {
+        line.dark[part] = (middle[part] - way[part] * farthest) / 255;
+        line.lighter[part] = 2 * way[part] * farthest / 255;
+    }
+    line.values.reserve(count);
+    for (const double place : places)
+        line.values.push_back(
+            static_cast<std::uint8_t>(farthest > 0 ? std::lround((place / farthest + 1) * 127.5) : 128));
+    return line;
+}
+
+TextureHolder MakeTexture(std::uint32_t size, std::vector<std::uint8_t> pixels) {
+    TextureImage image;
+    image.width = image.height = size;
+    image.mipCount = 1;
+    image.code = ImageARGB32;
+    image.pixels = std::move(pixels);
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
+}
+
+double ReadTiles(const std::string& folder, const char* key, float other) {
+    return std::clamp(std::round(ReadPlanetNumber(folder, key, other) * 2) / 2, 0.5f, 256.0f);
+}
+
+} // namespace
+
+TerrainMaterialSet::TerrainMaterialSet(const std::string& folder, const GroundMap& map)
+    : nearTiles(static_cast<float>(ReadTiles(folder, "fTNear", 16)))
+    , farTiles(static_cast<float>(ReadTiles(folder, "fTFar", 2)))
+    , detailTiles(static_cast<float>(ReadTiles(folder, "fTDetail", 32)))
+    , nearEnd(ReadPlanetNumber(folder, "bNear", 2000))
+    , farBegin(ReadPlanetNumber(folder, "bFar", 4000))
+    , layers{LoadLayers(folder, ".tga"), LoadLayers(folder, "_winter.tga")}
+    , repeats{map.GetHills()[0].repeats, map.GetHills()[1].repeats} {
+    farBegin = std::max(farBegin, nearEnd + 1);
+    if (map.HasBumps())
+        PaintRelief(map);
+}
+
+// Without the first one there are none.
+TerrainMaterialSet::Layers TerrainMaterialSet::LoadLayers(const std::string& folder, const char* ending) {
+    Layers layers;
+    TextureImage images[4];
+    std::uint32_t size = 0;
+    constexpr const char* names[] = {"tert", "terd", "terd1", "ters"};
+    for (int i = 0; i < 4; ++i) {
+        TextureImage& image = images[i];
+        if (!image.LoadFile((folder + names[i] + ending).c_str()) || !image.Convert(ImageWork) ||
+            image.width != image.height) {
+            if (i == 0)
+                return layers;
+            image = images[0];
+        }
+        size = std::max(size, image.width);
+    }
+    std::vector<std::uint8_t> pixels(std::size_t(size) * size * 4);
+    constexpr std::size_t places[] = {2, 1, 0, 3}; // of red, green, blue and alpha
+    for (std::size_t i = 0; i < 4; ++i) {
+        const ColourLine line = FindLine(images[i]);
+        for (std::size_t part = 0; part < 3; ++part) {
+            layers.dark[i][2 - part] = static_cast<float>(line.dark[part]);
+            layers.lighter[i][2 - part] = static_cast<float>(line.lighter[part]);
+        }
+        const std::size_t side = images[i].width;
+        for (std::size_t y = 0; y < size; ++y)
+            for (std::size_t x = 0; x < size; ++x)
+                pixels[(y * size + x) * 4 + places[i]] =
+                    line.values[y * side / size * side + x * side / size];
+    }
+    layers.picture = MakeTexture(size, std::move(pixels));
+    return layers;
+}
+
+// Its slopes are those of the heights that GroundMap makes of it.
+void TerrainMaterialSet::PaintRelief(const GroundMap& map) {
+    const GroundMap::Picture &heights = map.GetRelief(), &bumps = map.GetBumps();
+    const int size = heights.size;
+    const auto slope = [&](int x, int y, int dx, int dy) {
+        double sum = 0;
+        constexpr double weights[] = {1 / 6., 4 / 6., 1 / 6.};
+        for (int i = -1; i <= 1; ++i)
+            sum += weights[i + 1] * (heights.At(x + dx + i * dy, y + dy + i * dx) -
+                                     heights.At(x - dx + i * dy, y - dy + i * dx));
+        return sum / 2 * size;
+    };
+    double squares = 0;
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            squares += std::pow(slope(x, y, 1, 0), 2) + std::pow(slope(x, y, 0, 1), 2);
+    const double steepest = std::max(4 * std::sqrt(squares / 2) / size, 1e-6);
+    const auto toByte = [](double value) {
+        return static_cast<std::uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
+    };
+    std::vector<std::uint8_t> pixels;
+    pixels.reserve(std::size_t(size) * std::size_t(size) * 4);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x)
+            for (const double value :
+                 {double(heights.At(x, y)), 0.5 + slope(x, y, 0, 1) / steepest / 2,
+                  0.5 + slope(x, y, 1, 0) / steepest / 2, bumps.Sample((x + 0.5) / size, (y + 0.5) / size)})
+                pixels.push_back(toByte(value));
+    relief = MakeTexture(static_cast<std::uint32_t>(size), std::move(pixels));
+    for (std::size_t i = 0; i < 2; ++i)
+        steepness[i] =
+            static_cast<float>(2 * steepest * map.GetHills()[i].height * repeats[i] / map.GetHalfRound());
+}
+
+void TerrainMaterialSet::SetVertexConstants(const GroundMap::Place& reliefStart) const {
+    // Turned by the smaller angle of a triangle with the sides 3, 4 and 5: so they go on together after some
+    // patches.
+    const float farAway = farTiles / PatchLength;
+    const auto begin = [](double start, double count) {
+        return static_cast<float>(start * count - std::floor(start * count));
+    };
+    const auto coarse = static_cast<float>(repeats[0]), fine = static_cast<float>(repeats[1]);
+    const float constants[3][4] = {{0.8f * farAway, 0, 0.6f * farAway, -0.6f * farAway},
+                                   {coarse, coarse, fine, fine},
+                                   {begin(reliefStart.u, repeats[0]), begin(reliefStart.v, repeats[0]),
+                                    begin(reliefStart.u, repeats[1]), begin(reliefStart.v, repeats[1])}};
+    DevSetVertexShaderConstants(12, constants[0], 3);
+}
+
+void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>& camera,
+                                           const N5mVector& towardsSun, float part) const {
+    TVector<double> up, east{-camera.z, 0, camera.x}, north;
+    TVector<double>::GetNormalized(up, camera);
+    const double narrow = std::max(std::hypot(up.x, up.z), 0.01);
+    TVector<double>::GetNormalized(east, east);
+    east.Cross(north, up);
+    const TVector<double> sun = Widen(towardsSun);
+    const Layers& chosen = layers[season];
+    const float nearer = 1 / (farBegin - nearEnd), coarse = steepness[0] * part, fine = steepness[1] * part;
+    const float constants[2][4] = {
+        {-nearer, farBegin * nearer, GetDetailRepeats(), Has(season) ? LayersPart * part : 0},
+        {static_cast<float>(east.DotWith(sun)), static_cast<float>(north.DotWith(sun)),
+         static_cast<float>(1 / narrow), season == Summer ? 1.0f : 0.0f}};
+    DevSetPixelShaderConstants(4, constants[0], 2);
+    DevSetPixelShaderConstants(6, chosen.dark[0], 4);
+    DevSetPixelShaderConstants(10, chosen.lighter[0], 4);
+    const float slopes[4] = {coarse, fine, (coarse + fine) / 2, 0};
+    DevSetPixelShaderConstants(14, slopes, 1);
+}

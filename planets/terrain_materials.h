@@ -1,0 +1,50 @@
+#pragma once
+
+#include "engine/render/texture_holder.h"
+#include "planets/ground_map.h"
+
+#include <string>
+
+// What lies on the ground of a planet to land on: four layers, which its pixel shader mixes by what the land
+// is like there, in summer and in winter. The pictures stand in the planet's folder: "tert.tga" is grass,
+// "terd.tga" the floor of woods, "terd1.tga" bare earth and "ters.tga" rock; those for winter end in
+// "_winter". Each is told by one colour that gets lighter and darker, so all four fit into one texture.
+class TerrainMaterialSet {
+public:
+    TerrainMaterialSet(const std::string& folder, const GroundMap& map);
+
+    enum Season { Summer, Winter };
+    bool Has(Season season) const { return layers[season].picture != nullptr; }
+    IDirect3DTexture9* GetLayers(Season season) const { return layers[season].picture.get(); }
+    IDirect3DTexture9* GetRelief() const { return relief.get(); }
+    float GetTileLength() const { return PatchLength / nearTiles; } // metres, near by
+    float GetDetailRepeats() const {
+        return detailTiles / nearTiles;
+    } // of what one stands on, in such a tile
+
+    // After those of the land's vertices. The relief begins at a place of the map.
+    void SetVertexConstants(const GroundMap::Place& reliefStart) const;
+    // From c4 on. The sun's direction lies in the planet's axes, as the camera; the part says how much is
+    // seen of what is too small for the globe.
+    void SetPixelConstants(Season season, const TVector<double>& camera, const N5mVector& towardsSun,
+                           float part) const;
+
+    // How often pictures are repeated is counted on such a length, in metres.
+    static constexpr float PatchLength = 1562.5f;
+
+private:
+    struct Layers {
+        TextureHolder picture;
+        float dark[4][4] = {}, lighter[4][4] = {}; // colours, and what is added to them
+    };
+    static Layers LoadLayers(const std::string& folder, const char* ending);
+    void PaintRelief(const GroundMap& map);
+
+    float nearTiles, farTiles, detailTiles;
+    float nearEnd,
+        farBegin; // metres from the camera: where what is near by begins to fade, and where it has gone
+    Layers layers[2];
+    TextureHolder relief;
+    float steepness[2] = {}; // of the relief, coarse and fine, in metres a metre where its picture is white
+    double repeats[2];
+};
