@@ -244,15 +244,17 @@ private:
         const ShipTarn& ship = *Game().playerShip;
         const N5mVector up = ship.GetLocalUp();
         const bool isNoseHigh = ToBody(ship.GetOrientation(), up).z > 0.3f;
-        return See(isNoseHigh ? up : up + ToWorld(ship.GetOrientation(), {0, 0.5f, 0}));
+        constexpr float far = 10000; // the eye isn't in the middle of the ship
+        return See((isNoseHigh ? up : up + ToWorld(ship.GetOrientation(), {0, 0.5f, 0})) * far);
     }
     void Climb() {
         LetGo();
         LookAt(SeeSky());
         const ShipTarn& ship = *Game().playerShip;
         const bool pointsUp = ToBody(ship.GetOrientation(), ship.GetLocalUp()).z > 0.2f;
-        Hold(Action::Engine_Fwd, pointsUp);
-        Hold(Action::Engine_Rev, !pointsUp && GetSpeedAhead() > 10);
+        const float speed = GetSpeedAhead(); // without any the nose drops
+        Hold(Action::Engine_Fwd, pointsUp || speed < 60);
+        Hold(Action::Engine_Rev, !pointsUp && speed > 100);
         Wait();
     }
     static void Push(std::uint32_t axis, float perCent) {
