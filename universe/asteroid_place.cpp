@@ -23,7 +23,8 @@ CollidableAsteroid::CollidableAsteroid(GameApp& game, const std::string& path, C
 bool CollidableAsteroid::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                                      CollisionKinds kinds) {
     CGAsteroids::Hit met;
-    if (!(kinds & CollidesAsAsteroids) || !field.TraceSegment(start, end, game.clock.gameTime, met))
+    if (!IsInCollisions() || !(kinds & CollidesAsAsteroids) ||
+        !field.TraceSegment(start, end, game.clock.gameTime, met))
         return false;
     hit.collidable = this;
     hit.point = met.point;
@@ -35,7 +36,7 @@ bool CollidableAsteroid::TestSegment(const TVector<double>& start, const TVector
 bool CollidableAsteroid::TestSphere(const Sweep& sweep, SweepHit& hit) {
     CGAsteroids::Asteroid touched;
     TVector<double> centre;
-    if (!field.SweepSphere(sweep.start, sweep.end, sweep.radius, touched, centre))
+    if (!IsInCollisions() || !field.SweepSphere(sweep.start, sweep.end, sweep.radius, touched, centre))
         return false;
     hit.centre = touched.centre;
     hit.radius = static_cast<float>(touched.radius);

@@ -6,7 +6,8 @@
 #include "universe/place.h"
 #include "world/location.h"
 
-// Asteroids as things to fly into and to shoot at.
+// Asteroids as things to fly into and to shoot at, while somebody is where they are: all places count from
+// zero.
 class CollidableAsteroid : public Collidable {
 public:
     CollidableAsteroid(GameApp& game, const std::string& path, CGAsteroids::IsFree isFree);

@@ -75,7 +75,8 @@ public:
     void AddAttached(PhysicalObject& object);
     void RemoveAttached(PhysicalObject& object);
 
-    void LeaveCollisions(); // ends its registration with the solver, if there is one
+    bool IsInCollisions() const { return solver; } // registered with one
+    void LeaveCollisions();                        // ends its registration with the solver, if there is one
 
     // The nearest hit among all but one. A miss leaves the record alone.
     static bool RayCastAll(const TVector<double>& start, const TVector<double>& end, RayHit& hit,

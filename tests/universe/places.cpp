@@ -101,6 +101,20 @@ TEST_F(Places, AreLeftForTheirNeighbours) {
     EXPECT_NEAR(ship->GetVelocity().Length(), std::sqrt(1400.0), 0.01);
 }
 
+// All places count from zero: asteroids stand in the way only where they are.
+TEST_F(Places, AreFreeOfAsteroidsOfOthers) {
+    const auto isFree = [] {
+        const TVector<double> start = Above(100), end = Above(900);
+        RayHit ray;
+        Collidable::SweepHit ball;
+        return !Collidable::RayCastAll(start, end, ray, nullptr, AllCollisionKinds) &&
+               !Collidable::SphereCastAll({start, end, nullptr, 400}, ball);
+    };
+    EXPECT_TRUE(isFree());
+    MoveTo("Shards");
+    EXPECT_FALSE(isFree());
+}
+
 // A ship touches the ground that is seen: a sheet just above it covers it, one just below is covered.
 TEST_F(Places, AreSeenWhereTheyAreTouched) {
     const dmLocation::BasePoint& site = *game->world->FindLocation("Terna")->GetBasePoint(0);
