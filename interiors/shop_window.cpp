@@ -137,6 +137,7 @@ void ShopWindow::ShowCategory(Trade::Category newCategory) {
     fill(*owned, trade->ListOwned(category));
     stock->SetSelection(stock->GetCount() > 0 ? 0 : -1);
     owned->SetSelection(stock->GetCount() == 0 && owned->GetCount() > 0 ? 0 : -1);
+    message->SetText(stock->GetCount() == 0 ? Localise("hud_shop_nothing") : "");
     ShowSelection();
 }
 

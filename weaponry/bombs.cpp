@@ -28,8 +28,9 @@ bool Torpedo::Fly(Missile& missile, float time) {
     if (missile.age > unpowered)
         missile.speed = std::min(missile.speed + 4 * speed * time, speed);
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
-    if (ship && ship->IsPlayer() && GetOwner().game.starSystem)
-        missile.drift += GetOwner().game.starSystem->Gravity(missile.place) * time;
+    const TarnLocation* const location = GetOwner().game.starSystem.get();
+    if (ship && ship->IsPlayer() && location) // in space nobody falls
+        missile.drift += location->Gravity(missile.place) * (time * (1 - location->SpaceFactor(missile.place)));
     const N5mVector drop = missile.arrival * (dropSpeed * std::max(1 - missile.age / dropTime, 0.0f));
     missile.place += Widen((missile.direction * missile.speed + drop + missile.drift) * time);
     return true;

@@ -60,8 +60,8 @@ TEST(Shop, ChangesShips) {
                   StartGame(player);
                   GameApp& game = TheGame();
                   auto* const harbour = new Harbour(game);
-                  harbour->GoToRoom(0, 1, true);
-                  WaitForRoom(player, "Harbour_Hangar");
+                  harbour->GoToRoom(2, 1, true);
+                  WaitForRoom(player, "Harbour_Shop");
                   game.interiorMenu->Show();
                   player.Wait(2);
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
@@ -71,6 +71,8 @@ TEST(Shop, ChangesShips) {
                   player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Scorpion");
                   player.Click(*FindButton(menu, "Close"));
+                  player.Click(*FindButton(menu, "Hangar"));
+                  WaitForRoom(player, "Harbour_Hangar");
                   player.WaitUntil([&] { return game.playerShip->IsInScene(); });
                   player.Wait(3);
                   player.Photograph("hangar_other_ship.png");
