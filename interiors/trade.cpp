@@ -45,7 +45,8 @@ bool Trade::Belongs(const dmItem& item, Category category) {
     case Weapons:
         return kind == EquipmentKind::Weapon && type->Instalation == "Ship";
     case ForDeposits:
-        return kind == EquipmentKind::Drill || kind == EquipmentKind::WeaponTower ||
+        return kind == EquipmentKind::Drill || kind == EquipmentKind::Resources ||
+               kind == EquipmentKind::WeaponTower ||
                (kind == EquipmentKind::Weapon && type->Instalation == "Deposit") ||
                (kind == EquipmentKind::Upgrade && type->Instalation == "Drill");
     case Upgrades:

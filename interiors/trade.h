@@ -19,7 +19,8 @@ struct WeaponPort;
 // player's ship, and pay for themselves; whatever can't be done changes nothing.
 class Trade {
 public:
-    // What a list shows. Drills, towers and the like are for deposits: they go into the hold.
+    // What a list shows. Drills and towers are for deposits: they go into the hold, as the ore
+    // that comes out of them.
     enum Category { Weapons = 1, ForDeposits = 3, Upgrades = 4, Ships = 5 };
 
     struct Side {

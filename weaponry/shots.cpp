@@ -169,6 +169,11 @@ void Maser::Draw(DWORD, DrawExtra) {
         light.AddLine(head - ToBody(orientation, shot.direction) * length, head, shotScale.y, 1);
     }
     light.Draw(picture);
+    if (const float ball = GetBallSize(); ball > 0) { // from behind, lines are hardly seen
+        for (const Shot& shot : shots)
+            light.AddSpot(ToBody(orientation, (shot.place - GetOwner().GetPosition()).ToFloat()), ball, 1);
+        light.Draw(flash);
+    }
     if (flashTime <= 0)
         return;
     const float left = flashTime / GetFlashTime();

@@ -47,6 +47,7 @@ protected:
     virtual float GetFlashTime() const { return 0.1f; }
     virtual Flash GetFlash(float left) const { return {5, left}; } // 1 to 0, of its time
     virtual void DrawBlast(float /*left*/) const {}
+    virtual float GetBallSize() const { return 0; } // metres; 0: a shot is only a line
 
     Pack pack;
     N5mVector shotScale{70, 5, 5};
@@ -79,6 +80,7 @@ private:
     float GetFlashTime() const override { return 1; }
     Flash GetFlash(float left) const override { return {100 * shotScale.x / 70, left}; }
     void DrawBlast(float left) const override;
+    float GetBallSize() const override { return 2 * shotScale.y; }
 
     BarrelBlast blast;
 };

@@ -10,7 +10,7 @@ TEST_F(Fights, TheBestPilotBeatsABeginner) {
         int beaten = 0;
         for (std::uint32_t seed = 1; seed <= 5; ++seed) {
             SeedRandom(seed);
-            beaten += field->Duel(type, 0, 2, 300) < 0;
+            beaten += field->Duel(type, 0, 3, 300) < 0;
         }
         EXPECT_GE(beaten, 4) << type;
     }
