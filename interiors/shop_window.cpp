@@ -162,9 +162,20 @@ void ShopWindow::ShowSelection() {
     picture.Show(type);
     if (!type)
         return description->SetText("");
-    const std::uint32_t value = isOwned ? Trade::GetSalePrice(*type) : Trade::GetPrice(*type);
-    description->SetText(std::string(type->Description) + "\n \n" + Localise("hud_interior_cash") + ": " +
-                         std::to_string(value) + " " + Localise("hud_interior_money"));
+    description->SetText(std::string(type->Description) + "\n \n" + DescribePrice(*type, isOwned));
+}
+
+// Who buys a ship gives his own for it.
+std::string ShopWindow::DescribePrice(const dmEquipmentInfo& type, bool isOwned) const {
+    const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
+    if (category == Trade::Ships && !isOwned && own) {
+        const std::int64_t price = Trade::GetPrice(type), earned = Trade::GetSalePrice(*own);
+        return FillIn(Localise(price < earned ? "hud_shop_ship_change" : "hud_shop_ship_price"),
+                      std::to_string(std::abs(price - earned)));
+    }
+    const std::uint32_t value = isOwned ? Trade::GetSalePrice(type) : Trade::GetPrice(type);
+    return std::string(Localise("hud_interior_cash")) + ": " + std::to_string(value) + " " +
+           Localise("hud_interior_money");
 }
 
 // ---- Deals

@@ -38,6 +38,7 @@ private:
     std::uint32_t GetRepairPrice() const; // with the fuel
     void ShowCategory(Trade::Category newCategory);
     void ShowSelection();
+    std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;
     void Deal(bool buys);
     void ChangeShip(Trade& trade, int row);
     void Repair();

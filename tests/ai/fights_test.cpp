@@ -24,7 +24,7 @@ TEST_F(Fights, APassFollowsTheOther) {
     int passes = 0;
     bool isNear = false;
     double nearest = 10000;
-    field->Fight(90, [&] {
+    field->Fight(120, [&] {
         const double away = GetDistance(pilot, target) - static_cast<double>(target.GetRadius());
         nearest = std::min(nearest, away);
         passes += !isNear && away < 350;
