@@ -308,7 +308,8 @@ void MeasureSun(GameApp& game) {
     const N5mVector camera = game.cameraSystemPosition.ToFloat();
     const double lengths = static_cast<double>(camera.Length()) * game.sunDirection.Length();
     const double towardsSun = -static_cast<double>(camera.DotWith(game.sunDirection));
-    game.sunFacing = lengths > 0 ? std::clamp(4 * towardsSun / lengths, 0., 1.) : 0;
+    constexpr double dusk = 0.1; // as a sine: stars come out while the sun sinks so far below the horizon
+    game.sunFacing = lengths > 0 ? std::clamp(8 * (towardsSun / lengths + dusk), 0., 1.) : 0;
     const double altitude = game.playerShip ? game.playerShip->altitude * 0.001 : 1;
     game.sunGlare = 1 - std::clamp((1 - altitude / 300) * game.sunFacing, 0., 1.);
 }

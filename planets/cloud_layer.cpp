@@ -14,7 +14,7 @@
 namespace {
 
 constexpr double CellSize = 1600, Farthest = 26000;       // metres
-constexpr double SeenFully = 7000, HighestCamera = 12000; // metres over the sea
+constexpr double SeenFully = 6000, HighestCamera = 10000; // metres over the sea
 constexpr std::size_t Most = 2500;                        // puffs
 constexpr int Kinds = 15, Columns = 4;                    // of clouds, and of puffs in the picture
 
@@ -55,7 +55,8 @@ CloudLayer::CloudLayer(const std::string& folder, double radius)
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
     , air(LoadPlanetTexture(folder, "AtmTex0", false))
     , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
-    , indices(MakeIndices()) {
+    , indices(MakeIndices())
+    , mist(folder + "CloudsVT.bmp") {
     Random random(814);
     const auto chance = [&] { return static_cast<float>(random.Next()) / Random::Max; };
     for (int kind = 0; kind < Kinds; ++kind) {
@@ -123,12 +124,14 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     TVector<double>::GetNormalized(up, camera);
     const Axes axes = AxesAt(up);
     std::vector<Seen> seen;
+    inside = 0;
     for (const Cloud& cloud : clouds)
         for (const Puff& puff : *cloud.kind) {
             const TVector<double> place = cloud.place + axes.east * static_cast<double>(puff.place.x) +
                                           axes.north * static_cast<double>(puff.place.y) +
                                           up * static_cast<double>(puff.place.z);
             const float distance = static_cast<float>((place - camera).Length());
+            inside = std::max(inside, 2 - 3 * distance / puff.size);
             if (distance < Farthest)
                 seen.push_back({(place - origin).ToFloat(), distance, &puff});
         }
@@ -207,4 +210,8 @@ void CloudLayer::Draw(const BodyView& view) {
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
     DevSetTexture(nullptr, 3);
+    D3DCOLORVALUE light =
+        GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
+    light.a = std::min(inside, 0.9f);
+    mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
 }

@@ -4,6 +4,7 @@
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/mist.h"
 
 #include <string>
 #include <vector>
@@ -40,4 +41,6 @@ private:
     std::vector<Cloud> clouds;
     int ring = -1, column = -1; // over which the camera was
     UINT count = 0;             // of puffs in the picture
+    float inside = 0;           // how deep the camera is in one of them, above 0
+    const Mist mist;
 };

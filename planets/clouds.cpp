@@ -126,6 +126,9 @@ void Clouds::Lay(const Spread& spread, double x, double y) {
         for (const double east : offsets)
             points.push_back(PointAt(east, north, x, y, spread));
 
+    if (spread.relief > 0)
+        LeanOn(points, side);
+
     // Those behind first: one cloud is seen through another.
     std::vector<std::uint16_t> corners;
     corners.reserve(std::size_t{6} * 4 * static_cast<std::size_t>(half * half));
@@ -171,6 +174,20 @@ void Clouds::Lay(const Spread& spread, double x, double y) {
     DevUnlockBuffer(indices.get());
 }
 
+// The normals of the relief.
+void Clouds::LeanOn(std::vector<LandVertex>& points, int side) const {
+    const int first = side / 2 - ReliefCells, last = side / 2 + ReliefCells;
+    const auto heightAt = [&](int x, int y) { return points[static_cast<std::size_t>(y * side + x)].y; };
+    for (int y = first; y <= last; ++y)
+        for (int x = first; x <= last; ++x) {
+            N5mVector& normal = points[static_cast<std::size_t>(y * side + x)].normal;
+            const float east = heightAt(x + 1, y) - heightAt(x - 1, y),
+                        north = heightAt(x, y + 1) - heightAt(x, y - 1);
+            NormalizeFloatVector(normal, normal * ToFloat(2 * Cell) - right.ToFloat() * east -
+                                             ahead.ToFloat() * north);
+        }
+}
+
 // ---- Drawing
 
 // It gets denser and thinner three times on the way through.
@@ -206,7 +223,7 @@ void Clouds::Draw(const BodyView& view) {
     BodyView seen = view;
     seen.camera = view.camera * (1 / lifted);
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
-    const float relief[4] = {ToFloat(Part(height, LayerHeight - 150, LayerHeight + 150) *
+    const float relief[4] = {ToFloat(Part(height, LayerHeight, LayerHeight + Thickness) *
                                      (1 - Part(height, ReliefFrom, NoRelief))),
                              1.0f / 500, 0, 0};
     DevSetVertexShaderConstants(12, relief, 1);

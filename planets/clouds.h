@@ -8,6 +8,7 @@
 #include "planets/mist.h"
 
 #include <string>
+#include <vector>
 
 struct LandVertex;
 
@@ -19,7 +20,7 @@ public:
 
     void Draw(const BodyView& view);
 
-    static constexpr double LayerHeight = 7000, Thickness = 900; // metres over the sea; of the thickest
+    static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
 
 private:
     // Points of a lattice round the camera. It reaches up to the horizon.
@@ -33,6 +34,7 @@ private:
     void Anchor(const TVector<double>& towards);
     void Lay(const Spread& spread, double x, double y);
     LandVertex PointAt(double x, double y, double middleX, double middleY, const Spread& spread) const;
+    void LeanOn(std::vector<LandVertex>& points, int side) const;
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
     void DrawMist(const BodyView& view, const TVector<double>& up, double height) const;
 

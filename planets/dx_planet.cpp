@@ -159,7 +159,7 @@ void DxPlanet::DrawAround(const BodyView& view) {
 
 // Those behind first.
 void DxPlanet::DrawClouds(const BodyView& view) {
-    const bool isAbove = GetHeight(view.camera) * 1000 > CloudLayer::LayerHeight;
+    const bool isAbove = GetHeight(view.camera) * 1000 > Clouds::LayerHeight;
     if (!isAbove)
         clouds.Draw(view);
     if (low)

@@ -18,9 +18,11 @@ N5mVector Mix(const N5mVector& from, const N5mVector& to, float part) { return f
 
 Haze::Haze(const std::string& folder, double radius)
     : radius(radius) {
-    const float highest = ReadPlanetNumber(folder, "LandscapeFogStartHeight", 0),
-                farthest = ReadPlanetNumber(folder, "LandscapeFogFar", 0);
-    nearest = std::max(ReadPlanetNumber(folder, "LandscapeFogNear", 0), 0.0f);
+    const float usualEnd = ReadPlanetNumber(folder, "FOG_END", 0);
+    const float highest = ReadPlanetNumber(folder, "LandscapeFogStartHeight", usualEnd > 0 ? 6000.0f : 0),
+                farthest = ReadPlanetNumber(folder, "LandscapeFogFar", usualEnd);
+    nearest = ReadPlanetNumber(folder, "LandscapeFogNear", ReadPlanetNumber(folder, "FOG_START", 0));
+    nearest = std::max(nearest, 0.0f);
     if (highest <= 0 || farthest <= nearest)
         return;
     constexpr float hidden = 3; // an optical depth through which a twentieth of the light comes

@@ -12,6 +12,8 @@
 //   LandscapeFogStartHeight=6000    metres: hardly any is above. Without the key there is none
 //   LandscapeFogNear=500            metres from which on it is seen at the sea's height
 //   LandscapeFogFar=60000           and at which hardly anything else is
+//
+// FOG_START and FOG_END stand for the last two where those are missing.
 class Haze {
 public:
     Haze(const std::string& folder, double radius); // kilometres

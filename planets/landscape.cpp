@@ -10,13 +10,16 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
 constexpr int Cells = 64, Points = Cells + 1; // along a side of a grid
 constexpr double FinestCell = 8;              // metres
 constexpr int GridCount = 14;
+constexpr std::size_t MostPoints = Points * Points + 1200; // of a grid, see SplitMap
 constexpr int Blend = 12; // cells at the edge in which a grid becomes like the next one
 constexpr double Degrees = std::numbers::pi / 180;
 constexpr double FarthestAnchor = 150000; // metres: then the lattice is laid anew
@@ -60,6 +63,7 @@ struct Landscape::Grid {
     IndexBufferHolder indices;
     UINT triangles = 0;
     float leastWinter = 0, mostWinter = 0;
+    std::map<int, std::uint16_t> ownCorners; // cells in which the map begins anew, and their first ones
 };
 
 Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius)
@@ -267,6 +271,7 @@ void Landscape::Build(Grid& grid, int middleX, int middleY) {
             grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
             grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
         }
+    SplitMap(grid, vertices);
     if (!grid.vertices) {
         grid.vertices = MakeVertexBuffer(vertices);
     } else {
@@ -294,6 +299,32 @@ static std::uint16_t PointAt(int x, int y) {
     return static_cast<std::uint16_t>(y * Points + x);
 }
 
+static std::array<std::uint16_t, 4> CornersOf(int x, int y) {
+    return {PointAt(x, y), PointAt(x + 1, y), PointAt(x + 1, y + 1), PointAt(x, y + 1)};
+}
+
+// Behind a pole the map begins anew. Cells there have corners of their own: else all of it would be squeezed
+// into them.
+void Landscape::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) {
+    grid.ownCorners.clear();
+    for (int cell = 0; cell < Cells * Cells && vertices.size() + 4 <= MostPoints; ++cell) {
+        const auto corners = CornersOf(cell % Cells, cell / Cells);
+        const float u = vertices[corners[0]].u;
+        if (std::ranges::none_of(corners,
+                                 [&](int i) { return std::abs(vertices[std::size_t(i)].u - u) > 0.5f; }))
+            continue;
+        grid.ownCorners[cell] = static_cast<std::uint16_t>(vertices.size());
+        for (const std::uint16_t corner : corners) {
+            LandVertex own = vertices[corner];
+            const float turns = std::round(own.u - u);
+            own.u -= turns;
+            own.reliefU -= turns;
+            vertices.push_back(own);
+        }
+    }
+    vertices.resize(MostPoints);
+}
+
 void Landscape::Connect() {
     // Behind a fast camera the finest grids may be left so far that they don't fit into the next ones.
     drawn = end;
@@ -314,8 +345,9 @@ void Landscape::Connect() {
             for (int x = 0; x < Cells; ++x) {
                 if (x >= left && x < left + Cells / 2 && y >= low && y < low + Cells / 2)
                     continue;
-                const std::uint16_t corners[] = {PointAt(x, y), PointAt(x + 1, y), PointAt(x + 1, y + 1),
-                                                 PointAt(x, y + 1)};
+                std::array<std::uint16_t, 4> corners = CornersOf(x, y);
+                if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
+                    std::iota(corners.begin(), corners.end(), own->second);
                 for (const int corner : {0, 1, 2, 0, 2, 3})
                     indices.push_back(corners[corner]);
             }
@@ -399,7 +431,7 @@ void Landscape::DrawSeasons(const BodyView& view, float part) const {
 void Landscape::DrawGrid(const Grid& grid) const {
     DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
     DevSetIndexBuffer(grid.indices.get());
-    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, Points * Points, 0, grid.triangles);
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, MostPoints, 0, grid.triangles);
 }
 
 void Landscape::DrawGrids(double x, double y, double reach) const {

@@ -14,6 +14,7 @@
 #include <vector>
 
 class Globe;
+struct LandVertex;
 
 // The ground of a planet from near by: grids round the camera, each twice as coarse as the one inside it, up
 // to the horizon. They follow the camera a few at a time. All of them stand on one lattice, so hills don't
@@ -50,6 +51,7 @@ private:
     void Anchor(const TVector<double>& towards);
     void ChooseGrids(double height, double overGround); // the first one above the sea
     void Build(Grid& grid, int x, int y);
+    static void SplitMap(Grid& grid, std::vector<LandVertex>& vertices);
     void Connect(); // leaves out of each grid what the next finer one covers
     struct Corner {
         int left, low;

@@ -101,6 +101,6 @@ D3DCOLORVALUE GetMistLight(const D3DCOLORVALUE& sun, const D3DCOLORVALUE& ambien
     const auto mix = [&](float sunlight, float dusk, float sky, float night) {
         return day * (0.55f * sunlight * std::lerp(dusk, 1.0f, high) + sky) + night;
     };
-    return {mix(sun.r, 1, 0.15f, ambient.r), mix(sun.g, 0.52f, 0.19f, ambient.g),
-            mix(sun.b, 0.30f, 0.25f, ambient.b), 1};
+    return {mix(sun.r, 1, 0.15f, ambient.r), mix(sun.g, 0.54f, 0.19f, ambient.g),
+            mix(sun.b, 0.42f, 0.28f, ambient.b), 1};
 }

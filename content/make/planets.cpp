@@ -19,9 +19,16 @@ Colour Scattered(const Air& air, float thickness, float sun) {
     const auto part = [&](float depth) { return 1 - std::exp(-depth * thickness); };
     // A low sun colours only what it shines through for long: above it stays blue.
     const float day = Ramp(-0.2f, 0.14f, sun), low = 1 - Ramp(-0.05f, 0.3f, sun);
-    const Colour light = Mix(air.light, air.dusk, low * std::min(part(air.depth.g) * 1.4f, 1.0f)) * day;
-    return {light.r * part(air.depth.r), light.g * part(air.depth.g), light.b * part(air.depth.b),
-            part(air.depth.g)};
+    // Between them it is pink: blue and orange alone would make brown.
+    const float red = low * std::min(part(air.depth.g) * 1.4f, 1.0f);
+    const Colour pink = Mix(air.light, {1, 0.66f, 0.66f}, 0.9f);
+    const Colour light =
+        (red < 0.7f ? Mix(air.light, pink, red / 0.7f) : Mix(pink, air.dusk, (red - 0.7f) / 0.3f)) * day;
+    // The light that is left when the sun has gone is blue.
+    const float gone = Ramp(-0.3f, -0.02f, sun) * (1 - Ramp(0, 0.25f, sun)) * std::sqrt(part(air.depth.b));
+    return {light.r * part(air.depth.r) + 0.03f * gone * air.light.r,
+            light.g * part(air.depth.g) + 0.07f * gone * air.light.g,
+            light.b * part(air.depth.b) + 0.17f * gone * air.light.b, part(air.depth.g)};
 }
 
 // Its alpha is what the air lets through.

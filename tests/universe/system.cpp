@@ -108,6 +108,29 @@ TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
     }
 }
 
+// All longitudes meet there, and with them the edges of the map.
+TEST_F(System, HasNoSeamsRoundAPole) {
+    TVector<double>{-0.2, -0.9, 0.3}.ToFloat().TransformDirection(
+        game->world->FindLocationSystem("Alba")->SunDirection, game->starSystem->GetOrientation());
+    TVector<double> place{0.0008, 1, 0.0004};
+    place.Normalize();
+    up = place.ToFloat();
+    const double height = 6100.5 - game->starSystem->SurfaceDistance(place * 6100000, nullptr) * 0.001;
+    Shoot("pole.png", place * height, place * height + TVector<double>{-2, 0, -1} * 10 - place * 4);
+    const Picture picture = Read();
+    int others = 0; // than those in the same row
+    for (UINT y = Height / 3; y < Height; ++y) {
+        std::vector<int> row;
+        for (UINT x = 0; x < Width; ++x)
+            row.push_back(static_cast<int>(picture.At(x, y) >> 16 & 255));
+        std::vector<int> sorted = row;
+        std::sort(sorted.begin(), sorted.end());
+        others += static_cast<int>(
+            std::ranges::count_if(row, [&](int red) { return std::abs(red - sorted[Width / 2]) > 20; }));
+    }
+    EXPECT_LT(others, 50) << "the ice shows other parts of the map";
+}
+
 // Its globe is left for its ground, craters and all, and nobody sees when.
 TEST_F(System, LooksTheSameWhenTheGroundOfAMoonTakesOver) {
     MoveTo("Pebble");

@@ -8,10 +8,9 @@ dcl_normal v1
 dcl_texcoord0 v2
 dcl_texcoord1 v3
 def c20, 0, 1, 4, 0.0001
-def c21, 0.01, 0, 0, 0
-mul r7.w, v2.w, c12.x
-mov r8, v1
-mad r7.xyz, r8, r7.w, v0
+def c21, 0.01, 5, 0.006, 0
+mul r9.y, v2.w, c12.x
+mad r7.xyz, c8, r9.y, v0
 mov r7.w, c20.y
 m4x4 oPos, r7, c0
 mov oT0.xy, v2
@@ -51,7 +50,7 @@ rsq r3.x, r2.w
 mul r2.w, r2.w, r3.x
 mul r5.x, r2.w, c12.y
 min r5.x, r5.x, c20.y
-mul oT0.zw, r5.x, v2.z
+mul r9.x, r5.x, v2.z
 mul r1.x, r1.x, r2.w
 mul r1.x, r1.x, c6.y
 exp r1.x, r1.x
@@ -62,6 +61,15 @@ mad r4.y, r4.y, c6.z, c5.w
 mad r4.y, r4.y, c6.w, c6.w
 mov oT4, r4
 mul r2.xyz, r2, r3.x
+; where the look only touches what swells, it is thin
+dp3 r5.x, v1, r2
+max r5.x, r5.x, -r5.x
+mul r5.y, r9.y, c21.z
+min r5.y, r5.y, c20.y
+sub r5.y, c20.y, r5.y
+mad r5.x, r5.x, c21.y, r5.y
+min r5.x, r5.x, c20.y
+mul oT0.zw, r5.x, r9.x
 ; the haze, by what lies between the heights of both ends
 max r5.x, v3.x, c20.x
 mul r5.x, r5.x, c9.y

@@ -14,6 +14,7 @@ dcl_texcoord1 v3
 dcl_texcoord2 v4
 dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
+def c21, 0.15, 0, 0, 0
 m4x4 oPos, v0, c0
 mov oT0.xy, v2
 mul oT1.xy, v2, c7.x
@@ -84,7 +85,8 @@ mov oD0.xyz, r6
 sub oD0.w, c20.y, r5.z
 mov oT0.z, r2.w
 mov oT0.w, v5.x
-; towards the camera, for the sun on the water
+; between the camera and the sun, for its light on the water; a low one draws a way up to the horizon
 sub r2.xyz, c5, r2
+mad r2.xyz, c8, c21.x, r2
 mov r2.w, v4.w
 mov oT5, r2

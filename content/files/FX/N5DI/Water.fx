@@ -70,13 +70,15 @@ float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1) : COLOR {
     lean *= 0.35 * saturate(200 / distance); // far waves are too small to be told apart
     float3 seen = way / distance;
     float grazing = 1 - saturate(abs(seen.z) + dot(lean, seen.xy) * 0.5);
-    float mirrored = 0.04 + 0.8 * grazing * grazing * grazing * grazing;
+    float mirrored = 0.04 + 0.9 * grazing * grazing * grazing * grazing;
     float3 back = float3(seen.xy - 2 * lean * seen.z, abs(seen.z) + 0.1 * lean.x);
     float3 reflected = tex2D(sky, float2(back.x * 0.3, back.z)).rgb;
     float3 water = lerp(Color1.rgb, Color0.rgb, saturate(0.5 + 2 * lean.y));
-    float towards = dot(normalize(back), SunDirection.xyz);
+    // How far the water leans from where it would mirror the sun. A low sun draws a way up to the horizon.
+    float3 between = SunDirection.xyz - seen;
+    float beside = length(between.xy / (max(between.z, 0) + 0.15) - lean);
     float3 low = float3(1, 0.52, 0.28); // the colour of a low sun
-    float3 glitter = tex2D(sun, float2(saturate(towards * 6 - 5), 0.5)).rgb * fSunIntencity;
+    float3 glitter = tex2D(sun, float2(saturate(1 - beside * (0.8 + 1.2 * saturate(200 / distance))), 0.5)).rgb * fSunIntencity;
     glitter *= lerp(low, float3(1, 1, 1), saturate(SunDirection.z * 3));
     float there = fOpacity * lerp(1, saturate(2 - 2 * distance / Farthest), Fade);
     return float4(lerp(water, reflected, mirrored) * fIntencity + glitter, there);

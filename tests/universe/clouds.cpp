@@ -1,0 +1,46 @@
+#include "planets/cloudy_sphere.h"
+
+#include "planets/spherical.h"
+#include "tests/universe/stage.h"
+
+#include <fstream>
+#include <numbers>
+
+// What the folder of a planet says of its clouds.
+class CloudFolder : public Stage {
+protected:
+    CloudySphere Read(const std::string& settings, bool hasClouds = true) {
+        const std::filesystem::path folder = start / "clouds";
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directory(folder);
+        std::ofstream(folder / "planet.ini") << "[COMMON]\n" << settings;
+        if (hasClouds)
+            std::filesystem::copy("Universe/Alba/Terna/clouds00.tga", folder / "clouds00.tga");
+        return CloudySphere(folder.string() + "/", 6000);
+    }
+    static double At(const CloudySphere& clouds, double polar, double azimuth) { // degrees
+        constexpr double degree = std::numbers::pi / 180;
+        return clouds.GetDensity(clouds.Find(SphericalToDirection({polar * degree, azimuth * degree})));
+    }
+};
+
+TEST_F(CloudFolder, SaysWhereTheyAre) {
+    EXPECT_FALSE(Read("", false));
+    const CloudySphere usual = Read(""), closed = Read("CloudsTiling=1\nCloudsPoleAngle=0\n");
+    ASSERT_TRUE(usual);
+    double middle = 0, poles = 0, closedPoles = 0, difference = 0;
+    for (int azimuth = 0; azimuth < 360; azimuth += 5) {
+        for (const int polar : {5, 20, 40, 140, 175}) {
+            poles += At(usual, polar, azimuth);
+            closedPoles += At(closed, polar, azimuth);
+        }
+        for (int polar = 60; polar < 120; polar += 10) {
+            middle += At(usual, polar, azimuth);
+            difference += std::abs(At(usual, polar, azimuth) - At(usual, polar, azimuth + 45));
+        }
+    }
+    EXPECT_EQ(poles, 0) << "a quarter of the way from each pole is free";
+    EXPECT_GT(closedPoles, 1);
+    EXPECT_GT(middle, 1);
+    EXPECT_LT(difference, 0.01 * middle) << "the picture is repeated four times on half the globe";
+}
