@@ -3,12 +3,16 @@
 #include "planets/globe_kinds.h"
 #include "planets/spherical.h"
 
-static constexpr double LandHeight = 0.06; // radii in which the ground is drawn; it is built from twice that on
+static constexpr double LandHeight =
+    0.06; // radii in which the ground is drawn; it is built from twice that on
 
 DxSmall::DxSmall(const std::string& folder, const PlanetGround& ground)
     : ground(ground)
-    , globe(MakeRockGlobe(folder, (ground.GetRadius() + ground.GetMap().GetMiddle()) * 0.001))
-    , landscape(Landscape::Rock, folder, ground.GetMap(), ground.GetRadius() * 0.001) {}
+    , surface(folder, ground.GetMap())
+    , globe(MakeRockGlobe((ground.GetRadius() + ground.GetMap().GetMiddle()) * 0.001))
+    , landscape(Landscape::Rock, folder, ground.GetMap(), ground.GetRadius() * 0.001) {
+    landscape.SetTiles(surface.GetTileLength(), surface.GetWidth());
+}
 
 void DxSmall::Leave() {
     landscape.Release();
@@ -29,8 +33,13 @@ void DxSmall::Draw(const BodyView& view) {
     low = active && height < LandHeight && landscape.IsReady();
     BodyView lit = view;
     lit.LightNight(0.3 * LinearFade(height, LandHeight));
-    const std::vector<D3DXVECTOR4> look = GetRockLook(ground.GetAltitude(view.camera * 1000) * 0.001);
-    DrawAlike(low ? &landscape : nullptr, *globe, look, lit);
+    {
+        StateScope states;
+        surface.Bind(states);
+        DrawAlike(low ? &landscape : nullptr, *globe,
+                  surface.GetLook(ground.GetAltitude(view.camera * 1000) * 0.001), lit);
+        MountainSurface::Unbind();
+    }
     if (low && view.showsShadows)
         shadows.Draw(view, ground, landscape);
 }

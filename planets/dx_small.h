@@ -4,6 +4,7 @@
 #include "planets/ground.h"
 #include "planets/ground_shadows.h"
 #include "planets/landscape.h"
+#include "planets/mountain_surface.h"
 
 #include <memory>
 
@@ -26,6 +27,7 @@ private:
     }
 
     const PlanetGround& ground;
+    const MountainSurface surface;
     std::unique_ptr<Globe> globe; // as large as the ground is on the average
     Landscape landscape;
     GroundShadows shadows{0.8f}; // no air brightens them

@@ -66,19 +66,6 @@ std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBil
             {0.25f * seen(3000), 0.5f * seen(350), 0.35f * seen(40), 0}};
 }
 
-std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius) {
-    auto globe = std::make_unique<Globe>(folder, "vsh\\Small.vsh", "psh\\Small.psh", radius);
-    globe->AddTexture("GlobalTex0", Globe::Map);
-    globe->AddTexture("GlobalTex1", Globe::Tile);
-    globe->AddTexture("GroundTex", Globe::Tile);
-    return globe;
-}
-
-// Large slopes look steeper from far away than they are. Small craters would show nothing but their repeats
-// there.
-std::vector<D3DXVECTOR4> GetRockLook(double height) {
-    height = std::max(height, 0.001);
-    const auto seen = [&](double from) { return static_cast<float>(std::min(from / height, 1.0)); };
-    const auto steepness = static_cast<float>(std::clamp(height / 60, 0.15, 1.0));
-    return {{1.3f, 1.25f, 1.18f, 0.5f * seen(0.5)}, {steepness, seen(270), 0.8f * seen(60), 0.6f * seen(8)}};
+std::unique_ptr<Globe> MakeRockGlobe(double radius) {
+    return std::make_unique<Globe>("", "vsh\\Small.vsh", "psh\\mountains.psh", radius);
 }

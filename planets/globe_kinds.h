@@ -16,7 +16,4 @@ struct Ring {
 };
 // The constants of its pixel shader for a height in kilometres. The clouds from near by have the same.
 std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBillows = true);
-std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius);
-// The constants of its pixel shader for a height over the ground in kilometres. The ground from near by has
-// the same.
-std::vector<D3DXVECTOR4> GetRockLook(double height);
+std::unique_ptr<Globe> MakeRockGlobe(double radius); // its pictures are those of a MountainSurface

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-PlanetGround::PlanetGround(const std::string& folder, double radius, int number)
-    : map(folder, radius, GroundMap::Ground, number)
+PlanetGround::PlanetGround(const std::string& folder, double radius, int number, GroundMap::Kind kind)
+    : map(folder, radius, kind, number)
     , radius(radius) {}
 
 double PlanetGround::GetAltitude(const TVector<double>& position) const {

@@ -10,7 +10,8 @@
 class PlanetGround : public Collidable {
 public:
     // The radius is that of the sea. The number stands for the land of a planet that has no map.
-    PlanetGround(const std::string& folder, double radius, int number = 0);
+    PlanetGround(const std::string& folder, double radius, int number = 0,
+                 GroundMap::Kind kind = GroundMap::Ground);
 
     double GetAltitude(const TVector<double>& position) const; // above ground or water
     // The ground turns under whoever asks, by so many radians about the Y axis.

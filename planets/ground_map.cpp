@@ -30,10 +30,16 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
     : kind(kind)
     , halfRound(std::numbers::pi * radius)
     , areas(folder) {
-    const PlanetConstructor constructor(folder, number);
+    const PlanetConstructor constructor(kind == Rock ? std::string() : folder, number);
     amplitude = constructor.GetAmplitude();
     shore = constructor.GetWaterLevel() / amplitude;
     dry = shore <= 0;
+    if (kind == Rock) {
+        constexpr double landHeight = 0.01; // radii
+        mountains.emplace(folder, halfRound);
+        amplitude = radius * landHeight;
+        dry = true;
+    }
 
     hasWinter = FileExists(folder + "tert_winter.tga");
 
@@ -54,12 +60,15 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         return read(image, value);
     };
     const auto getHeight = [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; };
-    if (kind == Ground) {
+    if (kind != Clouds) {
         const TextureImage info = LoadInfoMap(folder, constructor);
         map = read(info, getHeight);
         forests = read(info, [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
     }
-    bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
+    if (mountains)
+        bumps.push_back(load("GlobalHeightMap", getHeight));
+    else
+        bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
     AddLevels(bumps);
     relief.push_back(load("LocalHeightMap", getHeight));
     if (relief[0].size == 0) { // ridges run where the bumps are in the middle
@@ -75,6 +84,8 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         std::max(amplitude * (dry ? top + 2 * CraterDepth
                                   : 0.05 * most + 0.5 * most * most + Relief[0].height + Relief[1].height),
                  areas.GetHighest());
+    if (mountains)
+        highest = amplitude * top + mountains->GetHeight();
 }
 
 void GroundMap::AddLevels(Levels& levels) {
@@ -91,7 +102,8 @@ double GroundMap::GetMiddle() const {
     if (!dry || map.size == 0)
         return 0;
     const double sum = std::accumulate(map.values.begin(), map.values.end(), 0.0);
-    return amplitude * (sum / static_cast<double>(map.values.size()) + CraterDepth);
+    const double middle = sum / static_cast<double>(map.values.size());
+    return mountains ? amplitude * middle + mountains->GetHeight() / 2 : amplitude * (middle + CraterDepth);
 }
 
 GroundMap::Picture GroundMap::Picture::Halved() const {
@@ -158,9 +170,20 @@ GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest) const
     return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part};
 }
 
+double GroundMap::RockHeightAt(const Place& place, double finest) const {
+    const MountainRelief::Place on = MountainRelief::Find(place.u, place.v, place.around);
+    double height = amplitude * map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
+    for (const MountainRelief::Layer& layer : mountains->layers)
+        height +=
+            layer.height * (0.5 + on.part * (Bump({on.u, on.v, place.around}, layer.repeats, finest) - 0.5));
+    return height;
+}
+
 GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) const {
-    if (bumps[0].size == 0 || (map.size == 0 && kind == Ground))
+    if (bumps[0].size == 0 || (map.size == 0 && kind != Clouds))
         return {};
+    if (mountains)
+        return {RockHeightAt(place, finest), 0, 1};
     const double narrow = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
     const double squeezed = narrow * narrow;
     const auto sum = [&](const auto& octaves) {

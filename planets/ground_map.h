@@ -1,11 +1,13 @@
 #pragma once
 
 #include "engine/core/vector.h"
+#include "planets/mountain_relief.h"
 #include "planets/special_areas.h"
 #include "platform/types.h"
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,7 +16,8 @@
 // space draws its coasts with the same two, so they stay where they are when the camera comes down.
 class GroundMap {
 public:
-    enum Kind { Ground, Clouds }; // the latter need no map, and go up and down round their middle
+    // Moons are described by a MountainRelief. Clouds need no map, and go up and down round their middle.
+    enum Kind { Ground, Rock, Clouds };
     // The radius in metres. The number stands for the land of a planet that has no map.
     GroundMap(const std::string& folder, double radius, Kind kind = Ground, int number = 0);
 
@@ -61,12 +64,15 @@ public:
     const Picture& GetRelief() const { return relief[0]; }
     const Picture& GetBumps() const { return bumps[0]; }
     double GetHalfRound() const { return halfRound; }
+    const Picture& GetLand() const { return map; } // heights from 0 to 1
+    const std::optional<MountainRelief>& GetMountains() const { return mountains; }
 
 private:
     using Levels = std::vector<Picture>; // each half as large as the one before
     static void AddLevels(Levels& levels);
 
     Surface OwnSurfaceAt(const Place& place, double finest) const; // as if it had no special areas
+    double RockHeightAt(const Place& place, double finest) const;
     SpecialAreas::Shape AreaAt(const Place& place) const;
 
     // A picture that is repeated so often, from 0 to 1. The nearest level to the wanted fineness is taken.
@@ -81,6 +87,7 @@ private:
     double shore;           // the sea's height on the map
     bool dry;               // no sea: all of the map is land
     bool hasWinter = false; // round the north pole
+    std::optional<MountainRelief> mountains;
     Picture map, forests;
     Levels bumps, relief;
     double highest = 0;

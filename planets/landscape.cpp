@@ -40,11 +40,7 @@ constexpr Skin Skins[] = {
      {{"GlobalTex", true}, {"NoiseTex", true}, {"GroundTex", true}, {"AtmTex0", false}},
      0,
      10 * TerrainMaterialSet::PatchLength},
-    {"vsh\\mountains.vsh",
-     "psh\\Small.psh",
-     {{"GlobalTex0", true}, {"GlobalTex1", true}, {"GroundTex", true}, {}},
-     60,
-     240},
+    {"vsh\\mountains.vsh", "psh\\mountains.psh", {}, 60, 240}, // its pictures are those of a MountainSurface
     {"vsh\\billows.vsh",
      "psh\\Gigant.psh",
      {{"GlobalTex0", true}, {"RingsTex0", false}, {"AtmTex1", false}, {"NoiseTex", true}},
@@ -72,6 +68,8 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , radius(radius * 1000)
     , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
     , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
+    , tileLength(Skins[kind].tileLength)
+    , patternLength(Skins[kind].allTogether)
     , shaders(ShaderPair::FromFiles(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout)) {
     for (std::size_t i = 0; i < textures.size(); ++i)
         if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
@@ -119,8 +117,8 @@ Landscape::OnLattice Landscape::Find(const TVector<double>& direction) const {
 void Landscape::Anchor(const TVector<double>& towards) {
     // What lies on the ground stays where it is under a camera that flies on.
     const OnLattice before = anchored ? Find(towards) : OnLattice{};
-    const double length = Skins[kind].allTogether;
-    pattern = {std::fmod(pattern.x + before.x, length), std::fmod(pattern.y + before.y, length)};
+    pattern = {std::fmod(pattern.x + before.x, patternLength),
+               std::fmod(pattern.y + before.y, patternLength)};
     up = towards;
     const TVector<double> north = std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
     north.Cross(right, up);
@@ -367,7 +365,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     // The globe takes all of the air, also what is above the camera.
     const double air = kind == Earth ? airDepth * (1 + 0.12 * (1 - slopes)) : airDepth;
     SetLandConstants(view, {origin, radius, repeats,
-                            materials ? materials->GetTileLength() : Skins[kind].tileLength,
+                            materials ? materials->GetTileLength() : static_cast<float>(tileLength),
                             static_cast<float>(slopes), static_cast<float>(air)});
 
     // From space the globe shows none of the woods and fields.
@@ -381,6 +379,8 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     for (DWORD stage = 0; stage < textures.size(); ++stage) {
+        if (!Skins[kind].pictures[stage].key)
+            continue;
         const bool goesOn = Skins[kind].pictures[stage].goesOn;
         if (goesOn)
             states.Wrap(stage);

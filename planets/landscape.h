@@ -31,6 +31,12 @@ public:
     bool IsReady() const;
     void Release(); // until it is followed again
 
+    // How long the pictures are that are repeated on the ground, and after how far everything begins anew
+    // there: metres.
+    void SetTiles(double length, double allTogether) {
+        tileLength = length;
+        patternLength = allTogether;
+    }
     // Of its pixel shader, from constant 3 on. Those of an earth are its own affair.
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
     // All special areas are drawn to make them ready.
@@ -78,6 +84,7 @@ private:
     const double radius;    // metres
     const double amplitude; // metres
     const double airDepth;
+    double tileLength, patternLength; // metres
     ShaderPair shaders, mapShaders, areaShaders;
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area

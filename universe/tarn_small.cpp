@@ -5,7 +5,7 @@
 
 TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
-    , ground(folder, planet.GetRadius(), planet.InitialNumber)
+    , ground(folder, planet.GetRadius(), planet.InitialNumber, GroundMap::Rock)
     , body(folder, ground) {
     pull = {3, 0, 30};
 }

@@ -1,5 +1,7 @@
 #include "planets/atmosphere.h"
 #include "planets/globe_kinds.h"
+#include "planets/ground_map.h"
+#include "planets/mountain_surface.h"
 #include "planets/rings.h"
 #include "planets/star_disc.h"
 #include "tests/universe/stage.h"
@@ -77,9 +79,13 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
     }
     {
         const double radius = 900;
-        const auto globe = MakeRockGlobe(alba + "Pebble\\", radius);
+        const GroundMap map(alba + "Pebble\\", radius * 1000, GroundMap::Rock);
+        const MountainSurface surface(alba + "Pebble\\", map);
+        const auto globe = MakeRockGlobe(radius);
         const auto draw = [&](const BodyView& view) {
-            globe->SetConstants(GetRockLook(view.camera.Length() - radius));
+            StateScope states;
+            surface.Bind(states);
+            globe->SetConstants(surface.GetLook(view.camera.Length() - radius));
             globe->Draw(view);
         };
         Shoot("pebble0.png", {0, 200, -2600}, {0, 0, 0}, radius, {0.8f, 0.3f, -0.5f}, draw);

@@ -1,13 +1,16 @@
-; A globe of rock. As Planet.vsh, but the pixels get the sun's direction as the ground sees it: east, north, up;
-; and how little the map is stretched there.
+; A globe of rock. As Planet.vsh, but the pixels get the sun's direction as the ground sees it: east, north, up; and
+; their place seen from above, with parts of half a round for lengths, and its height over the equator.
 ; c0-c3: into the picture; c6: towards the sun
 vs_1_1
 dcl_position v0
 dcl_texcoord v1
-def c20, 0, 1, 0.0001, 0
+def c20, 0, 1, 0.0001, 0.31830989
 m4x4 oPos, v0, c0
 mov oT0.xy, v1
 mov oT2.xy, c20.x
+mul r0.xy, v0.xzzw, c20.w
+mov r0.z, v0.y
+mov oT3.xyz, r0
 mov r0.x, -v0.z
 mov r0.y, c20.x
 mov r0.z, v0.x

@@ -3,15 +3,21 @@ vs_1_1
 dcl_position v0
 dcl_normal v1
 dcl_texcoord0 v2
-def c20, 0, 1, 0.0001, 0
+def c20, 0, 1, 0.0001, 0.31830989
 m4x4 oPos, v0, c0
 mov oT0.xy, v2
-mul oT2.xy, v2.zwzw, c7.y
+; the lattice's lines run to the west and to the north
+mul r0.xy, v2.zwzw, c7.y
+mov r0.x, -r0.x
+mov oT2.xy, r0
 ; up
 mad r4.xyz, v0, c6.z, c8
 dp3 r1.x, r4, r4
 rsq r1.x, r1.x
 mul r4.xyz, r4, r1.x
+mul r0.xy, r4.xzzw, c20.w
+mov r0.z, r4.y
+mov oT3.xyz, r0
 ; east
 mov r0.x, -r4.z
 mov r0.y, c20.x

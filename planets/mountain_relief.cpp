@@ -1,0 +1,30 @@
+#include "planets/mountain_relief.h"
+
+#include "planets/globe.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+MountainRelief::MountainRelief(const std::string& folder, double halfRound)
+    : width(std::clamp<double>(ReadPlanetNumber(folder, "Width", 10000), 500, 1e6))
+    , amplitude(std::clamp<double>(ReadPlanetNumber(folder, "Amplitude", 300), 0, 1e5)) {
+    constexpr double timesAcrossWidth = 3, middle = 8, large = 53, lower = 0.8;
+    const double smallest = std::max(std::round(halfRound * timesAcrossWidth / width), 1.0),
+                 highest = 0.0016 * halfRound; // else small moons would be nothing but mountains
+    const auto layer = [&](double size) {
+        const double repeats = std::max(std::round(smallest / size), 1.0);
+        return Layer{repeats, std::min(lower * amplitude * smallest / repeats, highest)};
+    };
+    layers = {layer(large), layer(middle), {smallest, std::min(amplitude, highest)}};
+}
+
+MountainRelief::Place MountainRelief::Find(double u, double v, double around) {
+    constexpr double border = std::numbers::sqrt2 / 2, sharpness = 30; // as in "psh\\mountains.psh"
+    const double angle = (v - 0.5) * std::numbers::pi, beyond = std::abs(std::sin(angle)) - border;
+    const double part = std::min(std::abs(beyond) * sharpness, 1.0);
+    if (beyond < 0)
+        return {u, v, part};
+    const double aside = std::cos(angle) / std::numbers::pi, azimuth = around * std::numbers::pi;
+    return {aside * std::cos(azimuth), aside * std::sin(azimuth), part};
+}

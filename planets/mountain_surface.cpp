@@ -1,0 +1,246 @@
+#include "planets/mountain_surface.h"
+
+#include "engine/render/texture_loading.h"
+#include "planets/globe.h"
+#include "planets/ground_map.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+enum : DWORD { LandSlopes, LandColours, Pole, Craters, Kinds, Details };
+
+constexpr float LocalDepth = 0.055f; // of what lies on the ground, in parts of its picture's width
+constexpr float LandDepth = 0.04f;   // the same for the map, as it looks from space: steeper than it is
+constexpr int LargestPicture = 4096;
+
+TextureImage MakeImage(int width, int height) {
+    TextureImage image;
+    image.width = static_cast<std::uint32_t>(width);
+    image.height = static_cast<std::uint32_t>(height);
+    image.mipCount = 1;
+    image.code = ImageWork;
+    image.pixels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4);
+    return image;
+}
+
+// Empty when there is none.
+TextureImage Load(const std::string& folder, const char* key) {
+    TextureImage image;
+    const std::string path = ReadPlanetText(folder, key);
+    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
+        std::max(image.width, image.height) > LargestPicture)
+        image.Clear();
+    return image;
+}
+
+TextureHolder MakeTexture(TextureImage image) {
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
+}
+
+TextureHolder MakePlain(std::array<std::uint8_t, 4> colour) { // blue, green, red, alpha
+    TextureImage image = MakeImage(1, 1);
+    std::ranges::copy(colour, image.pixels.begin());
+    return MakeTexture(std::move(image));
+}
+
+std::uint8_t ToByte(float value) {
+    return static_cast<std::uint8_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
+}
+
+// The normals of a landscape, with its heights as alpha. The depth is given in pixels. Neighbours across may
+// be farther away than those upwards.
+template <class Height, class Aside>
+TextureHolder MakeSlopes(int width, int height, float depth, Height heightAt, Aside asideAt) {
+    TextureImage image = MakeImage(width, height);
+    std::uint8_t* pixel = image.pixels.data();
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x, pixel += 4) {
+            const int aside = asideAt(y);
+            const float dx = (heightAt(x - aside, y) - heightAt(x + aside, y)) * depth / 2,
+                        dy = (heightAt(x, y - 1) - heightAt(x, y + 1)) * depth / 2,
+                        half = 0.5f / std::sqrt(dx * dx + dy * dy + 1);
+            pixel[0] = ToByte(0.5f + half);
+            pixel[1] = ToByte(0.5f + dy * half);
+            pixel[2] = ToByte(0.5f + dx * half);
+            pixel[3] = ToByte(heightAt(x, y));
+        }
+    return MakeTexture(std::move(image));
+}
+
+// The height is red. An alpha may hold its finer half.
+TextureHolder LoadSlopes(const std::string& folder, const char* key, float depth) {
+    const TextureImage image = Load(folder, key);
+    if (image.pixels.empty())
+        return MakePlain({255, 128, 128, 128});
+    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
+    const auto wrap = [](int i, int size) { return (i % size + size) % size; };
+    const auto heightAt = [&](int x, int y) {
+        const std::uint8_t* const pixel =
+            &image.pixels[(static_cast<std::size_t>(wrap(y, height)) * image.width +
+                           static_cast<std::size_t>(wrap(x, width))) *
+                          4];
+        return (static_cast<float>(pixel[2]) + static_cast<float>(pixel[3]) / 256) / 255;
+    };
+    return MakeSlopes(width, height, depth * static_cast<float>(width), heightAt, [](int) { return 1; });
+}
+
+TextureHolder MakeLandSlopes(const GroundMap& map) {
+    const GroundMap::Picture& land = map.GetLand();
+    if (land.size == 0)
+        return MakePlain({255, 128, 128, 128});
+    const auto heightAt = [&](int x, int y) { return land.At(x, std::clamp(y, 0, land.size - 1)); };
+    const auto asideAt = [&](int y) {
+        const double up = ((y + 0.5) / land.size - 0.5) * std::numbers::pi;
+        return static_cast<int>(std::min(std::round(1 / std::cos(up)), land.size / 4.0));
+    };
+    return MakeSlopes(land.size, land.size, LandDepth * static_cast<float>(land.size), heightAt, asideAt);
+}
+
+// Nothing is left of it where its 60 degrees end.
+TextureHolder LoadPole(const std::string& folder) {
+    TextureImage image = Load(folder, "PoleTex");
+    if (image.pixels.empty())
+        return MakePlain({0, 0, 0, 0});
+    std::uint8_t* pixel = image.pixels.data();
+    for (std::uint32_t y = 0; y < image.height; ++y)
+        for (std::uint32_t x = 0; x < image.width; ++x, pixel += 4) {
+            const double distance =
+                std::hypot((x + 0.5) / image.width * 2 - 1, (y + 0.5) / image.height * 2 - 1);
+            pixel[3] = static_cast<std::uint8_t>(pixel[3] * std::clamp((0.97 - distance) * 5, 0.0, 1.0));
+        }
+    return MakeTexture(std::move(image));
+}
+
+// How a colour of a picture follows from how light it is: all of them lie near a line.
+struct Line {
+    float slope = 0, start = 1;
+};
+std::array<Line, 3> FitColours(const TextureImage& image) { // red, green, blue
+    std::array<Line, 3> lines;
+    const std::size_t count = image.pixels.size() / 4;
+    if (count == 0)
+        return lines;
+    double light = 0, lightSquared = 0, sum[3]{}, product[3]{};
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint8_t* const pixel = &image.pixels[i * 4];
+        const double here = (pixel[0] + pixel[1] + pixel[2]) / 765.0;
+        light += here;
+        lightSquared += here * here;
+        for (std::size_t c = 0; c < 3; ++c) {
+            sum[c] += pixel[2 - c] / 255.0;
+            product[c] += here * pixel[2 - c] / 255.0;
+        }
+    }
+    const double n = static_cast<double>(count), spread = lightSquared - light * light / n;
+    for (std::size_t c = 0; c < 3; ++c) {
+        const double slope = spread > 1e-6 * n ? (product[c] - light * sum[c] / n) / spread : 0;
+        lines[c] = {static_cast<float>(slope), static_cast<float>((sum[c] - slope * light) / n)};
+    }
+    return lines;
+}
+
+float GetLight(const TextureImage& image) { // on the average
+    double sum = 0;
+    for (std::size_t i = 0; i < image.pixels.size(); i += 4)
+        sum += image.pixels[i] + image.pixels[i + 1] + image.pixels[i + 2];
+    return image.pixels.empty()
+               ? 0
+               : static_cast<float>(sum / 765 / (static_cast<double>(image.pixels.size()) / 4));
+}
+
+} // namespace
+
+MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map) {
+    const MountainRelief& relief = *map.GetMountains();
+    const auto readTiling = [&](const char* key, float other) {
+        return std::clamp(std::round(ReadPlanetNumber(folder, key, other)), 1.0f, 1000.0f);
+    };
+    width = relief.width;
+    tileLength = width / readTiling("DetailTiling", 50);
+    kindRepeats = std::round(relief.layers[2].repeats / 3 * readTiling("EcoTiling", 10));
+    for (std::size_t i = 0; i < repeats.size(); ++i)
+        repeats[i] = static_cast<float>(relief.layers[i].repeats);
+    depth = static_cast<float>(relief.amplitude * 3 / relief.width);
+
+    pictures[LandSlopes] = MakeLandSlopes(map);
+    pictures[LandColours] = LoadPlanetTexture(folder, "GlobalTex0");
+    if (!pictures[LandColours])
+        pictures[LandColours] = MakePlain({120, 126, 130, 255});
+    pictures[Pole] = LoadPole(folder);
+    pictures[Craters] = LoadSlopes(folder, "GlobalHeightMap", depth);
+    pictures[Details] = LoadSlopes(folder, "LocalHeightMap", LocalDepth);
+    LoadKinds(folder);
+}
+
+// One picture holds all four: how light they are.
+void MountainSurface::LoadKinds(const std::string& folder) {
+    constexpr std::size_t channels[] = {2, 1, 0, 3};
+    constexpr const char* keys[] = {"MountainsTex0", "MountainsTex1", "MountainsTex2", "MountainsTex3"};
+    std::array<TextureImage, 4> kinds;
+    std::uint32_t across = 1, up = 1;
+    for (std::size_t i = 0; i < kinds.size(); ++i) {
+        kinds[i] = Load(folder, keys[i]);
+        across = std::max(across, kinds[i].width);
+        up = std::max(up, kinds[i].height);
+    }
+    // The map has the colour of dust already.
+    std::ranges::transform(kinds, lights.begin(), GetLight);
+    const float dust = std::max(lights[0], 0.01f);
+    TextureImage together = MakeImage(static_cast<int>(across), static_cast<int>(up));
+    for (std::size_t i = 0; i < kinds.size(); ++i) {
+        const TextureImage& kind = kinds[i];
+        const std::array<Line, 3> lines = FitColours(kind);
+        const float scale = kind.pixels.empty() ? 1 : 1 / dust;
+        for (std::size_t colour = 0; colour < 3; ++colour) {
+            colours[colour][i] = lines[colour].slope * scale;
+            colours[colour + 3][i] = lines[colour].start * scale;
+        }
+        for (std::uint32_t y = 0; y < up && !kind.pixels.empty(); ++y)
+            for (std::uint32_t x = 0; x < across; ++x) {
+                const std::uint8_t* const from =
+                    &kind.pixels[(std::size_t{y * kind.height / up} * kind.width + x * kind.width / across) *
+                                 4];
+                together.pixels[(std::size_t{y} * across + x) * 4 + channels[i]] =
+                    static_cast<std::uint8_t>((from[0] + from[1] + from[2]) / 3);
+            }
+    }
+    pictures[Kinds] = MakeTexture(std::move(together));
+}
+
+void MountainSurface::Bind(StateScope& states) const {
+    for (DWORD stage = 0; stage < PictureCount; ++stage) {
+        if (stage == Pole)
+            states.Clamp(stage);
+        else
+            states.Wrap(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+        DevSetTexture(pictures[stage].get(), stage);
+    }
+}
+
+void MountainSurface::Unbind() {
+    for (DWORD stage = 0; stage < PictureCount; ++stage)
+        DevSetTexture(nullptr, stage);
+}
+
+// Large slopes look steeper from far away than they are. Small craters would show nothing but their repeats
+// there.
+std::vector<D3DXVECTOR4> MountainSurface::GetLook(double height) const {
+    height = std::max(height, 0.001);
+    const auto seen = [&](double from) { return static_cast<float>(std::min(from / height, 1.0)); };
+    const auto near = [&](double from, double to) {
+        return static_cast<float>(std::clamp((to - height) / (to - from), 0.0, 1.0));
+    };
+    const auto steepness = static_cast<float>(std::clamp(height / 60, 0.15, 1.0));
+    constexpr float shadowLength = 0.03f, shadowEdge = 5; // in parts of the picture of craters
+    std::vector<D3DXVECTOR4> look{{repeats[0], repeats[1], repeats[2], static_cast<float>(kindRepeats)},
+                                  {steepness, 0.9f * seen(60), 0.8f * seen(8), 0.8f * near(0.4, 6)},
+                                  {shadowLength, depth / shadowLength, shadowEdge, 0.8f * near(0.5, 5)}};
+    for (const auto& [dust, rubble, rock, young] : colours)
+        look.push_back({dust, rubble, rock, young});
+    look.push_back({lights[0], lights[1], lights[2], lights[3]});
+    return look;
+}
