@@ -273,8 +273,14 @@ private:
         N5mMatrix projection;
         N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, nearPlane, FarPlane);
         const float mapLight = GetScannerLight(game);
+        std::size_t behind = bodies.size();
         for (Seen& body : bodies) {
             body.view.projection = projection;
+            // From the ground depths are too coarse for what is far away. Else the sky would cover it.
+            constexpr double farAway = 1000, step = 1e-6; // kilometres; of all depths
+            if (body.distance > farAway)
+                body.view.projection.z.z *= static_cast<float>(1 - step * static_cast<double>(behind));
+            --behind;
             body.view.sun = ToColour(system.SunDiffuse);
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
             body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);

@@ -168,7 +168,7 @@ void MakeMap(const Path& folder) {
     FlattenPoles(heights);
     Picture colours(size), info(size);
     const auto [low, high] = FindRange(heights);
-    const Colour highland{0.53f, 0.515f, 0.49f}, sea{0.305f, 0.30f, 0.31f}, rust{0.49f, 0.45f, 0.41f},
+    const Colour highland{0.52f, 0.52f, 0.515f}, sea{0.305f, 0.30f, 0.31f}, rust{0.49f, 0.45f, 0.41f},
         fresh{0.80f, 0.81f, 0.82f};
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
@@ -262,7 +262,7 @@ void MakeGrounds(const Path& folder) {
                         grain = grains.At(x, y) - 0.5f, stone = rubble.At(x, y) / highest,
                         layer = layers.At(x, y);
             pictures[0].At(x, y) =
-                Colour{0.50f, 0.485f, 0.46f} * (1 + 0.5f * wide + 0.45f * narrow + 0.5f * grain);
+                Colour{0.50f, 0.49f, 0.475f} * (1 + 0.5f * wide + 0.45f * narrow + 0.5f * grain);
             pictures[1].At(x, y) = Mix({0.27f, 0.255f, 0.24f}, {0.60f, 0.575f, 0.54f},
                                        std::clamp(0.15f + 1.3f * stone + 0.5f * grain, 0.0f, 1.0f));
             pictures[2].At(x, y) =
