@@ -169,7 +169,7 @@ void MakeMap(const Path& folder) {
     Picture colours(size), info(size);
     const auto [low, high] = FindRange(heights);
     const Colour highland{0.52f, 0.52f, 0.515f}, sea{0.305f, 0.30f, 0.31f}, rust{0.49f, 0.45f, 0.41f},
-        fresh{0.80f, 0.81f, 0.82f};
+        fresh{0.74f, 0.75f, 0.76f};
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
             const N5mVector place = SpotOf(size, x, y).place;
@@ -269,7 +269,7 @@ void MakeGrounds(const Path& folder) {
                 Mix({0.20f, 0.185f, 0.175f}, {0.50f, 0.45f, 0.40f},
                     std::clamp(0.2f + 0.5f * layer + 1.1f * narrow + 0.6f * grain, 0.0f, 1.0f));
             pictures[3].At(x, y) =
-                Colour{0.66f, 0.67f, 0.68f} * (1 + 0.25f * wide + 0.3f * narrow + 0.3f * grain);
+                Colour{0.50f, 0.51f, 0.52f} * (1 + 0.25f * wide + 0.3f * narrow + 0.3f * grain);
         }
     const char* const names[] = {"dust.tga", "rubble.tga", "rock.tga", "fresh.tga"};
     for (int i = 0; i < 4; ++i)

@@ -144,8 +144,16 @@ TEST_F(System, LooksTheSameWhenTheGroundOfAMoonTakesOver) {
         return Read();
     };
     const Picture globe = look(54.1), ground = look(53.9);
+    // Hills stand a little aside of where the globe has them: squares are compared, not points.
+    constexpr UINT side = 32;
     double difference = 0;
-    for (std::size_t i = 0; i < globe.pixels.size(); ++i)
-        difference += std::abs(int(globe.pixels[i] >> 8 & 255) - int(ground.pixels[i] >> 8 & 255));
-    EXPECT_LT(difference / static_cast<double>(globe.pixels.size()), 8);
+    for (UINT top = 0; top < 768; top += side)
+        for (UINT left = 0; left < 1024; left += side) {
+            int sum = 0;
+            for (UINT y = top; y < top + side; ++y)
+                for (UINT x = left; x < left + side; ++x)
+                    sum += int(globe.At(x, y) >> 8 & 255) - int(ground.At(x, y) >> 8 & 255);
+            difference += std::abs(sum);
+        }
+    EXPECT_LT(difference / (1024 * 768), 5);
 }
