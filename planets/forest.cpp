@@ -30,7 +30,9 @@ TextureHolder LoadPicture(const std::string& path) {
 // Firs stand in the hills, and in some woods below. From -1 to 1 and more.
 double FirsAt(const GroundMap::Place& place, double height) {
     constexpr double perWood = 40000; // radians over half the globe: two kilometres or so
-    return std::sin(place.u * perWood) * std::sin(place.v * perWood) + (height - 400) / 400;
+    const double x = place.u * perWood, y = place.v * perWood;
+    return std::sin(x + 2.3 * std::sin(0.43 * y)) * std::sin(y + 2.1 * std::sin(0.57 * x)) +
+           (height - 400) / 400;
 }
 
 // Evenly spread, also for cells that lie side by side.
@@ -125,7 +127,7 @@ Grove Forest::Plant(const Cell& cell) const {
         for (int line = 0; line < rows; ++line) {
             const double y = (row + chance()) / rows, x = (line + chance()) / rows;
             const double room = chance(), size = chance(), turn = chance(), light = chance(), sort = chance(),
-                         seen = chance();
+                         seen = chance(), rim = chance();
             const int j = static_cast<int>(y / apart), i = static_cast<int>(x / apart);
             const double v = y / apart - j, u = x / apart - i;
             const auto between = [&](auto value) {
@@ -152,11 +154,14 @@ Grove Forest::Plant(const Cell& cell) const {
             tree.turn = static_cast<float>(turn * 2 * std::numbers::pi);
             tree.light = static_cast<float>(0.75 + 0.25 * light);
             tree.shade = static_cast<float>(0.55 * density);
-            tree.range = static_cast<float>(std::min(AllSeenTo / (seen + 0.001), Farthest));
+            tree.range =
+                static_cast<float>(std::min(AllSeenTo / (seen + 0.001), Farthest * (0.6 + 0.4 * rim)));
             tree.type = std::min(static_cast<std::size_t>(type), file.types.size() - 1);
             grove.trees.push_back(tree);
         }
     std::ranges::sort(grove.trees, std::ranges::greater(), &Tree::range);
+    grove.Make(Grove::Trunks, file);
+    grove.Make(Grove::Crowns, file);
     return grove;
 }
 
@@ -228,4 +233,18 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
     for (const auto& [away, cell] : missing)
         if (budget-- > 0)
             groves.emplace(cell, Plant(cell));
+    MakeDetails(foot, std::max(budget, 1));
+}
+
+// Only near trees have them.
+void Forest::MakeDetails(const TVector<double>& camera, int budget) {
+    constexpr double from = Grove::DetailRange + 2 * CellSize, until = from + CellSize;
+    for (auto& [cell, grove] : groves) {
+        const double distance = (grove.origin - camera).Length();
+        if (distance > until)
+            grove.layers[Grove::Details].reset();
+        if (distance > from || grove.layers[Grove::Details] || grove.trees.empty() || budget-- <= 0)
+            continue;
+        grove.Make(Grove::Details, file);
+    }
 }

@@ -36,19 +36,20 @@ private:
     using Cell = std::pair<int, int>; // rings from the south, and columns along them
     int ColumnsOf(int ring) const;
     Grove Plant(const Cell& cell) const;
+    void MakeDetails(const TVector<double>& camera, int budget);
     double BuildForestDensity(const GroundMap::Place& place, double height, double flatness) const;
 
     // A grove in the picture, and its trees in it.
     struct Seen {
-        Grove* grove;
+        const Grove* grove;
         N5mVector place;  // from the camera, metres
         double distance;  // of its nearest tree
         double steepness; // of the look at it: 0 from aside, 1 from above
         std::vector<std::uint16_t> trees;
     };
-    std::vector<Seen> FindSeen(const BodyView& view);
+    std::vector<Seen> FindSeen(const BodyView& view) const;
     // One part of the trees that are not farther away, with the shaders that are bound.
-    void DrawLayer(const BodyView& view, std::vector<Seen>& groves, Grove::Layer layer, double reach);
+    void DrawLayer(const BodyView& view, const std::vector<Seen>& seen, Grove::Layer layer, double reach);
     void SetLight(const BodyView& view) const;
 
     const GroundMap& map;

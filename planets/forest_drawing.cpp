@@ -6,12 +6,13 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <iterator>
 
 namespace {
 
 constexpr double GroveSize = 110, TreeSize = 20; // metres, from the middle on
 constexpr double ShadowsTo = 330, HazeAt = 1600;
-constexpr double SteepFrom = 0.2; // from there on one sees crowns from above
+constexpr float SteepFrom = 0.15; // from there on one sees crowns from above
 constexpr UINT MostIndices = 1u << 18;
 
 N5tFrustum MakeFrustum(const BodyView& view) {
@@ -27,7 +28,7 @@ N5tFrustum MakeFrustum(const BodyView& view) {
 
 } // namespace
 
-std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) {
+std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
     const N5tFrustum frustum = MakeFrustum(view);
     const auto shows = [&](const N5mVector& place, double size) {
         return frustum.TestSphere(place * 0.001f, static_cast<float>(size * 0.001));
@@ -35,7 +36,7 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) {
     N5mVector up;
     NormalizeFloatVector(up, view.camera.ToFloat());
     std::vector<Seen> seen;
-    for (auto& [cell, grove] : groves) {
+    for (const auto& [cell, grove] : groves) {
         if (grove.trees.empty())
             continue;
         const N5mVector place = (grove.origin - view.camera * 1000).ToFloat(),
@@ -60,13 +61,15 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) {
     return seen;
 }
 
-void Forest::DrawLayer(const BodyView& view, std::vector<Seen>& seen, Grove::Layer layer, double reach) {
+void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& seen, Grove::Layer layer,
+                       double reach) {
     std::vector<std::uint16_t> numbers;
     std::vector<UINT> ends;
     const auto quads = static_cast<std::size_t>(Grove::Quads[layer]);
     for (const Seen& each : seen) {
         for (const std::size_t tree : each.trees)
-            if ((each.place + each.grove->trees[tree].foot).LengthSquared() < reach * reach)
+            if (each.grove->layers[layer] &&
+                (each.place + each.grove->trees[tree].foot).LengthSquared() < reach * reach)
                 for (std::size_t quad = tree * quads; quad < (tree + 1) * quads; ++quad)
                     for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
                         numbers.push_back(static_cast<std::uint16_t>(4 * quad + corner));
@@ -90,8 +93,7 @@ void Forest::DrawLayer(const BodyView& view, std::vector<Seen>& seen, Grove::Lay
         const UINT end = std::min(ends[i], MostIndices), count = end - from;
         if (count == 0)
             continue;
-        Grove& grove = *seen[i].grove;
-        grove.Make(layer, file);
+        const Grove& grove = *seen[i].grove;
         TVector<double> placed;
         (grove.origin * 0.001 - view.camera).TransformPoint(placed, view.toEye);
         const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
@@ -115,19 +117,27 @@ void Forest::SetLight(const BodyView& view) const {
     const float day = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f) * file.light / 255;
     const N5mVector right = fromEye.x * (file.spriteWidth / 2), top = fromEye.y * (file.spriteHeight / 2),
                     &sun = view.towardsSun;
-    constexpr float growth = 6;                           // they do it in this part of the way
-    constexpr float end = 1 / 300.f, lighter = 0.0003f;   // from far away one sees no dark floor under them
     constexpr float strongest = 0.3f, stronger = 0.0008f; // of their edges, which far away would be lost
-    const float constants[9][4] = {{-growth / stretch, growth, 0, 1},
-                                   {1 / 256.f, 1 / 128.f, -1, 1 / 255.f},
-                                   {sun.x, sun.y, sun.z, 0},
-                                   {0.5f, 0.5f, stronger, strongest},
-                                   {view.sun.r * day, view.sun.g * day, view.sun.b * day, 0},
-                                   {view.ambient.r, view.ambient.g, view.ambient.b, 0},
-                                   {-end, static_cast<float>(Farthest) * end, lighter, 0},
-                                   {right.x, right.y, right.z, 0},
-                                   {top.x, top.y, top.z, 0}};
-    DevSetVertexShaderConstants(5, constants[0], 9);
+    constexpr float end = 1 / 300.f, lighter = 0.0003f;   // from far away one sees no dark floor under them
+    const float constants[][4] = {{1 / 256.f, 1 / 128.f, -1, 1 / 255.f},
+                                  {sun.x, sun.y, sun.z, 0},
+                                  {0.5f, 0.5f, stronger, strongest},
+                                  {view.sun.r * day, view.sun.g * day, view.sun.b * day, 0},
+                                  {view.ambient.r, view.ambient.g, view.ambient.b, 0},
+                                  {-end, static_cast<float>(Farthest) * end, lighter, 0},
+                                  {-up.x, -up.y, -up.z, 0},
+                                  {},
+                                  {right.x, right.y, right.z, 0},
+                                  {top.x, top.y, top.z, 0}};
+    DevSetVertexShaderConstants(6, constants[0], std::size(constants));
+}
+
+// They grow in a part of the way, and change with the steepness of the look from a value on.
+static void SetGrowth(float part, float stretch, float steepFrom, float steepness, float most) {
+    const float growth[4] = {-1 / (part * stretch), 1 / part, 0, 1},
+                change[4] = {steepness, -steepness * steepFrom, most, 0};
+    DevSetVertexShaderConstants(5, growth, 1);
+    DevSetVertexShaderConstants(13, change, 1);
 }
 
 void Forest::DrawForest(const BodyView& view) {
@@ -138,15 +148,20 @@ void Forest::DrawForest(const BodyView& view) {
         return;
     SetLight(view);
     const double height = view.camera.Length() * 1000 - radius;
-    const auto haze = [&] { ApplyHaze(view.haze, {height, height, HazeAt}, 0, 1000); };
+    const float towardsSun =
+        N5mVector{view.toEye.x.z, view.toEye.y.z, view.toEye.z.z}.DotWith(view.towardsSun);
+    const auto haze = [&] { ApplyHaze(view.haze, {height, height, HazeAt}, towardsSun, 1000); };
     {
         const PicturePass pass(treeShaders, trees.get(), StateScope::DepthWritten, PicturePass::Cut);
         haze();
+        SetGrowth(0.17f, stretch, 0.45f, 1.2f, 0.5f);
         DrawLayer(view, seen, Grove::Trunks, Farthest);
     }
     const PicturePass pass(billboardShaders, sprites.get(), StateScope::DepthWritten, PicturePass::Cut);
     haze();
+    SetGrowth(0.4f, 1, -1e6f, 1, 1);
     DrawLayer(view, seen, Grove::Details, Grove::DetailRange);
+    SetGrowth(0.17f, stretch, SteepFrom, 4, 1);
     std::erase_if(seen, [](const Seen& each) { return each.steepness < SteepFrom; });
     DrawLayer(view, seen, Grove::Crowns, Farthest);
     DevSetFogEnabled(0);

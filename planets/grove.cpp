@@ -40,33 +40,41 @@ public:
         up.Cross(north, east);
     }
 
-    Grove::Vertex Plant(const Tree& tree, const ForestFile::Corner& corner, float range) const {
-        const float across = FromByte(corner.east) * file.width / 2,
-                    along = FromByte(corner.north) * file.width / 2,
-                    height = static_cast<float>(corner.up) / 255 * file.height, cosine = std::cos(tree.turn),
-                    sine = std::sin(tree.turn);
-        const N5mVector offset = (east * (across * cosine - along * sine) +
-                                  north * (across * sine + along * cosine) + up * height) *
-                                 tree.size;
-        // Light falls on a tree as on a ball: so flat pictures look round.
-        const float middle = 0.1f * GetHeight(tree.type);
-        N5mVector normal;
-        NormalizeFloatVector(
-            normal, offset + up * ((FromByte(corner.top) * file.spriteHeight / 2 - middle) * tree.size));
-        const float high = std::min(height / std::max(GetHeight(tree.type), 0.1f), 1.0f);
-        Grove::Vertex vertex;
-        vertex.foot = tree.foot;
-        const float places[] = {offset.x, offset.y, offset.z};
-        for (int i = 0; i < 3; ++i)
-            vertex.offset[i] = ToShort(places[i] * 256);
-        vertex.range = ToShort(range);
+    void ChooseTree(const Tree& chosen, float range) {
+        tree = &chosen;
+        const float cosine = std::cos(tree->turn), sine = std::sin(tree->turn),
+                    half = file.width / 2 * tree->size;
+        across = (east * cosine + north * sine) * half;
+        along = (north * cosine - east * sine) * half;
+        std::uint8_t highest = 1;
+        for (const ForestFile::Corner& corner : file.types[tree->type].tree[0])
+            highest = std::max(highest, corner.up);
+        metre = file.height / 255 * tree->size;
+        height = highest * metre;
+        common.foot = tree->foot;
+        common.range = ToShort(range);
+        SetNormal(common.ground, tree->ground);
+    }
+
+    Grove::Vertex Plant(const ForestFile::Corner& corner) const {
+        const float high = corner.up * metre;
+        const N5mVector offset = across * FromByte(corner.east) + along * FromByte(corner.north) + up * high;
+        Grove::Vertex vertex = common;
+        vertex.offset[0] = ToShort(offset.x * 256);
+        vertex.offset[1] = ToShort(offset.y * 256);
+        vertex.offset[2] = ToShort(offset.z * 256);
         vertex.u = corner.u;
         vertex.v = corner.v;
-        vertex.aside = ToByte(FromByte(corner.aside) * tree.size);
-        vertex.top = ToByte(FromByte(corner.top) * tree.size);
+        vertex.aside = ToByte(FromByte(corner.aside) * tree->size);
+        vertex.top = ToByte(FromByte(corner.top) * tree->size);
+        // Light falls on a tree as on a ball: so flat pictures look round.
+        N5mVector normal;
+        NormalizeFloatVector(
+            normal,
+            offset + up * (FromByte(corner.top) * file.spriteHeight / 2 * tree->size - 0.1f * height));
         SetNormal(vertex.normal, normal);
-        vertex.light = static_cast<std::uint8_t>(255 * tree.light * std::lerp(1 - tree.shade, 1.0f, high));
-        SetNormal(vertex.ground, tree.ground);
+        const float dark = tree->shade * (1 - std::min(high / height, 1.0f));
+        vertex.light = static_cast<std::uint8_t>(255 * tree->light * (1 - dark));
         return vertex;
     }
 
@@ -76,31 +84,32 @@ private:
         bytes[1] = ToByte(normal.y);
         bytes[2] = ToByte(normal.z);
     }
-    float GetHeight(std::size_t type) const {
-        std::uint8_t highest = 0;
-        for (const ForestFile::Corner& corner : file.types[type].tree[0])
-            highest = std::max(highest, corner.up);
-        return static_cast<float>(highest) / 255 * file.height;
-    }
 
     const ForestFile& file;
     N5mVector up, east, north;
+
+    const Tree* tree = nullptr;
+    N5mVector across, along;     // half of its width
+    float height = 1, metre = 1; // the latter of a step in the file
+    Grove::Vertex common;        // what all of its corners share
 };
 
 } // namespace
 
 void Grove::Make(Layer layer, const ForestFile& file) {
-    if (layers[layer])
+    if (layers[layer] || trees.empty())
         return;
-    const Planter planter(file, origin);
+    const auto quads = static_cast<std::size_t>(Quads[layer]);
+    Planter planter(file, origin);
     std::vector<Vertex> vertices;
-    vertices.reserve(trees.size() * static_cast<std::size_t>(Quads[layer]) * 4);
-    for (const Tree& tree : trees)
-        for (std::size_t i = 0; i < static_cast<std::size_t>(Quads[layer]); ++i) {
+    vertices.reserve(trees.size() * quads * 4);
+    for (const Tree& tree : trees) {
+        planter.ChooseTree(tree, layer == Details ? std::min(tree.range, DetailRange) : tree.range);
+        for (std::size_t i = 0; i < quads; ++i) {
             const ForestFile::Quad* const quad = FindQuad(file.types[tree.type], layer, i);
-            const float range = layer == Details ? std::min(tree.range, DetailRange) : tree.range;
             for (std::size_t corner = 0; corner < 4; ++corner)
-                vertices.push_back(quad ? planter.Plant(tree, (*quad)[corner], range) : Vertex());
+                vertices.push_back(quad ? planter.Plant((*quad)[corner]) : Vertex());
         }
+    }
     layers[layer] = MakeVertexBuffer(vertices);
 }

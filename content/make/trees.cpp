@@ -27,7 +27,7 @@ constexpr Kind kinds[] = {
     {Leafy, 15, 11, 0.16f, {0.150f, 0.265f, 0.082f}, {0.20f, 0.15f, 0.11f}},     // lime
     {Leafy, 17, 14, 0.14f, {0.135f, 0.235f, 0.074f}, {0.19f, 0.15f, 0.11f}},     // oak
     {Leafy, 21, 11.5f, 0.20f, {0.145f, 0.248f, 0.072f}, {0.30f, 0.27f, 0.25f}},  // beech
-    {Bare, 12, 8, 0.30f, {0.30f, 0.26f, 0.22f}, {0.33f, 0.29f, 0.25f}},          // a dead one
+    {Bare, 12, 8, 0.30f, {0.20f, 0.19f, 0.17f}, {0.21f, 0.20f, 0.18f}},          // a dead one
     {Pine, 20, 9, 0.55f, {0.125f, 0.215f, 0.100f}, {0.42f, 0.24f, 0.14f}},       // pine
     {Fir, 9, 4.6f, 0.03f, {0.125f, 0.240f, 0.115f}, {0.20f, 0.15f, 0.11f}},      // young fir
     {Fir, 20, 8, 0.07f, {0.105f, 0.205f, 0.108f}, {0.21f, 0.16f, 0.12f}},        // fir
@@ -204,9 +204,10 @@ std::string ForestFile() {
         AppendCard(file, FrameOf(Count + i, TreeRows), Z * -half, Z * kind.width, tall);
         const bool hasLeaves = kind.shape != Bare;
         AppendWord(file, hasLeaves ? 10 : 1);
+        const float crown = 0.85f * half; // within what is seen from aside
         AppendCard(file, FrameOf(i, SpriteRows),
-                   N5mVector{-half, (0.45f + 0.3f * kind.low) * kind.height, -half}, X * kind.width,
-                   Z * kind.width);
+                   N5mVector{-crown, (0.5f + 0.25f * kind.low) * kind.height, -crown}, X * (2 * crown),
+                   Z * (2 * crown));
         if (hasLeaves)
             AppendTufts(file, kind, FrameOf(Count + i, SpriteRows));
     }

@@ -1,17 +1,25 @@
-; Trees. Metres from their grove's origin.
+; Trees, as pictures that stand upright. Metres from their grove's origin.
 ; c0-c3: into the picture   c4: the origin from the camera   c5: how they grow with nearness, none and all
 ; c6: what turns whole numbers into coordinates, into directions (two), and into light   c7: towards the sun
 ; c8: how the light falls, and how their edges get stronger with the distance   c9, c10: the sun's colour, and the sky's
-; c11: how all of them end with the distance, and how much lighter they get
+; c11: how all of them end with the distance, and how much lighter they get   c12: down
+; c13: how much lower they are from above, where their edges would show
 vs_1_1
 dcl_position v0
 dcl_texcoord0 v1
 dcl_texcoord1 v2
 dcl_texcoord2 v3
+; the distance, and how steep the look is
 add r0.xyz, v0, c4
 dp3 r0.w, r0, r0
 rsq r1.x, r0.w
 mul r0.w, r0.w, r1.x
+dp3 r5.x, r0, c12
+mul r5.x, r5.x, r1.x
+mad r5.x, r5.x, c13.x, c13.y
+max r5.x, r5.x, c5.z
+min r5.x, r5.x, c13.z
+; they grow when one comes near
 rcp r1.y, v1.w
 mul r1.y, r0.w, r1.y
 mad r1.y, r1.y, c5.x, c5.y
@@ -21,6 +29,10 @@ max r1.y, r1.y, c5.z
 min r1.y, r1.y, c5.w
 mul r1.z, r1.y, c6.x
 mad r2.xyz, v1, r1.z, v0
+dp3 r5.y, v1, c12
+mul r5.y, r5.y, r5.x
+mul r5.y, r5.y, r1.z
+mad r2.xyz, -c12, r5.y, r2
 mov r2.w, c5.w
 m4x4 oPos, r2, c0
 mul oT0.xy, v2, c6.x
