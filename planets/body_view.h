@@ -24,6 +24,7 @@ struct BodyView {
     D3DCOLORVALUE ambient{};
     bool showsAir = true, showsClouds = true;
     bool showsShadows = false; // of objects on the ground
+    bool showsForest = true;   // nobody looks for trees in a reflection
     HazeView haze{};
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 

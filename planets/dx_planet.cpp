@@ -73,12 +73,13 @@ void DxPlanet::Draw(const BodyView& view) {
     if (view.mapLight > 0)
         return DrawMap(turned);
     if (low) {
-        forest.DrawForest(turned);
+        if (view.showsForest)
+            forest.DrawForest(turned);
         landscape.Draw(turned);
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
-        if (view.showsShadows && game.IsDetailEnabled(GameApp::ForestShadowDetail))
+        if (view.showsForest && game.IsDetailEnabled(GameApp::ForestShadowDetail))
             forest.DrawForestShadows(turned);
     } else {
         globe->Draw(turned);
@@ -136,6 +137,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     Draw(view);
     landscape.Draw(view, Landscape::AllAreas);
     shadows.Prepare(view, landscape);
+    forest.Prepare(view);
     DrawAround(view);
     DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
     // Nobody is there. Whoever looks away from the planet draws no other picture of it.

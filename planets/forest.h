@@ -27,6 +27,7 @@ public:
     void SetClearings(const std::vector<Clearing>& list);
     void DrawForest(const BodyView& view);        // before the ground, of which they hide a lot
     void DrawForestShadows(const BodyView& view); // after it
+    void Prepare(const BodyView& view);           // draws a tree to make shaders ready
     std::size_t GetTreeCount() const;             // of those that are near enough
     bool HasTreeAt(const Clearing& place) const;
 
@@ -48,8 +49,11 @@ private:
         std::vector<std::uint16_t> trees;
     };
     std::vector<Seen> FindSeen(const BodyView& view) const;
+    void DrawTrees(const BodyView& view, std::vector<Seen> groups);
+    void DrawShadows(const BodyView& view, const std::vector<Seen>& groups);
     // One part of the trees that are not farther away, with the shaders that are bound.
-    void DrawLayer(const BodyView& view, const std::vector<Seen>& seen, Grove::Layer layer, double reach);
+    void DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer,
+                   double reach);
     void SetLight(const BodyView& view) const;
 
     const GroundMap& map;
@@ -60,6 +64,7 @@ private:
     ShaderPair treeShaders, billboardShaders, shadowShaders;
     IndexBufferHolder indices; // of what is drawn, anew each time
     std::map<Cell, Grove> groves;
-    float stretch = 1; // of the distances at which trees are seen
+    std::vector<Seen> seen; // of the picture that was begun last
+    float stretch = 1;      // of the distances at which trees are seen
     std::vector<Clearing> clearings;
 };

@@ -61,12 +61,12 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
     return seen;
 }
 
-void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& seen, Grove::Layer layer,
+void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer,
                        double reach) {
     std::vector<std::uint16_t> numbers;
     std::vector<UINT> ends;
     const auto quads = static_cast<std::size_t>(Grove::Quads[layer]);
-    for (const Seen& each : seen) {
+    for (const Seen& each : groups) {
         for (const std::size_t tree : each.trees)
             if (each.grove->layers[layer] &&
                 (each.place + each.grove->trees[tree].foot).LengthSquared() < reach * reach)
@@ -89,17 +89,17 @@ void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& seen, Grov
     DevUnlockBuffer(indices.get());
     DevSetIndexBuffer(indices.get());
     UINT from = 0;
-    for (std::size_t i = 0; i < seen.size(); ++i) {
+    for (std::size_t i = 0; i < groups.size(); ++i) {
         const UINT end = std::min(ends[i], MostIndices), count = end - from;
         if (count == 0)
             continue;
-        const Grove& grove = *seen[i].grove;
+        const Grove& grove = *groups[i].grove;
         TVector<double> placed;
         (grove.origin * 0.001 - view.camera).TransformPoint(placed, view.toEye);
         const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
                               placed.ToFloat()};
         SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
-        const float origin[4] = {seen[i].place.x, seen[i].place.y, seen[i].place.z, 0};
+        const float origin[4] = {groups[i].place.x, groups[i].place.y, groups[i].place.z, 0};
         DevSetVertexShaderConstants(4, origin, 1);
         DevGetDevice()->SetStreamSource(0, grove.layers[layer].get(), 0, sizeof(Grove::Vertex));
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, static_cast<UINT>(4 * quads * grove.trees.size()), from,
@@ -141,10 +141,27 @@ static void SetGrowth(float part, float stretch, float steepFrom, float steepnes
 }
 
 void Forest::DrawForest(const BodyView& view) {
-    if (!treeShaders || !billboardShaders || groves.empty())
+    seen = FindSeen(view);
+    DrawTrees(view, seen);
+}
+
+void Forest::DrawForestShadows(const BodyView& view) { DrawShadows(view, seen); }
+
+void Forest::Prepare(const BodyView& view) {
+    if (file.types.empty())
         return;
-    std::vector<Seen> seen = FindSeen(view);
-    if (seen.empty())
+    Grove grove;
+    grove.origin = view.camera * 1000;
+    NormalizeFloatVector(grove.trees.emplace_back().ground, view.camera.ToFloat());
+    for (const Grove::Layer layer : {Grove::Trunks, Grove::Crowns, Grove::Details})
+        grove.Make(layer, file);
+    const std::vector<Seen> one{{&grove, {}, 0, 1, {0}}};
+    DrawTrees(view, one);
+    DrawShadows(view, one);
+}
+
+void Forest::DrawTrees(const BodyView& view, std::vector<Seen> groups) {
+    if (groups.empty() || !treeShaders || !billboardShaders)
         return;
     SetLight(view);
     const double height = view.camera.Length() * 1000 - radius;
@@ -155,24 +172,24 @@ void Forest::DrawForest(const BodyView& view) {
         const PicturePass pass(treeShaders, trees.get(), StateScope::DepthWritten, PicturePass::Cut);
         haze();
         SetGrowth(0.17f, stretch, 0.45f, 1.2f, 0.5f);
-        DrawLayer(view, seen, Grove::Trunks, Farthest);
+        DrawLayer(view, groups, Grove::Trunks, Farthest);
     }
     const PicturePass pass(billboardShaders, sprites.get(), StateScope::DepthWritten, PicturePass::Cut);
     haze();
     SetGrowth(0.4f, 1, -1e6f, 1, 1);
-    DrawLayer(view, seen, Grove::Details, Grove::DetailRange);
+    DrawLayer(view, groups, Grove::Details, Grove::DetailRange);
     SetGrowth(0.17f, stretch, SteepFrom, 4, 1);
-    std::erase_if(seen, [](const Seen& each) { return each.steepness < SteepFrom; });
-    DrawLayer(view, seen, Grove::Crowns, Farthest);
+    std::erase_if(groups, [](const Seen& each) { return each.steepness < SteepFrom; });
+    DrawLayer(view, groups, Grove::Crowns, Farthest);
     DevSetFogEnabled(0);
 }
 
-void Forest::DrawForestShadows(const BodyView& view) {
+void Forest::DrawShadows(const BodyView& view, const std::vector<Seen>& groups) {
     constexpr float darkest = 0.45f;
     N5mVector up;
     NormalizeFloatVector(up, view.camera.ToFloat());
     const float sunHeight = up.DotWith(view.towardsSun);
-    if (!shadowShaders || groves.empty() || sunHeight <= 0)
+    if (sunHeight <= 0 || groups.empty() || !shadowShaders)
         return;
     const float dark[4] = {0.4f, 0, 0, darkest * std::min(sunHeight * 5, 1.0f)};
     DevSetPixelShaderConstants(0, dark, 1);
@@ -183,7 +200,6 @@ void Forest::DrawForestShadows(const BodyView& view) {
                                    {sun.x, sun.y, sun.z, 1 / longest},
                                    {nearer, 0, 0, 0}};
     DevSetVertexShaderConstants(5, constants[0], 4);
-    std::vector<Seen> seen = FindSeen(view);
     // Where several fall it is no darker. The marks of objects in the stencil are lower bits.
     constexpr DWORD mark = 0x80;
     StateScope states;
@@ -195,8 +211,8 @@ void Forest::DrawForestShadows(const BodyView& view) {
     states.Render(D3DRS_STENCILPASS, D3DSTENCILOP_REPLACE);
     {
         const PicturePass pass(shadowShaders, sprites.get(), StateScope::DepthTested, PicturePass::Blend);
-        DrawLayer(view, seen, Grove::Crowns, ShadowsTo);
+        DrawLayer(view, groups, Grove::Crowns, ShadowsTo);
     }
     const PicturePass pass(shadowShaders, trees.get(), StateScope::DepthTested, PicturePass::Blend);
-    DrawLayer(view, seen, Grove::Trunks, ShadowsTo);
+    DrawLayer(view, groups, Grove::Trunks, ShadowsTo);
 }

@@ -9,11 +9,12 @@
 struct Tree {
     N5mVector foot;   // metres from the grove's origin
     N5mVector ground; // its normal there
-    float size, turn; // of the picture, radians
-    float light;      // 0 to 1
-    float shade;      // how dark it is under its neighbours, 0 to 1
-    float range;      // metres from which on it isn't seen
-    std::size_t type;
+    float size = 1;
+    float turn = 0;  // radians
+    float light = 1; // 0 to 1
+    float shade = 0; // how dark it is under its neighbours, 0 to 1
+    float range = 1; // metres from which on it isn't seen
+    std::size_t type = 0;
 };
 
 // Trees that are drawn together.

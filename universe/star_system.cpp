@@ -287,6 +287,7 @@ private:
             body.view.showsClouds = game.IsDetailEnabled(GameApp::CloudDetail);
             body.view.showsShadows =
                 view.mode == View::Everything && game.IsDetailEnabled(GameApp::ObjectShadowDetail);
+            body.view.showsForest = view.mode == View::Everything;
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }
