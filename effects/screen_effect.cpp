@@ -108,8 +108,9 @@ private:
     void Lay(IDirect3DTexture9& picture, float amount, bool distorted);
     bool KeepsPicture() const { return !isBent && bending.scale == 1 && bending.offset == 0; }
     IDirect3DTexture9* Blur(IDirect3DSurface9& picture);
-    void ShowWithBloom();
+    void ShowWithBloom(bool bends);
     void DrawOver(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader);
+    void DrawBent(IDirect3DTexture9& blurred);
     void Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds);
 
     const EffectHolder copyEffect{LoadEffect("ScreenEffectCopy")}, bendEffect{LoadEffect("ScreenEffectEmbm")};
@@ -141,6 +142,30 @@ private:
                                                                     "mul r1, r1, c0.a\n"
                                                                     "lrp r0, r1, c1, r0\n"
                                                                     "mov oC0, r0\n");
+    // The same, bent as ScreenEffectEmbm does it.
+    const Held<IDirect3DVertexShader9> bentVertices = MakeVertexShader("vs_1_1\n"
+                                                                       "dcl_position v0\n"
+                                                                       "dcl_texcoord v1\n"
+                                                                       "mov oPos, v0\n"
+                                                                       "add r0, v1, c0\n"
+                                                                       "mov oT0.xy, r0\n"
+                                                                       "mad r1, r0.x, c1, c3\n"
+                                                                       "mad r1, r0.y, c2, r1\n"
+                                                                       "mov oT1.xy, r1\n");
+    const Held<IDirect3DPixelShader9> bentPixels = MakePixelShader("ps_2_0\n"
+                                                                   "def c4, 1, 1, 1, 1\n"
+                                                                   "texld r2, t1, s2\n"
+                                                                   "mad r3, r2.x, c1, t0\n"
+                                                                   "mad r3, r2.y, c2, r3\n"
+                                                                   "texld r0, r3, s0\n"
+                                                                   "texld r1, r3, s1\n"
+                                                                   "mad_sat r2, r2.z, c3.x, c3.y\n"
+                                                                   "mul r0, r0, r2\n"
+                                                                   "mul r1, r1, r2\n"
+                                                                   "mul r1, r1, r1\n"
+                                                                   "mul r1, r1, c0.a\n"
+                                                                   "lrp r0, r1, c4, r0\n"
+                                                                   "mov oC0, r0\n");
     DepthPass depthPass;
     PictureTargets pictures{OwnCount, 0}, small{0, 2, Reduction};
     Held<IDirect3DSurface9> target; // while a capture is open
@@ -187,7 +212,8 @@ void PictureEffect::end(float amount, bool distorted, bool blooms) {
     if (!target)
         return;
     StopCapture();
-    if (amount >= 1 && (!distorted || KeepsPicture())) {
+    const bool bends = distorted && !KeepsPicture();
+    if (amount >= 1 && (!bends || blooms)) {
         pictures.ExchangeOwn(Capture, Result);
     } else {
         const KeptStates kept;
@@ -195,7 +221,7 @@ void PictureEffect::end(float amount, bool distorted, bool blooms) {
         Lay(pictures.Own(Capture), amount, distorted);
     }
     if (blooms)
-        ShowWithBloom();
+        ShowWithBloom(bends && amount >= 1);
     else
         Stretch(pictures.Own(Result), *CurrentTarget());
     DevApplyStagePreset(0);
@@ -283,7 +309,7 @@ IDirect3DTexture9* PictureEffect::Blur(IDirect3DSurface9& picture) {
     return &small.Shared(0);
 }
 
-void PictureEffect::ShowWithBloom() {
+void PictureEffect::ShowWithBloom(bool bends) {
     const KeptStates kept;
     const Held<IDirect3DSurface9> screen = CurrentTarget();
     IDirect3DSurface9* picture = nullptr;
@@ -294,7 +320,32 @@ void PictureEffect::ShowWithBloom() {
     if (!blurred)
         return Stretch(pictures.Own(Result), *screen);
     DevClear(ClearTarget, 0); // nothing of the last picture is needed
-    DrawOver(*blurred, shownPixels.Get());
+    if (bends)
+        DrawBent(*blurred);
+    else
+        DrawOver(*blurred, shownPixels.Get());
+}
+
+void PictureEffect::DrawBent(IDirect3DTexture9& blurred) {
+    const PictureSize size = GetPictureSize();
+    const N5mMatrix& t = bending.transform;
+    const float places[4][4] = {{0.5f / float(size.width), 0.5f / float(size.height)},
+                                {t.x.x, t.x.y},
+                                {t.y.x, t.y.y},
+                                {t.z.x, t.z.y}};
+    constexpr float farthest = 0.125f; // of the picture
+    const float mixing[4][4] = {{0, 0, 0, strength},
+                                {bending.bem00 * farthest, bending.bem01 * farthest},
+                                {bending.bem10 * farthest, bending.bem11 * farthest},
+                                {bending.scale, bending.offset}};
+    DevSetVertexShaderConstants(0, places[0], 4);
+    DevSetPixelShaderConstants(0, mixing[0], 4);
+    SetPictureFilter(D3DTEXF_POINT, 3);
+    SetPictureFilter(D3DTEXF_LINEAR, 2);
+    DevSetTexture(&pictures.Own(Result), 0);
+    DevSetTexture(&blurred, 1);
+    DevSetTexture(&pictures.Own(Distortion), 2);
+    quad.Draw(bentVertices.Get(), bentPixels.Get());
 }
 
 void PictureEffect::DrawBlur(int flags) {

@@ -56,7 +56,7 @@ public:
     int kernel = 6;     // how far it blurs
 
     // Null when the card can't make its textures.
-    virtual IDirect3DTexture9* GetPicture() = 0;      // the last result
+    virtual IDirect3DTexture9* GetPicture() = 0;      // the last result; with bloom, it isn't bent yet
     virtual IDirect3DTexture9* GetSceneTexture() = 0; // the distortion
 
 protected:

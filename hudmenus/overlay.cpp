@@ -143,6 +143,7 @@ private:
     void DrawLead(const Candidate& candidate);
     void DrawTrail(const TVector<double>& position, Picture picture);
     void DrawSquare(std::vector<Square>& squares, std::size_t index);
+    void DrawFrames();
     void DrawCaption(const Square& square, const N5String& text, DWORD colour);
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
@@ -158,6 +159,12 @@ private:
     const UnitTexts units;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::array<int, SideCount> modes{Distances, Distances, Distances};
+    struct Frame {
+        Picture corner;
+        ScreenQuads::Shape shape;
+        float pixels; // of a corner
+    };
+    std::vector<Frame> frames; // of this picture, to be drawn together
     bool silhouettes = false;
     bool sameHeightOnly = false;
     float leadFade = 0; // 1: the aiming cross stands where to aim
@@ -276,6 +283,7 @@ void Overlay::DrawSquares() {
     closeUps.clear();
     for (std::size_t i = 0; i < squares.size(); ++i)
         DrawSquare(squares, i);
+    DrawFrames();
     if (game.font) {
         DevApplyStagePreset(0);
         game.font->FlushBatch();
@@ -306,7 +314,8 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
         quads.Add({square.x, square.y, 0.03f, 0.03f, 0, White(alpha)});
         return quads.Draw(pictures[CheckPointMark]);
     }
-    IDirect3DTexture9* const corner = pictures[GetCorner(square)];
+    const Picture picture = GetCorner(square);
+    IDirect3DTexture9* const corner = pictures[picture];
     TextureLevelDesc size{};
     if (corner)
         DevGetTextureLevelDesc(size, corner, 0);
@@ -315,10 +324,13 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
         square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
         0,        White(alpha)};
     const float pixels = std::round(static_cast<float>(size.width) * GetLayoutZoom());
-    quads.AddCorners(frame, pixels, 0);
-    if (square.marked)
+    if (!square.marked) {
+        frames.push_back({picture, frame, pixels});
+    } else {
+        quads.AddCorners(frame, pixels, 0);
         quads.AddCorners(frame, pixels, std::round(5 * GetLayoutZoom()));
-    quads.Draw(corner);
+        quads.Draw(corner);
+    }
 
     const bool isTarget = square.marked || square.sort == Mark::ChosenPart;
     if (square.hidden || (square.sort == Mark::ChosenPart && square.turnedAway)) {
@@ -327,6 +339,17 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     } else if (isTarget && square.side == Enemy) {
         DrawLock(square);
     }
+}
+
+// In a battle there are many: those that look alike are one draw.
+void Overlay::DrawFrames() {
+    std::ranges::stable_sort(frames, {}, &Frame::corner);
+    for (std::size_t i = 0; i < frames.size(); ++i) {
+        quads.AddCorners(frames[i].shape, frames[i].pixels, 0);
+        if (i + 1 == frames.size() || frames[i + 1].corner != frames[i].corner)
+            quads.Draw(pictures[frames[i].corner]);
+    }
+    frames.clear();
 }
 
 // How far a missile's lock has come, on the upper edge of its target's frame.

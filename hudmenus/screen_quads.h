@@ -37,7 +37,7 @@ private:
         D3DCOLOR colour;
         float u, v;
     };
-    static constexpr std::size_t BufferSize = 96; // vertices
+    static constexpr std::size_t BufferSize = 288; // vertices
     void AddPixels(float x, float y, float width, float height, float angle, DWORD colour, const Part& shown);
 
     const EffectHolder effect;

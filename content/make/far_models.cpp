@@ -45,8 +45,8 @@ void DropUnused(LevelledMesh& mesh) {
 } // namespace
 
 std::string FarModels::Write(const ModelPart& ship) {
-    constexpr float first = 450; // metres, where the game begins to show it
-    const LevelSteps steps(700, 6000);
+    constexpr float first = 450;       // metres, where the game begins to show it
+    const LevelSteps steps(600, 2400); // most are seen there; what is farther has few triangles anyway
     std::vector<float> cells{LevelSteps::CellAt(first)};
     cells.insert(cells.end(), steps.cells.begin(), steps.cells.end());
     LevelledMesh all{{}, std::vector<MeshTriangles>(cells.size()), steps.nearDistance, steps.farDistance};

@@ -111,24 +111,29 @@ TEST_F(PictureEffects, BlendWithThePictureBefore) {
     EXPECT_TRUE(IsNearly(EndPicture().At(80, 60), 0x201008));
 }
 
+// With bloom it is another shader that bends.
 TEST_F(PictureEffects, BendThePicture) {
-    const auto show = [&](DWORD distortion) {
+    const auto bend = [&](DWORD distortion, bool blooms) {
         DevBeginScene();
         effect->begin();
         effect->ClearCapture(distortion);
         DevClear(ClearTarget, 0);
         DrawSpot(80, 60, 4);
-        effect->end(1, true);
+        effect->end(1, true, blooms);
         return EndPicture();
     };
-    EXPECT_EQ(show(ScreenEffect::NoDistortion).At(82, 62), 0xFFFFFFu);
-    // Half of an eighth: what is seen comes from ten pixels further right, or seven and a half below.
-    EXPECT_EQ(show(0x00FF0080).At(72, 62), 0xFFFFFFu);
-    EXPECT_EQ(show(0x00FF0080).At(82, 62), 0u);
-    EXPECT_EQ(show(0x00FF8000).At(82, 54), 0xFFFFFFu);
-    EXPECT_TRUE(IsNearly(show(0x00800000).At(82, 62), 0x808080)) << "less light";
-    effect->SetEmbmParams({-1, 0, 0, 1});
-    EXPECT_EQ(show(0x00FF0080).At(92, 62), 0xFFFFFFu);
+    for (const bool blooms : {false, true}) {
+        const auto show = [&](DWORD distortion) { return bend(distortion, blooms); };
+        effect->SetEmbmParams({});
+        EXPECT_EQ(show(ScreenEffect::NoDistortion).At(82, 62), 0xFFFFFFu);
+        // Half of an eighth: what is seen comes from ten pixels further right, or seven and a half below.
+        EXPECT_EQ(show(0x00FF0080).At(72, 62), 0xFFFFFFu);
+        EXPECT_EQ(show(0x00FF0080).At(82, 62), 0u);
+        EXPECT_EQ(show(0x00FF8000).At(82, 54), 0xFFFFFFu);
+        EXPECT_TRUE(IsNearly(show(0x00800000).At(82, 62), 0x808080)) << "less light";
+        effect->SetEmbmParams({-1, 0, 0, 1});
+        EXPECT_EQ(show(0x00FF0080).At(92, 62), 0xFFFFFFu);
+    }
 }
 
 // Only what is drawn bends, and only in its own picture.
