@@ -102,10 +102,45 @@ TEST(Story, GoesOnForWhoeverIsInTheShardsAlready) {
         pilot.StartNewGame();
         player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
         game.vm->RunString("scenario.jump('Shards', scenario.playerShip.position);");
-        player.WaitUntil([&] { return game.starSystem && game.starSystem->GetDescription()->Name == "Shards"; });
+        player.WaitUntil(
+            [&] { return game.starSystem && game.starSystem->GetDescription()->Name == "Shards"; });
         game.vm->RunString("scenario.startMission('Missions/Rig.n5c', 0);");
         player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 4"); });
         player.WaitUntil([&] { return game.scenario->GetMission()->goals.size() == 2; });
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Raiders who came while he is away would wait for him where he is, without the freighter.
+TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        GameApp& game = pilot.Game();
+        pilot.StartNewGame();
+        const auto raiderIsThere = [&] {
+            game.vm->RunString("answer = 0; if (scenario.findObject('Raider 1')) answer = 1;");
+            return game.vm->GetGlobalTable().Member("answer").GetNumber() == 1;
+        };
+        const auto jump = [&](const std::string& place) {
+            game.vm->RunString("scenario.jump('" + place + "', scenario.playerShip.position);");
+            player.WaitUntil(
+                [&] { return game.starSystem && game.starSystem->GetDescription()->Name == place; }, 120);
+        };
+        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
+        game.vm->RunString("scenario.startMission('Missions/Escort.n5c', 0);");
+        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 3"); });
+        game.clock.fixedStepMode = true;
+        game.clock.fixedStep = 0.1f;
+        game.vm->RunString("scenario.playerShip.godsMode = 1; scenario.playerShip.position ="
+                           " scenario.findObject('Patience').position + vector(0, 300, 0);");
+        player.Wait(20);
+        jump("Shards");
+        game.framesToSkip = 200; // the first of them would have come
+        player.Wait(200);
+        EXPECT_FALSE(raiderIsThere());
+        jump("Terna");
+        player.WaitUntil(raiderIsThere, 120);
     });
     EXPECT_EQ(boxes.said, "");
 }
