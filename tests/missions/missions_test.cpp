@@ -10,14 +10,14 @@ float GetSetting(const char* name, float usual) {
 
 } // namespace
 
-// With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle; whoever loses
-// his ship loads it again. TARN_SEED and TARN_STEP (seconds of a frame) play it differently, TARN_WATCH=1 tells
-// of it.
+// With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle; whoever
+// loses his ship loads it again. TARN_SEED and TARN_STEP (seconds of a frame) play it differently,
+// TARN_MISSIONS=3 ends it earlier, TARN_WATCH=1 tells of it.
 TEST(Missions, AreWonByABeginner) {
     const Boxes boxes;
     const auto seed = static_cast<unsigned>(GetSetting("TARN_SEED", 1));
     SeedRandom(seed);
-    const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 3));
+    const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 6));
     int won = 0;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
