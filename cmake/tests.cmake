@@ -35,3 +35,6 @@ endforeach()
 
 # It holds the shaders that we generate against the compiler.
 target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
+
+# It plays the whole story, a quarter of an hour of the game's time.
+set_tests_properties(missions PROPERTIES TIMEOUT 1800)

@@ -287,7 +287,7 @@ private:
             climbs = false;
         LookAt(climbs ? SeeSky() : passes ? Place{0.5f, 0.5f, 1} : place);
         Hold(Action::Engine_Fwd, isBelow || (!isBlocked && (passes || (isAhead && away > 600))));
-        Hold(Action::Up, isBlocked);
+        Hold(Action::Up, isBlocked || ship.GetSpeed() < 1); // it may sit on a rock
         Hold(Action::Engine_Rev,
              !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && ship.GetSpeed() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
