@@ -144,3 +144,19 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
     });
     EXPECT_EQ(boxes.said, "");
 }
+
+// What a profile says of armour also chooses the pilots.
+TEST(Story, SendsBetterPilotsToWhoeverWantsItHard) {
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        GameApp& game = pilot.Game();
+        pilot.StartNewGame();
+        for (int difficulty = 0; difficulty < 3; ++difficulty) {
+            WriteProfileString(game.GetProfileSettingsPath(), "Game", "Difficulty",
+                               std::to_string(difficulty));
+            game.ApplyDifficulty();
+            game.vm->RunString("hardness = getHardness();");
+            EXPECT_EQ(game.vm->GetGlobalTable().Member("hardness").GetNumber(), difficulty);
+        }
+    });
+}
