@@ -215,7 +215,7 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) co
 }
 
 double GroundMap::WinterAt(const Place& place) const {
-    constexpr double begin = 0.67, half = 0.004; // of the way from pole to pole
+    constexpr double begin = 0.67, half = 0.0015; // of the way from pole to pole
     return hasWinter ? std::clamp((place.v - begin) / half, -1.0, 1.0) : -1;
 }
 

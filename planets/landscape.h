@@ -1,10 +1,11 @@
 #pragma once
 
+#include "engine/render/frustum.h"
 #include "engine/render/shader_pair.h"
-#include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
-#include "planets/ground_map.h"
+#include "planets/land_lattice.h"
+#include "planets/land_rings.h"
 #include "planets/terrain_materials.h"
 
 #include <array>
@@ -14,16 +15,12 @@
 #include <vector>
 
 class Globe;
-struct LandVertex;
 
-// The ground of a planet from near by: grids round the camera, each twice as coarse as the one inside it, up
-// to the horizon. They follow the camera a few at a time. All of them stand on one lattice, so hills don't
-// move while they do.
+// The ground of a planet from near by, as a LandLattice has it.
 class Landscape {
 public:
     enum Kind { Earth, Rock, Gas }; // with sea and air, bare, or nothing but clouds
     Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
-    ~Landscape();
 
     // For a camera in the planet's axes: builds so many grids anew at most, the coarsest first. It can be
     // drawn once it is ready, also while finer ones are still to come.
@@ -39,45 +36,31 @@ public:
     }
     // Of its pixel shader, from constant 3 on. Those of an earth are its own affair.
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
-    // All special areas are drawn to make them ready.
+    // The painted clouds of the globe are not on it. All special areas are drawn to make them ready, and with
+    // all shaders.
     enum Areas { NearAreas, AllAreas };
     void Draw(const BodyView& view, Areas areas = NearAreas) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
     // What lies round a place, in metres, with the shaders that are bound. They get its places from c0 on.
     void DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const;
-    const TVector<double>& GetOrigin() const { return origin; } // of its vertices, in metres
+    const TVector<double>& GetOrigin() const { return lattice->GetOrigin(); } // of its vertices, in metres
 
 private:
-    struct Grid;
+    class Sight {
+    public:
+        Sight(const BodyView& view, const TVector<double>& origin);
+        bool Shows(const LandLattice::Grid::Block& block) const;
 
-    struct OnLattice {
-        double x = 0, y = 0; // metres
+    private:
+        N5tFrustum frustum;
+        N5mVector fromCamera; // to the lattice's origin, in kilometres
     };
-    OnLattice Find(const TVector<double>& direction) const;
-    void Anchor(const TVector<double>& towards);
-    void ChooseGrids(double height, double overGround); // the first one above the sea
-    void Build(Grid& grid, int x, int y);
-    static void SplitMap(Grid& grid, std::vector<LandVertex>& vertices);
-    void Connect(); // leaves out of each grid what the next finer one covers
-    struct Corner {
-        int left, low;
-    };
-    static Corner FindCorner(const Grid& grid, const Grid& finer);
-
-    // What covers a square of the lattice, given by its middle and half of its side, in metres.
-    void DrawGrids(double x, double y, double reach) const;
-    void DrawGrid(const Grid& grid) const;
-    void DrawSeasons(const BodyView& view, float part) const;
-    void DrawGrids() const { DrawGrids(0, 0, 1e9); }
+    static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight);
+    // What covers a square of the lattice, given by the way to its middle and half of its side, in metres.
+    void DrawGrids(const BodyView& view, const TVector<double>& towards = {}, double reach = 1e9) const;
+    void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
+    bool IsNear(std::size_t grid) const;
     void DrawAreas(const BodyView& view, Areas which) const;
-
-    struct Spot {
-        N5mVector position;
-        GroundMap::Surface ground;
-        TVector<double> up;
-    };
-    Spot SpotAt(double x, double y, double finest) const;
-    N5mVector PlaceAt(const TVector<double>& direction, double height) const;
 
     const Kind kind;
     const GroundMap& map;
@@ -90,17 +73,10 @@ private:
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;
     std::optional<TerrainMaterialSet> materials; // of an earth
+    std::optional<LandRings> rings;
     std::vector<D3DXVECTOR4> constants;
-    float glint = 0;                          // of the sun on water
-    std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
-    std::size_t first = 0, end = 0;           // in use
-    std::size_t drawn = 0;                    // the first one that is drawn
-
-    // Where the lattice touches the globe.
-    bool anchored = false;
-    TVector<double> origin, right, ahead, up;
-    GroundMap::Place anchorPlace{};
-    OnLattice pattern; // where the pictures of what lies on the ground begin
+    float glint = 0; // of the sun on water
+    std::unique_ptr<LandLattice> lattice, next;
 };
 
 // From near by, or as a globe when there is no landscape. Both have the same constants, so nobody sees which.

@@ -190,14 +190,15 @@ void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>&
     east.Cross(north, up);
     const TVector<double> sun = Widen(towardsSun);
     const Layers& chosen = layers[season];
-    const float nearer = 1 / (farBegin - nearEnd), coarse = steepness[0] * part, fine = steepness[1] * part;
+    const float nearer = 1 / (farBegin - nearEnd), aside = static_cast<float>(1 / narrow),
+                coarse = steepness[0] * part, fine = steepness[1] * part, half = (coarse + fine) / 2;
     const float constants[2][4] = {
         {-nearer, farBegin * nearer, GetDetailRepeats(), Has(season) ? LayersPart * part : 0},
         {static_cast<float>(east.DotWith(sun)), static_cast<float>(north.DotWith(sun)),
-         static_cast<float>(1 / narrow), season == Summer ? 1.0f : 0.0f}};
+         season == Summer ? 1.0f : 0.0f, 0}};
     DevSetPixelShaderConstants(4, constants[0], 2);
     DevSetPixelShaderConstants(6, chosen.dark[0], 4);
     DevSetPixelShaderConstants(10, chosen.lighter[0], 4);
-    const float slopes[4] = {coarse, fine, (coarse + fine) / 2, 0};
-    DevSetPixelShaderConstants(14, slopes, 1);
+    const float slopes[2][4] = {{coarse * aside, coarse, fine * aside, fine}, {half * aside, half, 0, 0}};
+    DevSetPixelShaderConstants(14, slopes[0], 2);
 }

@@ -22,6 +22,10 @@ public:
         return detailTiles / nearTiles;
     } // of what one stands on, in such a tile
 
+    float GetNearEnd() const {
+        return farBegin;
+    } // from there on, in metres, nothing is left of what is near by
+
     // After those of the land's vertices. The relief begins at a place of the map.
     void SetVertexConstants(const GroundMap::Place& reliefStart) const;
     // From c4 on. The sun's direction lies in the planet's axes, as the camera; the part says how much is

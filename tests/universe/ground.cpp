@@ -5,6 +5,7 @@
 #include "platform/files.h"
 #include "tests/universe/stage.h"
 
+#include <algorithm>
 #include <numbers>
 
 // The ground as it is drawn from near by.
@@ -109,6 +110,32 @@ TEST_F(DrawnGround, HasNoHoles) {
                                          [](D3DCOLOR colour) { return (colour & 0xFFFFFF) == 0xFF00FF; });
         EXPECT_EQ(holes, 0) << height << " kilometres up";
     }
+}
+
+// The lattice is laid anew on the way, and nobody sees it.
+TEST_F(DrawnGround, GoesOnForWhoeverFliesFar) {
+    const TVector<double> start = WayTo(4);
+    TVector<double> ahead;
+    TVector<double>{0, 1, 0}.Cross(ahead, start).Normalize();
+    const TVector<double> before = [&] {
+        landscape->Follow(start * (Radius + 5), 100);
+        return landscape->GetOrigin();
+    }();
+    for (int frame = 0; frame < 400; ++frame) {
+        const double angle = frame * 0.5 / Radius; // half a kilometre a frame
+        const TVector<double> up = start * std::cos(angle) + ahead * std::sin(angle);
+        const TVector<double> camera = up * (ground->OnGround(up).Length() * 0.001 + 5);
+        landscape->Follow(camera);
+        ASSERT_TRUE(landscape->IsReady()) << frame;
+        if (frame % 20 > 0)
+            continue;
+        Draw(camera, ahead * 0.7 - up, 1);
+        const Picture picture = Read();
+        const auto holes = std::ranges::count_if(
+            picture.pixels, [](D3DCOLOR colour) { return (colour & 0xFFFFFF) == 0xFF00FF; });
+        EXPECT_EQ(holes, 0) << frame;
+    }
+    EXPECT_GT((landscape->GetOrigin() - before).Length(), 100000) << "it lies below the camera again";
 }
 
 // Whoever dives fast doesn't see the globe in between, while finer ground is still to come.

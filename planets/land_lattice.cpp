@@ -1,0 +1,280 @@
+#include "planets/land_lattice.h"
+
+#include "planets/land_shader.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numeric>
+
+namespace {
+
+constexpr int Cells = LandLattice::Cells, Points = LandLattice::Points;
+constexpr double FinestCell = 8; // metres
+constexpr int GridCount = 14;
+constexpr int Blend = 12; // cells at the edge in which a grid becomes like the next one
+
+int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
+
+} // namespace
+
+LandLattice::LandLattice(const Kind& kind, const GroundMap& map, double radius,
+                         const TVector<double>& touches, const LandLattice* before)
+    : kind(kind)
+    , map(map)
+    , radius(radius)
+    , up(touches)
+    , origin(touches * radius)
+    , onMap(GroundMap::PlaceOf(touches)) {
+    const TVector<double> north = std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
+    north.Cross(right, up);
+    if (before) {
+        const Spot begin = before->Find(up);
+        pattern = {std::fmod(before->pattern.x + begin.x, kind.patternLength),
+                   std::fmod(before->pattern.y + begin.y, kind.patternLength)};
+        right = before->right - up * before->right.DotWith(up);
+    }
+    right.Normalize();
+    up.Cross(ahead, right);
+    for (int i = 0; i < GridCount; ++i) {
+        grids.push_back(std::make_unique<Grid>());
+        grids.back()->cell = FinestCell * (1 << i);
+    }
+}
+
+LandLattice::Spot LandLattice::Find(const TVector<double>& towards) const {
+    const double across = towards.DotWith(right), along = towards.DotWith(ahead),
+                 aside = std::hypot(across, along);
+    const double stretch = aside > 0 ? std::asin(std::min(aside, 1.0)) / aside * radius : 0;
+    return {across * stretch, along * stretch};
+}
+
+double LandLattice::GetDistance(const TVector<double>& towards) const {
+    return std::acos(std::clamp(towards.DotWith(up), -1.0, 1.0)) * radius;
+}
+
+LandLattice::Point LandLattice::PointAt(double x, double y, double finest) const {
+    const double distance = std::hypot(x, y), angle = distance / radius;
+    const double aside = distance > 0 ? std::sin(angle) / distance : 0;
+    Point spot;
+    spot.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
+    spot.ground = map.SurfaceAt(GroundMap::PlaceOf(spot.up), finest);
+    spot.position = PlaceAt(spot.up, spot.ground.height);
+    return spot;
+}
+
+// Only a sea covers what is lower.
+N5mVector LandLattice::PlaceAt(const TVector<double>& direction, double height) const {
+    return (direction * (radius + (kind.hasSea ? std::max(height, 0.0) : height)) - origin).ToFloat();
+}
+
+void LandLattice::Follow(const TVector<double>& towards, double height, int budget) {
+    overGround = height - std::max(map.HeightAt(GroundMap::PlaceOf(towards)), 0.0);
+    const std::size_t before[] = {first, end};
+    ChooseGrids(height);
+    bool changed = before[0] != first || before[1] != end;
+    const auto [x, y] = Find(towards);
+    // The coarsest first: a finer one must lie inside of it.
+    for (std::size_t i = end; i-- > first && budget > 0;) {
+        Grid& grid = *grids[i];
+        const int column = RoundToEven(x / grid.cell), row = RoundToEven(y / grid.cell);
+        if (grid.built && std::abs(column - grid.x) < 4 && std::abs(row - grid.y) < 4)
+            continue;
+        Build(grid, column, row);
+        changed = true;
+        --budget;
+    }
+    if (changed)
+        Connect();
+}
+
+void LandLattice::ChooseGrids(double height) {
+    // From high up nobody sees small cells, and the horizon is farther away.
+    const double smallest = std::max(overGround / 90, FinestCell);
+    const double horizon = std::sqrt(2 * radius * std::max(height, 0.0)) * 1.05 + 40000;
+    std::size_t newFirst = 0;
+    while (newFirst + 5 < grids.size() && grids[newFirst + 1]->cell <= smallest)
+        ++newFirst;
+    std::size_t newEnd = newFirst + 1;
+    while (newEnd < grids.size() && grids[newEnd - 1]->cell * (Cells / 2 - 2) < horizon)
+        ++newEnd;
+    if (newFirst == first && newEnd == end)
+        return;
+    for (std::size_t i = 0; i < grids.size(); ++i)
+        if (i < newFirst || i >= newEnd)
+            grids[i]->built = false;
+    first = newFirst;
+    end = newEnd;
+}
+
+void LandLattice::Build(Grid& grid, int middleX, int middleY) {
+    grid.x = middleX;
+    grid.y = middleY;
+    constexpr int row = Points + 2; // one more on each side, for the slopes
+    std::vector<Point> spots(static_cast<std::size_t>(row * row));
+    const auto at = [&](int x, int y) -> Point& {
+        return spots[static_cast<std::size_t>((y + 1) * row + x + 1)];
+    };
+    const auto place = [&](int x, int y, double finest) {
+        return PointAt((middleX - Cells / 2 + x) * grid.cell, (middleY - Cells / 2 + y) * grid.cell, finest);
+    };
+    for (int y = -1; y <= Points; ++y)
+        for (int x = -1; x <= Points; ++x)
+            at(x, y) = place(x, y, x < 0 || y < 0 || x > Cells || y > Cells ? grid.cell * 2 : grid.cell);
+
+    // Towards its edge the grid takes the heights of the next one, which knows every second point.
+    const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
+    const auto lift = [&](Point& spot, double height) {
+        spot.ground.height = height;
+        spot.position = PlaceAt(spot.up, height);
+    };
+    for (int y = 0; y <= Cells; y += 2)
+        for (int x = 0; x <= Cells; x += 2)
+            if (const int inside = edge(x, y); inside < Blend) {
+                Point& spot = at(x, y);
+                const double coarse = map.HeightAt(GroundMap::PlaceOf(spot.up), grid.cell * 2);
+                lift(spot, std::lerp(coarse, spot.ground.height, static_cast<double>(inside) / Blend));
+            }
+    for (int y = 0; y <= Cells; ++y)
+        for (int x = 0; x <= Cells; ++x) {
+            const int inside = edge(x, y);
+            if (inside >= Blend || (x % 2 == 0 && y % 2 == 0))
+                continue;
+            const Point &a = at(x - x % 2, y - y % 2), &b = at(x + x % 2, y + y % 2);
+            Point& spot = at(x, y);
+            lift(spot, std::lerp((a.ground.height + b.ground.height) / 2, spot.ground.height,
+                                 static_cast<double>(inside) / Blend));
+        }
+
+    std::vector<LandVertex> vertices;
+    vertices.reserve(static_cast<std::size_t>(Points * Points));
+    grid.leastWinter = 1;
+    grid.mostWinter = -1;
+    for (int y = 0; y <= Cells; ++y)
+        for (int x = 0; x <= Cells; ++x) {
+            const Point& spot = at(x, y);
+            N5mVector normal;
+            (at(x, y + 1).position - at(x, y - 1).position)
+                .Cross(normal, at(x + 1, y).position - at(x - 1, y).position);
+            NormalizeFloatVector(normal, normal);
+            if (Widen(normal).DotWith(spot.up) < 0)
+                normal = -normal;
+            const GroundMap::Place on = GroundMap::PlaceOf(spot.up);
+            const double u = on.u - std::round(on.u - onMap.u); // without a jump where the map begins anew
+            vertices.push_back({spot.position, normal, static_cast<float>(u), static_cast<float>(on.v),
+                                static_cast<float>((middleX - Cells / 2 + x) * grid.cell + pattern.x),
+                                static_cast<float>((middleY - Cells / 2 + y) * grid.cell + pattern.y),
+                                static_cast<float>(spot.ground.height)});
+            if (!kind.hasRelief)
+                continue;
+            LandVertex& vertex = vertices.back();
+            vertex.reliefU = static_cast<float>(u - onMap.u);
+            vertex.reliefV = static_cast<float>(on.v - onMap.v);
+            vertex.rough = static_cast<float>(spot.ground.rough);
+            vertex.green = static_cast<float>(map.CoverAt(on));
+            vertex.winter = static_cast<float>(map.WinterAt(on));
+            vertex.unslanted = static_cast<float>(1 - spot.ground.own);
+            grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
+            grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
+        }
+    SplitMap(grid, vertices);
+    if (!grid.vertices) {
+        grid.vertices = MakeVertexBuffer(vertices);
+    } else {
+        void* data = nullptr;
+        DevLockBuffer(grid.vertices.get(), data);
+        std::memcpy(data, vertices.data(), vertices.size() * sizeof(LandVertex));
+        DevUnlockBuffer(grid.vertices.get());
+    }
+    constexpr int side = Cells / BlocksAcross;
+    for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
+        const int left = i % BlocksAcross * side, low = i / BlocksAcross * side;
+        Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
+        block.middle = at(left + side / 2, low + side / 2).position;
+        block.radius = 0;
+        for (int y = low; y <= low + side; ++y)
+            for (int x = left; x <= left + side; ++x)
+                block.radius = std::max(block.radius, (at(x, y).position - block.middle).Length());
+    }
+    grid.built = true;
+}
+
+// Where the next finer grid begins in this one, in cells of this one.
+LandLattice::Corner LandLattice::FindCorner(const Grid& grid, const Grid& finer) {
+    return {(finer.x - Cells / 2) / 2 - (grid.x - Cells / 2),
+            (finer.y - Cells / 2) / 2 - (grid.y - Cells / 2)};
+}
+
+// Along its edge a grid uses only the points that the next one has, too: between others the ground would
+// have cracks.
+static std::uint16_t CornerAt(int x, int y) {
+    if (y == 0 || y == Cells)
+        x -= x % 2;
+    if (x == 0 || x == Cells)
+        y -= y % 2;
+    return static_cast<std::uint16_t>(y * Points + x);
+}
+
+static std::array<std::uint16_t, 4> CornersOf(int x, int y) {
+    return {CornerAt(x, y), CornerAt(x + 1, y), CornerAt(x + 1, y + 1), CornerAt(x, y + 1)};
+}
+
+// Behind a pole the map begins anew. Cells there have corners of their own: else all of it would be squeezed
+// into them.
+void LandLattice::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) {
+    grid.ownCorners.clear();
+    for (int cell = 0; cell < Cells * Cells && vertices.size() + 4 <= MostPoints; ++cell) {
+        const auto corners = CornersOf(cell % Cells, cell / Cells);
+        const float u = vertices[corners[0]].u;
+        if (std::ranges::none_of(corners,
+                                 [&](int i) { return std::abs(vertices[std::size_t(i)].u - u) > 0.5f; }))
+            continue;
+        grid.ownCorners[cell] = static_cast<std::uint16_t>(vertices.size());
+        for (const std::uint16_t corner : corners) {
+            LandVertex own = vertices[corner];
+            const float turns = std::round(own.u - u);
+            own.u -= turns;
+            own.reliefU -= turns;
+            vertices.push_back(own);
+        }
+    }
+    vertices.resize(MostPoints);
+}
+
+void LandLattice::Connect() {
+    // Behind a fast camera the finest grids may be left so far that they don't fit into the next ones.
+    drawn = end;
+    while (drawn > first && grids[drawn - 1]->built) {
+        if (drawn < end) {
+            const auto [left, low] = FindCorner(*grids[drawn], *grids[drawn - 1]);
+            if (std::min(left, low) < Blend || std::max(left, low) + Cells / 2 > Cells - Blend)
+                break;
+        }
+        --drawn;
+    }
+    for (std::size_t i = drawn; i < end; ++i)
+        Connect(*grids[i], i > drawn ? grids[i - 1].get() : nullptr);
+}
+
+void LandLattice::Connect(Grid& grid, const Grid* finer) {
+    constexpr int side = Cells / BlocksAcross;
+    const auto [left, low] = finer ? FindCorner(grid, *finer) : Corner{Cells, Cells};
+    std::vector<std::uint16_t> indices;
+    for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
+        Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
+        block.begin = static_cast<UINT>(indices.size());
+        const int column = i % BlocksAcross * side, row = i / BlocksAcross * side;
+        for (int y = row; y < row + side; ++y)
+            for (int x = column; x < column + side; ++x) {
+                if (x >= left && x < left + Cells / 2 && y >= low && y < low + Cells / 2)
+                    continue;
+                std::array<std::uint16_t, 4> corners = CornersOf(x, y);
+                if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
+                    std::iota(corners.begin(), corners.end(), own->second);
+                for (const int corner : {0, 1, 2, 0, 2, 3})
+                    indices.push_back(corners[corner]);
+            }
+        block.triangles = (static_cast<UINT>(indices.size()) - block.begin) / 3;
+    }
+    grid.indices = MakeIndexBuffer(indices);
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "engine/render/static_buffers.h"
+#include "planets/ground_map.h"
+
+#include <array>
+#include <map>
+#include <memory>
+#include <span>
+#include <vector>
+
+struct LandVertex;
+
+// The shape of a planet's ground round a camera: grids, each twice as coarse as the one inside it, up to the
+// horizon. They follow the camera a few at a time. All of them stand on one lattice, whose lines leave the
+// place where it touches the globe straight, so hills don't move while the grids do. Lengths are metres,
+// directions lie in the planet's axes and are of unit length.
+class LandLattice {
+public:
+    struct Kind {
+        bool hasSea;          // which covers what is lower
+        bool hasRelief;       // hills are lit by a picture (planets/terrain_materials.h)
+        double patternLength; // after which all that is repeated on the ground begins anew
+    };
+    // What lies on the ground goes on where it lay on the lattice before.
+    LandLattice(const Kind& kind, const GroundMap& map, double radius, const TVector<double>& touches,
+                const LandLattice* before = nullptr);
+
+    // Builds so many grids anew at most, the coarsest first. The height is that of the camera above the sea.
+    void Follow(const TVector<double>& towards, double height, int budget);
+    bool IsReady() const { return drawn < end; } // finer grids may still be to come
+    bool IsAsFineAs(const LandLattice& other) const {
+        return IsReady() && (!other.IsReady() || GetGrids()[0]->cell <= other.GetGrids()[0]->cell);
+    }
+    double
+    GetDistance(const TVector<double>& towards) const; // from where it touches the globe, along the ground
+    double GetHeightOverGround() const { return overGround; } // of the camera
+
+    static constexpr int Cells = 64, Points = Cells + 1;              // along a side of a grid
+    static constexpr std::size_t MostPoints = Points * Points + 1200; // of a grid, see SplitMap
+    static constexpr int BlocksAcross = 4; // parts that are drawn only when they are seen
+    struct Grid {
+        double cell = 0;
+        int x = 0,
+            y = 0; // its middle, in cells; always even, so that its corners are corners of the next one
+        bool built = false;
+        VertexBufferHolder vertices; // LandVertex
+        IndexBufferHolder indices;
+        struct Block {
+            N5mVector middle; // from the origin
+            float radius = 0;
+            UINT begin = 0, triangles = 0; // of its indices
+        };
+        std::array<Block, BlocksAcross * BlocksAcross> blocks;
+        float leastWinter = 0, mostWinter = 0;
+        std::map<int, std::uint16_t> ownCorners; // cells in which the map begins anew, and their first ones
+    };
+    std::span<const std::unique_ptr<Grid>> GetGrids() const { // to be drawn, the finest first
+        return {grids.data() + drawn, end - drawn};
+    }
+    const TVector<double>& GetOrigin() const { return origin; }      // of its vertices
+    const GroundMap::Place& GetOriginOnMap() const { return onMap; } // where the relief's coordinates begin
+
+    struct Spot {
+        double x = 0, y = 0;
+    };
+    Spot Find(const TVector<double>& towards) const; // on the lattice
+
+private:
+    void ChooseGrids(double height);
+    void Build(Grid& grid, int middleX, int middleY);
+    static void SplitMap(Grid& grid, std::vector<LandVertex>& vertices);
+    void Connect(); // leaves out of each grid what the next finer one covers
+    void Connect(Grid& grid, const Grid* finer);
+    struct Corner {
+        int left, low;
+    };
+    static Corner FindCorner(const Grid& grid, const Grid& finer);
+
+    struct Point {
+        N5mVector position;
+        GroundMap::Surface ground;
+        TVector<double> up;
+    };
+    Point PointAt(double x, double y, double finest) const;
+    N5mVector PlaceAt(const TVector<double>& direction, double height) const;
+
+    const Kind kind;
+    const GroundMap& map;
+    const double radius;
+    TVector<double> up, right, ahead, origin;
+    GroundMap::Place onMap;
+    Spot pattern; // where the pictures of what lies on the ground begin
+
+    std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still
+    std::size_t first = 0, end = 0;           // in use
+    std::size_t drawn = 0;                    // the first one that is drawn
+    double overGround = 0;
+};
