@@ -27,9 +27,11 @@ private:
         D3DCOLOR colour;
         float u, v;
     };
-    void AddQuad(const N5mVector& corner, const N5mVector& across, const N5mVector& along, float strength,
-                 const Strip& strip);
+    void AddQuad(const Vertex (&corners)[4]);
+    void AddPiece(const N5mVector& from, const N5mVector& to, float width, float strength,
+                  const Strip& strip);
 
     N5mVector eye;
+    float pixel = 0; // metres at a distance of one
     std::vector<Vertex> vertices;
 };
