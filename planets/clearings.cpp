@@ -15,9 +15,11 @@ constexpr double Margin = 5, Highest = 25; // metres: half of a crown, and a tre
 void AddFoot(std::vector<Clearing>& clearings, const PlanetGround& ground, const TVector<double>& centre,
              double radius) {
     const double altitude = std::max(std::abs(ground.GetAltitude(centre)) - Highest, 0.0);
-    if (altitude < radius)
-        clearings.push_back(
-            {ground.ToGround(centre), std::sqrt(radius * radius - altitude * altitude) + Margin});
+    if (altitude >= radius)
+        return;
+    const TVector<double> place = ground.ToGround(centre);
+    clearings.push_back({ground.OnGround(place * (1 / place.Length())),
+                         std::sqrt(radius * radius - altitude * altitude) + Margin});
 }
 
 } // namespace

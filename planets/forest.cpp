@@ -3,7 +3,6 @@
 #include "engine/core/random.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
-#include "platform/files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,11 +11,9 @@
 
 namespace {
 
-constexpr double CellSize = 150;       // metres
+constexpr double CellSize = Plot::Size;
 constexpr double HighestCamera = 4000; // above the sea: from higher up no tree is seen
-constexpr double TreeLine = 2300;
-constexpr double AllSeenTo = 170;   // metres: from there on there are fewer and fewer
-constexpr double WinterFrom = 30.6; // degrees to the north, where a planet has winter
+constexpr double AllSeenTo = 170;      // metres: from there on there are fewer and fewer
 
 ForestFile ReadForest(const std::string& folder) {
     return ReadPlanetNumber(folder, "forest", 0) != 0 ? ForestFile::Read(folder + "forest\\forest.ftd")
@@ -48,7 +45,6 @@ std::uint32_t SeedOf(int ring, int column) {
 Forest::Forest(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius * 1000)
-    , hasWinter(FileExists(folder + "tert_winter.tga"))
     , file(ReadForest(folder))
     , trees(LoadPicture(file.trees))
     , sprites(LoadPicture(file.sprites))
@@ -59,106 +55,44 @@ Forest::Forest(const std::string& folder, const GroundMap& map, double radius)
     , shadowShaders(ShaderPair::FromFiles("vsh\\land_forest_shadow.vsh", "psh\\land_forest_shadow.psh",
                                           Grove::VertexLayout)) {}
 
-int Forest::ColumnsOf(int ring) const {
-    const double latitude = (ring + 0.5) * CellSize / radius - std::numbers::pi / 2;
-    return std::max(static_cast<int>(2 * std::numbers::pi * radius * std::cos(latitude) / CellSize), 1);
+// Bushes and young trees stand at the edge of a wood.
+std::size_t Forest::ChooseType(const Plot::Spot& spot, const GroundMap::Place& place, double chance) const {
+    const double inside = std::clamp(spot.density * 2.2 - 0.3 + 0.4 * (chance - 0.5), 0.0, 1.0),
+                 firs = std::clamp(0.5 + 0.5 * FirsAt(place, spot.height) + 0.5 * (chance - 0.5), 0.0, 1.0);
+    const std::size_t count = file.types.size();
+    return std::min(static_cast<std::size_t>(inside * (0.28 + 0.72 * firs) * static_cast<double>(count)),
+                    count - 1);
 }
 
-// How many of the trees that have room stand at a place, 0 to 1: none on beaches and high hills, where the
-// ground is steep, and where winter lasts.
-double Forest::BuildForestDensity(const GroundMap::Place& place, double height, double flatness) const {
-    constexpr double shore = 5; // metres above the sea
-    if (height < shore || (hasWinter && (place.v - 0.5) * 180 > WinterFrom))
-        return 0;
-    return map.ForestAt(place) * std::clamp((TreeLine - height) / 400, 0.0, 1.0) *
-           std::min(2 * flatness * flatness, 1.0);
-}
-
+// Each has a square of its own, somewhere in which it stands.
 Grove Forest::Plant(const Cell& cell) const {
-    constexpr int rows = 16, points = 14; // of trees, and of places where the ground is looked at
-    const auto [ring, column] = cell;
-    const int columns = ColumnsOf(ring);
-    const auto way = [&](double north, double east) { // 0 to 1 in the cell
-        const double latitude = (ring + north) * CellSize / radius - std::numbers::pi / 2,
-                     longitude = (column + east) / columns * 2 * std::numbers::pi;
-        return TVector<double>{std::cos(latitude) * std::cos(longitude), std::sin(latitude),
-                               std::cos(latitude) * std::sin(longitude)};
-    };
+    constexpr int rows = 16;
+    const Plot plot(map, radius, cell.first, cell.second);
     Grove grove;
-    const TVector<double> up = way(0.5, 0.5);
-    grove.origin = up * radius;
-    TVector<double> east, north;
-    up.Cross(east, TVector<double>{0, 1, 0}).Normalize();
-    if (east.DotWith(way(0.5, 1) - up) < 0)
-        east = -east;
-    north = TVector<double>{0, 1, 0} - up * up.y;
-    north.Normalize();
-
-    struct Spot {
-        double height, density;
-    } spots[points][points];
-    constexpr double apart = 1.0 / (points - 1);
-    for (int j = 0; j < points; ++j)
-        for (int i = 0; i < points; ++i)
-            spots[j][i].height = map.HeightAt(GroundMap::PlaceOf(way(j * apart, i * apart)));
-    const double wide = 2 * std::numbers::pi * radius * std::hypot(up.x, up.z) / columns;
-    const auto slopeAt = [&](int j, int i) { // metres a metre, to the east and to the north
-        const int left = std::max(i - 1, 0), right = std::min(i + 1, points - 1), low = std::max(j - 1, 0),
-                  high = std::min(j + 1, points - 1);
-        return std::pair{(spots[j][right].height - spots[j][left].height) / ((right - left) * apart * wide),
-                         (spots[high][i].height - spots[low][i].height) / ((high - low) * apart * CellSize)};
-    };
-    bool isBare = true;
-    for (int j = 0; j < points; ++j)
-        for (int i = 0; i < points; ++i) {
-            const auto [x, y] = slopeAt(j, i);
-            const double flatness =
-                std::pow(1 + x * x + y * y, -9); // the upward part of the normal, to the 18th
-            spots[j][i].density = BuildForestDensity(GroundMap::PlaceOf(way(j * apart, i * apart)),
-                                                     spots[j][i].height, flatness);
-            isBare = isBare && spots[j][i].density <= 0;
-        }
-    if (isBare)
-        return grove;
-
-    Random random(SeedOf(ring, column));
+    grove.origin = plot.WayTo(0.5, 0.5) * radius;
+    Random random(SeedOf(cell.first, cell.second));
     const auto chance = [&] { return static_cast<double>(random.Next()) / (Random::Max + 1); };
-    for (int row = 0; row < rows; ++row)
-        for (int line = 0; line < rows; ++line) {
-            const double y = (row + chance()) / rows, x = (line + chance()) / rows;
-            const double room = chance(), size = chance(), turn = chance(), light = chance(), sort = chance(),
-                         seen = chance(), rim = chance();
-            const int j = static_cast<int>(y / apart), i = static_cast<int>(x / apart);
-            const double v = y / apart - j, u = x / apart - i;
-            const auto between = [&](auto value) {
-                return std::lerp(std::lerp(value(spots[j][i]), value(spots[j][i + 1]), u),
-                                 std::lerp(value(spots[j + 1][i]), value(spots[j + 1][i + 1]), u), v);
-            };
-            const double density = between([](const Spot& spot) { return spot.density; });
-            if (room >= density)
-                continue;
-            const double height = between([](const Spot& spot) { return spot.height; });
-            const TVector<double> direction = way(y, x), foot = direction * (radius + height);
-            if (std::ranges::any_of(clearings, [&](const Clearing& each) { return each.Touches(foot, 0); }))
-                continue;
-            // Bushes and young trees stand at the edge of a wood.
-            const double inside = std::clamp(density * 2.2 - 0.3 + 0.4 * (sort - 0.5), 0.0, 1.0);
-            const double firs = std::clamp(
-                0.5 + 0.5 * FirsAt(GroundMap::PlaceOf(direction), height) + 0.5 * (sort - 0.5), 0.0, 1.0);
-            const double type = inside * (0.28 + 0.72 * firs) * static_cast<double>(file.types.size());
-            const auto [slopeEast, slopeNorth] = slopeAt(j, i);
-            Tree tree;
-            tree.foot = (foot - grove.origin).ToFloat();
-            NormalizeFloatVector(tree.ground, (up - east * slopeEast - north * slopeNorth).ToFloat());
-            tree.size = static_cast<float>(0.7 + 0.4 * size);
-            tree.turn = static_cast<float>(turn * 2 * std::numbers::pi);
-            tree.light = static_cast<float>(0.75 + 0.25 * light);
-            tree.shade = static_cast<float>(0.55 * density);
-            tree.range =
-                static_cast<float>(std::min(AllSeenTo / (seen + 0.001), Farthest * (0.6 + 0.4 * rim)));
-            tree.type = std::min(static_cast<std::size_t>(type), file.types.size() - 1);
-            grove.trees.push_back(tree);
-        }
+    for (int square = 0; square < rows * rows && !plot.IsBare(); ++square) {
+        const double toNorth = (square / rows + chance()) / rows, toEast = (square % rows + chance()) / rows;
+        const double room = chance(), size = chance(), turn = chance(), light = chance(), sort = chance(),
+                     seen = chance(), rim = chance();
+        const Plot::Spot spot = plot.SpotAt(toNorth, toEast);
+        if (room >= spot.density)
+            continue;
+        const TVector<double> way = plot.WayTo(toNorth, toEast), foot = way * (radius + spot.height);
+        if (std::ranges::any_of(clearings, [&](const Clearing& each) { return each.Touches(foot, 0); }))
+            continue;
+        Tree tree;
+        tree.foot = (foot - grove.origin).ToFloat();
+        tree.ground = spot.normal;
+        tree.size = static_cast<float>(0.7 + 0.4 * size);
+        tree.turn = static_cast<float>(turn * 2 * std::numbers::pi);
+        tree.light = static_cast<float>(0.75 + 0.25 * light);
+        tree.shade = static_cast<float>(0.55 * spot.density);
+        tree.range = static_cast<float>(std::min(AllSeenTo / (seen + 0.001), Farthest * (0.45 + 0.55 * rim)));
+        tree.type = ChooseType(spot, GroundMap::PlaceOf(way), sort);
+        grove.trees.push_back(tree);
+    }
     std::ranges::sort(grove.trees, std::ranges::greater(), &Tree::range);
     grove.Make(Grove::Trunks, file);
     grove.Make(Grove::Crowns, file);
@@ -181,6 +115,8 @@ void Forest::SetClearings(const std::vector<Clearing>& list) {
     if (changed.empty())
         return;
     clearings = list;
+    for (Clearing& each : changed) // groves are known by their places at the sea's height
+        each.middle *= radius / each.middle.Length();
     for (auto& [cell, grove] : groves)
         if (std::ranges::any_of(changed,
                                 [&](const Clearing& each) { return each.Touches(grove.origin, CellSize); }))
@@ -220,7 +156,7 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
               reach = static_cast<int>(Farthest / CellSize) + 1;
     std::vector<std::pair<int, Cell>> missing; // by their distance, in cells
     for (int ring = middle - reach; ring <= middle + reach; ++ring) {
-        const int columns = ColumnsOf(ring),
+        const int columns = Plot::CountColumns(ring, radius),
                   here = static_cast<int>(std::floor(longitude / 2 / std::numbers::pi * columns));
         for (int column = here - reach; column <= here + reach; ++column) {
             const int away = (ring - middle) * (ring - middle) + (column - here) * (column - here);

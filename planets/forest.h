@@ -7,6 +7,7 @@
 #include "planets/clearings.h"
 #include "planets/ground_map.h"
 #include "planets/grove.h"
+#include "planets/plot.h"
 
 #include <map>
 #include <string>
@@ -35,10 +36,9 @@ private:
     static constexpr double Farthest = 1600; // metres
 
     using Cell = std::pair<int, int>; // rings from the south, and columns along them
-    int ColumnsOf(int ring) const;
     Grove Plant(const Cell& cell) const;
     void MakeDetails(const TVector<double>& camera, int budget);
-    double BuildForestDensity(const GroundMap::Place& place, double height, double flatness) const;
+    std::size_t ChooseType(const Plot::Spot& spot, const GroundMap::Place& place, double chance) const;
 
     // A grove in the picture, and its trees in it.
     struct Seen {
@@ -52,13 +52,11 @@ private:
     void DrawTrees(const BodyView& view, std::vector<Seen> groups);
     void DrawShadows(const BodyView& view, const std::vector<Seen>& groups);
     // One part of the trees that are not farther away, with the shaders that are bound.
-    void DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer,
-                   double reach);
+    void DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer, double reach);
     void SetLight(const BodyView& view) const;
 
     const GroundMap& map;
     const double radius; // metres
-    const bool hasWinter;
     const ForestFile file;
     TextureHolder trees, sprites;
     ShaderPair treeShaders, billboardShaders, shadowShaders;
