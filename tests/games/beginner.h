@@ -120,12 +120,13 @@ private:
             return;
         nextReport = Now() + 10;
         const ShipTarn& ship = *Game().playerShip;
-        const StaticObject* const enemy = FindEnemy();
-        std::printf("%6.0f s (%.0f)  %6.0f m high, %4.0f m/s, damage %3.0f%%, fuel %3.0f%%, enemy %s %.0f m  "
-                    "[%s] %s\n",
+        const StaticObject *const enemy = FindEnemy(), *const mark = FindMark();
+        std::printf("%6.0f s (%.0f)  %6.0f m high, %4.0f m/s, damage %3.0f%%, fuel %3.0f%%, enemy %s %.0f m, "
+                    "mark %s %.0f m  [%s] %s\n",
                     Now(), ClockSeconds(), ship.altitude, ship.GetSpeed(), 100 * ship.GetDamageRatio(),
                     100 * ship.GetFuel(), enemy ? enemy->GetDescription()->Name.CharPtr() : "none",
-                    enemy ? GetDistance(*enemy) : 0, ReadTask().c_str(),
+                    enemy ? GetDistance(*enemy) : 0, mark ? mark->GetDescription()->Name.CharPtr() : "none",
+                    mark ? GetDistance(*mark) : 0, ReadTask().c_str(),
                     Game().scenario->pager.GetHistory().empty()
                         ? ""
                         : Game().scenario->pager.GetHistory().back().c_str());
