@@ -13,10 +13,12 @@
 
 namespace {
 
+constexpr double SpareTo = 13000;                         // metres to which every second puff is seen
 constexpr double CellSize = 1600, Farthest = 26000;       // metres
 constexpr double SeenFully = 6000, HighestCamera = 10000; // metres over the sea
 constexpr std::size_t Most = 2500;                        // puffs
-constexpr int Kinds = 15, Columns = 4;                    // of clouds, and of puffs in the picture
+constexpr float Cut = 0.9f;            // of a puff's picture: there is nothing at its edges
+constexpr int Kinds = 15, Columns = 4; // of clouds, and of puffs in the picture
 
 IndexBufferHolder MakeIndices() {
     std::vector<std::uint16_t> indices;
@@ -50,10 +52,8 @@ Axes AxesAt(const TVector<double>& up) {
 
 CloudLayer::CloudLayer(const std::string& folder, double radius)
     : radius(radius * 1000)
-    , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_layer.psh", LandVertexLayout))
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
-    , air(LoadPlanetTexture(folder, "AtmTex0", false))
     , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
     , indices(MakeIndices())
     , mist(folder + "CloudsVT.bmp") {
@@ -118,6 +118,7 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         N5mVector place; // from the origin
         float distance;
         const Puff* puff;
+        double farthest;
     };
     const TVector<double> camera = view.camera * 1000;
     TVector<double> up;
@@ -131,9 +132,10 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
                                           axes.north * static_cast<double>(puff.place.y) +
                                           up * static_cast<double>(puff.place.z);
             const float distance = static_cast<float>((place - camera).Length());
+            const bool isSpare = (&puff - cloud.kind->data()) % 2 != 0;
             inside = std::max(inside, 2 - 3 * distance / puff.size);
-            if (distance < Farthest)
-                seen.push_back({(place - origin).ToFloat(), distance, &puff});
+            if (distance < (isSpare ? SpareTo : Farthest))
+                seen.push_back({(place - origin).ToFloat(), distance, &puff, isSpare ? SpareTo : Farthest});
         }
     std::sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) { return a.distance > b.distance; });
     if (seen.size() > Most)
@@ -142,7 +144,7 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
     std::vector<LandVertex> corners;
     corners.reserve(4 * seen.size());
-    for (const auto& [place, distance, puff] : seen) {
+    for (const auto& [place, distance, puff, farthest] : seen) {
         const N5mVector back = (eye - place) * (1 / std::max(distance, 1.0f));
         N5mVector right, high;
         above.Cross(right, back);
@@ -151,18 +153,18 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         NormalizeFloatVector(right, right);
         back.Cross(high, right);
         // They come out of the haze, and whoever flies through one sees little else.
-        constexpr float comes = 6000, near = 20, clear = 200; // metres
-        const float part = std::min(std::clamp((static_cast<float>(Farthest) - distance) / comes, 0.0f, 1.0f),
+        constexpr float comes = 6000, near = 100, clear = 500; // metres
+        const float part = std::min(std::clamp((static_cast<float>(farthest) - distance) / comes, 0.0f, 1.0f),
                                     std::clamp((distance - near) / clear, 0.0f, 1.0f));
         const float left = static_cast<float>(puff->picture % Columns) / Columns,
                     low = static_cast<float>(puff->picture / Columns) / Columns;
         for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
-            const N5mVector aside = right * static_cast<float>(x) + high * static_cast<float>(y);
+            const N5mVector aside = (right * static_cast<float>(x) + high * static_cast<float>(y)) * Cut;
             N5mVector normal;
             NormalizeFloatVector(normal, aside + back * 0.6f + above * 0.4f);
             corners.push_back({place + aside * puff->size, normal,
-                               left + static_cast<float>(x + 1) * (0.5f / Columns),
-                               low + static_cast<float>(y + 1) * (0.5f / Columns), part, 0,
+                               left + (static_cast<float>(x) * Cut + 1) * (0.5f / Columns),
+                               low + (static_cast<float>(y) * Cut + 1) * (0.5f / Columns), part, 0,
                                static_cast<float>(LayerHeight)});
         }
     }
@@ -186,7 +188,7 @@ void CloudLayer::Draw(const BodyView& view) {
     LayCorners(view, origin);
     if (count == 0)
         return;
-    SetLandConstants(view, {origin, radius, 1, 1, 1, airDepth});
+    SetLandConstants(view, {origin, radius, 1, 1, 1});
     const float part =
         static_cast<float>(std::clamp((HighestCamera - height) / (HighestCamera - SeenFully), 0.0, 1.0));
     const float look[4] = {part, 0, 0, 0};
@@ -196,12 +198,9 @@ void CloudLayer::Draw(const BodyView& view) {
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
-    for (const DWORD stage : {0u, 3u}) {
-        states.Clamp(stage);
-        states.Filter(stage, D3DTEXF_LINEAR, stage == 3 ? D3DTEXF_NONE : D3DTEXF_POINT);
-    }
+    states.Clamp(0);
+    states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
     DevSetTexture(picture.get(), 0);
-    DevSetTexture(air.get(), 3);
     shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
     DevSetIndexBuffer(indices.get());
@@ -209,7 +208,6 @@ void CloudLayer::Draw(const BodyView& view) {
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
-    DevSetTexture(nullptr, 3);
     D3DCOLORVALUE light =
         GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
     light.a = std::min(inside, 0.9f);

@@ -17,6 +17,7 @@ public:
 
     static constexpr double LayerHeight = 3500; // metres over the sea
     void Draw(const BodyView& view);
+    void Prepare() const { mist.Draw({0, 0, 0, 0.01f}); } // unseen: later nobody waits for its shader
 
 private:
     struct Puff {
@@ -32,9 +33,8 @@ private:
     void LayCorners(const BodyView& view, const TVector<double>& origin);
 
     const double radius; // metres
-    const float airDepth;
     ShaderPair shaders;
-    TextureHolder picture, air;
+    TextureHolder picture;
     VertexBufferHolder vertices; // laid anew in each picture
     IndexBufferHolder indices;
     std::vector<std::vector<Puff>> kinds;

@@ -30,6 +30,7 @@ Clouds::Clouds(const std::string& folder, double radius)
     : radius(radius * 1000)
     , sphere(folder, radius)
     , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
+    , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout))
     , air(LoadPlanetTexture(folder, "AtmTex0", false))
     , mist(folder + "CloudsVT.bmp") {
     if (!sphere)
@@ -63,13 +64,19 @@ void Clouds::Follow(const TVector<double>& camera, double height) {
     }
     if (vertexCount == 0 || up.DotWith(towards) < std::cos(FarthestAnchor / radius))
         Anchor(towards);
-    // Points stay where they are while the camera flies on: else the relief would creep along with it.
-    const double x = std::round(towards.DotWith(right) * radius / Cell) * Cell,
-                 y = std::round(towards.DotWith(ahead) * radius / Cell) * Cell;
-    if (isLaid && x == middleX && y == middleY)
+    // Points stay where they are while the camera flies on: else the relief would creep along with it. From
+    // below there is none.
+    const bool hasRelief = height > LayerHeight - Thickness;
+    const double step = hasRelief ? Cell : 20 * Cell;
+    const double x = std::round(towards.DotWith(right) * radius / step) * step,
+                 y = std::round(towards.DotWith(ahead) * radius / step) * step;
+    if (isLaid && hasRelief == isSwollen && x == middleX && y == middleY)
         return;
-    Lay({NearHalf, ReliefCells * Cell, horizon(NoRelief)}, x, y);
+    Lay(hasRelief ? Spread{NearHalf, ReliefCells * Cell, horizon(NoRelief)}
+                  : Spread{FarHalf, 0, horizon(NoRelief)},
+        x, y);
     isLaid = true;
+    isSwollen = hasRelief;
 }
 
 // Metres from the middle.
@@ -234,6 +241,7 @@ void Clouds::Draw(const BodyView& view) {
         look[1][i] = ToFloat(weights[i]);
         look[2][i] = ToFloat(repeats[i]);
     }
+    look[0][3] = (look[1][0] + look[1][1] + look[1][2]) / 2;
     DevSetPixelShaderConstants(3, look[0], 3);
     {
         StateScope states;
@@ -249,7 +257,7 @@ void Clouds::Draw(const BodyView& view) {
         states.Clamp(3);
         states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
-        shaders.Bind();
+        (height < LayerHeight - 100 ? shadersBelow : shaders).Bind();
         DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(indices.get());
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
@@ -259,4 +267,11 @@ void Clouds::Draw(const BodyView& view) {
             DevSetTexture(nullptr, stage);
     }
     DrawMist(view, towards, height);
+}
+
+void Clouds::Prepare(const BodyView& view) {
+    BodyView above = view;
+    above.camera = view.camera * ((radius + 2 * LayerHeight) * 0.001 / view.camera.Length());
+    Draw(above);
+    mist.Draw({0, 0, 0, 0.01f});
 }

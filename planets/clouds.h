@@ -19,6 +19,8 @@ public:
     Clouds(const std::string& folder, double radius); // kilometres
 
     void Draw(const BodyView& view);
+    // As from above and from within, where nobody sees it: later nobody waits for a shader.
+    void Prepare(const BodyView& view);
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
 
@@ -40,7 +42,7 @@ private:
 
     const double radius; // metres
     const CloudySphere sphere;
-    const ShaderPair shaders;
+    const ShaderPair shaders, shadersBelow;
     const TextureHolder air;
     const Mist mist;
     VertexBufferHolder vertices;
@@ -48,7 +50,8 @@ private:
     UINT vertexCount = 0, triangleCount = 0;
 
     // Where the lattice touches the planet.
-    bool isLaid = false; // for a camera near by, who may move on a little
+    bool isLaid = false;    // for a camera near by, who may move on a little
+    bool isSwollen = false; // with a relief
     TVector<double> up, right, ahead;
     double anchorU = 0;
     double middleX = 0, middleY = 0; // metres

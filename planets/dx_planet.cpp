@@ -138,6 +138,8 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     landscape.Draw(view, Landscape::AllAreas);
     shadows.Prepare(view, landscape);
     forest.Prepare(view);
+    clouds.Prepare(view);
+    cloudLayer.Prepare();
     DrawAround(view);
     DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
     // Nobody is there. Whoever looks away from the planet draws no other picture of it.
