@@ -21,25 +21,25 @@ void DxSmall::Leave() {
 
 void DxSmall::Prepare(const TVector<double>& position) {
     if (GetHeight(position) < 2 * LandHeight)
-        landscape.Follow(position, 100000);
+        landscape.Follow(ground.ToGround(position), 100000);
 }
 
 void DxSmall::Draw(const BodyView& view) {
+    BodyView turned = view.Turned(ground.GetTurnAngle());
     const double height = GetHeight(view.camera);
     if (active && height < 2 * LandHeight)
-        landscape.Follow(view.camera);
+        landscape.Follow(turned.camera);
     else
         landscape.Release();
     low = active && height < LandHeight && landscape.IsReady();
-    BodyView lit = view;
-    lit.LightNight(0.3 * LinearFade(height, LandHeight));
+    turned.LightNight(0.3 * LinearFade(height, LandHeight));
     {
         StateScope states;
         surface.Bind(states);
         DrawAlike(low ? &landscape : nullptr, *globe,
-                  surface.GetLook(ground.GetAltitude(view.camera * 1000) * 0.001), lit);
+                  surface.GetLook(ground.GetAltitude(view.camera * 1000) * 0.001), turned);
         MountainSurface::Unbind();
     }
     if (low && view.showsShadows)
-        shadows.Draw(view, ground, landscape);
+        shadows.Draw(turned, ground, landscape);
 }

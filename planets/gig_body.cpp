@@ -1,5 +1,6 @@
 #include "planets/gig_body.h"
 
+#include "engine/render/state_scope.h"
 #include "planets/spherical.h"
 
 #include <algorithm>
@@ -19,7 +20,8 @@ GigBody::GigBody(const std::string& folder, const dmPlanet& planet, const Ring& 
     , air(folder, planet.Radius)
     , haze(folder, planet.Radius)
     , billows(folder, planet.GetRadius(), GroundMap::Clouds)
-    , clouds(Landscape::Gas, folder, billows, planet.Radius) {}
+    , clouds(Landscape::Gas, folder, billows, planet.Radius)
+    , pole(LoadPoleTexture(folder)) {}
 
 void GigBody::Leave() {
     clouds.Release();
@@ -50,11 +52,17 @@ void GigBody::Draw(const BodyView& view) {
         clouds.Release();
     low = isNear && height < HighestCloudView && clouds.IsReady();
     const std::vector<D3DXVECTOR4> look = GetGasLook(height, ring, billows.HasBumps());
+    constexpr DWORD poleStage = 4;
+    StateScope states;
+    states.Clamp(poleStage);
+    states.Filter(poleStage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+    DevSetTexture(pole.get(), poleStage);
     DrawAlike(low ? &clouds : nullptr, *globe, look, turned);
+    DevSetTexture(nullptr, poleStage);
 }
 
-// Whoever comes close to the clouds sees less and less far, and whoever sinks into them nothing but mist, with
-// less and less light.
+// Whoever comes close to the clouds sees less and less far, and whoever sinks into them nothing but mist,
+// with less and less light.
 void GigBody::SeeMist() {
     constexpr double thickFrom = 1500, edge = 150, darkness = 15000; // metres
     const TVector<double> camera = seen.Turned(planet.AngleRotationAroundAxis).camera;

@@ -22,11 +22,11 @@ public:
 
     void Draw(const BodyView& view);
     void DrawAir(const BodyView& view) const;
-    void DrawMist() const;             // over everything else
+    void DrawMist() const;                                            // over everything else
     EffectHaze GetHazeBefore(const TVector<double>& position) const { // in the last picture; metres
         return GetHaze(seen, planet.Radius, position);
     }
-    bool IsLow() const { return low; }         // the last picture showed the clouds from near by
+    bool IsLow() const { return low; } // the last picture showed the clouds from near by
 
 private:
     void SeeMist();
@@ -42,6 +42,7 @@ private:
     float mistPart = 0;
     const GroundMap billows;
     Landscape clouds;
+    const TextureHolder pole; // of the clouds
     const Mist mist;
     bool active = false, low = false;
 };

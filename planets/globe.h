@@ -43,6 +43,8 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
+// "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
+TextureHolder LoadPoleTexture(const std::string& folder);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea
 constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
 std::string ReadPlanetText(const std::string& folder, const char* key);

@@ -51,6 +51,7 @@ std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
     globe->AddTexture("RingsTex0", Globe::Table);
     globe->AddTexture("AtmTex1", Globe::Table);
     globe->AddTexture("NoiseTex", Globe::Tile);
+    globe->AddTexture(LoadPoleTexture(folder), Globe::Table);
     return globe;
 }
 

@@ -26,6 +26,7 @@ public:
 
     TVector<double> ToGround(const TVector<double>& position) const; // as it lies at the turn 0
     TVector<double> FromGround(const TVector<double>& place) const;  // and back
+    double GetTurnAngle() const { return turn; }
     N5mMatrix GetTurn() const { return N5mMatrix().RotationY(turn); }
     TVector<double> OnGround(const TVector<double>& direction) const; // of unit length, at the turn 0
 

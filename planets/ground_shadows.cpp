@@ -13,8 +13,8 @@
 namespace {
 
 constexpr unsigned Most = 4;
-constexpr float Smallest = 0.015f;                  // radii for their distance
-constexpr float Highest = 400;                      // metres over the ground: from there it is lost
+constexpr float Smallest = 0.015f; // radii for their distance
+constexpr float Highest = 400;     // metres over the ground: from there it is lost
 
 } // namespace
 

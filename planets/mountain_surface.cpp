@@ -99,21 +99,6 @@ TextureHolder MakeLandSlopes(const GroundMap& map) {
     return MakeSlopes(land.size, land.size, LandDepth * static_cast<float>(land.size), heightAt, asideAt);
 }
 
-// Nothing is left of it where its 60 degrees end.
-TextureHolder LoadPole(const std::string& folder) {
-    TextureImage image = Load(folder, "PoleTex");
-    if (image.pixels.empty())
-        return MakePlain({0, 0, 0, 0});
-    std::uint8_t* pixel = image.pixels.data();
-    for (std::uint32_t y = 0; y < image.height; ++y)
-        for (std::uint32_t x = 0; x < image.width; ++x, pixel += 4) {
-            const double distance =
-                std::hypot((x + 0.5) / image.width * 2 - 1, (y + 0.5) / image.height * 2 - 1);
-            pixel[3] = static_cast<std::uint8_t>(pixel[3] * std::clamp((0.97 - distance) * 5, 0.0, 1.0));
-        }
-    return MakeTexture(std::move(image));
-}
-
 // How a colour of a picture follows from how light it is: all of them lie near a line.
 struct Line {
     float slope = 0, start = 1;
@@ -169,7 +154,7 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
     pictures[LandColours] = LoadPlanetTexture(folder, "GlobalTex0");
     if (!pictures[LandColours])
         pictures[LandColours] = MakePlain({120, 126, 130, 255});
-    pictures[Pole] = LoadPole(folder);
+    pictures[Pole] = LoadPoleTexture(folder);
     pictures[Craters] = LoadSlopes(folder, "GlobalHeightMap", depth);
     pictures[Details] = LoadSlopes(folder, "LocalHeightMap", LocalDepth);
     LoadKinds(folder);

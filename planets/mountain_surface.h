@@ -42,8 +42,8 @@ private:
     std::array<TextureHolder, PictureCount> pictures;
     // Of the four kinds red, green and blue: by how light they are, and what they always have.
     std::array<std::array<float, 4>, 6> colours{};
-    std::array<float, 4> lights{}; // on the average
-    std::array<float, 3> repeats{};                 // of the craters on half a round
+    std::array<float, 4> lights{};  // on the average
+    std::array<float, 3> repeats{}; // of the craters on half a round
     double width, tileLength, kindRepeats = 0;
     float depth = 0; // of craters, in parts of their picture's width
 };

@@ -12,8 +12,8 @@ namespace {
 constexpr int Segments = 128, FaceVertices = 2 * (Segments + 1);
 
 struct Vertex {
-    N5mVector position; // in radii of the globe
-    float across, unused;
+    N5mVector position;   // in radii of the globe
+    float across, around; // 0 to 1
 };
 constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
                                         {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
@@ -27,8 +27,9 @@ std::vector<Vertex> MakeVertices(double inner, double outer, double half) {
             const double angle = 2 * std::numbers::pi * i / Segments;
             const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))},
                 up{0, static_cast<float>(height), 0};
-            vertices.push_back({way * static_cast<float>(inner) + up, 0, 0});
-            vertices.push_back({way * static_cast<float>(outer) + up, 1, 0});
+            const float around = static_cast<float>(i) / Segments;
+            vertices.push_back({way * static_cast<float>(inner) + up, 0, around});
+            vertices.push_back({way * static_cast<float>(outer) + up, 1, around});
         }
     return vertices;
 }
@@ -40,6 +41,8 @@ PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, 
     , outer(outer / globe)
     , globe(globe)
     , picture(LoadPlanetTexture(folder, "RingsTex0"))
+    , grooves(LoadPlanetTexture(folder, "RingsTex1"))
+    , clumps(LoadPlanetTexture(folder, "RingsTex2"))
     , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", Layout))
     , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe, HalfThickness / globe))) {}
 
@@ -53,15 +56,27 @@ void PlanetRings::Draw(const BodyView& view) const {
     const double side = std::clamp(view.camera.y / HalfThickness, -1.0, 1.0) * (sun.y >= 0 ? 1 : -1);
     const float light = static_cast<float>(std::lerp(0.45, 1.0, (side + 1) / 2));
     const N5mVector eye = (view.camera * (1 / globe)).ToFloat();
-    const float constants[5][4] = {{sun.x, sun.y, sun.z, 0},
+    // Half of its inner radius' quarter away all of the fine pictures is there.
+    const double part = std::clamp(2 - std::abs(view.camera.y) / (globe * inner * 0.125), 0.0, 1.0);
+    const auto seen = [&](const TextureHolder& fine) { return fine ? static_cast<float>(part) : 0; };
+    const float constants[7][4] = {{sun.x, sun.y, sun.z, 0},
                                    {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
                                    {view.ambient.r, view.ambient.g, view.ambient.b, 0},
                                    {scale, -static_cast<float>(inner) * scale, 0, 0},
-                                   {eye.x, eye.y, eye.z, 0}};
-    DevSetPixelShaderConstants(0, constants[0], 5);
-    const PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Blend);
+                                   {eye.x, eye.y, eye.z, 0},
+                                   {40, 10, seen(grooves), 0},
+                                   {400, 100, seen(clumps), 0}};
+    DevSetPixelShaderConstants(0, constants[0], 7);
+    PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Blend);
+    for (const DWORD stage : {1, 2}) {
+        pass.states.Wrap(stage);
+        pass.states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_LINEAR);
+        DevSetTexture((stage == 1 ? grooves : clumps).get(), stage);
+    }
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
     const bool fromAbove = view.camera.y > 0;
     for (const bool upper : {!fromAbove, fromAbove}) // the farther one first
         DevDrawPrimitive(D3DPT_TRIANGLESTRIP, upper ? FaceVertices : 0, 2 * Segments);
+    for (const DWORD stage : {1, 2})
+        DevSetTexture(nullptr, stage);
 }

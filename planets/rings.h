@@ -20,7 +20,8 @@ public:
 
 private:
     double inner, outer, globe;
-    TextureHolder picture; // from the inner edge to the outer one
+    TextureHolder picture;         // from the inner edge to the outer one
+    TextureHolder grooves, clumps; // what is seen from near by, repeated along the ring and across
     ShaderPair shaders;
     VertexBufferHolder vertices;
 };

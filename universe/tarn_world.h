@@ -1,28 +1,23 @@
 #pragma once
 
 #include "planets/dx_planet.h"
-#include "planets/ground.h"
-#include "universe/tarn_planet.h"
+#include "universe/solid_planet.h"
 
 // One to land on.
-class TarnWorld : public TarnPlanet {
+class TarnWorld : public SolidPlanet {
 public:
     TarnWorld(GameApp& game, dmPlanet& planet);
 
     void Activate() override;
     void Deactivate() override;
-    void Advance(float time) override;
-    void AdvanceAfar(float time) override;
     void DrawBody(const BodyView& view) override { body.Draw(view); }
     void DrawAround(const BodyView& view) override { body.DrawAround(view); }
 
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
     float AvoidanceMargin() const override { return 100; }
-    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
     N5mVector AtmosphereDensity(const TVector<double>& position) const override;
     float AtmosphereFactor(const TVector<double>& position) const override;
     float SpaceFactor(const TVector<double>& position) const override;
-    float RotationRate(const TVector<double>& position) const override;
     int DetailLevel(const TVector<double>& position) const override;
     bool StandsOnGround() const override { return body.IsLow(); }
     // It is there from high up, too, but hides nothing: else the first ship in the air would need new
@@ -35,10 +30,5 @@ protected:
     EffectHaze GetHazeBefore(const TVector<double>& position) const override;
 
 private:
-    void TurnGround(double angle);
-
-    PlanetGround ground;
     DxPlanet body;
-    bool active = false;
-    double unturned = 0; // radians by which the ground has turned and orientations on it haven't yet
 };

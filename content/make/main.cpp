@@ -58,6 +58,7 @@ int main(int count, char** words) {
         },
         [&] { MakePlanets(game); },
         [&] { MakeMoons(game); },
+        [&] { MakeGiants(game); },
         [&] { MakeGroundLayers(game); },
         [&] { MakeRelief(game); },
         [&] { MakeBillows(game); },

@@ -34,6 +34,7 @@ void MakeTrees(const Path& game);
 void MakeGroundLayers(const Path& game);
 void MakeRelief(const Path& game);
 void MakeMoons(const Path& game);
+void MakeGiants(const Path& game);
 void MakeBillows(const Path& game);
 void MakeClouds(const Path& game);
 void MakeMenuPictures(const Path& content, const Path& game);

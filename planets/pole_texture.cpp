@@ -1,0 +1,25 @@
+#include "engine/render/texture_loading.h"
+#include "planets/globe.h"
+
+#include <algorithm>
+#include <cmath>
+
+// Nothing is left of it where its 60 degrees end.
+TextureHolder LoadPoleTexture(const std::string& folder) {
+    const std::string path = ReadPlanetText(folder, "PoleTex");
+    TextureImage image;
+    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork)) {
+        image.Clear();
+        image.width = image.height = image.mipCount = 1;
+        image.code = ImageWork;
+        image.pixels.assign(4, 0);
+    }
+    std::uint8_t* pixel = image.pixels.data();
+    for (std::uint32_t y = 0; y < image.height; ++y)
+        for (std::uint32_t x = 0; x < image.width; ++x, pixel += 4) {
+            const double distance =
+                std::hypot((x + 0.5) / image.width * 2 - 1, (y + 0.5) / image.height * 2 - 1);
+            pixel[3] = static_cast<std::uint8_t>(pixel[3] * std::clamp((0.97 - distance) * 5, 0.0, 1.0));
+        }
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
+}

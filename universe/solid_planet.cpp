@@ -1,0 +1,77 @@
+#include "universe/solid_planet.h"
+
+#include "app/game_app.h"
+#include "objects/physics/physics_solver.h"
+#include "player/ship_tarn.h"
+#include "world/location_object.h"
+#include "world/physics_flags.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+SolidPlanet::SolidPlanet(GameApp& game, dmPlanet& planet, GroundMap::Kind kind)
+    : TarnPlanet(game, planet)
+    , ground(folder, planet.GetRadius(), planet.InitialNumber, kind) {
+    ground.SetTurn(planet.GroundTurn);
+}
+
+void SolidPlanet::Activate() {
+    TarnPlanet::Activate();
+    if (game.physicsSolver)
+        game.physicsSolver->AddCollidable(&ground);
+    ground.SetTurn(planet.GroundTurn);
+    active = true;
+}
+
+void SolidPlanet::Deactivate() {
+    TarnPlanet::Deactivate();
+    ground.LeaveCollisions();
+    active = false;
+}
+
+// Only together with what stands on it.
+void SolidPlanet::Advance(float time) {
+    if (GetGlobalPhysicsFlags() & TurnWithPlanets)
+        TurnGround(static_cast<double>(RotationRate({})) * time);
+}
+
+// While the player is elsewhere nobody moves what stands on the ground: its records go along.
+void SolidPlanet::AdvanceAfar(float time) {
+    if (active || !(GetGlobalPhysicsFlags() & TurnWithPlanets))
+        return;
+    const double angle = -static_cast<double>(planet.SpeedRotationAroundAxis) * time;
+    TurnGround(angle);
+    constexpr double least = 2e-5; // radians: the float numbers of an orientation lose less than that
+    unturned += angle;
+    const double turned = std::abs(unturned) < least ? 0 : std::exchange(unturned, 0);
+    for (std::uint32_t i = 0; i < planet.GetObjectCount(); ++i)
+        if (dmLocationObject& record = *planet.GetObject(i); record.OnGround) {
+            record.Longitude -= angle;
+            if (turned != 0)
+                record.Orientation.RotateAroundAxis({0, 1, 0}, turned);
+        }
+}
+
+void SolidPlanet::TurnGround(double angle) {
+    planet.GroundTurn = std::remainder(planet.GroundTurn + angle, 2 * std::numbers::pi);
+    ground.SetTurn(planet.GroundTurn);
+}
+
+float SolidPlanet::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
+    if (surface)
+        *surface = &ground;
+    return static_cast<float>(ground.GetAltitude(position));
+}
+
+// Whoever is low turns with the ground. From 150 kilometres on it turns below.
+float SolidPlanet::RotationRate(const TVector<double>& position) const {
+    if (!game.playerShip)
+        return 0;
+    const auto weight = [&](const TVector<double>& place) {
+        return std::clamp((GetHeight(place) - 100) * 0.02, 0.0, 1.0);
+    };
+    return static_cast<float>((weight(position) - weight(game.playerShip->GetPosition())) *
+                              planet.SpeedRotationAroundAxis);
+}

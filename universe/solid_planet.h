@@ -1,0 +1,26 @@
+#pragma once
+
+#include "planets/ground.h"
+#include "universe/tarn_planet.h"
+
+// One with ground, which turns together with what stands on it.
+class SolidPlanet : public TarnPlanet {
+public:
+    SolidPlanet(GameApp& game, dmPlanet& planet, GroundMap::Kind kind);
+
+    void Activate() override;
+    void Deactivate() override;
+    void Advance(float time) override;
+    void AdvanceAfar(float time) override;
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+    float RotationRate(const TVector<double>& position) const override;
+
+protected:
+    PlanetGround ground;
+
+private:
+    void TurnGround(double angle);
+
+    bool active = false;
+    double unturned = 0; // radians by which the ground has turned and orientations on it haven't yet
+};
