@@ -1,16 +1,20 @@
 #include "planets/dx_planet.h"
 
 #include "app/game_app.h"
+#include "app/scene_light.h"
 #include "effects/aurora.h"
 #include "effects/screen_effect.h"
+#include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/state_scope.h"
 #include "engine/script/vm.h"
+#include "planets/global_texture.h"
 #include "planets/spherical.h"
 #include "world/position.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <mutex>
 #include <optional>
@@ -19,7 +23,21 @@ namespace {
 
 constexpr double LandHeight = 60, PrepareHeight = 95; // kilometres, in which the ground is drawn and is built
 
+// Pixels along a side of each plane.
+int ReadPlaneSize(const std::string& settings) {
+    int size = DevGetVideoMemory() >> 20 >= 200 ? 1024 : 512;
+    IniGetInt(size, settings, "SETTINGS", "PlanetPlaneRTSize");
+    constexpr unsigned least = 128, most = 2048;
+    return static_cast<int>(std::bit_floor(static_cast<unsigned>(std::clamp<int>(size, least, most))));
+}
+
 } // namespace
+
+static std::unique_ptr<Globe> MakeGlobe(const GameApp& game, const std::string& folder, double radius,
+                                        const PlanetGround& ground) {
+    PrepareGlobalTexture(GlobalTextureSettings::Read(game.settingsPath), folder, ground.GetMap(), radius);
+    return MakeLandGlobe(folder, radius);
+}
 
 DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& planet,
                    const PlanetGround& ground)
@@ -27,7 +45,8 @@ DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& pla
     , folder(folder)
     , planet(planet)
     , ground(ground)
-    , globe(MakeLandGlobe(folder, planet.Radius))
+    , planes(folder, ground.GetMap(), planet.Radius, ReadPlaneSize(game.settingsPath))
+    , globe(MakeGlobe(game, folder, planet.Radius, ground))
     , air(folder, planet.Radius)
     , haze(folder, planet.Radius)
     , shroud(folder + "shroud.tga")
@@ -35,10 +54,13 @@ DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& pla
     , sea(folder, planet.Radius)
     , clouds(folder, planet.Radius)
     , cloudLayer(folder, planet.Radius)
-    , forest(folder, ground.GetMap(), planet.Radius) {}
+    , forest(folder, ground.GetMap(), planet.Radius) {
+    ShowPlanes(*globe, planes);
+}
 
 void DxPlanet::Leave() {
     landscape.Release();
+    planes.Release();
     active = low = false;
 }
 
@@ -52,6 +74,12 @@ unsigned DxPlanet::GetDetail() const {
 }
 
 void DxPlanet::Draw(const BodyView& view) {
+    if (active)
+        planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
+    DrawBody(view);
+}
+
+void DxPlanet::DrawBody(const BodyView& view) {
     BodyView turned = view.Turned(GetTurn());
     turned.haze = haze.See(view);
     seen = view;
@@ -73,9 +101,17 @@ void DxPlanet::Draw(const BodyView& view) {
     if (view.mapLight > 0)
         return DrawMap(turned);
     if (low) {
+        // From high up the ground looks as the globe does: so nobody sees when it takes over.
+        constexpr double from = 36, full = 50; // kilometres
+        const auto fromAbove =
+            planes.IsReady() ? static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0)) : 0;
+        if (fromAbove == 1)
+            return landscape.DrawPlanes(turned, planes, 1);
         if (view.showsForest)
             forest.DrawForest(turned);
         landscape.Draw(turned);
+        if (fromAbove > 0)
+            landscape.DrawPlanes(turned, planes, fromAbove);
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
@@ -111,6 +147,11 @@ void DxPlanet::Prepare(const TVector<double>& position) {
     landscape.Follow(place, everything);
     forest.Follow(place, everything);
 
+    BodyView view;
+    view.camera = position;
+    NormalizeFloatVector(view.towardsSun, TowardsSun(game));
+    planes.Finish(view.Turned(GetTurn()));
+
     const std::lock_guard lock(game.loadingLock);
     DevBeginScene();
     DrawUnseen(ground.FromGround(place));
@@ -134,7 +175,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     N5mMatrix::PerspectiveFov(view.projection, 1, 4. / 3, 0.005, 4e6);
     NormalizeFloatVector(view.towardsSun, up);
     const BodyView before = seen;
-    Draw(view);
+    DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
     shadows.Prepare(view, landscape);
     forest.Prepare(view);

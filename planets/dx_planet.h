@@ -8,6 +8,7 @@
 #include "planets/globe_kinds.h"
 #include "planets/ground_shadows.h"
 #include "planets/haze.h"
+#include "planets/planet_planes.h"
 #include "planets/sea.h"
 #include "world/location.h"
 
@@ -35,6 +36,7 @@ private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
     double GetTurn() const { return planet.GroundTurn; }
     unsigned GetDetail() const;
+    void DrawBody(const BodyView& view);
     void DrawUnseen(const TVector<double>& camera);
     void DrawMap(const BodyView& view);
     void DrawClouds(const BodyView& view);
@@ -45,6 +47,7 @@ private:
     const std::string folder;
     const dmPlanet& planet;
     const PlanetGround& ground;
+    PlanetPlanes planes;
     std::unique_ptr<Globe> globe, mapGlobe; // the latter once it is asked for
     Atmosphere air;
     const Haze haze;

@@ -2,6 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "planets/planet_planes.h"
 #include "planets/spherical.h"
 #include "platform/files.h"
 
@@ -13,19 +14,16 @@ namespace {
 
 constexpr int Rings = 64, Segments = Rings; // from pole to pole; round each half
 
-struct Vertex {
-    N5mVector position; // of unit length: the normal, too
-    float u, v;         // of the half; up to the north
-};
 constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
                                         {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
 constexpr UINT VertexCount = (Rings + 1) * (Segments + 1) * 2, TriangleCount = Rings * Segments * 4;
 constexpr int FarStep = 4;    // from far away every fourth corner is enough
 constexpr double FarAway = 9; // radii
+constexpr double Near = 2;    // radii
 
 VertexBufferHolder MakeVertices() {
-    std::vector<Vertex> vertices;
+    std::vector<GlobeVertex> vertices;
     for (int half = 0; half < 2; ++half)
         for (int ring = 0; ring <= Rings; ++ring)
             for (int segment = 0; segment <= Segments; ++segment)
@@ -84,8 +82,15 @@ void Globe::AddTexture(const char* key, Kind kind) {
     AddTexture(LoadPlanetTexture(folder, key, kind != Table), kind);
 }
 
-void Globe::Draw(const BodyView& view) const {
-    if (!shaders)
+void Globe::ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const char* pixelShader) {
+    planes = &from;
+    planeShaders = ShaderPair::FromFiles(vertexShader, pixelShader, Layout);
+}
+
+void Globe::Draw(const BodyView& view) {
+    const bool hasPlanes = planes && planes->IsReady() && planeShaders;
+    const ShaderPair& used = hasPlanes ? planeShaders : shaders;
+    if (!used)
         return;
     SetVertexMatrix(0, MakeClipMatrix(view.Place(radius), view.projection));
     const N5mVector eye = (view.camera * (1 / radius)).ToFloat(), &sun = view.towardsSun;
@@ -113,14 +118,27 @@ void Globe::Draw(const BodyView& view) const {
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
         DevSetTexture(textures[stage].picture.get(), stage);
     }
-    shaders.Bind();
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    if (hasPlanes) {
+        states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        DevSetTexture(planes->GetPicture(), 0);
+        planes->SetVertexConstants(view, 7);
+        planes->SetPixelConstants(view, 3 + static_cast<UINT>(constants.size()));
+    }
+    used.Bind();
+    DrawGrid(view);
+    ShaderPair::Unbind();
+    for (DWORD stage = 0; stage < textures.size(); ++stage)
+        DevSetTexture(nullptr, stage);
+}
+
+void Globe::DrawGrid(const BodyView& view) {
+    const double height = view.camera.Length() / radius - 1;
+    if (height > 0 && height < Near)
+        return cap.Draw(view.camera * (1 / radius));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(GlobeVertex));
     const bool far = height > FarAway;
     DevSetIndexBuffer(far ? farIndices.get() : indices.get());
     DevDrawIndexed(D3DPT_TRIANGLELIST, 0, VertexCount, 0,
                    far ? TriangleCount / FarStep / FarStep : TriangleCount);
     DevSetIndexBuffer(nullptr);
-    ShaderPair::Unbind();
-    for (DWORD stage = 0; stage < textures.size(); ++stage)
-        DevSetTexture(nullptr, stage);
 }

@@ -4,8 +4,11 @@
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/globe_cap.h"
 
 #include <string>
+
+class PlanetPlanes;
 
 // A globe whose shaders get the usual things: how it lies on the screen, where the camera and the sun are.
 // It is drawn once, without blending: air and sea are mixed by its pixel shader.
@@ -23,15 +26,22 @@ public:
     // How often the second texture is repeated on half the globe.
     void SetRepeats(float count) { repeats = count; }
 
-    void Draw(const BodyView& view) const;
+    // As soon as there are such planes they take the place of the first picture. They have other shaders.
+    void ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const char* pixelShader);
+
+    void Draw(const BodyView& view);
 
     const double radius; // kilometres
 
 private:
+    void DrawGrid(const BodyView& view);
+
     const std::string folder;
-    ShaderPair shaders;
+    ShaderPair shaders, planeShaders;
+    const PlanetPlanes* planes = nullptr;
     VertexBufferHolder vertices;
     IndexBufferHolder indices, farIndices;
+    GlobeCap cap; // for those who are near
     struct Texture {
         TextureHolder picture;
         Kind kind;

@@ -35,6 +35,10 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     return globe;
 }
 
+void ShowPlanes(Globe& landGlobe, const PlanetPlanes& planes) {
+    landGlobe.ShowPlanes(planes, "vsh\\PlanetPlane.vsh", "psh\\PlanetPlane.psh");
+}
+
 std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\geo.psh", radius);
     globe->AddTexture("GlobalTex", Globe::Map);

@@ -223,12 +223,12 @@ double GroundMap::CoverAt(const Place& place) const {
     return forests.size == 0 ? 0 : forests.Sample(place.u, place.v);
 }
 
-double GroundMap::ForestAt(const Place& place) const {
+double GroundMap::ForestAt(const Place& place, double finest) const {
     if (forests.size == 0 || bumps[0].size == 0)
         return 0;
     // Woods and clearings, of some kilometres and of some hundred metres. The ground's pixel shader paints
     // them by the same rule.
-    const double woods = Bump(place, 211, 0) + 0.7 * Bump(place, 1747, 0);
+    const double woods = Bump(place, 211, finest) + 0.7 * Bump(place, 1747, finest);
     return forests.Sample(place.u, place.v) * std::clamp((woods - 0.87) * 5, 0.0, 1.0) *
            std::clamp(-2 * WinterAt(place), 0.0, 1.0) * (1 - AreaAt(place).part);
 }

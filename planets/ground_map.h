@@ -35,8 +35,8 @@ public:
     // What is finer than a distance in metres is smoothed.
     Surface SurfaceAt(const Place& place, double finest = 0) const;
     double HeightAt(const Place& place, double finest = 0) const { return SurfaceAt(place, finest).height; }
-    double CoverAt(const Place& place) const;  // how green the land is, 0 to 1
-    double ForestAt(const Place& place) const; // how dense it may be, 0 to 1
+    double CoverAt(const Place& place) const;                     // how green the land is, 0 to 1
+    double ForestAt(const Place& place, double finest = 0) const; // how dense it may be, 0 to 1
     // -1 where it is summer, 1 where winter is, which has a border of some kilometres.
     double WinterAt(const Place& place) const;
     double GetHighest() const { return highest; }

@@ -12,8 +12,8 @@ namespace {
 
 constexpr int Size = 512;
 
-// The numbers' land goes once round the picture, in both directions: a planet has twice as much of it in each,
-// so that nothing looks stretched.
+// The numbers' land goes once round the picture, in both directions: a planet has twice as much of it in
+// each, so that nothing looks stretched.
 constexpr double Round = 2 * std::numbers::pi;
 
 // A row of heights, from 0 to 1. Round a pole they come together in one.
@@ -45,7 +45,8 @@ TextureImage MakeInfoMap(const PlanetConstructor& constructor) {
         for (int x = 0; x < Size; ++x) {
             const double steps = heights[static_cast<std::size_t>(x)] * 255, whole = std::floor(steps);
             const double wet = constructor.CoarseField((1 - (y + 0.5) / Size) * Round, x * Round / Size);
-            for (const double value : {0.0, std::clamp(wet - 4, 0.0, 1.0) * 255, whole, (steps - whole) * 256})
+            for (const double value :
+                 {0.0, std::clamp(wet - 4, 0.0, 1.0) * 255, whole, (steps - whole) * 256})
                 image.pixels.push_back(static_cast<std::uint8_t>(value));
         }
     }

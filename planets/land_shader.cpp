@@ -37,7 +37,7 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
         {eye.x, eye.y, eye.z, f(std::exp(-height / thinning))},
         {sun.x, sun.y, sun.z, up.DotWith(sun)},
         {f(-log2e / thinning), f(-shading.airDepth * log2e / thinning / 6), f(1 / shading.radius), 0.5f},
-        {shading.repeats, 1 / shading.tileLength, 0, shading.slopes},
+        {shading.repeats, 1 / shading.tileLength, shading.lowered, shading.slopes},
         {up.x, up.y, up.z, 0}};
     DevSetVertexShaderConstants(4, constants[0], 5);
     const HazeView& haze = view.haze;

@@ -28,6 +28,7 @@ struct LandShading {
     float tileLength;       // of the third one, metres
     float slopes;           // how much they are shaded, 0 to 1
     float airDepth = 0.11f; // of all the air, straight up
+    float lowered = 0;      // how much lower hills are drawn, 0 to 1
 };
 // Leads from metres round an origin into kilometres before the eye.
 N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin);

@@ -3,7 +3,7 @@
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
-#include "planets/land_shader.h"
+#include "planets/planet_planes.h"
 #include "planets/spherical.h"
 #include "platform/files.h"
 
@@ -62,6 +62,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
             textures[2].reset(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0));
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
+        planeShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_planes.psh", LandVertexLayout);
         heightColours = LoadHeightColours();
     }
     for (const SpecialAreas::Area& area : map.GetSpecialAreas().GetAreas())
@@ -101,21 +102,32 @@ void Landscape::Follow(const TVector<double>& camera, int budget) {
     lattice->Follow(towards, height, next ? budget / 2 : budget);
 }
 
-void Landscape::Draw(const BodyView& view, Areas areas) const {
-    if (!lattice || !(rings ? bool(*rings) : bool(shaders)))
-        return;
+LandShading Landscape::GetShading(const BodyView& view) const {
     constexpr float repeats = 32;
     const double height = view.camera.Length() * 1000 - radius;
     // From space nobody sees the slopes of a planet.
     const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);
     // The globe takes all of the air, also what is above the camera.
     const double air = kind == Earth ? airDepth * (1 + 0.12 * (1 - slopes)) : airDepth;
-    SetLandConstants(view, {lattice->GetOrigin(), radius, repeats,
-                            materials ? materials->GetTileLength() : static_cast<float>(tileLength),
-                            static_cast<float>(slopes), static_cast<float>(air)});
+    // Its ground is level: hills grow on the way down.
+    const double lowered = kind == Earth ? std::clamp((height - 42000) / 16000, 0.0, 1.0) : 0;
+    return {lattice->GetOrigin(),
+            radius,
+            repeats,
+            materials ? materials->GetTileLength() : static_cast<float>(tileLength),
+            static_cast<float>(slopes),
+            static_cast<float>(air),
+            static_cast<float>(lowered)};
+}
+
+void Landscape::Draw(const BodyView& view, Areas areas) const {
+    if (!lattice || !(rings ? bool(*rings) : bool(shaders)))
+        return;
+    const LandShading shading = GetShading(view);
+    SetLandConstants(view, shading);
 
     // From space the globe shows none of the woods and fields.
-    const float part = static_cast<float>(slopes), look[4] = {1.4f + 0.5f * part, part, glint, 0};
+    const float part = shading.slopes, look[4] = {1.4f + 0.5f * part, part, glint, 0};
     DevSetPixelShaderConstants(3, look, 1);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));
@@ -146,6 +158,39 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < textures.size(); ++stage)
         DevSetTexture(nullptr, stage);
+}
+
+void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part) const {
+    if (!planeShaders || !lattice)
+        return;
+    constexpr DWORD air = 3;
+    LandShading shading = GetShading(view);
+    shading.slopes = 0; // they are painted
+    SetLandConstants(view, shading);
+    planes.SetVertexConstants(view, 15, shading.origin, radius);
+    planes.SetPixelConstants(view, 4);
+    const float look[4] = {part, 0, 0, glint};
+    DevSetPixelShaderConstants(3, look, 1);
+    StateScope states;
+    states.SetDepth(part < 1 ? StateScope::DepthTested : StateScope::DepthWritten);
+    if (part < 1)
+        states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    else
+        states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    for (const auto& [stage, texture] :
+         {std::pair{DWORD(0), planes.GetPicture()}, std::pair{air, textures[air].get()}}) {
+        states.Clamp(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        DevSetTexture(texture, stage);
+    }
+    planeShaders.Bind();
+    DrawGrids(view);
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    DevSetTexture(nullptr, 0);
+    DevSetTexture(nullptr, air);
 }
 
 // Where both meet, winter lies over the summer's ground. All shaders can be made ready by drawing with them.

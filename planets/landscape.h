@@ -6,6 +6,7 @@
 #include "planets/body_view.h"
 #include "planets/land_lattice.h"
 #include "planets/land_rings.h"
+#include "planets/land_shader.h"
 #include "planets/terrain_materials.h"
 
 #include <array>
@@ -15,6 +16,7 @@
 #include <vector>
 
 class Globe;
+class PlanetPlanes;
 
 // The ground of a planet from near by, as a LandLattice has it.
 class Landscape {
@@ -40,6 +42,8 @@ public:
     // all shaders.
     enum Areas { NearAreas, AllAreas };
     void Draw(const BodyView& view, Areas areas = NearAreas) const;
+    // The same as planes show it, over what was drawn, or alone when all of it is seen.
+    void DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
     // What lies round a place, in metres, with the shaders that are bound. They get its places from c0 on.
     void DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const;
@@ -61,6 +65,7 @@ private:
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
     bool IsNear(std::size_t grid) const;
     void DrawAreas(const BodyView& view, Areas which) const;
+    LandShading GetShading(const BodyView& view) const;
 
     const Kind kind;
     const GroundMap& map;
@@ -68,7 +73,7 @@ private:
     const double amplitude; // metres
     const double airDepth;
     double tileLength, patternLength; // metres
-    ShaderPair shaders, mapShaders, areaShaders;
+    ShaderPair shaders, mapShaders, areaShaders, planeShaders;
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;

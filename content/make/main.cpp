@@ -61,6 +61,7 @@ int main(int count, char** words) {
         [&] { MakeGiants(game); },
         [&] { MakeGroundLayers(game); },
         [&] { MakeRelief(game); },
+        [&] { MakePlanetLayers(game); },
         [&] { MakeBillows(game); },
     };
     try {

@@ -60,6 +60,7 @@ Picture AirBesideGround(const Air& air) {
 struct Land {
     float height; // 0.5 is the sea
     Colour colour;
+    bool isGreen;
 };
 
 Land TernaAt(const Spot& spot) {
@@ -84,7 +85,11 @@ Land TernaAt(const Spot& spot) {
     colour = Mix(colour, forest, Ramp(0.2f, 0.5f, wet));
     colour = Mix(colour, rock, Ramp(0.1f, 0.2f, above));
     colour = Mix(colour, tundra, Ramp(0.72f, 0.86f, cold));
-    return {height, Mix(colour, ice, Ramp(0.86f, 0.95f, cold + 0.05f * rough))};
+    colour = Mix(colour, ice, Ramp(0.86f, 0.95f, cold + 0.05f * rough));
+    const bool isGreen = colour.g > std::max(colour.r, colour.b);
+    // It is winter in the north.
+    const Colour snow{0.66f, 0.70f, 0.76f};
+    return {height, Mix(colour, snow, 0.4f * Ramp(0.49f, 0.54f, spot.latitude + 0.04f * rough)), isGreen};
 }
 
 Colour TernaClouds(const Spot& spot) {
@@ -166,7 +171,27 @@ void MakeSprings(const Path& folder) {
     WriteBytes(folder / "springs_relief.tga", TgaFile(relief));
 }
 
+// The land round a pole, flattened: 60 degrees of the globe.
+void MakePole(const Path& file, float side) {
+    constexpr int size = 256;
+    Picture picture(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const float right = (static_cast<float>(x) + 0.5f) / size - 0.5f,
+                        ahead = (static_cast<float>(y) + 0.5f) / size - 0.5f;
+            const float aside = std::hypot(right, ahead), around = 2 * std::atan2(ahead, right);
+            const float latitude = side * std::sqrt(1 - aside * aside);
+            picture.At(x, y) = WithAlpha(
+                TernaAt({{aside * std::cos(around), 2 * latitude, aside * std::sin(around)}, latitude})
+                    .colour,
+                1);
+        }
+    WriteBytes(file, TgaFile(picture));
+}
+
 void MakeTerna(const Path& folder) {
+    MakePole(folder / "north.tga", 1);
+    MakePole(folder / "south.tga", -1);
     MakeSprings(folder);
     constexpr int size = 1024;
     Picture globe(size), info(size / 2);
@@ -175,8 +200,7 @@ void MakeTerna(const Path& folder) {
             const Land land = TernaAt(SpotOf(size, x, y));
             globe.At(x, y) = WithAlpha(land.colour, 0.5f + (land.height - 0.5f) * 4);
             if (x % 2 == 0 && y % 2 == 0) {
-                info.At(x / 2, y / 2) = HeightColour(
-                    land.height, land.colour.g > std::max(land.colour.r, land.colour.b) ? 1.0f : 0.0f);
+                info.At(x / 2, y / 2) = HeightColour(land.height, land.isGreen ? 1.0f : 0.0f);
             }
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));

@@ -30,6 +30,7 @@ void MakeSeatSounds(const Path& game);
 void MakeSky(const Path& game);
 void MakeHyperspace(const Path& game);
 void MakePlanets(const Path& game);
+void MakePlanetLayers(const Path& game);
 void MakeTrees(const Path& game);
 void MakeGroundLayers(const Path& game);
 void MakeRelief(const Path& game);

@@ -63,7 +63,8 @@ std::unique_ptr<TextureStorage> TextureStorage::Create(std::shared_ptr<GlObjects
                 static_cast<std::uint8_t*>(std::calloc(result->SliceBytes(i), level.size.depth)));
             if (!level.memory)
                 return nullptr;
-            level.changed = Everything(level.size);
+            if (!(usage & D3DUSAGE_DYNAMIC)) // its owner fills what he draws with
+                level.changed = Everything(level.size);
         }
     result->stale = !result->IsTarget();
     return result;

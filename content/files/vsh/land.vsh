@@ -1,10 +1,12 @@
 ; Ground from near by. Metres, in the planet's axes.
 ; c0-c3: into the picture   c4: the camera, and the air's density there   c5: towards the sun, and its height
 ; c6: how the density falls with the height, the air's depth, 1 / radius, a half
-; c7: repeats of the bumps on the map and of the ground in a metre, and how much slopes are shaded   c8: up
+; c7: repeats of the bumps on the map and of the ground in a metre, how much lower hills are drawn, and how much slopes
+; are shaded   c8: up
 ; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
 ; c10, c11: its colour, and what it has more of towards the sun
 ; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
+; c15, c16: where a place lies on the planes   c17, c18: how far it is from below the camera
 ; v4: on the relief, how rough it is there, and how green   v5: how wintry, and how much of its slopes the relief has
 vs_1_1
 dcl_position v0
@@ -15,7 +17,13 @@ dcl_texcoord2 v4
 dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
 def c21, 0.15, 0, 0, 0
-m4x4 oPos, v0, c0
+; from high up hills are lower: the globe has none
+mad r7.xyz, v0, c6.z, c8
+max r8.x, v3.x, c20.x
+mul r8.x, r8.x, c7.z
+mad r8.xyz, -r7, r8.x, v0
+mov r8.w, c20.y
+m4x4 oPos, r8, c0
 mov oT0.xy, v2
 mul oT1.xy, v2, c7.x
 mov oT1.z, v4.z
@@ -24,7 +32,6 @@ mul r0, v2.zwzw, c12.x
 mad oT2.zw, v2.wzwz, c12, r0
 mad oT6, v4.xyxy, c13, c14
 ; the normal, and how high it is
-mad r7.xyz, v0, c6.z, c8
 sub r0.xyz, r7, v1
 mad r0.xyz, r0, v5.y, v1
 sub r0.xyz, r0, r7
@@ -90,3 +97,7 @@ sub r2.xyz, c5, r2
 mad r2.xyz, c8, c21.x, r2
 mov r2.w, v4.w
 mov oT5, r2
+dp4 oT7.x, v0, c15
+dp4 oT7.y, v0, c16
+dp4 oT7.z, v0, c17
+dp4 oT7.w, v0, c18

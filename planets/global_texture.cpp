@@ -1,0 +1,48 @@
+#include "planets/global_texture.h"
+
+#include "engine/core/ini_cache.h"
+#include "engine/render/texture_image.h"
+#include "planets/globe.h"
+#include "planets/planet_painter.h"
+#include "platform/files.h"
+#include "platform/log.h"
+
+#include <algorithm>
+#include <bit>
+
+GlobalTextureSettings GlobalTextureSettings::Read(const std::string& file) {
+    GlobalTextureSettings settings;
+    IniGetInt(settings.mode, file, "SETTINGS", "GlobalTextureCreationMode");
+    IniGetInt(settings.size, file, "SETTINGS", "GlobalTextureSize");
+    constexpr int least = 64, most = 4096;
+    settings.size =
+        static_cast<int>(std::bit_floor(static_cast<unsigned>(std::clamp(settings.size, least, most))));
+    return settings;
+}
+
+void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
+                          const GroundMap& map, double radius) {
+    const std::string path = ReadPlanetText(folder, "GlobalTex");
+    const bool always = settings.mode == GlobalTextureSettings::PaintAlways;
+    if (path.empty() || !(always || settings.mode == GlobalTextureSettings::PaintOtherSizes))
+        return;
+    TextureImage image;
+    if (!always && image.LoadFile(path.c_str()) && image.width == static_cast<unsigned>(settings.size))
+        return;
+    const PlanetPainter painter(folder, map, radius);
+    if (!WriteTga(path, settings.size, settings.size, painter.PaintGlobe(settings.size)))
+        Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
+}
+
+bool WriteTga(const std::string& path, int width, int height, std::span<const std::uint32_t> pixels) {
+    std::string file(18, '\0');
+    const auto put = [&](std::size_t place, int value) { file[place] = static_cast<char>(value); };
+    put(2, 2); // colours, not packed
+    put(12, width & 255);
+    put(13, width >> 8);
+    put(14, height & 255);
+    put(15, height >> 8);
+    put(16, 32); // bits a pixel
+    file.append(reinterpret_cast<const char*>(pixels.data()), pixels.size_bytes());
+    return WriteWholeFile(path, file);
+}

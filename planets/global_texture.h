@@ -1,0 +1,26 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+class GroundMap;
+
+// How the picture of a whole planet comes to be, as the settings say it.
+struct GlobalTextureSettings {
+    enum Mode { Load = 0, PaintOtherSizes = 1, PaintAlways = 2 };
+    int mode = Load;
+    int size = 1024; // pixels along a side
+
+    // [SETTINGS] GlobalTextureCreationMode and GlobalTextureSize
+    static GlobalTextureSettings Read(const std::string& file);
+};
+
+// Paints the picture that the planet's folder names as "GlobalTex" from the layers of its ground, and writes
+// it over the file, when the settings want it. Whoever loads the file finds it ready. The radius in
+// kilometres.
+void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
+                          const GroundMap& map, double radius);
+
+// Four bytes a pixel: blue, green, red, alpha. The first row is the lowest.
+bool WriteTga(const std::string& path, int width, int height, std::span<const std::uint32_t> pixels);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/render/static_buffers.h"
+#include "planets/globe_grid.h"
+
+// The part of a globe that is seen from a place: a grid round the point below the camera, up to the horizon.
+// So it is round also for those who are near.
+class GlobeCap {
+public:
+    // The camera in radii from the centre.
+    void Draw(const TVector<double>& camera);
+
+private:
+    VertexBufferHolder vertices;
+    IndexBufferHolder indices;
+};

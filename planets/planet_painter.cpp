@@ -1,0 +1,292 @@
+#include "planets/planet_painter.h"
+
+#include "planets/globe.h"
+#include "planets/spherical.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+// Layers are repeated in several sizes, which hide each other's repeats. Kilometres.
+struct Repeat {
+    double length;
+    float strength;
+    double cosine, sine; // by which it is turned
+};
+constexpr Repeat Repeats[] = {{1300, 0.5f, 1, 0}, {170, 0.5f, 0.8, 0.6}, {23, 0.5f, 0.28, 0.96}};
+
+// A picture of a pole shows 60 degrees of the globe, flattened.
+constexpr double PoleWidth = 1;
+constexpr double PoleFrom = 0.93, PoleFull = 0.97; // sines of the latitude
+
+constexpr float LandBrightness = 1.4f; // of the globe's picture, in the same light as the sea
+const N5mVector WoodColour{0.094f, 0.142f, 0.053f}, RockColour{0.30f, 0.27f, 0.24f},
+    DeepColour = N5mVector{0.018f, 0.060f, 0.118f} * (1 / LandBrightness),
+    ShallowColour = N5mVector{0.035f, 0.125f, 0.155f} * (1 / LandBrightness);
+
+N5mVector Times(const N5mVector& a, const N5mVector& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+N5mVector Mix(const N5mVector& from, const N5mVector& to, float part) { return from + (to - from) * part; }
+float Ramp(float from, float to, float value) { return std::clamp((value - from) / (to - from), 0.0f, 1.0f); }
+
+std::uint32_t Pack(const N5mVector& colour, float alpha) {
+    const auto byte = [](float value) {
+        return static_cast<std::uint32_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
+    };
+    return byte(alpha) << 24 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
+}
+
+N5mVector RootOfHalf(const N5mVector& colour) {
+    const auto root = [](float value) { return std::sqrt(std::max(value, 0.0f) / 2); };
+    return {root(colour.x), root(colour.y), root(colour.z)};
+}
+
+} // namespace
+
+PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, double radius)
+    : map(map)
+    , radius(radius)
+    , globe(ReadPlanetText(folder, "GlobalTex"))
+    , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
+            SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
+    , layers{
+          {SurfacePicture(ReadPlanetText(folder, "Plain0")),
+           SurfacePicture(ReadPlanetText(folder, "Plain1"))},
+          {SurfacePicture(ReadPlanetText(folder, "Mountains0")),
+           SurfacePicture(ReadPlanetText(folder, "Mountains1"))},
+          {SurfacePicture(ReadPlanetText(folder, "Sea0")), SurfacePicture(ReadPlanetText(folder, "Sea1"))}} {}
+
+// ---- What lies where
+
+N5mVector PlanetPainter::ClimateAt(const GroundMap::Place& place, const TVector<double>& up) const {
+    const double polar = std::clamp((std::abs(up.y) - PoleFrom) / (PoleFull - PoleFrom), 0.0, 1.0);
+    const SurfacePicture& pole = poles[up.y > 0 ? 0 : 1];
+    N5mVector colour{0.3f, 0.3f, 0.25f};
+    if (globe && (polar < 1 || !pole))
+        colour = globe.SampleSmoothly(place.u, std::clamp(place.v, 0.002, 0.998));
+    if (pole && polar > 0)
+        colour = Mix(colour, pole.SampleSmoothly(up.x / PoleWidth + 0.5, up.z / PoleWidth + 0.5),
+                     static_cast<float>(polar));
+    return colour;
+}
+
+PlanetPainter::Point PlanetPainter::Survey(const TVector<double>& up, double finest) const {
+    const GroundMap::Place place = GroundMap::PlaceOf(up);
+    Point point;
+    const GroundMap::Surface surface = map.SurfaceAt(place, finest / 2);
+    point.height = static_cast<float>(surface.height);
+    point.rough = static_cast<float>(surface.rough);
+    if (point.height < -std::max(300.0, finest * 0.1)) // no coast is near
+        return point;
+    point.colour = ClimateAt(place, up);
+    point.woods = static_cast<float>(map.ForestAt(place, finest));
+    point.green = Ramp(0, 0.08f, point.colour.y - std::max(point.colour.x, point.colour.z));
+    return point;
+}
+
+// ---- What it looks like
+
+// Layers are laid on from three sides: so nothing of them is stretched anywhere.
+struct PlanetPainter::Sides {
+    struct Side {
+        double x, y; // kilometres
+        float weight;
+    };
+    std::array<Side, 3> sides;
+    std::size_t count = 0;
+    double finest; // kilometres
+
+    Sides(const TVector<double>& up, double radius, double finest)
+        : finest(finest) {
+        float sum = 0;
+        const auto add = [&](double facing, double x, double y) {
+            const auto weight = static_cast<float>(facing * facing - 0.25);
+            if (weight <= 0)
+                return;
+            sides[count++] = {x * radius, y * radius, weight};
+            sum += weight;
+        };
+        add(up.x, up.y, up.z);
+        add(up.y, up.z, up.x);
+        add(up.z, up.x, up.y);
+        for (std::size_t i = 0; i < count; ++i)
+            sides[i].weight /= sum;
+    }
+
+    // How a layer differs from its own middle there.
+    N5mVector See(const SurfacePicture& layer) const {
+        N5mVector detail{1, 1, 1};
+        if (!layer)
+            return detail;
+        const N5mVector mean = layer.GetMean();
+        const N5mVector whole{1 / std::max(mean.x, 0.01f), 1 / std::max(mean.y, 0.01f),
+                              1 / std::max(mean.z, 0.01f)};
+        for (const Repeat& repeat : Repeats) {
+            const double part = finest / repeat.length;
+            if (part > 0.1) // nothing but its middle would be left
+                continue;
+            N5mVector colour;
+            for (std::size_t i = 0; i < count; ++i) {
+                const double x = sides[i].x / repeat.length, y = sides[i].y / repeat.length;
+                colour += layer.Sample(x * repeat.cosine - y * repeat.sine,
+                                       x * repeat.sine + y * repeat.cosine, part) *
+                          sides[i].weight;
+            }
+            detail = Times(detail, Mix({1, 1, 1}, Times(colour, whole), repeat.strength));
+        }
+        return detail;
+    }
+};
+
+N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Layers& layers,
+                                   const Sides& sides) {
+    // It doesn't stay on slopes, of which most are too small to be seen here.
+    const float snow = Ramp(2500, 3300, point.height) * (1 - 0.6f * point.rough) *
+                       (1 - Ramp(0.1f, 0.5f, steepness)),
+                ice = std::max(snow, Ramp(0.6f, 0.8f, point.colour.z)),
+                rock = std::max(Ramp(700, 2200, point.height), Ramp(0.12f, 0.35f, steepness)) * (1 - ice);
+    N5mVector detail;
+    const auto add = [&](const SurfacePicture& layer, float part) {
+        if (part > 0.02f)
+            detail += sides.See(layer) * part;
+    };
+    const float plain = 1 - ice - rock;
+    add(layers.plains[0], plain * (1 - point.green));
+    add(layers.plains[1], plain * point.green);
+    add(layers.mountains[0], rock);
+    add(layers.mountains[1], ice);
+    N5mVector colour = Mix(point.colour, WoodColour, 0.8f * point.woods);
+    colour = Mix(colour, RockColour, 0.5f * rock);
+    colour = Mix(colour, {0.8f, 0.8f, 0.8f}, snow);
+    return Times(colour, detail);
+}
+
+N5mVector PlanetPainter::PaintSea(float depth, const Layers& layers, const Sides& sides) {
+    const float deep = std::sqrt(Ramp(0, 500, depth));
+    N5mVector colour;
+    if (deep < 1)
+        colour = Times(ShallowColour, sides.See(layers.seas[0])) * (1 - deep);
+    return colour + Times(DeepColour, sides.See(layers.seas[1])) * deep;
+}
+
+// ---- Strips
+
+struct PlanetPainter::Strip {
+    const Square& square;
+    int first;    // row of the square
+    double pixel; // radii
+    int columns;  // of points, one more on each side
+    std::vector<Point> points;
+
+    const Point& At(int x, int y) const { // points, from the strip's first one on
+        return points[static_cast<std::size_t>((y + 1) * columns + x + 1)];
+    }
+    TVector<double> UpAt(double x, double y) const { // pixels
+        const double across = square.x - square.half + (x + 0.5) * pixel,
+                     along = square.y - square.half + (first + y + 0.5) * pixel;
+        const double aside = across * across + along * along;
+        if (aside < 1)
+            return square.frame.up * std::sqrt(1 - aside) + square.frame.right * across +
+                   square.frame.ahead * along;
+        return (square.frame.right * across + square.frame.ahead * along) * (1 / std::sqrt(aside));
+    }
+};
+
+void PlanetPainter::Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
+                          const std::atomic<bool>& stop) const {
+    const double pixel = 2 * square.half / square.size, finest = 2 * pixel * radius * 1000;
+    Strip strip{square, 0, pixel, square.size / 2 + 3, {}};
+    while (!stop && (strip.first = nextStrip++ * StripHeight) < square.size) {
+        strip.points.clear();
+        for (int y = -1; y <= StripHeight / 2 + 1; ++y)
+            for (int x = -1; x <= square.size / 2 + 1; ++x)
+                strip.points.push_back(Survey(strip.UpAt(2 * x, 2 * y), finest));
+        for (int y = 0; y < StripHeight; ++y)
+            for (int x = 0; x < square.size; ++x)
+                pixels[static_cast<std::size_t>((strip.first + y) * square.size + x)] =
+                    PaintPixel(strip, x, y);
+    }
+}
+
+std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const {
+    const int column = x / 2, row = y / 2;
+    const float u = static_cast<float>(x % 2) / 2, v = static_cast<float>(y % 2) / 2;
+    // Of four points, and of how the heights change between them.
+    const auto mix = [&](auto value) {
+        const auto low = value(column, row) * (1 - u) + value(column + 1, row) * u,
+                   high = value(column, row + 1) * (1 - u) + value(column + 1, row + 1) * u;
+        return low * (1 - v) + high * v;
+    };
+    const auto point = [&](int i, int j) -> const Point& { return strip.At(i, j); };
+    const float step = static_cast<float>(4 * strip.pixel * radius * 1000); // metres between two neighbours
+    const float height = mix([&](int i, int j) { return point(i, j).height; }),
+                right = mix([&](int i, int j) {
+                            return std::max(point(i + 1, j).height, 0.0f) -
+                                   std::max(point(i - 1, j).height, 0.0f);
+                        }) /
+                        step,
+                ahead = mix([&](int i, int j) {
+                            return std::max(point(i, j + 1).height, 0.0f) -
+                                   std::max(point(i, j - 1).height, 0.0f);
+                        }) /
+                        step;
+    const TVector<double> up = strip.UpAt(x, y);
+    const Sides sides(up, radius, strip.pixel * radius);
+
+    const Square& square = strip.square;
+    const float steepness = std::hypot(right, ahead);
+    // A coast is as sharp as the pixels are.
+    constexpr float shore = 2; // metres: the lowest land is higher
+    const float water =
+        std::clamp(0.5f - (height - shore) / std::max(steepness * step / 4, 2 * shore), 0.0f, 1.0f);
+    N5mVector colour;
+    if (water < 1) {
+        Point here;
+        here.height = height;
+        here.woods = mix([&](int i, int j) { return point(i, j).woods; });
+        here.rough = mix([&](int i, int j) { return point(i, j).rough; });
+        here.green = mix([&](int i, int j) { return point(i, j).green; });
+        here.colour = mix([&](int i, int j) { return point(i, j).colour; });
+        // Slopes, against level ground in the same light.
+        const auto lit = [](float towardsSun) { return std::max(1.25f * towardsSun + 0.06f, 0.0f) + 0.2f; };
+        const float level = up.ToFloat().DotWith(square.towardsSun),
+                    tilt = right * square.frame.right.ToFloat().DotWith(square.towardsSun) +
+                           ahead * square.frame.ahead.ToFloat().DotWith(square.towardsSun);
+        colour = PaintLand(here, steepness, layers, sides) *
+                 std::clamp(lit(level - 1.5f * tilt) / lit(level), 0.35f, 1.8f);
+    }
+    if (water > 0)
+        colour = Mix(colour, PaintSea(-height, layers, sides), water);
+    return Pack(RootOfHalf(colour), water);
+}
+
+// ---- The whole globe
+
+std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
+    constexpr double pi = std::numbers::pi;
+    constexpr float highest = 3000; // metres
+    const double pixel = pi * radius / size;
+    std::vector<std::uint32_t> pixels;
+    pixels.reserve(static_cast<std::size_t>(size * size));
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const double u = (x + 0.5) / size, v = (y + 0.5) / size;
+            const TVector<double> up = SphericalToDirection({(1 - v) * pi, u * pi});
+            const GroundMap::Place place = GroundMap::PlaceOf(up);
+            const float height = static_cast<float>(map.HeightAt(place, pixel * 1000)),
+                        green = static_cast<float>(map.CoverAt(place)),
+                        cold = static_cast<float>(std::abs(up.y)) + std::max(height, 0.0f) / 25000;
+            const Sides sides(up, radius, pixel);
+            const auto layer = [&](const SurfacePicture& picture) {
+                return Times(picture.GetMean(), sides.See(picture));
+            };
+            N5mVector colour = Mix(layer(layers.plains[0]), layer(layers.plains[1]), green);
+            colour = Mix(colour, layer(layers.mountains[0]), Ramp(1200, 3500, height));
+            colour = Mix(colour, layer(layers.mountains[1]), Ramp(0.86f, 0.95f, cold));
+            const float land = std::clamp(height / highest, -1.0f, 1.0f) / 2;
+            pixels.push_back(Pack(colour, 0.5f + (height > 0 ? std::max(land, 0.01f) : land)));
+        }
+    return pixels;
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "planets/ground_map.h"
+#include "planets/surface_picture.h"
+
+#include <atomic>
+#include <cstdint>
+#include <span>
+
+// Paints the surface of a planet as it is seen from above, at any scale: the colours of the folder's picture
+// of the globe, the layers of its ground, and hills in the light of the sun. Coasts and mountains are those
+// of the map that ships touch. Any thread may paint.
+class PlanetPainter {
+public:
+    PlanetPainter(const std::string& folder, const GroundMap& map, double radius); // kilometres
+
+    // A square of the surface, flattened along a direction. Lengths are radii.
+    struct Frame {
+        TVector<double> up, right, ahead;
+    };
+    struct Square {
+        Frame frame;
+        double x = 0, y = 0, half = 1; // its middle, and half a side
+        int size = 0;                  // pixels, a multiple of StripHeight
+        N5mVector towardsSun;
+    };
+    static constexpr int StripHeight = 32;
+
+    // Colours are the roots of half the light that the ground throws back. The alpha says how much of it is
+    // water. Several threads share the work: each takes the next strip until all are taken.
+    void Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
+               const std::atomic<bool>& stop) const;
+
+    // Half the globe from its layers alone, as the folder's picture of it shows it: the alpha is the height,
+    // and a half is the sea.
+    std::vector<std::uint32_t> PaintGlobe(int size) const;
+
+private:
+    // What changes slowly is found for every second pixel.
+    struct Point {
+        N5mVector colour;
+        float height = 0; // metres
+        float woods = 0, green = 0, rough = 0;
+    };
+    struct Strip;
+    struct Layers;
+    Point Survey(const TVector<double>& up, double finest) const;
+    N5mVector ClimateAt(const GroundMap::Place& place, const TVector<double>& up) const;
+    std::uint32_t PaintPixel(const Strip& strip, int x, int y) const;
+    struct Sides;
+    static N5mVector PaintLand(const Point& point, float steepness, const Layers& layers, const Sides& sides);
+    static N5mVector PaintSea(float depth, const Layers& layers, const Sides& sides);
+
+    const GroundMap& map;
+    const double radius; // kilometres
+    const SurfacePicture globe, poles[2];
+    const struct Layers {
+        SurfacePicture plains[2], mountains[2], seas[2]; // dry and green, rock and snow, shallow and deep
+    } layers;
+};

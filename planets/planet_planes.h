@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/render/texture_holder.h"
+#include "planets/body_view.h"
+#include "planets/planet_painter.h"
+#include "platform/threads.h"
+
+#include <atomic>
+#include <memory>
+#include <string>
+
+// Pictures of a planet's surface for whoever is not far from it: one of all that is seen, and planes round
+// the point below the camera, each finer than the one before. They are painted beside the game, and anew when
+// the camera has left their middle.
+class PlanetPlanes {
+public:
+    // The radius in kilometres; the size of each picture in pixels.
+    PlanetPlanes(const std::string& folder, const GroundMap& map, double radius, int size);
+    ~PlanetPlanes();
+
+    // Once a frame, which took so many seconds. From far away they are given back.
+    void Follow(const BodyView& view, float time);
+    void Finish(const BodyView& view); // all that is wanted there is painted at once
+    void Release();
+    bool IsReady() const { return shown != nullptr; }
+
+    // What shaders need to find a place on them: four vertex constants, for places so far from an origin, of
+    // which a radius is so many units; and six pixel constants.
+    void SetVertexConstants(const BodyView& view, UINT firstRegister, const TVector<double>& origin = {},
+                            double unit = 1) const;
+    void SetPixelConstants(const BodyView& view, UINT firstRegister) const;
+    IDirect3DTexture9* GetPicture() const;
+
+private:
+    static constexpr int Count = 6, Columns = 3; // in one texture
+    struct Atlas;
+    struct Job;
+    struct Plane {
+        double half;  // of a side, in radii
+        double pixel; // kilometres
+    };
+
+    double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
+    // How far from the point below the camera a plane is of use, in radii.
+    double GetReach(int index, double height) const;
+    std::shared_ptr<Atlas> MakeAtlas(const TVector<double>& towards) const;
+    std::unique_ptr<Job> FindJob(const std::shared_ptr<Atlas>& atlas, const BodyView& view) const;
+    void Paint(Job& job, int threads);
+    void Keep(Job& job);
+    void Spread(const BodyView& view, float time);
+
+    const std::string folder;
+    const GroundMap& map;
+    const double radius; // kilometres
+    const int size;
+    std::array<Plane, Count> planes; // the first one is all that is seen
+
+    std::unique_ptr<const PlanetPainter> painter; // made by the first job
+    std::shared_ptr<Atlas> shown, next;           // the latter while the former is still needed
+    std::unique_ptr<Job> job;
+    std::atomic<bool> stop{false};
+    std::unique_ptr<Thread> worker; // while there is a job
+};

@@ -1,0 +1,67 @@
+#include "planets/global_texture.h"
+#include "planets/ground.h"
+#include "planets/planet_painter.h"
+#include "platform/files.h"
+#include "tests/universe/stage.h"
+
+#include <cmath>
+
+// How a planet is painted for those who are above it.
+
+namespace {
+
+const std::string Terna = "Universe\\Alba\\Terna\\";
+constexpr double Radius = 6000; // kilometres
+
+class Painted : public Stage {};
+
+} // namespace
+
+TEST_F(Painted, CoastsLieWhereShipsFindWater) {
+    const PlanetGround ground(Terna, Radius * 1000);
+    const PlanetPainter painter(Terna, ground.GetMap(), Radius);
+    PlanetPainter::Square square;
+    square.frame = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
+    square.half = 0.5;
+    square.size = 256;
+    square.towardsSun = {0, 0, 1};
+    std::vector<std::uint32_t> pixels(256 * 256);
+    std::atomic<int> strip{0};
+    painter.Paint(square, pixels, strip, std::atomic<bool>(false));
+    int water = 0, wrong = 0;
+    for (int y = 0; y < 256; y += 3)
+        for (int x = 0; x < 256; x += 3) {
+            const double right = (x + 0.5) / 256 - 0.5, ahead = (y + 0.5) / 256 - 0.5;
+            const TVector<double> up{right, ahead, std::sqrt(1 - right * right - ahead * ahead)};
+            const bool isSea = ground.OnGround(up).Length() < Radius * 1000 + 1;
+            water += isSea;
+            wrong += isSea != (pixels[static_cast<std::size_t>(y * 256 + x)] >> 31 != 0);
+        }
+    EXPECT_GT(water, 1000);
+    EXPECT_LT(water, 6500);
+    EXPECT_LT(wrong, 150) << "only pixels that a coast runs through may differ";
+}
+
+TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
+    const std::string folder = (start / "layers").string() + '/', picture = folder + "globe.tga";
+    std::filesystem::create_directories(folder);
+    const std::string all = *ReadWholeFile(Terna + "planet.ini");
+    WriteWholeFile(folder + "planet.ini", all);
+    WriteProfileString(folder + "planet.ini", "COMMON", "GlobalTex", picture);
+    std::filesystem::copy_file(GAME_FOLDER "/Universe/Alba/Terna/GlobalInfoMap.tga",
+                               folder + "GlobalInfoMap.tga",
+                               std::filesystem::copy_options::overwrite_existing);
+    const GroundMap map(folder, Radius * 1000);
+    const struct {
+        int mode, size;
+        bool isPainted;
+    } rows[] = {{0, 128, false}, {1, 64, false}, {1, 128, true}, {2, 64, true}, {3, 128, false}};
+    for (const auto& row : rows) {
+        WriteTga(picture, 64, 64, std::vector<std::uint32_t>(64 * 64, 0x12345678));
+        PrepareGlobalTexture({row.mode, row.size}, folder, map, Radius);
+        TextureImage image;
+        ASSERT_TRUE(image.LoadFile(picture.c_str()) && image.Convert(ImageWork)) << row.mode;
+        EXPECT_EQ(image.width, row.isPainted ? unsigned(row.size) : 64u) << row.mode;
+        EXPECT_EQ(image.pixels[0] != 0x78, row.isPainted) << row.mode;
+    }
+}
