@@ -213,6 +213,6 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
     pendingSave.ignoreInMenu = false;
     if (!written)
         return PlayRefusal();
-    if (!automatic && !menu && scenario) // afterwards: the saved game itself doesn't say so
-        scenario->pager.Add(Localise("pager_save"));
+    if (!menu && scenario) // afterwards: the saved game itself doesn't say so
+        scenario->pager.Add(Localise(automatic ? "pager_autosave" : "pager_save"));
 }

@@ -1,9 +1,7 @@
 #include "app/end_game_screen.h"
 #include "app/game_app.h"
-#include "engine/core/string_table.h"
 #include "interiors/interior.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
 #include "mission/timeouts.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_functions.h"
@@ -51,8 +49,6 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
         save.comment = arguments.Text(1).View();
     if (arguments.Has(2))
         save.ignoreInMenu = arguments.Flag(2);
-    if (mission.game.scenario)
-        mission.game.scenario->pager.Add(Localise("pager_autosave"));
     return {};
 }
 

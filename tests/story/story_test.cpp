@@ -145,6 +145,37 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// The second half of the raiders was on its way to the freighter that is lost.
+TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        GameApp& game = pilot.Game();
+        pilot.StartNewGame();
+        const auto isTrue = [&](const std::string& condition) {
+            game.vm->RunString("answer = 0; if (" + condition + ") answer = 1;");
+            return game.vm->GetGlobalTable().Member("answer").GetNumber() == 1;
+        };
+        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
+        game.vm->RunString("scenario.startMission('Missions/Escort.n5c', 0);");
+        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 3"); });
+        game.clock.fixedStepMode = true;
+        game.clock.fixedStep = 0.1f;
+        game.vm->RunString("scenario.playerShip.godsMode = 1; scenario.playerShip.position ="
+                           " scenario.findObject('Patience').position + vector(0, 300, 0);");
+        player.WaitUntil([&] { return isTrue("scenario.findObject('Raider 1')"); }, 120);
+        game.vm->RunString("scenario.findObject('Patience').kill(); scenario.playerShip.position ="
+                           " scenario.playerShip.position + vector(0, 50000, 0);");
+        player.Wait(5);
+        player.WaitUntil([&] { return isTrue("scenario.findObject('Patience')"); }, 120);
+        game.framesToSkip = 800;
+        player.Wait(800);
+        EXPECT_FALSE(isTrue("scenario.findObject('Raider 3')"));
+        EXPECT_TRUE(isTrue("scenario.findObject('The Best').enterEnabled")) << "missions close no bars";
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // What a profile says of armour also chooses the pilots.
 TEST(Story, SendsBetterPilotsToWhoeverWantsItHard) {
     PlayTarn([&](Player& player) {
