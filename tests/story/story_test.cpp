@@ -4,6 +4,7 @@
 #include "tests/games/pilot.h"
 #include "universe/location.h"
 #include "world/location.h"
+#include "world/world.h"
 
 namespace {
 
@@ -139,6 +140,17 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
         game.framesToSkip = 200; // the first of them would have come
         player.Wait(200);
         EXPECT_FALSE(raiderIsThere());
+        game.vm->RunString("scenario.findObject('Patience').delete();"); // she has slipped through, too
+        player.Wait(2);
+        game.vm->RunString("scenario.createShip('Ship Mule', 'Shards', 'friend', 1, 0,"
+                           " scenario.playerShip.position + vector(0, 900, 0), 'Patience');");
+        player.WaitUntil(
+            [&] {
+                const dmLocationObject* const freighter = game.world->FindObject("Patience");
+                return freighter && freighter->location->Name == "Terna";
+            },
+            120);
+        EXPECT_TRUE(game.scenario->GetMissionTitle().View().starts_with("Mission 3"));
         jump("Terna");
         player.WaitUntil(raiderIsThere, 120);
     });
