@@ -4,12 +4,14 @@
 #include "engine/render/node.h"
 #include "objects/physics/model_tests.h"
 #include "planets/ground.h"
+#include "world/deposit.h"
 
 #include <cmath>
 
 namespace {
 
 constexpr double Margin = 5, Highest = 25; // metres: half of a crown, and a tree
+constexpr double UnderShield = 60;         // metres: room for what is set up in its middle
 
 // A tower's sphere is much wider than its foot: what counts is where the ground cuts it.
 void AddFoot(std::vector<Clearing>& clearings, const PlanetGround& ground, const TVector<double>& centre,
@@ -35,6 +37,10 @@ std::vector<Clearing> FindClearings(const PlanetGround& ground) {
                 AddFoot(clearings, ground, track->GetFlagPosition(i), track->GetCourse().flags[i].radius);
         if (!object->IsOnGround())
             continue;
+        if (dynamic_cast<const dmDeposit*>(object->GetDescription())) {
+            AddFoot(clearings, ground, object->GetPosition(), UnderShield);
+            continue;
+        }
         TVector<double> centre;
         double radius = 0;
         const N5tNode* const model = object->IsBusy() ? nullptr : object->GetModelNode();

@@ -1,3 +1,4 @@
+#include "engine/core/cross.h"
 #include "engine/render/frustum.h"
 #include "planets/forest.h"
 #include "planets/haze.h"
@@ -115,10 +116,14 @@ void Forest::SetLight(const BodyView& view) const {
     N5mVector up;
     NormalizeFloatVector(up, view.camera.ToFloat());
     const float day = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f) * file.light / 255;
-    const N5mVector right = fromEye.x * (file.spriteWidth / 2), top = fromEye.y * (file.spriteHeight / 2),
-                    &sun = view.towardsSun;
+    // Leaves stand upright while the camera rolls; one that looks straight down knows no other way than its
+    // own.
+    N5mVector right;
+    NormalizeFloatVector(right, Cross(up, fromEye.z) + fromEye.x * 0.1f);
+    const N5mVector top = Cross(fromEye.z, right) * (file.spriteHeight / 2), &sun = view.towardsSun;
+    right = right * (file.spriteWidth / 2);
     constexpr float strongest = 0.3f, stronger = 0.0008f; // of their edges, which far away would be lost
-    constexpr float end = 1 / 300.f, lighter = 0.0003f;   // from far away one sees no dark floor under them
+    constexpr float end = 1 / 900.f, lighter = 0.0003f;   // from far away one sees no dark floor under them
     const float constants[][4] = {{1 / 256.f, 1 / 128.f, -1, 1 / 255.f},
                                   {sun.x, sun.y, sun.z, 0},
                                   {0.5f, 0.5f, stronger, strongest},

@@ -64,5 +64,6 @@ ForestFile ForestFile::Read(const std::string& path) {
     }
     for (std::uint32_t i = 0; i < count && !file.Overrun(); ++i)
         forest.types.push_back(ReadType(file));
+    isSound = isSound && forest.height > 0;
     return isSound && !file.Overrun() ? forest : ForestFile();
 }

@@ -3,6 +3,8 @@
 #include "planets/ground.h"
 #include "tests/stations/site.h"
 
+#include <algorithm>
+
 // A dome is set down in a wood, and taken away again.
 TEST_F(Site, TreesGrowAroundBuildings) {
     const std::string folder = "Universe\\Alba\\Terna\\";
@@ -25,4 +27,18 @@ TEST_F(Site, TreesGrowAroundBuildings) {
     dome.UpdatePlacement(true);
     forest.SetClearings(FindClearings(ground));
     EXPECT_TRUE(forest.HasTreeAt(before));
+}
+
+TEST_F(Site, TreesGrowUnderTheShieldOfAMine) {
+    const PlanetGround ground("Universe\\Alba\\Terna\\", 6000000);
+    const ArtificialObject& mine = Bring("Old Mine");
+    const std::vector<Clearing> clearings = FindClearings(ground);
+    const auto isClear = [&](double away) {
+        const Clearing place{mine.GetPosition(), away};
+        return std::ranges::any_of(clearings, [&](const Clearing& each) {
+            return (each.middle - place.middle).Length() + place.radius <= each.radius;
+        });
+    };
+    EXPECT_TRUE(isClear(20)) << "there is room for machines";
+    EXPECT_FALSE(isClear(100));
 }

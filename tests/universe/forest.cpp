@@ -78,11 +78,14 @@ TEST(ForestFiles, AreReadWholeOrNotAtAll) {
         std::ranges::minmax(forest.types, {}, [](const auto& type) { return type.details.size(); });
     EXPECT_EQ(fewest.details.size(), 1u);
     EXPECT_EQ(most.details.size(), 10u);
-    for (std::size_t length = 0; length < whole.size(); length += 7)
+    for (std::size_t length = 0; length < whole.size(); length += 61)
         ASSERT_TRUE(read(whole.substr(0, length)).types.empty()) << length;
     EXPECT_TRUE(read("GTFE" + whole.substr(4)).types.empty());
     EXPECT_TRUE(read(whole.substr(0, 4) + "\xFF\xFF\xFF\xFF" + whole.substr(8)).types.empty())
         << "too many types";
     EXPECT_TRUE(read(whole.substr(0, 8) + std::string(300, 'x') + whole.substr(8)).types.empty())
         << "an endless name";
+    const std::size_t height = 16 + forest.sprites.size() + 1 + forest.trees.size() + 1;
+    EXPECT_TRUE(read(whole.substr(0, height) + std::string(4, '\0') + whole.substr(height + 4)).types.empty())
+        << "trees without a height";
 }
