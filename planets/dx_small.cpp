@@ -3,8 +3,8 @@
 #include "planets/globe_kinds.h"
 #include "planets/spherical.h"
 
-static constexpr double LandHeight =
-    0.06; // radii in which the ground is drawn; it is built from twice that on
+// Radii over the ground from which on it is drawn. It is built from twice that on.
+static constexpr double LandHeight = 0.06;
 
 DxSmall::DxSmall(const std::string& folder, const PlanetGround& ground)
     : ground(ground)

@@ -165,11 +165,11 @@ void LandLattice::Build(Grid& grid, int middleX, int middleY) {
                                 static_cast<float>((middleX - Cells / 2 + x) * grid.cell + pattern.x),
                                 static_cast<float>((middleY - Cells / 2 + y) * grid.cell + pattern.y),
                                 static_cast<float>(spot.ground.height)});
-            if (!kind.hasRelief)
-                continue;
             LandVertex& vertex = vertices.back();
             vertex.reliefU = static_cast<float>(u - onMap.u);
             vertex.reliefV = static_cast<float>(on.v - onMap.v);
+            if (!kind.hasRelief)
+                continue;
             vertex.rough = static_cast<float>(spot.ground.rough);
             vertex.green = static_cast<float>(map.CoverAt(on));
             vertex.winter = static_cast<float>(map.WinterAt(on));

@@ -12,8 +12,9 @@ struct LandVertex {
     float x, y;         // on the ground, in metres
     float height;       // above the sea
 
+    float reliefU = 0, reliefV = 0; // on the map, from where the lattice touches the globe
+
     // Only of ground that has a relief (planets/terrain_materials.h).
-    float reliefU = 0, reliefV = 0; // on the map, from where the relief begins
     float rough = 0;                // how much of it there is
     float green = 0;
     float winter = 0;    // -1 in summer, 1 in winter

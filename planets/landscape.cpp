@@ -40,6 +40,17 @@ constexpr Skin Skins[] = {
      1,
      240}};
 
+// Where the clouds' billows begin, for "vsh\\billows.vsh", which repeats them so often.
+void SetBillowConstants(const GroundMap::Place& origin) {
+    constexpr double repeats[] = {211, 1747, 12229};
+    float begins[2][4]{};
+    float* next = begins[0];
+    for (const double count : repeats)
+        for (const double place : {origin.u * count, origin.v * count})
+            *next++ = static_cast<float>(place - std::floor(place));
+    DevSetVertexShaderConstants(12, begins[0], 2);
+}
+
 } // namespace
 
 Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius)
@@ -125,6 +136,8 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
         return;
     const LandShading shading = GetShading(view);
     SetLandConstants(view, shading);
+    if (kind == Gas)
+        SetBillowConstants(lattice->GetOriginOnMap());
 
     // From space the globe shows none of the woods and fields.
     const float part = shading.slopes, look[4] = {1.4f + 0.5f * part, part, glint, 0};

@@ -20,7 +20,7 @@ MountainRelief::MountainRelief(const std::string& folder, double halfRound)
 }
 
 MountainRelief::Place MountainRelief::Find(double u, double v, double around) {
-    constexpr double border = std::numbers::sqrt2 / 2, sharpness = 30; // as in "psh\\mountains.psh"
+    constexpr double border = std::numbers::sqrt2 / 2, sharpness = 70; // as in "psh\\mountains.psh"
     const double angle = (v - 0.5) * std::numbers::pi, beyond = std::abs(std::sin(angle)) - border;
     const double part = std::min(std::abs(beyond) * sharpness, 1.0);
     if (beyond < 0)

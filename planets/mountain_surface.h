@@ -17,9 +17,8 @@ class GroundMap;
 //   LocalHeightMap                  what lies on the ground: stones and small craters
 //   MountainsTex0 to MountainsTex3  dust, rubble where it is steeper, rock, and what is young and bright
 //   Width=10000, Amplitude=300      metres: the mountains' pattern and how high it is
-//   EcoTiling=10, DetailTiling=50   how often the kinds of ground are repeated along Width, seen from above
-//   and
-//                                   from near by; what lies on them is repeated as often as the latter
+//   EcoTiling=10, DetailTiling=50   how often the kinds of ground are repeated along Width: seen from above, and
+//                                   from near by, where what lies on them is repeated as often
 //
 // Of the pictures of the kinds of ground one sees how light they are, in the two colours that fit them best.
 class MountainSurface {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 static constexpr Ring RingSize{1.2, 2.9};
 
@@ -26,10 +27,14 @@ void TarnGig::Deactivate() {
 double TarnGig::OuterRadius() const { return rings ? RingSize.outer * planet.Radius : planet.Radius; }
 
 double TarnGig::GetRingDensity(const TVector<double>& place) const {
-    const double inner = RingSize.inner * planet.Radius, outer = OuterRadius();
-    const double at = (std::hypot(place.x, place.z) - inner) / (outer - inner);
-    const bool inGap = (at > 0.687 && at < 0.753) || (at > 0.962 && at < 0.992);
-    return at > 0 && at < 1 && !inGap ? 1 : 0;
+    constexpr double edge = 200; // kilometres: nobody sees the pieces end all at once
+    constexpr std::pair<double, double> parts[] = {{0, 0.687}, {0.753, 0.962}, {0.992, 1}}; // gaps between
+    const double inner = RingSize.inner * planet.Radius, width = OuterRadius() - inner;
+    const double at = (std::hypot(place.x, place.z) - inner) / width;
+    double density = 0;
+    for (const auto& [from, to] : parts)
+        density = std::max(density, std::min({at - from, to - at, edge / width}) * width / edge);
+    return density;
 }
 
 CGAsteroids::IsFree TarnGig::GetBelt() const {

@@ -4,8 +4,13 @@ vs_1_1
 dcl_position v0
 dcl_texcoord v1
 def c20, 0, 1, 0.0001, 0
+; how often the billows are repeated
+def c21, 211, 1747, 12229, 0
 m4x4 oPos, v0, c0
 mov oT0.xy, v1
+mul oT4.xy, v1, c21.x
+mul oT4.zw, v1.xyxy, c21.y
+mul oT5.xy, v1, c21.z
 mov oT2.xyz, v0
 mov oD0, c20.x
 sub oT3.xyz, v0, c4
