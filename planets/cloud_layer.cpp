@@ -50,8 +50,9 @@ Axes AxesAt(const TVector<double>& up) {
 
 } // namespace
 
-CloudLayer::CloudLayer(const std::string& folder, double radius)
-    : radius(radius * 1000)
+CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double radius)
+    : map(map)
+    , radius(radius * 1000)
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_layer.psh", LandVertexLayout))
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
     , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
@@ -59,16 +60,16 @@ CloudLayer::CloudLayer(const std::string& folder, double radius)
     , mist(folder + "CloudsVT.bmp") {
     Random random(814);
     const auto chance = [&] { return static_cast<float>(random.Next()) / Random::Max; };
-    for (int kind = 0; kind < Kinds; ++kind) {
-        std::vector<Puff>& puffs = kinds.emplace_back();
+    for (int i = 0; i < Kinds; ++i) {
+        std::vector<Puff>& kind = kinds.emplace_back();
         const int most = 5 + random.Next() % 10;
-        for (int i = 0; i < most; ++i) {
+        for (int j = 0; j < most; ++j) {
             // Flat below, and higher in the middle.
             const float angle = 2 * std::numbers::pi_v<float> * chance(), away = std::sqrt(chance());
             const float up = chance() * (1 - away);
-            puffs.push_back({{std::cos(angle) * away * 560, std::sin(angle) * away * 420, up * 420},
-                             300 + 220 * chance() - 100 * up,
-                             random.Next() % (Columns * Columns)});
+            kind.push_back({{std::cos(angle) * away * 560, std::sin(angle) * away * 420, up * 420},
+                            300 + 220 * chance() - 100 * up,
+                            random.Next() % (Columns * Columns)});
         }
     }
 }
@@ -88,7 +89,7 @@ void CloudLayer::Follow(const TVector<double>& camera) {
         return;
     ring = newRing;
     column = columnAt(newRing);
-    clouds.clear();
+    puffs.clear();
     const int reach = static_cast<int>(Farthest / CellSize) + 1;
     const int rings = static_cast<int>(std::numbers::pi * radius / CellSize);
     for (int y = std::max(ring - reach, 0); y <= std::min(ring + reach, rings); ++y) {
@@ -105,11 +106,30 @@ void CloudLayer::Follow(const TVector<double>& camera) {
             const double up = (y + chance()) * CellSize / radius - std::numbers::pi / 2,
                          around = (place + chance()) / columns * 2 * std::numbers::pi;
             const double height = radius + LayerHeight + 500 * chance();
-            clouds.push_back({TVector<double>{std::cos(up) * std::cos(around), std::sin(up),
-                                              std::cos(up) * std::sin(around)} *
-                                  height,
-                              &kinds[static_cast<std::size_t>(random.Next() % Kinds)]});
+            Heap(TVector<double>{std::cos(up) * std::cos(around), std::sin(up),
+                                 std::cos(up) * std::sin(around)} *
+                     height,
+                 kinds[static_cast<std::size_t>(random.Next() % Kinds)]);
         }
+    }
+}
+
+void CloudLayer::Heap(const TVector<double>& middle, const std::vector<Puff>& kind) {
+    constexpr double fineness = 200;           // metres
+    constexpr float touches = 0.3f, clear = 1; // heights over the ground, in sizes of a puff
+    const double height = middle.Length();
+    const TVector<double> up = middle * (1 / height);
+    const Axes axes = AxesAt(up);
+    for (std::size_t i = 0; i < kind.size(); ++i) {
+        const Puff& puff = kind[i];
+        const TVector<double> place = middle + axes.east * static_cast<double>(puff.place.x) +
+                                      axes.north * static_cast<double>(puff.place.y) +
+                                      up * static_cast<double>(puff.place.z);
+        const double ground = map.HeightAt(GroundMap::PlaceOf(place * (1 / place.Length())), fineness);
+        const float above = static_cast<float>(place.Length() - radius - ground) / puff.size;
+        const float part = std::clamp((above - touches) / (clear - touches), 0.0f, 1.0f);
+        if (part > 0)
+            puffs.push_back({place, &puff, i % 2 != 0, part});
     }
 }
 
@@ -117,8 +137,7 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     struct Seen {
         N5mVector place; // from the origin
         float distance;
-        const Puff* puff;
-        double farthest;
+        const Placed* placed;
     };
     const TVector<double> camera = view.camera * 1000;
     TVector<double> up;
@@ -126,17 +145,12 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     const Axes axes = AxesAt(up);
     std::vector<Seen> seen;
     inside = 0;
-    for (const Cloud& cloud : clouds)
-        for (const Puff& puff : *cloud.kind) {
-            const TVector<double> place = cloud.place + axes.east * static_cast<double>(puff.place.x) +
-                                          axes.north * static_cast<double>(puff.place.y) +
-                                          up * static_cast<double>(puff.place.z);
-            const float distance = static_cast<float>((place - camera).Length());
-            const bool isSpare = (&puff - cloud.kind->data()) % 2 != 0;
-            inside = std::max(inside, 2 - 3 * distance / puff.size);
-            if (distance < (isSpare ? SpareTo : Farthest))
-                seen.push_back({(place - origin).ToFloat(), distance, &puff, isSpare ? SpareTo : Farthest});
-        }
+    for (const Placed& each : puffs) {
+        const float distance = static_cast<float>((each.place - camera).Length());
+        inside = std::max(inside, each.part * (2 - 3 * distance / each.puff->size));
+        if (distance < (each.isSpare ? SpareTo : Farthest))
+            seen.push_back({(each.place - origin).ToFloat(), distance, &each});
+    }
     std::sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) { return a.distance > b.distance; });
     if (seen.size() > Most)
         seen.erase(seen.begin(), seen.end() - Most);
@@ -144,7 +158,8 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
     std::vector<LandVertex> corners;
     corners.reserve(4 * seen.size());
-    for (const auto& [place, distance, puff, farthest] : seen) {
+    for (const auto& [place, distance, placed] : seen) {
+        const Puff* const puff = placed->puff;
         const N5mVector back = (eye - place) * (1 / std::max(distance, 1.0f));
         N5mVector right, high;
         above.Cross(right, back);
@@ -154,8 +169,9 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         back.Cross(high, right);
         // They come out of the haze, and whoever flies through one sees little else.
         constexpr float comes = 6000, near = 100, clear = 500; // metres
-        const float part = std::min(std::clamp((static_cast<float>(farthest) - distance) / comes, 0.0f, 1.0f),
-                                    std::clamp((distance - near) / clear, 0.0f, 1.0f));
+        const auto farthest = static_cast<float>(placed->isSpare ? SpareTo : Farthest);
+        const float part = placed->part * std::min(std::clamp((farthest - distance) / comes, 0.0f, 1.0f),
+                                                   std::clamp((distance - near) / clear, 0.0f, 1.0f));
         const float left = static_cast<float>(puff->picture % Columns) / Columns,
                     low = static_cast<float>(puff->picture / Columns) / Columns;
         for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {

@@ -4,16 +4,17 @@
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/ground_map.h"
 #include "planets/mist.h"
 
 #include <string>
 #include <vector>
 
 // Heaps of clouds over the ground round a camera. They stand over the same places whenever somebody comes
-// back.
+// back. Mountains that are as high stand free of them.
 class CloudLayer {
 public:
-    CloudLayer(const std::string& folder, double radius); // kilometres
+    CloudLayer(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
     static constexpr double LayerHeight = 3500; // metres over the sea
     void Draw(const BodyView& view);
@@ -25,20 +26,24 @@ private:
         float size;
         int picture;
     };
-    struct Cloud {
+    struct Placed {
         TVector<double> place; // metres, from the planet's centre
-        const std::vector<Puff>* kind;
+        const Puff* puff;
+        bool isSpare; // not seen from far away
+        float part;   // that is left of it beside a mountain
     };
     void Follow(const TVector<double>& camera);
+    void Heap(const TVector<double>& middle, const std::vector<Puff>& kind);
     void LayCorners(const BodyView& view, const TVector<double>& origin);
 
+    const GroundMap& map;
     const double radius; // metres
     ShaderPair shaders;
     TextureHolder picture;
     VertexBufferHolder vertices; // laid anew in each picture
     IndexBufferHolder indices;
     std::vector<std::vector<Puff>> kinds;
-    std::vector<Cloud> clouds;
+    std::vector<Placed> puffs;  // near enough to be seen
     int ring = -1, column = -1; // over which the camera was
     UINT count = 0;             // of puffs in the picture
     float inside = 0;           // how deep the camera is in one of them, above 0

@@ -26,8 +26,9 @@ double Part(double value, double from, double to) {
 
 } // namespace
 
-Clouds::Clouds(const std::string& folder, double radius)
-    : radius(radius * 1000)
+Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius)
+    : map(map)
+    , radius(radius * 1000)
     , sphere(folder, radius)
     , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
     , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout))
@@ -98,6 +99,14 @@ double Clouds::GetTop(const CloudySphere::Place& place) const {
     return Thickness * sphere.GetDensity(place) * (0.3 + 0.7 * sphere.GetSwelling(place));
 }
 
+// Far away it makes no difference.
+double Clouds::GetFreePart(const TVector<double>& way, double away) const {
+    constexpr double farthest = 60000, touches = 100, clear = 900, fineness = 400; // metres
+    if (away > farthest || map.GetHighest() < LayerHeight - clear)
+        return 1;
+    return Part(LayerHeight - map.HeightAt(GroundMap::PlaceOf(way), fineness), touches, clear);
+}
+
 LandVertex Clouds::PointAt(double x, double y, double fromX, double fromY, const Spread& spread) const {
     // Beyond the horizon all points lie on it.
     const double farthest = spread.farthest * radius, away = std::hypot(x, y),
@@ -115,7 +124,7 @@ LandVertex Clouds::PointAt(double x, double y, double fromX, double fromY, const
             way.ToFloat(),
             ToFloat(place.u - std::round((place.u - anchorU) / sphere.GetPeriod()) * sphere.GetPeriod()),
             ToFloat(place.v),
-            ToFloat(place.part * edge),
+            ToFloat(place.part * edge * GetFreePart(way, away)),
             ToFloat(relief),
             ToFloat(LayerHeight)};
 }

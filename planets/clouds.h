@@ -5,6 +5,7 @@
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
 #include "planets/cloudy_sphere.h"
+#include "planets/ground_map.h"
 #include "planets/mist.h"
 
 #include <string>
@@ -16,7 +17,7 @@ struct LandVertex;
 // inside sees mist.
 class Clouds {
 public:
-    Clouds(const std::string& folder, double radius); // kilometres
+    Clouds(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
     void Draw(const BodyView& view);
     // As from above and from within, where nobody sees it: later nobody waits for a shader.
@@ -40,6 +41,9 @@ private:
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
     void DrawMist(const BodyView& view, const TVector<double>& up, double height) const;
 
+    double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
+
+    const GroundMap& map;
     const double radius; // metres
     const CloudySphere sphere;
     const ShaderPair shaders, shadersBelow;

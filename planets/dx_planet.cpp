@@ -52,8 +52,8 @@ DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& pla
     , shroud(folder + "shroud.tga")
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
     , sea(folder, planet.Radius)
-    , clouds(folder, planet.Radius)
-    , cloudLayer(folder, planet.Radius)
+    , clouds(folder, ground.GetMap(), planet.Radius)
+    , cloudLayer(folder, ground.GetMap(), planet.Radius)
     , forest(folder, ground.GetMap(), planet.Radius) {
     ShowPlanes(*globe, planes);
 }
@@ -177,6 +177,8 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     const BodyView before = seen;
     DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
+    for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground
+        landscape.DrawPlanes(view, planes, part);
     shadows.Prepare(view, landscape);
     forest.Prepare(view);
     clouds.Prepare(view);

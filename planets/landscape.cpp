@@ -233,10 +233,10 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
                 rings->Bind(part < 1 ? LandRings::High : IsNear(i) ? LandRings::Near : LandRings::Far);
                 DrawGrid(*grids[i], sight);
             }
-    }
-    for (int ring = 0; withAllShaders && ring < LandRings::Count; ++ring) {
-        rings->Bind(static_cast<LandRings::Ring>(ring));
-        DrawGrid(*grids[0], sight);
+        for (int ring = 0; withAllShaders && ring < LandRings::Count; ++ring) {
+            rings->Bind(static_cast<LandRings::Ring>(ring));
+            DrawGrid(*grids[0], sight);
+        }
     }
     DevSetTexture(nullptr, layers);
     DevSetTexture(nullptr, relief);
