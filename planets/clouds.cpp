@@ -32,6 +32,7 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius)
     , sphere(folder, radius)
     , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
     , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout))
+    , shadersAfar(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_afar.psh", LandVertexLayout))
     , air(LoadPlanetTexture(folder, "AtmTex0", false))
     , mist(folder + "CloudsVT.bmp") {
     if (!sphere)
@@ -266,7 +267,8 @@ void Clouds::Draw(const BodyView& view) {
         states.Clamp(3);
         states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
-        (height < LayerHeight - 100 ? shadersBelow : shaders).Bind();
+        const bool hasPuffs = weights[2] > 0 || weights[3] > 0;
+        (height < LayerHeight - 100 ? shadersBelow : hasPuffs ? shaders : shadersAfar).Bind();
         DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(indices.get());
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
@@ -279,8 +281,10 @@ void Clouds::Draw(const BodyView& view) {
 }
 
 void Clouds::Prepare(const BodyView& view) {
-    BodyView above = view;
-    above.camera = view.camera * ((radius + 2 * LayerHeight) * 0.001 / view.camera.Length());
-    Draw(above);
+    for (const double height : {radius, 2 * LayerHeight}) {
+        BodyView above = view;
+        above.camera = view.camera * ((radius + height) * 0.001 / view.camera.Length());
+        Draw(above);
+    }
     mist.Draw({0, 0, 0, 0.01f});
 }

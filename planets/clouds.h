@@ -20,7 +20,7 @@ public:
     Clouds(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
     void Draw(const BodyView& view);
-    // As from above and from within, where nobody sees it: later nobody waits for a shader.
+    // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
     void Prepare(const BodyView& view);
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
@@ -46,7 +46,7 @@ private:
     const GroundMap& map;
     const double radius; // metres
     const CloudySphere sphere;
-    const ShaderPair shaders, shadersBelow;
+    const ShaderPair shaders, shadersBelow, shadersAfar;
     const TextureHolder air;
     const Mist mist;
     VertexBufferHolder vertices;
