@@ -2,13 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+
+static constexpr double Sea = 0, NoSea = -std::numeric_limits<double>::infinity();
 
 PlanetGround::PlanetGround(const std::string& folder, double radius, int number, GroundMap::Kind kind)
     : map(folder, radius, kind, number)
     , radius(radius) {}
 
 double PlanetGround::GetAltitude(const TVector<double>& position) const {
-    return position.Length() - radius - std::max(map.HeightAt(GroundMap::PlaceOf(ToGround(position))), 0.0);
+    return GetHeightOver(position, Sea);
+}
+
+double PlanetGround::GetHeightOver(const TVector<double>& position, double level) const {
+    return position.Length() - radius - std::max(map.HeightAt(GroundMap::PlaceOf(ToGround(position))), level);
 }
 
 TVector<double> PlanetGround::ToGround(const TVector<double>& position) const {
@@ -33,14 +40,15 @@ bool PlanetGround::GetBounds(TVector<double>& centre, double& boundingRadius) co
     return true;
 }
 
-N5mVector PlanetGround::GetNormal(const TVector<double>& position) const {
+N5mVector PlanetGround::GetNormal(const TVector<double>& position, double level) const {
     constexpr double step = 4; // metres
     const TVector<double> up = position * (1 / position.Length());
     TVector<double> east, north;
     (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(east, up).Normalize();
     up.Cross(north, east);
     const auto slope = [&](const TVector<double>& way) {
-        return (GetAltitude(position + way * step) - GetAltitude(position - way * step)) / (2 * step);
+        return (GetHeightOver(position + way * step, level) - GetHeightOver(position - way * step, level)) /
+               (2 * step);
     };
     TVector<double> normal = up + east * slope(east) + north * slope(north);
     return normal.Normalize().ToFloat();
@@ -50,6 +58,8 @@ bool PlanetGround::TestSegment(const TVector<double>& start, const TVector<doubl
                                CollisionKinds kinds) {
     if (!(kinds & CollidesAsGround))
         return false;
+    const double level = kinds & CollidesAsWater ? Sea : NoSea;
+    const auto heightAt = [&](const TVector<double>& place) { return GetHeightOver(place, level); };
     const TVector<double> way = end - start;
     const double length = way.Length(), highest = radius + map.GetHighest();
     // The part of the way that is low enough.
@@ -63,7 +73,7 @@ bool PlanetGround::TestSegment(const TVector<double>& start, const TVector<doubl
         from = std::max(middle - reach, 0.0);
         to = std::min(middle + reach, 1.0);
     }
-    if (from > to || GetAltitude(start + way * from) < 0)
+    if (from > to || heightAt(start + way * from) < 0)
         return false;
     // Hills are met where the way first comes below them.
     constexpr double stride = 40; // metres
@@ -71,16 +81,16 @@ bool PlanetGround::TestSegment(const TVector<double>& start, const TVector<doubl
     double above = from;
     for (int i = 1; i <= steps; ++i) {
         double below = from + (to - from) * i / steps;
-        if (GetAltitude(start + way * below) >= 0) {
+        if (heightAt(start + way * below) >= 0) {
             above = below;
             continue;
         }
         for (int halving = 0; halving < 24; ++halving) {
             const double middle = (above + below) / 2;
-            (GetAltitude(start + way * middle) < 0 ? below : above) = middle;
+            (heightAt(start + way * middle) < 0 ? below : above) = middle;
         }
         hit.point = start + way * above;
-        hit.normal = GetNormal(hit.point);
+        hit.normal = GetNormal(hit.point, level);
         hit.surfaceVelocity = {};
         hit.collidable = this;
         return true;

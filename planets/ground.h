@@ -6,6 +6,9 @@
 
 #include <string>
 
+// A further kind of collision, for all who touch the ground and don't sink to the bed of the sea.
+constexpr CollisionKinds CollidesAsWater = 1 << 6;
+
 // The surface of a planet, to stand on. Metres from the planet's centre, in its own axes.
 class PlanetGround : public Collidable {
 public:
@@ -31,7 +34,9 @@ public:
     TVector<double> OnGround(const TVector<double>& direction) const; // of unit length, at the turn 0
 
 private:
-    N5mVector GetNormal(const TVector<double>& position) const;
+    // Above the ground, or above a level that covers it where it lies lower.
+    double GetHeightOver(const TVector<double>& position, double level) const;
+    N5mVector GetNormal(const TVector<double>& position, double level) const;
 
     GroundMap map;
     double radius;

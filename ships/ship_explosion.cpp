@@ -9,6 +9,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/physics/sphere_tests.h"
+#include "planets/ground.h"
 #include "ships/ship.h"
 #include "universe/location.h"
 
@@ -47,6 +48,8 @@ void ShipPart::UpdateSprings(float step) {
     if (game.starSystem)
         SetForce(GetForce() + game.starSystem->Gravity(GetPosition()) * GetMass());
 }
+
+CollisionKinds ShipPart::GetCollisionMask() const { return AllCollisionKinds & ~CollidesAsWater; }
 
 bool ShipPart::GetBounds(TVector<double>& centre, double& radius) const {
     centre = GetPosition();

@@ -22,6 +22,7 @@ public:
     void LeaveSolver() override;
     void UpdateSprings(float step) override; // gravity
     bool IsMoving() const override { return true; }
+    CollisionKinds GetCollisionMask() const override; // it sinks
     float GetRadius() const override { return size; }
 
     bool GetBounds(TVector<double>& centre, double& radius) const override;

@@ -4,6 +4,7 @@
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "planets/ground.h"
 #include "stations/ground_blast.h"
 #include "world/ground_materiel.h"
 #include "world/position.h"
@@ -197,7 +198,7 @@ void GroundMateriel::DriveTo(const TVector<double>& point) {
 // It turns into its way, and leans with the ground.
 void GroundMateriel::StandOnGround(const N5mVector& ahead, float time) {
     RayHit hit;
-    if (!RayCastAll(GetPosition() * 1.0001, GetPosition() * 0.9999, hit, this, CollidesAsGround))
+    if (!RayCastAll(GetPosition() * 1.0001, GetPosition() * 0.9999, hit, this, CollidesAsGround | CollidesAsWater))
         TVector<double>::GetNormalized(hit.point, GetPosition()).ToFloat(hit.normal);
     N5mMatrix turn;
     turn.z = hit.normal;

@@ -92,6 +92,26 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
 }
 
 // As it is flown over at twenty frames a second, and from higher and higher up.
+// Pieces of ships sink, everybody else is held by the sea.
+TEST_F(DrawnGround, HasABedBelowItsSea) {
+    int seas = 0;
+    for (int place = 0; place < 60; ++place) {
+        const TVector<double> way = WayTo(place);
+        const auto fall = [&](CollisionKinds kinds) {
+            RayHit hit;
+            EXPECT_TRUE(ground->TestSegment(way * (Radius * 1000 + 20000), way * (Radius * 1000 - 20000), hit,
+                                            kinds));
+            return hit.point.Length() - Radius * 1000;
+        };
+        const double held = fall(AllCollisionKinds), sunk = fall(AllCollisionKinds & ~CollidesAsWater);
+        if (held > 0.01)
+            EXPECT_NEAR(sunk, held, 0.01);
+        else
+            seas += sunk < -10;
+    }
+    EXPECT_GT(seas, 3);
+}
+
 TEST_F(DrawnGround, HasNoHoles) {
     const TVector<double> start = WayTo(4);
     TVector<double> ahead;
