@@ -34,6 +34,7 @@ PuffCloud::PuffCloud(Kind kind, const PuffParams& params, const N5mVector& place
             place + Normalized({SignedRandom(), SignedRandom(), 0}) * (RandomFraction() * params.radius);
         piece.spin = SignedRandom() * params.spin;
         piece.size = params.size;
+        piece.driesAfter = 2 * RandomFraction();
     }
 }
 
@@ -115,13 +116,28 @@ void PuffCloud::Fly(float time) {
             N5mVector{aside * piece.velocity.x, aside * piece.velocity.y, up * piece.velocity.z} * time;
 }
 
-void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part) const {
+// Clods point where they were thrown, and turn from wet earth into dust.
+SpriteBatch::Sprite PuffCloud::ShowClod(const Piece& piece, const N5mMatrix& toEye) const {
+    constexpr N5mVector dust{0.2f, 0.16f, 0.12f};
+    N5mVector way;
+    piece.velocity.TransformDirection(way, toEye);
+    const float dry = std::clamp(age - piece.driesAfter, 0.0f, 1.0f) * 255;
+    return {piece.place, piece.size, piece.size,
+            D3DCOLOR_ARGB(0, DWORD(dust.x * dry), DWORD(dust.y * dry), DWORD(dust.z * dry)),
+            std::atan2(-way.x, way.y)};
+}
+
+void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, const N5mMatrix& toEye) const {
     constexpr float seen = 0.004f;
     const float dense = opacity * part;
     if (dense < seen)
         return;
-    for (const Piece& piece : pieces)
-        sprites.push_back({piece.place, piece.size, piece.size, DWORD(dense * 255) << 24, age * piece.spin});
+    for (const Piece& piece : pieces) {
+        sprites.push_back(
+            kind == Earth ? ShowClod(piece, toEye)
+                          : SpriteBatch::Sprite{piece.place, piece.size, piece.size, 0, age * piece.spin});
+        sprites.back().colour |= DWORD(dense * 255) << 24;
+    }
 }
 
 // ---- Emitters
@@ -156,14 +172,15 @@ void PuffEmitter::Update(float time, bool emits) {
 void PuffEmitter::Render(float opacity) {
     if (clouds.empty())
         return;
-    std::vector<SpriteBatch::Sprite> sprites;
-    for (const PuffCloud& cloud : clouds)
-        cloud.Collect(sprites, opacity);
     const WorldPlace placed(frame);
     N5mMatrix world, view;
     DevGetTransform(TransformWorld, world);
     DevGetTransform(TransformView, view);
-    batch.Draw(sprites, texture, world * view, effectHaze.light);
+    const N5mMatrix toEye = world * view;
+    std::vector<SpriteBatch::Sprite> sprites;
+    for (const PuffCloud& cloud : clouds)
+        cloud.Collect(sprites, opacity, toEye);
+    batch.Draw(sprites, texture, toEye, effectHaze.light);
 }
 
 // ---- On the ground

@@ -29,13 +29,16 @@ public:
     PuffCloud(Kind kind, const PuffParams& params, const N5mVector& place, const N5mVector& axis);
 
     bool Advance(float time); // false when it is over
-    void Collect(std::vector<SpriteBatch::Sprite>& sprites, float part = 1) const;
+    // The matrix leads from the emitter's frame into the eye: clods look the way they fly.
+    void Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, const N5mMatrix& toEye) const;
 
 private:
     struct Piece {
         N5mVector place, velocity;
         float spin, size;
+        float driesAfter; // seconds: earth, which is dust from then on
     };
+    SpriteBatch::Sprite ShowClod(const Piece& piece, const N5mMatrix& toEye) const;
     void Fade(float appears); // seconds until all of it is seen
     void Drift(float time);
     void Splash(float time);

@@ -49,7 +49,7 @@ TEST(Puffs, SplashAsFarAtAnyFrameRate) {
             for (int frame = 0; frame < 3 * framesPerSecond; ++frame)
                 cloud.Advance(1.0f / static_cast<float>(framesPerSecond));
             std::vector<SpriteBatch::Sprite> pieces;
-            cloud.Collect(pieces);
+            cloud.Collect(pieces, 1, {});
             for (const SpriteBatch::Sprite& piece : pieces)
                 sum += std::hypot(piece.place.x, piece.place.y);
         }
