@@ -86,17 +86,10 @@ void DxPlanet::DrawBody(const BodyView& view) {
     seen.haze = turned.haze;
     const double height = GetHeight(view.camera);
     turned.LightNight(LinearFade(height - LandHeight / 2, LandHeight / 2));
-    if (active && height < PrepareHeight) {
-        landscape.Follow(turned.camera);
-        if (GetDetail() > 0) {
-            forest.SetClearings(FindClearings(ground));
-            forest.Follow(turned.camera);
-        } else {
-            forest.Clear();
-        }
-    } else {
+    if (!active || height >= PrepareHeight)
         landscape.Release();
-    }
+    else if (view.showsForest) // a reflection takes what there is: nothing is built twice in one frame
+        FollowGround(turned.camera);
     low = active && height < LandHeight && landscape.IsReady();
     if (view.mapLight > 0)
         return DrawMap(turned);
@@ -119,6 +112,16 @@ void DxPlanet::DrawBody(const BodyView& view) {
             forest.DrawForestShadows(turned);
     } else {
         globe->Draw(turned);
+    }
+}
+
+void DxPlanet::FollowGround(const TVector<double>& camera) {
+    landscape.Follow(camera);
+    if (GetDetail() > 0) {
+        forest.SetClearings(FindClearings(ground));
+        forest.Follow(camera);
+    } else {
+        forest.Clear();
     }
 }
 

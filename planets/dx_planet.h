@@ -36,6 +36,7 @@ private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
     double GetTurn() const { return planet.GroundTurn; }
     unsigned GetDetail() const;
+    void FollowGround(const TVector<double>& camera);
     void DrawBody(const BodyView& view);
     void DrawUnseen(const TVector<double>& camera);
     void DrawMap(const BodyView& view);
