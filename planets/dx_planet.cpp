@@ -180,8 +180,10 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     const BodyView before = seen;
     DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
-    for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground
-        landscape.DrawPlanes(view, planes, part);
+    globe->Prepare(view);
+    if (planes.IsReady())
+        for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground
+            landscape.DrawPlanes(view, planes, part);
     shadows.Prepare(view, landscape);
     forest.Prepare(view);
     clouds.Prepare(view);

@@ -87,9 +87,18 @@ void Globe::ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const
     planeShaders = ShaderPair::FromFiles(vertexShader, pixelShader, Layout);
 }
 
-void Globe::Draw(const BodyView& view) {
-    const bool hasPlanes = planes && planes->IsReady() && planeShaders;
-    const ShaderPair& used = hasPlanes ? planeShaders : shaders;
+bool Globe::HasPlanes() const { return planes && planes->IsReady() && planeShaders; }
+
+void Globe::Draw(const BodyView& view) { Draw(view, HasPlanes()); }
+
+void Globe::Prepare(const BodyView& view) {
+    Draw(view, false);
+    if (HasPlanes())
+        Draw(view, true);
+}
+
+void Globe::Draw(const BodyView& view, bool withPlanes) {
+    const ShaderPair& used = withPlanes ? planeShaders : shaders;
     if (!used)
         return;
     SetVertexMatrix(0, MakeClipMatrix(view.Place(radius), view.projection));
@@ -118,7 +127,7 @@ void Globe::Draw(const BodyView& view) {
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
         DevSetTexture(textures[stage].picture.get(), stage);
     }
-    if (hasPlanes) {
+    if (withPlanes) {
         states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(planes->GetPicture(), 0);
         planes->SetVertexConstants(view, 7);

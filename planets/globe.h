@@ -30,10 +30,13 @@ public:
     void ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const char* pixelShader);
 
     void Draw(const BodyView& view);
+    void Prepare(const BodyView& view); // draws it with all its shaders
 
     const double radius; // kilometres
 
 private:
+    bool HasPlanes() const;
+    void Draw(const BodyView& view, bool withPlanes);
     void DrawGrid(const BodyView& view);
 
     const std::string folder;

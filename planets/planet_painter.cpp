@@ -200,10 +200,10 @@ void PlanetPainter::Paint(const Square& square, std::span<std::uint32_t> pixels,
     Strip strip{square, 0, pixel, square.size / 2 + 3, {}};
     while (!stop && (strip.first = nextStrip++ * StripHeight) < square.size) {
         strip.points.clear();
-        for (int y = -1; y <= StripHeight / 2 + 1; ++y)
+        for (int y = -1; y <= StripHeight / 2 + 1 && !stop; ++y)
             for (int x = -1; x <= square.size / 2 + 1; ++x)
                 strip.points.push_back(Survey(strip.UpAt(2 * x, 2 * y), finest));
-        for (int y = 0; y < StripHeight; ++y)
+        for (int y = 0; y < StripHeight && !stop; ++y)
             for (int x = 0; x < square.size; ++x)
                 pixels[static_cast<std::size_t>((strip.first + y) * square.size + x)] =
                     PaintPixel(strip, x, y);

@@ -1,6 +1,8 @@
 #include "planets/planet_planes.h"
 
+#include "effects/screen_pass.h"
 #include "engine/render/device.h"
+#include "engine/render/shader_pair.h"
 #include "planets/globe.h"
 #include "platform/background.h"
 
@@ -53,6 +55,38 @@ struct PlanetPlanes::Atlas {
         const double length = direction.Length();
         return {direction.DotWith(frame.right) / length, direction.DotWith(frame.ahead) / length};
     }
+
+    // They show half the globe: all that is seen must lie there.
+    bool Covers(const TVector<double>& camera, double radius) const {
+        constexpr double most = 1.45; // radians
+        const double distance = camera.Length(),
+                     aside = std::acos(std::clamp(camera.DotWith(frame.up) / distance, -1.0, 1.0));
+        return aside + std::acos(std::min(radius / distance, 1.0)) < most;
+    }
+};
+
+// Brings a picture to the graphics card before it is seen: what is drawn with it lies outside of the screen.
+// All planes in one frame would take too long.
+class PlanetPlanes::Sender {
+public:
+    void Send(IDirect3DTexture9* picture) const {
+        DevSetTexture(picture, 0);
+        quad.Draw(vertexShader.Get(), pixelShader.Get());
+        ShaderPair::Unbind();
+        DevSetTexture(nullptr, 0);
+    }
+
+private:
+    ScreenQuad quad;
+    graphics::Held<IDirect3DVertexShader9> vertexShader = MakeVertexShader("vs_1_1\n"
+                                                                           "dcl_position v0\n"
+                                                                           "dcl_texcoord v1\n"
+                                                                           "def c0, 2, 2, 0, 1\n"
+                                                                           "mov oPos, c0\n"
+                                                                           "mov oT0.xy, v1\n");
+    graphics::Held<IDirect3DPixelShader9> pixelShader = MakePixelShader("ps_2_0\n"
+                                                                        "texld r0, t0, s0\n"
+                                                                        "mov oC0, r0\n");
 };
 
 struct PlanetPlanes::Job {
@@ -67,7 +101,8 @@ PlanetPlanes::PlanetPlanes(const std::string& folder, const GroundMap& map, doub
     : folder(folder)
     , map(map)
     , radius(radius)
-    , size(size) {
+    , size(size)
+    , sender(std::make_unique<Sender>()) {
     const double angle =
         std::clamp(double(ReadPlanetNumber(folder, "AngularSize", 30)), 1.0, 120.0) * std::numbers::pi / 180;
     constexpr float usual[] = {1, 2, 6, 12, 26};
@@ -87,12 +122,18 @@ PlanetPlanes::~PlanetPlanes() { Release(); }
 
 void PlanetPlanes::Release() {
     stop = true;
-    worker.reset();
-    stop = false;
-    job.reset();
+    EndJob();
     shown.reset();
     next.reset();
 }
+
+void PlanetPlanes::EndJob() {
+    worker.reset();
+    job.reset();
+    stop = false;
+}
+
+bool PlanetPlanes::IsFar(const BodyView& view) const { return GetHeight(view) > SeenFrom * radius; }
 
 IDirect3DTexture9* PlanetPlanes::GetPicture() const { return shown ? shown->picture.get() : nullptr; }
 
@@ -187,13 +228,22 @@ void PlanetPlanes::Keep(Job& done) {
 }
 
 void PlanetPlanes::Follow(const BodyView& view, float time) {
-    if (GetHeight(view) > SeenFrom * radius)
-        return Release();
-    if (worker && worker->Ended().Wait(0)) {
-        worker.reset();
-        Keep(*job);
-        job.reset();
+    const bool isBusy = worker && !worker->Ended().Wait(0);
+    if (IsFar(view)) {
+        stop = true; // nobody waits for the painter
+        if (!isBusy)
+            Release();
+        return;
     }
+    if (worker && !isBusy) {
+        if (!stop) {
+            Keep(*job);
+            sender->Send(job->atlas->picture.get());
+        }
+        EndJob();
+    }
+    if (shown && !shown->Covers(view.camera, radius))
+        shown.reset();
     const auto isFar = [&](const std::shared_ptr<Atlas>& atlas) {
         const Atlas::Place below = atlas->Find(view.camera);
         return std::hypot(below.x, below.y) > FarthestAnchor || view.camera.DotWith(atlas->frame.up) < 0;
@@ -218,12 +268,10 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
 }
 
 void PlanetPlanes::Finish(const BodyView& view) {
-    if (GetHeight(view) > SeenFrom * radius)
-        return;
     Release();
     const int threads = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u));
     shown = MakeAtlas(view.camera);
-    while (shown && (job = FindJob(shown, view))) {
+    while (shown && !IsFar(view) && (job = FindJob(shown, view))) {
         Paint(*job, threads);
         Keep(*job);
     }

@@ -20,7 +20,8 @@ public:
 
     // Once a frame, which took so many seconds. From far away they are given back.
     void Follow(const BodyView& view, float time);
-    void Finish(const BodyView& view); // all that is wanted there is painted at once
+    // All that is wanted there is painted at once. From far away they are empty until they are followed.
+    void Finish(const BodyView& view);
     void Release();
     bool IsReady() const { return shown != nullptr; }
 
@@ -40,6 +41,8 @@ private:
         double pixel; // kilometres
     };
 
+    bool IsFar(const BodyView& view) const;
+    void EndJob();
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     // How far from the point below the camera a plane is of use, in radii.
     double GetReach(int index, double height) const;
@@ -47,6 +50,7 @@ private:
     std::unique_ptr<Job> FindJob(const std::shared_ptr<Atlas>& atlas, const BodyView& view) const;
     void Paint(Job& job, int threads);
     void Keep(Job& job);
+    class Sender;
     void Spread(const BodyView& view, float time);
 
     const std::string folder;
@@ -55,6 +59,7 @@ private:
     const int size;
     std::array<Plane, Count> planes; // the first one is all that is seen
 
+    std::unique_ptr<const Sender> sender;
     std::unique_ptr<const PlanetPainter> painter; // made by the first job
     std::shared_ptr<Atlas> shown, next;           // the latter while the former is still needed
     std::unique_ptr<Job> job;

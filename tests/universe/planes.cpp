@@ -2,9 +2,11 @@
 #include "planets/ground.h"
 #include "planets/planet_painter.h"
 #include "platform/files.h"
-#include "tests/universe/stage.h"
+#include "tests/universe/system_stage.h"
 
+#include <chrono>
 #include <cmath>
+#include <cstdlib>
 
 // How a planet is painted for those who are above it.
 
@@ -14,6 +16,17 @@ const std::string Terna = "Universe\\Alba\\Terna\\";
 constexpr double Radius = 6000; // kilometres
 
 class Painted : public Stage {};
+
+class Planes : public SystemStage {
+protected:
+    void SetUp() override {
+        SystemStage::SetUp();
+        game->UpdateSunFlare(); // as a game does before it shows its first place
+    }
+    static int Difference(std::uint32_t a, std::uint32_t b) { // of the green
+        return std::abs(int(a >> 8 & 255) - int(b >> 8 & 255));
+    }
+};
 
 } // namespace
 
@@ -64,4 +77,48 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
         EXPECT_EQ(image.width, row.isPainted ? unsigned(row.size) : 64u) << row.mode;
         EXPECT_EQ(image.pixels[0] != 0x78, row.isPainted) << row.mode;
     }
+}
+
+TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
+    const TVector<double> place = SphericalToDirection({1.05, 5.76}); // mountains
+    up = place.ToFloat();
+    const auto look = [&](double height) {
+        const TVector<double> camera = place * (Radius + height);
+        game->starSystem->PrepareSurfaceAt(camera);
+        for (int frame = 0; frame < 20; ++frame)
+            Draw(camera, camera + TVector<double>{-place.z, -0.4, place.x} - place * 0.5);
+        return Save(height > 60 ? "planes_globe.png" : "planes_ground.png");
+    };
+    const Picture globe = look(60.1), ground = look(59.9);
+    double difference = 0;
+    for (std::size_t i = 0; i < globe.pixels.size(); ++i)
+        difference += Difference(globe.pixels[i], ground.pixels[i]);
+    EXPECT_LT(difference / static_cast<double>(globe.pixels.size()), 8) << "30 is other light on the hills";
+}
+
+// What is painted beside the game while a ship flies is what a player finds who begins there.
+TEST_F(Planes, ArePaintedWhileTheCameraMoves) {
+    const TVector<double> from = SphericalToDirection({1.05, 5.5}) * (Radius + 150),
+                          to = SphericalToDirection({1.05, 5.76}) * (Radius + 150);
+    const auto draw = [&] {
+        Draw(to, {});
+        return Read();
+    };
+    game->starSystem->PrepareSurfaceAt(to);
+    draw();
+    const Picture wanted = draw();
+    const auto differs = [&] {
+        const Picture now = draw();
+        int count = 0;
+        for (std::size_t i = 0; i < now.pixels.size(); i += 7)
+            count += Difference(now.pixels[i], wanted.pixels[i]) > 12;
+        return count > 500;
+    };
+    game->starSystem->PrepareSurfaceAt(from);
+    EXPECT_TRUE(differs()) << "it isn't painted yet";
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(5);
+    bool isOther = true;
+    while (isOther && std::chrono::steady_clock::now() < end)
+        isOther = differs();
+    EXPECT_FALSE(isOther);
 }
