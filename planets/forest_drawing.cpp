@@ -115,7 +115,9 @@ void Forest::SetLight(const BodyView& view) const {
     N5mMatrix::Inverse(fromEye, view.toEye);
     N5mVector up;
     NormalizeFloatVector(up, view.camera.ToFloat());
-    const float day = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f) * file.light / 255;
+    const float risen = std::clamp(up.DotWith(view.towardsSun) * 3 + 0.15f, 0.0f, 1.0f),
+                day = risen * file.light / 255;
+    const float sky = 0.7f + 0.3f * risen; // at night the ground has no more light than that
     // Leaves stand upright while the camera rolls; one that looks straight down knows no other way than its
     // own.
     N5mVector right;
@@ -128,7 +130,7 @@ void Forest::SetLight(const BodyView& view) const {
                                   {sun.x, sun.y, sun.z, 0},
                                   {0.5f, 0.5f, stronger, strongest},
                                   {view.sun.r * day, view.sun.g * day, view.sun.b * day, 0},
-                                  {view.ambient.r, view.ambient.g, view.ambient.b, 0},
+                                  {view.ambient.r * sky, view.ambient.g * sky, view.ambient.b * sky, 0},
                                   {-end, static_cast<float>(Farthest) * end, lighter, 0},
                                   {-up.x, -up.y, -up.z, 0},
                                   {},
