@@ -50,6 +50,17 @@ constexpr char PictureAlpha[] = "ps_2_0\n"
 constexpr char LastMask[] = "ps_2_0\n"
                             "texldp r0, t1, s0\n"
                             "mov oC0, r0\n";
+// What lies beside the screen isn't seen.
+constexpr char MaskOnScreen[] = "ps_2_0\n"
+                                "def c0, 1, 0, 0, 0\n"
+                                "rcp r1.w, t1.w\n"
+                                "mul r1.xy, t1, r1.w\n"
+                                "sub r2.xy, c0.x, r1\n"
+                                "min r1.xy, r1, r2\n"
+                                "min r1.x, r1.x, r1.y\n"
+                                "texldp r0, t1, s0\n"
+                                "cmp r0, r1.x, r0, c0.y\n"
+                                "mov oC0, r0\n";
 constexpr char OneOf255[] = "ps_2_0\n"
                             "def c0, 0.00392157, 0.00392157, 0.00392157, 0.00392157\n"
                             "texld r0, t0, s0\n"
@@ -106,7 +117,7 @@ SunVisibility::SunVisibility()
     : black(OnDisc, Black, TexturedLayout)
     , first(OnDisc, PictureAlpha, TexturedLayout)
     , next(OnDisc, LastMask, TexturedLayout)
-    , shrink(FromDisc, LastMask, TexturedLayout)
+    , shrink(FromDisc, MaskOnScreen, TexturedLayout)
     , sum(Flat, OneOf255, TexturedLayout)
     , adapt(Flat, Towards, TexturedLayout)
     , dazzle(Flat, Difference, TexturedLayout)
