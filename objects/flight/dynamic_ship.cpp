@@ -340,10 +340,23 @@ bool DynamicShip::IsMoving() const {
     return std::ranges::any_of(engines, [](const Engine& engine) { return engine.current > 0.01f; });
 }
 
+// Its lift would only press it onto that: a ship on its back, or below a roof.
+static bool TouchesSomethingAbove(DynamicShip& ship) {
+    constexpr float near = 0.1f; // metres
+    const N5mVector up = ToWorld(ship.GetOrientation(), {0, 1, 0});
+    return std::ranges::any_of(ship.GetCollisionPoints(), [&](const N5mVector& point) {
+        const TVector<double> start = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), point));
+        RayHit hit;
+        return Collidable::RayCastAll(start, start + Widen(up * near), hit, &ship, AllCollisionKinds) &&
+               hit.normal.DotWith(up) < 0;
+    });
+}
+
 bool DynamicShip::IsAlmostStill() const {
     if (HasWeight() && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < 0.866f)
         return false; // it lies on its side
-    return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f;
+    return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f &&
+           !TouchesSomethingAbove(const_cast<DynamicShip&>(*this));
 }
 
 void DynamicShip::OnCollidableChanged() {

@@ -1,6 +1,8 @@
 #include "tests/objects/bodies.h"
 #include "tests/objects/flying.h"
 
+#include <numbers>
+
 namespace {
 
 class Landing : public Flying, public testing::WithParamInterface<PhysicsMode> {};
@@ -39,6 +41,24 @@ TEST_P(Landing, AShipStandsWhereItFellUntilItIsLifted) {
     fly(10, [&] { ship.SetEngineOn(EngineUp, true); });
     EXPECT_FALSE(ship.HasCollidable());
     EXPECT_GT(ship.altitude, 20);
+}
+
+// Else it would be held there: its lift presses it on.
+TEST_P(Landing, AShipOnItsBackHasntLanded) {
+    SetGlobalPhysicsMode(GetParam());
+    FlyingShip& ship = AddShip(true);
+    Floor hull(Ground);
+    solver.AddCollidable(&hull);
+    float height = 0;
+    for (const N5mVector& point : ship.GetCollisionPoints())
+        height = std::max(height, point.y);
+    ship.SetPosition({0, Ground + height + 0.01, 0});
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, std::numbers::pi_v<float>));
+    Fly(20, [&] {
+        ship.SetEngineOn(EngineUp, true);
+        EXPECT_FALSE(ship.HasCollidable());
+    });
+    EXPECT_GT(ship.hardestImpact, 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Landing, testing::Values(PhysicsMode::Arcade, PhysicsMode::Simulator),
