@@ -342,7 +342,7 @@ bool DynamicShip::IsMoving() const {
 
 // Its lift would only press it onto that: a ship on its back, or below a roof.
 static bool TouchesSomethingAbove(DynamicShip& ship) {
-    constexpr float near = 0.1f; // metres
+    constexpr float near = 0.5f; // metres
     const N5mVector up = ToWorld(ship.GetOrientation(), {0, 1, 0});
     return std::ranges::any_of(ship.GetCollisionPoints(), [&](const N5mVector& point) {
         const TVector<double> start = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), point));

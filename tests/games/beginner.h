@@ -288,7 +288,15 @@ private:
             climbs = false;
         LookAt(climbs ? SeeSky() : passes ? Place{0.5f, 0.5f, 1} : place);
         Hold(Action::Engine_Fwd, isBelow || (!isBlocked && (passes || (isAhead && away > 600))));
-        Hold(Action::Up, isBlocked || ship.GetSpeed() < 1); // it may sit on a rock
+        // It may sit on a rock, or hang below one: then he tries the other key for a while.
+        constexpr double patience = 3; // seconds
+        if (ship.GetSpeed() >= 1)
+            lastMotion = Now();
+        else if (Now() > lastMotion + patience && Now() > sinksUntil + patience)
+            sinksUntil = Now() + patience;
+        const bool sinks = Now() < sinksUntil;
+        Hold(Action::Up, !sinks && (isBlocked || ship.GetSpeed() < 1));
+        Hold(Action::Down, sinks);
         Hold(Action::Engine_Rev,
              !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && ship.GetSpeed() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
@@ -395,4 +403,5 @@ private:
     bool climbs = false; // away from a target on the ground
     bool passes = false; // a ship that is too near
     double now = 0, nextLook = 0, nextWord = 0, nextReport = 0;
+    double lastMotion = 0, sinksUntil = 0;
 };
