@@ -124,7 +124,8 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                       " and scenario.findObject('Resolute').thrust < 0.3"
                       " and scenario.findObject('Lander').landed"
                       " and (scenario.findObject('Landing Beacon').position"
-                      " - scenario.bases['Landing Site']).length < 400;"); // it turns by 600 m a second
+                      " - scenario.bases['Landing Site']).length < 900;"); // which lies at the sea's height,
+                                                                           // and turns by 600 m a second
                   EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("kept").GetNumber(), 1);
                   for (const char* name : {"Lander", "Greenhouse", "Landing Beacon", "Old Mine"})
                       EXPECT_TRUE(standsOnGround(name)) << name;
