@@ -61,13 +61,17 @@ void Ship::SaveToDescription() {
 // ---- Around a save
 
 void Ship::SaveState(dmLocationObject& saved) {
+    const double altitude = saved.Altitude;
     ComputerizedShip::SaveState(saved);
     if (&saved != GetDescription())
         return;
-    // One that a mission has just put onto the ground says so already, and is still on its way there.
+    // One that a mission or a saved game has just put onto the ground says so already, and is still on its way
+    // there: its altitude counts from the ground.
     if (IsPlayer() || !saved.OnGround) {
         SetRecordOnGround(StandsOnPlanet());
         standsWhileSaved = saved.OnGround != 0;
+    } else {
+        saved.Altitude = altitude;
     }
     if (IsLoaded())
         parts->pilot.SaveTasks();

@@ -50,7 +50,9 @@ TEST(Saves, BringEverythingBack) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
-                  pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');");
+                  pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
+                                             "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
+                                             "scenario.findObject('Landing Beacon').position, 'Lander');");
                   pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews +
                                                2); // no longer what it is at first
                   player.Wait(5);
