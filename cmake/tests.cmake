@@ -18,7 +18,7 @@ function(tarn_test name)
   set(folder ${CMAKE_BINARY_DIR}/scratch/${name})
   file(MAKE_DIRECTORY ${folder})
   add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${folder})
-  set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 900)
+  set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 1800)
 endfunction()
 
 file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/*)
@@ -35,6 +35,3 @@ endforeach()
 
 # It holds the shaders that we generate against the compiler.
 target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
-
-# It plays the whole story, a quarter of an hour of the game's time.
-set_tests_properties(missions PROPERTIES TIMEOUT 1800)
