@@ -2,6 +2,7 @@
 
 #include "planets/info_map.h"
 #include "planets/planet_constructor.h"
+#include "planets/smooth_weights.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -118,16 +119,9 @@ GroundMap::Picture GroundMap::Picture::Halved() const {
 double GroundMap::Picture::Sample(double u, double v) const {
     const double x = u * size - 0.5, y = v * size - 0.5;
     const double column = std::floor(x), row = std::floor(y);
-    const auto weights = [](double t, double(&out)[4]) {
-        const double s = 1 - t;
-        out[0] = s * s * s / 6;
-        out[1] = (4 - 6 * t * t + 3 * t * t * t) / 6;
-        out[2] = (4 - 6 * s * s + 3 * s * s * s) / 6;
-        out[3] = t * t * t / 6;
-    };
     double across[4], down[4], sum = 0;
-    weights(x - column, across);
-    weights(y - row, down);
+    GetSmoothWeights(x - column, across);
+    GetSmoothWeights(y - row, down);
     std::size_t columns[4];
     const auto wrap = [this](double i) {
         return static_cast<std::size_t>((static_cast<int>(i) % size + size) % size);

@@ -1,6 +1,7 @@
 #include "planets/surface_picture.h"
 
 #include "engine/render/texture_image.h"
+#include "planets/smooth_weights.h"
 
 #include <algorithm>
 #include <bit>
@@ -56,16 +57,9 @@ N5mVector SurfacePicture::SampleSmoothly(double x, double y) const {
     x = x * level.size - 0.5;
     y = y * level.size - 0.5;
     const double column = std::floor(x), row = std::floor(y);
-    const auto weights = [](float t, float(&out)[4]) {
-        const float s = 1 - t;
-        out[0] = s * s * s / 6;
-        out[1] = (4 - 6 * t * t + 3 * t * t * t) / 6;
-        out[2] = (4 - 6 * s * s + 3 * s * s * s) / 6;
-        out[3] = t * t * t / 6;
-    };
     float across[4], down[4];
-    weights(static_cast<float>(x - column), across);
-    weights(static_cast<float>(y - row), down);
+    GetSmoothWeights(static_cast<float>(x - column), across);
+    GetSmoothWeights(static_cast<float>(y - row), down);
     N5mVector sum;
     for (int j = 0; j < 4; ++j)
         for (int i = 0; i < 4; ++i)
