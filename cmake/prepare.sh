@@ -30,7 +30,7 @@ build_tree() {
     mkdir -p "$folder"
     say "building in $folder/ (a first build takes some minutes)"
     if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder"; } >"$log" 2>&1; then
-        grep -nE 'error|FAILED|CMake Error' "$log" | head -n 20 >&2
+        grep -nE 'error|FAILED|CMake Error|No space left' "$log" | head -n 20 >&2
         fail "the build failed: $log has everything it said"
     fi
 }
