@@ -7,6 +7,8 @@
 #include "interiors/characters.h"
 #include "player/phone.h"
 
+#include <utility>
+
 Conference::Conference(CharactersEnum& people, std::vector<Line> lines, const N5cHandle& event)
     : people(people)
     , lines(std::move(lines))
@@ -88,10 +90,32 @@ void Conference::End() {
     Finish();
 }
 
+// The line that is being said comes again.
 void Conference::Store(Storage& storage) const {
-    if (!event || state == Over)
+    if (state == Over)
         return;
-    storage.WriteText("trigger event ({'type' => 'Conference', 'name' => ");
-    StoreScriptValue(*N5cVM::Instance(), event.Get(), storage);
-    storage.WriteText("});\n");
+    storage.WriteText("scenario.conference({");
+    const char* separator = "";
+    for (std::size_t i = next > 0 ? next - 1 : 0; i < lines.size(); ++i) {
+        const Character* const character = lines[i].speaker.Get();
+        if (!character)
+            continue;
+        storage.WriteText(std::exchange(separator, ",")).WriteText(" { ");
+        if (character == &people.GetPlayer()) // whatever he is called now
+            storage.WriteText("scenario.Player");
+        else
+            storage.WriteText("scenario.addCharacter(")
+                .WriteQuoted(character->persona.name, '\'', true)
+                .WriteText(")");
+        const SpokenLine& line = lines[i].line;
+        for (const N5String* part : {&line.text, &line.sound, &line.video})
+            storage.WriteText(", ").WriteQuoted(*part, '\'', true);
+        storage.WriteText(" }");
+    }
+    storage.WriteText(" }");
+    if (event) {
+        storage.WriteText(", ");
+        StoreScriptValue(*N5cVM::Instance(), event.Get(), storage);
+    }
+    storage.WriteText(");\n");
 }

@@ -22,7 +22,7 @@ public:
     bool IsOver() const { return state == Over; }
     bool IsCalling(const Character& other) const { return speaker == &other; }
 
-    void Store(Storage& storage) const; // a saved game goes on as if it had ended
+    void Store(Storage& storage) const; // what is still to be said
 
 private:
     enum State { Begins, Calls, Speaks, PlayerSpeaks, Over };

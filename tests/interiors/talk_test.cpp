@@ -32,6 +32,15 @@ protected:
         Talks::SetUp();
         Run(People);
     }
+    void Load(const std::string& saved) {
+        End();
+        game.vm->Clear();
+        RegisterStdlib(*game.vm);
+        RegisterVectorsLibrary(*game.vm);
+        Begin();
+        Run(People); // as the mission's files do
+        Run(saved);
+    }
     void TalkTo(const char* name) { // up to the first choice
         Run(std::string("scenario.") + name + ".dial(scenario.Player);");
         Pass(0.1);
@@ -187,13 +196,7 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Pass(0.5);
     ASSERT_EQ(LastLine(), "Will you?");
     const std::string saved = Save();
-    End();
-    game.vm->Clear();
-    RegisterStdlib(*game.vm);
-    RegisterVectorsLibrary(*game.vm);
-    Begin();
-    Run(People); // as the mission's files do
-    Run(saved);
+    Load(saved);
     EXPECT_EQ(Save(), saved);
     EXPECT_EQ(mission->characters->Find("Tovi"), nullptr);
     EXPECT_NE(mission->characters->Find("Ilan"), nullptr); // another one, who took the name
@@ -205,6 +208,26 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Phone().TakeDigit(1);
     Pass(0.5);
     EXPECT_EQ(Get("log"), "Taken ");
+}
+
+// The line that was being said comes again, and then those that nobody has heard yet.
+TEST_F(Calls, OfSeveralPeopleGoOnAfterASavedGame) {
+    Run("scenario.conference({ { scenario.Tovi, 'It\\'s warm.' }, { scenario.Mara, 'Is it? I have been "
+        "inside since Tuesday.' },"
+        "                      { scenario.Player, 'Very.' } }, 'warm');"
+        "scenario.conference({ { scenario.Mara, 'And late.' } });");
+    Pass(0.5);
+    Phone().TakeKey();
+    Pass(4);
+    ASSERT_EQ(LastLine(), "Is it? I have been inside since Tuesday.");
+    const std::string saved = Save();
+    Load(saved);
+    EXPECT_EQ(Save(), saved);
+    Pass(2);
+    EXPECT_EQ(LastLine(), "Is it? I have been inside since Tuesday.");
+    Pass(20);
+    EXPECT_EQ(Get("log"), "warm ");
+    EXPECT_EQ(LastLine(), "And late.");
 }
 
 TEST_F(Calls, ANewGameGivesTheMoneyThatASavedOneKeeps) {
