@@ -168,8 +168,8 @@ double GroundMap::RockHeightAt(const Place& place, double finest) const {
     const MountainRelief::Place on = MountainRelief::Find(place.u, place.v, place.around);
     double height = amplitude * map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
     for (const MountainRelief::Layer& layer : mountains->layers)
-        height +=
-            layer.height * (0.5 + on.part * (Bump({on.u, on.v, place.around}, layer.repeats, finest) - 0.5));
+        height += layer.height * (0.5 + MountainRelief::GetPart(on, layer) *
+                                            (Bump({on.u, on.v, place.around}, layer.repeats, finest) - 0.5));
     return height;
 }
 

@@ -38,7 +38,7 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
         {sun.x, sun.y, sun.z, up.DotWith(sun)},
         {f(-log2e / thinning), f(-shading.airDepth * log2e / thinning / 6), f(1 / shading.radius), 0.5f},
         {shading.repeats, 1 / shading.tileLength, shading.lowered, shading.slopes},
-        {up.x, up.y, up.z, 0}};
+        {up.x, up.y, up.z, shading.level}};
     DevSetVertexShaderConstants(4, constants[0], 5);
     const HazeView& haze = view.haze;
     const N5mVector more = haze.sunward - haze.away;

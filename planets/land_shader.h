@@ -15,7 +15,7 @@ struct LandVertex {
     float reliefU = 0, reliefV = 0; // on the map, from where the lattice touches the globe
 
     // Only of ground that has a relief (planets/terrain_materials.h).
-    float rough = 0;                // how much of it there is
+    float rough = 0; // how much of it there is
     float green = 0;
     float winter = 0;    // -1 in summer, 1 in winter
     float unslanted = 0; // how much of the slopes is the relief's affair, and not the normal's
@@ -30,6 +30,7 @@ struct LandShading {
     float slopes;           // how much they are shaded, 0 to 1
     float airDepth = 0.11f; // of all the air, straight up
     float lowered = 0;      // how much lower hills are drawn, 0 to 1
+    float level = 0;        // to which they are lowered; metres above the sea
 };
 // Leads from metres round an origin into kilometres before the eye.
 N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin);

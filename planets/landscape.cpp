@@ -57,6 +57,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     : kind(kind)
     , map(map)
     , radius(radius * 1000)
+    , middle(map.GetMiddle())
     , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
     , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
     , tileLength(Skins[kind].tileLength)
@@ -121,14 +122,17 @@ LandShading Landscape::GetShading(const BodyView& view) const {
     // The globe takes all of the air, also what is above the camera.
     const double air = kind == Earth ? airDepth * (1 + 0.12 * (1 - slopes)) : airDepth;
     // Its ground is level: hills grow on the way down.
-    const double lowered = kind == Earth ? std::clamp((height - 42000) / 16000, 0.0, 1.0) : 0;
+    const double lowered = kind == Earth  ? std::clamp((height - 42000) / 16000, 0.0, 1.0)
+                           : kind == Rock ? std::clamp(height / radius / 0.03 - 1, 0.0, 1.0)
+                                          : 0;
     return {lattice->GetOrigin(),
             radius,
             repeats,
             materials ? materials->GetTileLength() : static_cast<float>(tileLength),
             static_cast<float>(slopes),
             static_cast<float>(air),
-            static_cast<float>(lowered)};
+            static_cast<float>(lowered),
+            static_cast<float>(middle)};
 }
 
 void Landscape::Draw(const BodyView& view, Areas areas) const {

@@ -70,6 +70,7 @@ private:
     const Kind kind;
     const GroundMap& map;
     const double radius;    // metres
+    const double middle;    // of the ground's heights, metres
     const double amplitude; // metres
     const double airDepth;
     double tileLength, patternLength; // metres

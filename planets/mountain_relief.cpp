@@ -20,11 +20,11 @@ MountainRelief::MountainRelief(const std::string& folder, double halfRound)
 }
 
 MountainRelief::Place MountainRelief::Find(double u, double v, double around) {
-    constexpr double border = std::numbers::sqrt2 / 2, sharpness = 70; // as in "psh\\mountains.psh"
+    constexpr double border = std::numbers::sqrt2 / 2, sharpness = 2.2; // as in "psh\\mountains.psh"
     const double angle = (v - 0.5) * std::numbers::pi, beyond = std::abs(std::sin(angle)) - border;
-    const double part = std::min(std::abs(beyond) * sharpness, 1.0);
+    const double fromBelt = std::abs(beyond) * sharpness;
     if (beyond < 0)
-        return {u, v, part};
+        return {u, v, fromBelt};
     const double aside = std::cos(angle) / std::numbers::pi, azimuth = around * std::numbers::pi;
-    return {aside * std::cos(azimuth), aside * std::sin(azimuth), part};
+    return {aside * std::cos(azimuth), aside * std::sin(azimuth), fromBelt};
 }

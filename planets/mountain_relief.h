@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <string>
 
@@ -18,11 +19,15 @@ struct MountainRelief {
     double GetHeight() const { return layers[0].height + layers[1].height + layers[2].height; }
 
     // Towards the poles a map is stretched. There the picture lies as it is seen from above, and where both
-    // meet it ends in a plain.
+    // meet there are no craters, in a belt that is as wide as they are large.
     struct Place {
-        double u, v; // on half a round
-        double part; // how much of the craters there is, 0 to 1
+        double u, v;     // on half a round
+        double fromBelt; // see GetPart
     };
     // From a place on the map, and the way round the globe from -1 to 1.
     static Place Find(double u, double v, double around);
+    // How much of a layer there is, 0 to 1.
+    static double GetPart(const Place& place, const Layer& layer) {
+        return std::min(place.fromBelt * layer.repeats, 1.0);
+    }
 };

@@ -227,6 +227,6 @@ std::vector<D3DXVECTOR4> MountainSurface::GetLook(double height) const {
     for (const auto& [dust, rubble, rock, young] : colours)
         look.push_back({dust, rubble, rock, young});
     look.push_back({lights[0], lights[1], lights[2], lights[3]});
-    look.push_back({0.15f + 0.85f * near(40, 300), 0, 0, 0});
+    look.push_back({0.15f + 0.85f * near(40, 300), 0.2f + 0.8f * near(1, 8), 0, 0});
     return look;
 }

@@ -91,7 +91,6 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
     }
 }
 
-// As it is flown over at twenty frames a second, and from higher and higher up.
 // Pieces of ships sink, everybody else is held by the sea.
 TEST_F(DrawnGround, HasABedBelowItsSea) {
     int seas = 0;
@@ -112,6 +111,7 @@ TEST_F(DrawnGround, HasABedBelowItsSea) {
     EXPECT_GT(seas, 3);
 }
 
+// As it is flown over at twenty frames a second, and from higher and higher up.
 TEST_F(DrawnGround, HasNoHoles) {
     const TVector<double> start = WayTo(4);
     TVector<double> ahead;

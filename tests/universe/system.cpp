@@ -143,17 +143,10 @@ TEST_F(System, LooksTheSameWhenTheGroundOfAMoonTakesOver) {
             Draw(camera, camera + TVector<double>{-place.z, -0.4, place.x} - place * 0.5);
         return Read();
     };
-    const Picture globe = look(54.1), ground = look(53.9);
-    // Hills stand a little aside of where the globe has them: squares are compared, not points.
-    constexpr UINT side = 32;
+    const Picture globe = look(54.001), ground = look(53.999);
     double difference = 0;
-    for (UINT top = 0; top < 768; top += side)
-        for (UINT left = 0; left < 1024; left += side) {
-            int sum = 0;
-            for (UINT y = top; y < top + side; ++y)
-                for (UINT x = left; x < left + side; ++x)
-                    sum += int(globe.At(x, y) >> 8 & 255) - int(ground.At(x, y) >> 8 & 255);
-            difference += std::abs(sum);
-        }
-    EXPECT_LT(difference / (1024 * 768), 5);
+    for (UINT y = 0; y < Height; ++y)
+        for (UINT x = 0; x < Width; ++x)
+            difference += std::abs(int(globe.At(x, y) >> 8 & 255) - int(ground.At(x, y) >> 8 & 255));
+    EXPECT_LT(difference / (Width * Height), 4);
 }

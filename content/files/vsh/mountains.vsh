@@ -1,10 +1,11 @@
 ; Bare ground from near by. The constants are those of land.vsh, what the pixels get is that of Small.vsh.
+; c8: up, and how high the globe is, into which the ground passes from high up
 vs_1_1
 dcl_position v0
 dcl_normal v1
 dcl_texcoord0 v2
+dcl_texcoord1 v3
 def c20, 0, 1, 0.0001, 0.31830989
-m4x4 oPos, v0, c0
 mov oT0.xy, v2
 ; the lattice's lines run to the west and to the north
 mul r0.xy, v2.zwzw, c7.y
@@ -15,6 +16,11 @@ mad r4.xyz, v0, c6.z, c8
 dp3 r1.x, r4, r4
 rsq r1.x, r1.x
 mul r4.xyz, r4, r1.x
+sub r5.x, v3.x, c8.w
+mul r5.x, r5.x, c7.z
+mad r5.xyz, -r4, r5.x, v0
+mov r5.w, c20.y
+m4x4 oPos, r5, c0
 mul r0.xy, r4.xzzw, c20.w
 mov r0.z, r4.y
 mov oT3.xyz, r0
