@@ -34,7 +34,32 @@ void GroundMateriel::InitFromDescription(dmLocationObject* record) {
         turret.limits = {type->MinRotationLimit.y, type->MaxRotationLimit.y, type->MinRotationLimit.z,
                          type->MaxRotationLimit.z};
     }
+    if (const dmGroundMateriel* vehicle = GetRecord())
+        ResumeOrder(*vehicle);
     Load({});
+}
+
+void GroundMateriel::ResumeOrder(const dmGroundMateriel& record) {
+    order = static_cast<Order>(std::clamp(record.Order, int{Wait}, int{Attack}));
+    orderPoint = record.OrderPoint;
+    list.clear();
+    for (const N5String& name : record.Targets)
+        if (dmLocationObject* object = record.location ? record.location->FindObject(name) : nullptr)
+            list.emplace_back(object);
+}
+
+void GroundMateriel::SaveToDescription() {
+    ArtificialObject::SaveToDescription();
+    dmGroundMateriel* const record = GetRecord();
+    if (!record)
+        return;
+    const bool drives = order == Move || order == MoveAndFight;
+    record->Order = order;
+    record->OrderPoint = drives ? orderPoint : TVector<double>();
+    record->Targets.Clear();
+    for (const auto& object : list)
+        if (order == Attack && object)
+            record->Targets.Add(object->Name);
 }
 
 static bool IsPhotoRocket(const Weapon& weapon) {
@@ -78,9 +103,10 @@ static StaticObject* FindLiveObject(const dmLocationObject& record) {
 void GroundMateriel::TakeNextFromList() {
     std::erase_if(list, [](const auto& record) { return !record || !FindLiveObject(*record.Get()); });
     order = list.empty() ? Wait : Attack;
-    SetTarget(list.empty()
-                  ? nullptr
-                  : FindLiveObject(*list[static_cast<std::size_t>(RandomNumber()) % list.size()].Get()));
+    // The last one is left for the end.
+    const std::size_t others = std::max<std::size_t>(list.size(), 1) - 1;
+    const auto next = static_cast<std::size_t>(RandomFraction() * static_cast<float>(others));
+    SetTarget(list.empty() ? nullptr : FindLiveObject(*list[next].Get()));
 }
 
 void GroundMateriel::LaunchPhotoRocket() {
@@ -198,7 +224,8 @@ void GroundMateriel::DriveTo(const TVector<double>& point) {
 // It turns into its way, and leans with the ground.
 void GroundMateriel::StandOnGround(const N5mVector& ahead, float time) {
     RayHit hit;
-    if (!RayCastAll(GetPosition() * 1.0001, GetPosition() * 0.9999, hit, this, CollidesAsGround | CollidesAsWater))
+    if (!RayCastAll(GetPosition() * 1.0001, GetPosition() * 0.9999, hit, this,
+                    CollidesAsGround | CollidesAsWater))
         TVector<double>::GetNormalized(hit.point, GetPosition()).ToFloat(hit.normal);
     N5mMatrix turn;
     turn.z = hit.normal;

@@ -23,13 +23,14 @@ public:
     }
 
     void SetOrder(const TVector<double>& point, bool fights); // metres, in the location
-    void
-    ChooseTarget(const TArray<dmLocationObject*>& list); // one of them after the other, until none is left
-    void LaunchPhotoRocket();                            // straight up
+    // One of them after the other, until none is left.
+    void ChooseTarget(const TArray<dmLocationObject*>& list);
+    void LaunchPhotoRocket(); // straight up
     Order GetOrder() const { return order; }
     StaticObject* GetTarget() const { return target; }
 
     void InitFromDescription(dmLocationObject* record) override;
+    void SaveToDescription() override;
     void Update() override;
     void Render(DWORD flags, DrawExtra extra) override;
     void ReleaseShadow() override { weapons.BindToModel(nullptr); }
@@ -43,6 +44,7 @@ protected:
 private:
     dmGroundMateriel* GetRecord() const;
     const dmGroundMaterielInfo* GetType() const;
+    void ResumeOrder(const dmGroundMateriel& record);
     void DriveTo(const TVector<double>& point);
     void StandOnGround(const N5mVector& ahead, float time);
     void Fight(float time);

@@ -132,6 +132,34 @@ TEST_F(Site, VehiclesDriveAndFight) {
     Look("blast.png", rig, {700, -500, 200}, {150, 80, 60}, 0.4);
 }
 
+TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
+    auto type = MakeArmedType(*game->world);
+    type->Velocity = 20;
+    AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
+    auto* tank = &Bring<GroundMateriel>("Tank");
+    const StaticObject &rig = Bring("Mine Rig"), &mine = Bring("Old Mine");
+    const auto saveAndLoad = [&] {
+        tank->SaveState(*tank->GetDescription());
+        game->RemoveTask(tank);
+        tank = &Bring<GroundMateriel>("Tank");
+    };
+    const TVector<double> goal = Beside(rig, {150, 80, 0});
+    tank->SetOrder(goal, false);
+    saveAndLoad();
+    const double before = (tank->GetPosition() - goal).Length();
+    Wait(3);
+    EXPECT_LT((tank->GetPosition() - goal).Length(), before - 30);
+
+    TArray<dmLocationObject*> list;
+    list.Add(rig.GetDescription());
+    list.Add(mine.GetDescription());
+    tank->ChooseTarget(list);
+    saveAndLoad();
+    Wait(1);
+    EXPECT_EQ(tank->GetOrder(), GroundMateriel::Attack);
+    EXPECT_EQ(tank->GetTarget(), &rig);
+}
+
 TEST_F(Site, SmokeFromTheirChimneys) {
     auto type = std::make_unique<dmSmokingObjectInfo>();
     dmSmokingObjectInfo::SmokeElement smoke;
