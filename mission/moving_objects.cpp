@@ -110,15 +110,18 @@ void LiveObjects::PassThroughGate(dmLocationObject& record, dmLocationObject& ex
 namespace {
 
 // The same place in space, seen from another location.
-void ChangeFrame(StaticObject& object, const dmLocation& from, const dmLocation& to) {
-    N5mMatrix back, turn;
+void ChangeFrame(Ship& ship, const dmLocation& from, const dmLocation& to) {
+    N5mMatrix back, orientation;
     N5mMatrix::Inverse(back, to.GetRotation());
     TVector<double> inSystem, place;
-    object.GetPosition().TransformPoint(inSystem, from.GetRotation());
+    ship.GetPosition().TransformPoint(inSystem, from.GetRotation());
     (inSystem + Widen(from.GetOrigin()) - Widen(to.GetOrigin())).TransformPoint(place, back);
-    object.SetPosition(place);
-    object.GetOrientation().ToMatrix(turn);
-    object.SetOrientation(N5mQuaternion().FromMatrix(turn * from.GetRotation() * back));
+    ship.SetPosition(place);
+    const N5mMatrix turn = from.GetRotation() * back;
+    ship.GetOrientation().ToMatrix(orientation);
+    ship.SetOrientation(N5mQuaternion().FromMatrix(orientation * turn));
+    N5mVector velocity;
+    ship.SetVelocity(ship.GetVelocity().TransformDirection(velocity, turn));
 }
 
 } // namespace
