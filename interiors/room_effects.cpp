@@ -129,9 +129,9 @@ class WeldingObject final : public RoomObject {
 public:
     WeldingObject(InteriorRoom& room, const N5String& name, const N5String& direction)
         : RoomObject(room, name) {
-        N5mVector way{0, 0, 1};
+        N5mVector way;
         std::sscanf(direction.CharPtr(), "vector( %f , %f , %f )", &way.x, &way.y, &way.z);
-        N5mVector::Normalize(axis, way);
+        axis = way.Length() > 0 ? Normalized(way) : N5mVector{0, 0, 1};
     }
     void Update() override {
         constexpr float work = 1, pause = 2, betweenBursts = 0.1f; // seconds
@@ -149,11 +149,15 @@ public:
                             N5mVector{0, 0, -9.8f});
     }
     void Draw(DWORD flags, DrawExtra) override {
+        if (flags != 0 || bursts.empty())
+            return;
+        N5mMatrix turn, upright;
+        orientation.ToMatrix(turn);
+        const WorldPlace placed(N5mMatrix::Inverse(upright, turn)); // sparks fall, however it is turned
         std::vector<Streak> streaks;
         for (const SparkBurst& burst : bursts)
             burst.Collect(streaks);
-        if (flags == 0)
-            pen.Draw(streaks, {1, 0.9f, 0.65f, 1});
+        pen.Draw(streaks, {1, 0.9f, 0.65f, 1});
     }
 
 private:
