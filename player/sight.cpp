@@ -19,6 +19,15 @@ namespace {
 constexpr float Farthest = 15000; // metres: without anything ahead
 constexpr float MostLead = 50;
 
+// What stands on the ground has its position there: from low, a shot at that would meet the ground before it.
+TVector<double> FindMiddle(const StaticObject& object) {
+    TVector<double> middle = object.GetPosition();
+    double radius = 0;
+    if (const auto* body = dynamic_cast<const Collidable*>(&object))
+        body->GetBounds(middle, radius);
+    return middle;
+}
+
 } // namespace
 
 bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed, N5mVector& place) {
@@ -164,7 +173,7 @@ void Sight::AimAtEnemy(const Post& post) {
         else if (const auto* body = dynamic_cast<const PhysicalObject*>(&object))
             consider(object, object.GetPosition(), body->GetVelocity());
         else if (kind == ObjectKind::DepositObject)
-            consider(object, object.GetPosition(), {});
+            consider(object, FindMiddle(object), {});
     }
     if (held.IsNull())
         return;

@@ -264,15 +264,13 @@ private:
     }
     float Tremble() { return std::normal_distribution<float>(0, 2)(random); }
 
-    void TakeStick() {
-        if (Game().playerShip->GetAI().GetTaskCount() > 0)
-            Press(Action::AutopilotFree);
-    }
-
     void Fight(const StaticObject& enemy) {
-        TakeStick();
+        if (Game().playerShip->GetAI().GetTaskCount() > 0)
+            return Press(Action::AutopilotFree);
         if (!IsSelected(enemy))
             Press(Action::SelectEnemy);
+        if (FindEnemy() != &enemy) // he may have died meanwhile
+            return;
         ShipTarn& ship = *Game().playerShip;
         const Weapon* const gun = ship.triggers.GetGun();
         const N5mVector way = GetWay(enemy);

@@ -4,6 +4,7 @@
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "tests/player/seat.h"
+#include "world/deposit.h"
 #include "world/selection.h"
 #include "world/station.h"
 
@@ -21,6 +22,21 @@ struct Cruiser : StaticObject, MultitargetObject {
     TargetPoint GetTargetPoint(int index) const override { return parts[static_cast<std::size_t>(index)]; }
     void Appear() { EnterScene(); }
     std::vector<TargetPoint> parts;
+};
+
+// Its position is at its foot.
+struct GroundGun : StaticObject, Collidable {
+    explicit GroundGun(GameScene& game)
+        : StaticObject(game, nullptr, 1) {}
+    bool GetBounds(TVector<double>& centre, double& radius) const override {
+        centre = GetPosition() + TVector<double>{0, 5, 0};
+        radius = 8;
+        return true;
+    }
+    bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
+        return false;
+    }
+    void Appear() { EnterScene(); }
 };
 
 struct Display : HUD {
@@ -82,4 +98,18 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     ship.sight.Aim(Frame);
     EXPECT_GT((ship.sight.GetTarget().ResolvePoint() - cruiser.parts[1].position).Length(), 1);
     SelectWorldObject(nullptr);
+}
+
+// From low, a shot at the foot would meet the ground before it.
+TEST_F(Seat, AimsAtTheMiddleOfAGunOnTheGround) {
+    ShipTarn& ship = Sit();
+    dmLocationObject* const record = place.AddObject(std::make_unique<dmDepositObject>());
+    record->Hostility = Enemy;
+    GroundGun gun(game);
+    gun.InitFromDescription(record);
+    gun.Appear();
+    gun.SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), N5mVector{0, 0, 900})));
+    ship.sight.Aim(Frame);
+    EXPECT_LT((ship.sight.GetTarget().ResolvePoint() - gun.GetPosition() - TVector<double>{0, 5, 0}).Length(),
+              1);
 }

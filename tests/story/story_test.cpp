@@ -75,15 +75,10 @@ TEST(Story, ShowsTheHarbour) {
         GameApp& game = pilot.Game();
         pilot.StartNewGame();
         player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
-        const auto goTo = [&](const std::string& offset) { // from the harbour
-            game.vm->RunString("scenario.playerShip.position = scenario.findObject('Harbour').position + " +
-                               offset + ";");
-            player.Wait(5);
-        };
-        goTo("vector(0, 60000, 0)");
-        game.vm->RunString("scenario.startMission('Missions/LastFight.n5c', 0);");
-        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 6"); });
-        goTo("vector(0, 9000, 0)");
+        game.vm->RunString("scenario.playerShip.position = scenario.findObject('Harbour').position"
+                           " + vector(0, 9000, 0);");
+        player.Wait(5);
+        game.vm->RunString("scenario.startMission('Missions/LastFight.n5c', 0);"); // he is there already
         player.WaitUntil([&] { return game.IsCutScene(); });
         game.clock.fixedStepMode = true;
         game.clock.fixedStep = 0.1f;
