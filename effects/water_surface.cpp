@@ -81,6 +81,7 @@ void WaterSurface::Render(const N5mMatrix& view, const N5mMatrix& projection) {
     effect->SetVector3("Up", eye.y * up);
     effect->SetFloat("Farthest", reach > 0 ? reach : fogEnd > 0 ? fogEnd : 50000);
     effect->SetFloat("Fade", reach > 0 ? 1.0f : 0.0f);
+    effect->SetFloat("Bend", bend);
     effect->SetFloat("Time", float(std::fmod(N5aGameTime(), 1000)));
     effect->SetVector("Color0", shallow);
     effect->SetVector("Color1", deep);

@@ -18,6 +18,7 @@ public:
     void SetSunDirection(const N5mVector& light);         // in which the light travels
     // Metres at which it has faded away. Without, it ends where the fog hides it.
     void SetReach(float metres) { reach = metres; }
+    void SetBend(float byDistance) { bend = byDistance; } // metres it sinks, by the square of the distance
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection);
 
@@ -29,6 +30,6 @@ private:
     const EffectHolder effect;
     IDirect3DTexture9 *reflectionTexture, *embmTexture, *sunTexture;
     D3DXVECTOR4 shallow, deep; // colours, 0 to 1
-    float opacity = 1, intensity = 1, reach = 0;
+    float opacity = 1, intensity = 1, reach = 0, bend = 0;
     N5mVector towardsSun{0, 0, 1};
 };

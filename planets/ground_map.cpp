@@ -161,7 +161,8 @@ GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest) const
     if (area.part >= 1)
         return {area.height, 0, 1};
     const Surface ground = OwnSurfaceAt(place, finest);
-    return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part};
+    return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part,
+            std::lerp(ground.coast, area.height, area.part)};
 }
 
 double GroundMap::RockHeightAt(const Place& place, double finest) const {
@@ -193,8 +194,12 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) co
         return {amplitude * (level + CraterDepth + sum(Craters)), 0, 1};
     const double land =
         MapSlope * (level - shore) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
+    // The beach is steep, and as steep under the sea: where cells are large, too, the coast runs through them
+    // smoothly. Behind it no land is so low that waves could cover it.
+    constexpr double beach = 0.0005;
+    const double coast = amplitude * std::max(land, -1.0);
     if (land <= 0)
-        return {std::max(land, -1.0) * amplitude * 0.2};
+        return {0.2 * coast - 0.8 * amplitude * std::min(-land, beach), 0, 0, coast};
     // Flat at the coast, and steeper the higher it is.
     double height = 0.05 * land + 0.5 * land * land;
     // Mountains stand inland, where the land is high.
@@ -205,7 +210,7 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) co
     constexpr double smallest = 43; // metres
     for (const Octave& octave : Relief)
         height += rough * octave.height * Sample(relief, place, octave.repeats, std::max(finest, smallest));
-    return {amplitude * std::max(height, 0.0005), rough};
+    return {amplitude * std::max(height, std::min(land, beach)), rough, 0, coast};
 }
 
 double GroundMap::WinterAt(const Place& place) const {

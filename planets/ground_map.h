@@ -28,9 +28,10 @@ public:
     static Place PlaceOf(const TVector<double>& direction);
 
     struct Surface {
-        double height = 0; // metres above the sea, below 0 under it
-        double rough = 0;  // how much of the hills there is, 0 to 1
-        double own = 0;    // how much of its slopes are not those of hills
+        double height = 0;     // metres above the sea, below 0 under it
+        double rough = 0;      // how much of the hills there is, 0 to 1
+        double own = 0;        // how much of its slopes are not those of hills
+        double coast = height; // as if the beach went on, at sea and inland
     };
     // What is finer than a distance in metres is smoothed.
     Surface SurfaceAt(const Place& place, double finest = 0) const;

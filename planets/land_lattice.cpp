@@ -16,6 +16,22 @@ constexpr int Blend = 12; // cells at the edge in which a grid becomes like the 
 
 int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
 
+// What shaders take for the height: the beach goes on for some way, so that the coast stays where it is in
+// cells that are larger than it.
+double GetShadedHeight(const GroundMap::Surface& ground) {
+    constexpr double inland = 40; // metres
+    return std::lerp(ground.coast, ground.height, std::clamp(ground.coast / inland, 0.0, 1.0));
+}
+
+// The sea's own ground dips a little beside a beach: so the waves, which are drawn over it, end where the
+// beach does and not at the corners of cells.
+double GetDrawnHeight(const GroundMap::Surface& ground) {
+    constexpr double deepest = 5, end = 30; // metres, as the beach would go on
+    if (ground.coast >= 0)
+        return std::max(ground.height, 0.0);
+    return std::max(ground.coast, std::min((-ground.coast - end) * deepest / (end - deepest), 0.0));
+}
+
 } // namespace
 
 LandLattice::LandLattice(const Kind& kind, const GroundMap& map, double radius,
@@ -59,13 +75,13 @@ LandLattice::Point LandLattice::PointAt(double x, double y, double finest) const
     Point spot;
     spot.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
     spot.ground = map.SurfaceAt(GroundMap::PlaceOf(spot.up), finest);
-    spot.position = PlaceAt(spot.up, spot.ground.height);
+    spot.position = PlaceAt(spot.up, spot.ground);
     return spot;
 }
 
 // Only a sea covers what is lower.
-N5mVector LandLattice::PlaceAt(const TVector<double>& direction, double height) const {
-    return (direction * (radius + (kind.hasSea ? std::max(height, 0.0) : height)) - origin).ToFloat();
+N5mVector LandLattice::PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground) const {
+    return (direction * (radius + (kind.hasSea ? GetDrawnHeight(ground) : ground.height)) - origin).ToFloat();
 }
 
 void LandLattice::Follow(const TVector<double>& towards, double height, int budget) {
@@ -124,16 +140,18 @@ void LandLattice::Build(Grid& grid, int middleX, int middleY) {
 
     // Towards its edge the grid takes the heights of the next one, which knows every second point.
     const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
-    const auto lift = [&](Point& spot, double height) {
-        spot.ground.height = height;
-        spot.position = PlaceAt(spot.up, height);
+    const auto lift = [&](Point& spot, const GroundMap::Surface& a, const GroundMap::Surface& b, int inside) {
+        const double own = static_cast<double>(inside) / Blend;
+        spot.ground.height = std::lerp((a.height + b.height) / 2, spot.ground.height, own);
+        spot.ground.coast = std::lerp((a.coast + b.coast) / 2, spot.ground.coast, own);
+        spot.position = PlaceAt(spot.up, spot.ground);
     };
     for (int y = 0; y <= Cells; y += 2)
         for (int x = 0; x <= Cells; x += 2)
             if (const int inside = edge(x, y); inside < Blend) {
                 Point& spot = at(x, y);
-                const double coarse = map.HeightAt(GroundMap::PlaceOf(spot.up), grid.cell * 2);
-                lift(spot, std::lerp(coarse, spot.ground.height, static_cast<double>(inside) / Blend));
+                const GroundMap::Surface coarse = map.SurfaceAt(GroundMap::PlaceOf(spot.up), grid.cell * 2);
+                lift(spot, coarse, coarse, inside);
             }
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
@@ -141,9 +159,7 @@ void LandLattice::Build(Grid& grid, int middleX, int middleY) {
             if (inside >= Blend || (x % 2 == 0 && y % 2 == 0))
                 continue;
             const Point &a = at(x - x % 2, y - y % 2), &b = at(x + x % 2, y + y % 2);
-            Point& spot = at(x, y);
-            lift(spot, std::lerp((a.ground.height + b.ground.height) / 2, spot.ground.height,
-                                 static_cast<double>(inside) / Blend));
+            lift(at(x, y), a.ground, b.ground, inside);
         }
 
     std::vector<LandVertex> vertices;
@@ -164,7 +180,7 @@ void LandLattice::Build(Grid& grid, int middleX, int middleY) {
             vertices.push_back({spot.position, normal, static_cast<float>(u), static_cast<float>(on.v),
                                 static_cast<float>((middleX - Cells / 2 + x) * grid.cell + pattern.x),
                                 static_cast<float>((middleY - Cells / 2 + y) * grid.cell + pattern.y),
-                                static_cast<float>(spot.ground.height)});
+                                static_cast<float>(GetShadedHeight(spot.ground))});
             LandVertex& vertex = vertices.back();
             vertex.reliefU = static_cast<float>(u - onMap.u);
             vertex.reliefV = static_cast<float>(on.v - onMap.v);

@@ -83,7 +83,7 @@ private:
         TVector<double> up;
     };
     Point PointAt(double x, double y, double finest) const;
-    N5mVector PlaceAt(const TVector<double>& direction, double height) const;
+    N5mVector PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground) const;
 
     const Kind kind;
     const GroundMap& map;

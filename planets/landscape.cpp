@@ -51,6 +51,20 @@ void SetBillowConstants(const GroundMap::Place& origin) {
     DevSetVertexShaderConstants(12, begins[0], 2);
 }
 
+// Ice would dazzle under a high sun. Where it is low, as at the poles, it is as white as it can be.
+float GetIceLight(float sunHeight) {
+    constexpr float least = 0.42f;
+    const float day = std::clamp((sunHeight + 0.12f) * 5, 0.0f, 1.0f), light = 1.25f * sunHeight + 0.06f;
+    return std::lerp(least, least / std::max(light, least), day);
+}
+
+// How much of the sun is above the sea's horizon, for an eye so many radii over it.
+float GetSunOverSea(float sunHeight, double height) {
+    constexpr float glow = 0.03f; // below the horizon, as a sine
+    return std::clamp((sunHeight + static_cast<float>(std::sqrt(2 * std::max(height, 0.0)))) / glow + 1, 0.0f,
+                      1.0f);
+}
+
 } // namespace
 
 Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius)
@@ -144,7 +158,13 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
         SetBillowConstants(lattice->GetOriginOnMap());
 
     // From space the globe shows none of the woods and fields.
-    const float part = shading.slopes, look[4] = {1.4f + 0.5f * part, part, glint, 0};
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, view.camera);
+    const auto sunHeight = static_cast<float>(up.DotWith(Widen(view.towardsSun)));
+    const float part = shading.slopes,
+                shining = glint * GetSunOverSea(sunHeight, view.camera.Length() * 1000 / radius - 1),
+                look[4] = {1.4f + 0.5f * part, part, shining,
+                           std::lerp(GetIceLight(1), GetIceLight(sunHeight), part) - 1};
     DevSetPixelShaderConstants(3, look, 1);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));

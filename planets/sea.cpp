@@ -50,6 +50,10 @@ void Sea::Draw(const BodyView& view) {
         return 0.3f * colour.r + 0.59f * colour.g + 0.11f * colour.b;
     };
     water->SetReach(Reach);
+    // From near by it is as good as level, and its corners are too far from each other to bend it.
+    constexpr double levelTo = 150, bentFrom = 500; // metres of height
+    water->SetBend(static_cast<float>(std::clamp((height - levelTo) / (bentFrom - levelTo), 0.0, 1.0) /
+                                      (2000 * radius)));
     water->SetOpacity(static_cast<float>(std::clamp(2 - 2 * height / SeenTo, 0.0, 1.0)));
     water->SetIntensity(std::max(brightness(view.sun) * std::clamp(0.25f + 1.5f * sunHeight, 0.04f, 1.0f),
                                  brightness(view.ambient)));

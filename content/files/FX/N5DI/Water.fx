@@ -5,6 +5,7 @@ float4 ViewPosition;
 float4 Ahead, Across, Up; // the camera's view, to the edges of the picture
 float Farthest;           // metres
 float Fade;               // 1: it is gone there
+float Bend;               // how deep it sinks by the square of the distance, as a planet's sea does
 float Time;               // seconds
 float4 Color0;            // shallow
 float4 Color1;            // deep
@@ -54,7 +55,7 @@ Point Place(float2 at : TEXCOORD0) {
     float level = length(ray.xy);
     if (reach <= 0 || reach * level > Farthest)
         reach = Farthest / max(level, 0.00001);
-    float3 way = float3(ray.xy * reach, -height);
+    float3 way = float3(ray.xy * reach, -height - Bend * reach * reach * level * level);
 
     Point result;
     result.place = mul(float4(ViewPosition.xyz + way, 1), toScreen);
