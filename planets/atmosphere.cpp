@@ -128,7 +128,12 @@ void Atmosphere::Draw(const BodyView& view) const {
     // It stands as far away as the globe's centre: behind the ground, before what is farther.
     const float distance = static_cast<float>(view.camera.Length());
     const N5mMatrix axes{aside * distance, up * distance, ahead * distance, {}};
-    SetVertexMatrix(0, MakeClipMatrix(axes * view.toEye, view.projection));
+    N5mMatrix projection = view.projection;
+    // From the ground depths are too coarse to tell it from a moon: by day one would be a black hole in the
+    // sky.
+    if (height < Top)
+        projection.z.z *= 0.99999f;
+    SetVertexMatrix(0, MakeClipMatrix(axes * view.toEye, projection));
     const float sun[4] = {view.towardsSun.DotWith(aside), view.towardsSun.DotWith(up),
                           view.towardsSun.DotWith(ahead), 0.5f};
     DevSetVertexShaderConstants(4, sun, 1);

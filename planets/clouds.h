@@ -19,6 +19,7 @@ class Clouds {
 public:
     Clouds(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
+    explicit operator bool() const { return bool(sphere); } // whether the planet has any
     void Draw(const BodyView& view);
     // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
     void Prepare(const BodyView& view);

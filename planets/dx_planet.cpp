@@ -23,6 +23,9 @@ namespace {
 
 constexpr double LandHeight = 60, PrepareHeight = 95; // kilometres, in which the ground is drawn and is built
 
+// By how much nights are lighter there than from space.
+double GetNearness(double height) { return LinearFade(height - LandHeight / 2, LandHeight / 2); }
+
 // Pixels along a side of each plane.
 int ReadPlaneSize(const std::string& settings) {
     int size = DevGetVideoMemory() >> 20 >= 200 ? 1024 : 512;
@@ -85,7 +88,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
     seen = view;
     seen.haze = turned.haze;
     const double height = GetHeight(view.camera);
-    turned.LightNight(LinearFade(height - LandHeight / 2, LandHeight / 2));
+    turned.LightNight(GetNearness(height));
     if (!active || height >= PrepareHeight)
         landscape.Release();
     else if (view.showsForest) // a reflection takes what there is: nothing is built twice in one frame
@@ -203,8 +206,12 @@ void DxPlanet::DrawAround(const BodyView& view) {
     if (shroud)
         DrawShroud(turned);
     air.Draw(turned);
-    if (view.showsClouds)
-        DrawClouds(turned);
+    if (view.showsClouds) {
+        constexpr double onClouds = 0.6; // else they would outshine the land below them
+        BodyView lit = turned;
+        lit.LightNight(onClouds * GetNearness(GetHeight(view.camera)));
+        DrawClouds(lit);
+    }
     if (active)
         DrawAurora(turned);
 }
@@ -214,7 +221,7 @@ void DxPlanet::DrawClouds(const BodyView& view) {
     const bool isAbove = GetHeight(view.camera) * 1000 > Clouds::LayerHeight;
     if (!isAbove)
         clouds.Draw(view);
-    if (low)
+    if (low && clouds)
         cloudLayer.Draw(view);
     if (isAbove)
         clouds.Draw(view);
