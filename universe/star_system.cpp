@@ -195,7 +195,7 @@ public:
         if (view.mode != View::Everything)
             return;
         place->Render(view);
-        if (nearest != current)
+        if (nearest != current && !game.capturingSavePicture) // else a saved game would begin halfway
             SwitchLocation(nearest);
     }
 
