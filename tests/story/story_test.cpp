@@ -179,6 +179,8 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         player.Wait(800);
         EXPECT_FALSE(isTrue("scenario.findObject('Raider 3')"));
         EXPECT_TRUE(isTrue("scenario.findObject('The Best').enterEnabled")) << "missions close no bars";
+        EXPECT_TRUE(isTrue("scenario.findObject('Free Port').godsMode"))
+            << "whoever shoots it needs it still";
     });
     EXPECT_EQ(boxes.said, "");
 }
