@@ -13,6 +13,7 @@
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "engine/sound/sound_system.h"
+#include "mainmenu/video_modes.h"
 #include "platform/files.h"
 #include "platform/system.h"
 #include "platform/window.h"
@@ -63,6 +64,7 @@ VideoSettings ReadVideoSettings() {
         std::tie(settings.width, settings.height) =
             size == std::end(usualSizes) ? usualSizes[std::size(usualSizes) - 1] : *size;
     }
+    CutToShape(settings.width, settings.height);
     return settings;
 }
 
@@ -128,9 +130,12 @@ private:
 
 // The exit code when the player has ended the program meanwhile.
 std::optional<int> PlayIntro(Window& window) {
-    for (const char* video : IntroVideos)
+    for (const char* video : IntroVideos) {
+        if (!FileExists(video)) // whoever is tired of it has taken it away
+            continue;
         if (const std::optional<int> quit = PlayVideo(video, window, *DevGetDevice()))
             return quit;
+    }
     DevClear(ClearTarget, 0);
     DevPresent();
     return std::nullopt;

@@ -72,6 +72,12 @@ std::vector<VideoEnumeration> EnumerateVideoModes(IDirect3D9& direct3d) {
     return modes;
 }
 
+void CutToShape(int& width, int& height) {
+    const int tallest = width * 3 / 4;
+    width = std::min(width, height * 4 / 3);
+    height = std::min(height, tallest);
+}
+
 void OfferVideoMode(std::vector<VideoEnumeration>& modes, const VideoMode& mode) {
     auto& colours = FindOrAdd<VideoEnumeration>(
         modes, [&](const auto& known) { return known.depth == mode.depth; }, {mode.depth, {}});
@@ -121,14 +127,16 @@ std::optional<VideoMode> ReadVideoMode(const std::string& profile,
                                        const std::vector<VideoEnumeration>& modes) {
     const auto number = [&](const char* key, int value) {
         IniGetInt(value, profile, "Video", key);
-        return static_cast<UINT>(std::max(value, 0));
+        return std::max(value, 0);
     };
     const VideoMode now = GetVideoMode();
-    VideoMode mode = {number("ScreenWidth", 1024), number("ScreenHeight", 768),
-                      number("ScreenRefreshRate", 0), number("ScreenBackBufferDepth", 32),
-                      number("Fullscreen", now.fullscreen) != 0};
-    if ((mode.depth != 16 && mode.depth != 32) ||
-        !FitsOnScreen(static_cast<int>(mode.width), static_cast<int>(mode.height)))
+    int width = number("ScreenWidth", 1024), height = number("ScreenHeight", 768);
+    if (!FitsOnScreen(width, height))
+        return {};
+    CutToShape(width, height);
+    VideoMode mode = {UINT(width), UINT(height), UINT(number("ScreenRefreshRate", 0)),
+                      UINT(number("ScreenBackBufferDepth", 32)), number("Fullscreen", now.fullscreen) != 0};
+    if (mode.depth != 16 && mode.depth != 32)
         return {};
     mode.refreshRate = mode.refreshRate == 0 ? now.refreshRate : FitRate(modes, mode);
     return mode;

@@ -30,6 +30,9 @@ struct VideoMode {
 };
 VideoMode GetVideoMode();
 
+// The largest size of the game's shape within that which somebody has written into a file.
+void CutToShape(int& width, int& height);
+
 // Adds its size to those of its colours.
 void OfferVideoMode(std::vector<VideoEnumeration>& modes, const VideoMode& mode);
 

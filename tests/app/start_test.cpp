@@ -84,7 +84,7 @@ TEST_F(Start, EndsWithAMessageWhenItCannotGoOn) {
 
 // Settings that were damaged by hand must not lock a player out.
 TEST_F(Start, NeedsNoSensibleSizeInTheSettings) {
-    for (const char* width : {"0", "-640", "999999999", "wide"}) {
+    for (const char* width : {"0", "-640", "999999999", "wide", "2560"}) {
         WriteProfileString("Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", width);
         UINT seen = 0;
         EXPECT_EQ(RunProgram("",
