@@ -94,13 +94,14 @@ void Warnings::WatchNeighbours() {
 
 // ---- Places
 
-// No ship can stand the storms there.
+// Where there is air, there are storms that no ship can stand.
 void Warnings::WatchPoles() {
     const TarnLocation* const place = ship.app.starSystem.get();
     const dmLocation* const location = place ? place->GetDescription() : nullptr;
     const TVector<double> position = ship.GetPosition();
     const double fromCentre = position.Length();
-    if (!location || location->kind == LocationKind::Asteroid || fromCentre <= 0)
+    if (!location || location->kind == LocationKind::Asteroid || fromCentre <= 0 ||
+        place->AtmosphereDensity(position * (place->Radius() * 1000.0 / fromCentre)).Length() == 0)
         return;
     constexpr double storms = 25, nearStorms = 30, stormHeight = 100, warningHeight = 180; // degrees, km
     const double fromPole =
@@ -126,7 +127,15 @@ bool Warnings::IsHot() const {
 
 void Warnings::WatchPressure() {
     if (GetPressure() > limits.maxDensity)
-        ship.Explode();
+        return ship.Explode();
+    // Whoever sinks into a giant is stopped by nothing else.
+    const TarnLocation* const place = ship.app.starSystem.get();
+    const auto* const planet = dynamic_cast<const dmPlanet*>(place ? place->GetDescription() : nullptr);
+    if (!planet || planet->Type != dmPlanet::Gigant || GetPressure() < limits.maxDensity / 2 ||
+        !ship.CanSay(OnBoardComputer::LoweringNotRecomended))
+        return;
+    ship.ShowOnPager("pager_pressure_danger");
+    ship.Say(OnBoardComputer::LoweringNotRecomended);
 }
 
 void Warnings::WatchSupplies() {

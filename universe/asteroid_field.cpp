@@ -254,18 +254,19 @@ void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>
 }
 
 bool CGAsteroids::TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end,
-                            double time, Hit& hit) const {
+                            const Time& time, Hit& hit) const {
     const N5mVector from = (start - rock.place).ToFloat(), to = (end - rock.place).ToFloat();
     if (!rock.type->volume || !SphereSegmentTest(from, to, {}, static_cast<float>(rock.type->radius)))
         return false;
-    const N5mMatrix turn = Turn(rock.spin, time), back = Back(turn);
     N5mVector a, b, point, normal;
-    from.TransformPoint(a, back);
-    to.TransformPoint(b, back);
+    from.TransformPoint(a, Back(Turn(rock.spin, time.begin)));
+    to.TransformPoint(b, Back(Turn(rock.spin, time.end)));
     const N5mVector& middle = rock.type->mesh->centre;
     if (!rock.type->volume->CollideSegment(a + middle, b + middle, point, normal))
         return false;
     N5mVector there = point - middle;
+    const double length = (b - a).Length(), part = length > 0 ? (there - a).Length() / length : 1;
+    const N5mMatrix turn = Turn(rock.spin, std::lerp(time.begin, time.end, std::min(part, 1.0)));
     there.TransformPointSelf(turn);
     hit.point = rock.place + Widen(there);
     normal.TransformDirection(hit.normal, turn);
@@ -273,7 +274,7 @@ bool CGAsteroids::TraceRock(const Rock& rock, const TVector<double>& start, cons
     return true;
 }
 
-bool CGAsteroids::TraceSegment(const TVector<double>& start, const TVector<double>& end, double time,
+bool CGAsteroids::TraceSegment(const TVector<double>& start, const TVector<double>& end, const Time& time,
                                Hit& hit) {
     if (layouts.empty() && specials.empty())
         return false;
@@ -314,9 +315,14 @@ const CGAsteroids::Rock* CGAsteroids::FindRock(const Asteroid& asteroid) const {
 }
 
 bool CGAsteroids::TraceAsteroid(const Asteroid& asteroid, const TVector<double>& start,
-                                const TVector<double>& end, double time, Hit& hit) const {
+                                const TVector<double>& end, const Time& time, Hit& hit) const {
     const Rock* rock = FindRock(asteroid);
     return rock && TraceRock(*rock, start, end, time, hit);
+}
+
+N5mMatrix CGAsteroids::GetTurn(const Asteroid& asteroid, const Time& time) const {
+    const Rock* rock = FindRock(asteroid);
+    return rock ? Back(Turn(rock->spin, time.begin)) * Turn(rock->spin, time.end) : N5mMatrix();
 }
 
 bool CGAsteroids::FindNearest(const TVector<double>& place, Asteroid& nearest) {

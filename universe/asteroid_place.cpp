@@ -6,11 +6,13 @@
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "objects/object_value.h"
+#include "objects/physics/physical_object.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/static_object.h"
 #include "universe/scanner.h"
 #include "weaponry/weapon.h"
 #include "world/weapon_info.h"
+#include "world/world.h"
 
 #include <algorithm>
 
@@ -23,8 +25,10 @@ CollidableAsteroid::CollidableAsteroid(GameApp& game, const std::string& path, C
 bool CollidableAsteroid::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                                      CollisionKinds kinds) {
     CGAsteroids::Hit met;
+    const double now = GetTime(),
+                 duration = hit.queryKind == RayHit::SolverQuery ? game.clock.frameTime : hit.duration;
     if (!IsInCollisions() || !(kinds & CollidesAsAsteroids) ||
-        !field.TraceSegment(start, end, game.clock.gameTime, met))
+        !field.TraceSegment(start, end, {now - duration, now}, met))
         return false;
     hit.collidable = this;
     hit.point = met.point;
@@ -71,7 +75,25 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
     seen.sun = CurrentSceneLights().colours[0];
     seen.ambient = CurrentSceneLights().ambient;
     seen.scannerLight = GetScannerLight(game);
-    field.Render(seen, game.clock.gameTime);
+    field.Render(seen, GetTime());
+}
+
+double CollidableAsteroid::GetTime() const { return game.world ? game.world->GameTime : game.clock.gameTime; }
+
+void CollidableAsteroid::TakeAlong(float seconds) {
+    for (PhysicalObject* object : GetAttached()) {
+        CGAsteroids::Asteroid below;
+        if (!field.FindNearest(object->GetPosition(), below))
+            continue;
+        const N5mMatrix turn = field.GetTurn(below, {GetTime() - seconds, GetTime()});
+        const TVector<double> from = object->GetPosition() - below.centre;
+        TVector<double> to;
+        from.TransformPoint(to, turn);
+        object->SetPosition(below.centre +
+                            to * (from.Length() / to.Length())); // floats would lift it in time
+        N5mQuaternion orientation = object->GetOrientation();
+        object->SetOrientation(orientation.MultiplyInPlace(N5mQuaternion().FromMatrix(turn)));
+    }
 }
 
 // ---- The place
@@ -99,7 +121,7 @@ float TarnAsteroid::SurfaceDistance(const TVector<double>& position, Collidable*
         return static_cast<float>(std::max(position.Length(), 10.0));
     const TVector<double> way = nearest.centre - position;
     const bool met =
-        asteroids.field.TraceAsteroid(nearest, position, nearest.centre, game.clock.gameTime, hit);
+        asteroids.field.TraceAsteroid(nearest, position, nearest.centre, asteroids.GetTime(), hit);
     return static_cast<float>(met ? (hit.point - position).Length()
                                   : std::max(way.Length() - nearest.radius, 10.0));
 }
@@ -117,7 +139,7 @@ bool TarnAsteroid::TraceAsteroid(int index, const TVector<double>& start, const 
     CGAsteroids::Asteroid special;
     CGAsteroids::Hit hit;
     if (!asteroids.field.GetSpecial(index, special) ||
-        !asteroids.field.TraceAsteroid(special, start, end, game.clock.gameTime, hit))
+        !asteroids.field.TraceAsteroid(special, start, end, asteroids.GetTime(), hit))
         return false;
     point = hit.point;
     return true;

@@ -19,6 +19,9 @@ public:
     void OnHit(const WeaponHit& hit) override; // one weapon destroys them
 
     void Draw(const TarnLocation::View& view, const N5mMatrix& projection);
+    // Whoever has landed on one turns with it.
+    void TakeAlong(float seconds);
+    double GetTime() const; // by which they turn, also after a saved game
 
     CGAsteroids field;
 
@@ -33,6 +36,7 @@ public:
 
     void Activate() override;
     void Deactivate() override { asteroids.LeaveCollisions(); }
+    void Advance(float time) override { asteroids.TakeAlong(time); }
 
     float Radius() const override { return 0; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
@@ -47,4 +51,6 @@ protected:
 
 private:
     CollidableAsteroid asteroids;
+
+public:
 };

@@ -265,11 +265,14 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
         float SurfaceDistance(const TVector<double>& position, Collidable**) override {
             return static_cast<float>(position.Length() - 6000000);
         }
+        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {air, air, air}; }
         dmLocation& record;
+        float air = 0.5f;
     };
     N5sSystem sounds(IDirectSound8::Pulled);
     ShipTarn& ship = Sit();
-    game.starSystem = std::make_unique<Place>(place);
+    auto* const planet = new Place(place);
+    game.starSystem.reset(planet);
     const struct {
         double fromPole, height; // degrees, kilometres
         bool warns, dies;
@@ -287,6 +290,12 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
         EXPECT_EQ(ship.destroyed, dies);
         EXPECT_EQ(!ship.CanSay(OnBoardComputer::DangerPole), warns);
     }
+    game.onBoardComputer->Reset();
+    ship.destroyed = false;
+    planet->air = 0;
+    ship.warnings.Update(Frame);
+    EXPECT_FALSE(ship.destroyed) << "a moon has no storms";
+    EXPECT_TRUE(ship.CanSay(OnBoardComputer::DangerPole));
     game.DeleteAllTasks();
     game.onBoardComputer.reset();
     game.starSystem.reset();

@@ -1,5 +1,6 @@
 #include "tests/universe/system_stage.h"
 
+#include "objects/physics/physical_object.h"
 #include "universe/asteroid_place.h"
 
 #include <cmath>
@@ -62,4 +63,39 @@ TEST_F(Asteroids, LeaveRoomForOthers) {
     CGAsteroids::Hit hit;
     EXPECT_FALSE(none.FindNearest({}, nearest));
     EXPECT_FALSE(none.TraceSegment({}, {1e6, 0, 0}, 0, hit));
+}
+
+// Asteroids turn: whoever stands still is met by them, and whoever has landed goes along.
+TEST_F(Asteroids, TurnIntoWhatIsInTheirWay) {
+    CollidableAsteroid rocks(*game, Path, Everywhere);
+    game->physicsSolver->AddCollidable(&rocks);
+    const auto getHeight = [&](const CGAsteroids::Asteroid& rock, const TVector<double>& place) {
+        CGAsteroids::Hit hit;
+        const TVector<double> away = place - rock.centre;
+        EXPECT_TRUE(rocks.field.TraceAsteroid(rock, rock.centre + away * (3 * rock.radius / away.Length()),
+                                              rock.centre, rocks.GetTime(), hit));
+        return away.Length() - (hit.point - rock.centre).Length();
+    };
+    constexpr float seconds = 5;
+    int met = 0;
+    for (int i = 0; i < 40; ++i) {
+        CGAsteroids::Asteroid rock;
+        ASSERT_TRUE(rocks.field.FindNearest({i * 20000.0, 5000, 90000}, rock));
+        const TVector<double> way = SphericalToDirection({0.4 + i * 0.05, i * 1.7});
+        const TVector<double> surface = rock.centre + way * (rock.radius * 2);
+        const TVector<double> place = surface - way * (getHeight(rock, surface) - 0.1);
+        PhysicalObject lander(*game, "lander", 1);
+        lander.SetPosition(place);
+        lander.SetCollidable(&rocks);
+        game->world->GameTime += seconds;
+        rocks.TakeAlong(seconds);
+        EXPECT_NEAR(getHeight(rock, lander.GetPosition()), 0.1, 0.05);
+        if (getHeight(rock, place) > -0.1)
+            continue;
+        CGAsteroids::Hit hit;
+        EXPECT_TRUE(
+            rocks.field.TraceSegment(place, place, {rocks.GetTime() - seconds, rocks.GetTime()}, hit));
+        ++met;
+    }
+    EXPECT_GT(met, 5);
 }
