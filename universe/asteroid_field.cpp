@@ -414,6 +414,9 @@ void CGAsteroids::Render(const View& view, double time) {
             frustum.TestSphere(place, static_cast<float>(radius)))
             seen.push_back({&rock, place, static_cast<float>(std::min(fade, 1.0))});
     };
+    constexpr std::size_t around = 27; // cells, whose rocks must stay until they are drawn
+    if (cells.size() + around > MostCells)
+        cells.clear();
     const Cell middle = CellOf(view.camera);
     for (int x = -1; x <= 1; ++x)
         for (int y = -1; y <= 1; ++y)

@@ -37,6 +37,20 @@ TEST_F(Asteroids, StayWhereTheyAre) {
     EXPECT_FALSE(again.centre == first.centre);
 }
 
+// Cells are forgotten when there are too many, but not those that are just being drawn.
+TEST_F(Asteroids, AreDrawnOnALongWay) {
+    CGAsteroids field(Path, "ASTEROIDSFIELD", Everywhere);
+    CGAsteroids::View view;
+    view.toEye = LookTo({0, 0, 1});
+    view.projection = Lens(1, 200000);
+    DevBeginScene();
+    for (int i = 0; i < 1000; ++i) {
+        view.camera = {i * 40000.0, 0, 0};
+        field.Render(view, 0);
+    }
+    DevEndScene();
+}
+
 TEST_F(Asteroids, AreMetFromAfar) {
     CGAsteroids field(Path, "ASTEROIDSFIELD", Everywhere);
     CGAsteroids::Asteroid target, touched;
