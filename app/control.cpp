@@ -6,6 +6,7 @@
 #include "engine/sound/sound_buffer.h"
 #include "engine/sound/sound_system.h"
 #include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
@@ -33,6 +34,8 @@ void GameApp::ReleaseHeldActions() {
     actionBindings->ReleaseAll();
     if (playerShip)
         playerShip->StopWeapons();
+    if (interiorMenu)
+        interiorMenu->ReleaseMouse();
 }
 
 void GameApp::SetMousePosition(float x, float y) {

@@ -36,6 +36,8 @@ public:
     void HidePanels(); // while somebody talks
     void ShowPanels(); // unless the shop is open, or somebody talks
 
+    void ReleaseMouse() { roomHasMouse = false; } // whoever takes it now hears of the button's end
+
     void Show(); // the shop
     void CloseShop();
     bool IsShown() const { return shop.IsOpen(); }
