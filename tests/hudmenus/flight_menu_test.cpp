@@ -59,7 +59,7 @@ N5wButtonWithText* FindExit() {
 
 // Pictures of everything, for each size of the screen.
 TEST(FlightMenu, LeavesTheFightInSight) {
-    for (const auto& [width, height] : {std::pair{800, 600}, {1024, 768}, {1920, 1080}}) {
+    for (const auto& [width, height] : {std::pair{800, 600}, {1024, 768}, {1600, 1200}}) {
         SetScreen(width, height);
         const auto look = [&, size = std::to_string(width)](Player& player) {
             Hands hands(player);

@@ -19,7 +19,7 @@ void ExpectOnScreen(const N5wWindow& window) {
 
 // What the menus of rooms look like on small and on large screens: nothing reaches over an edge.
 TEST(RoomMenus, FitOnEveryScreen) {
-    for (const auto& [width, height] : {std::pair{800, 600}, {1920, 1080}}) {
+    for (const auto& [width, height] : {std::pair{800, 600}, {1600, 1200}}) {
         LayOutGame();
         std::filesystem::current_path("game");
         const char* const settings = "./Profiles/Pilot/Settings.ini";
