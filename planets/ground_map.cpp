@@ -122,14 +122,20 @@ double GroundMap::Picture::Sample(double u, double v) const {
     double across[4], down[4], sum = 0;
     GetSmoothWeights(x - column, across);
     GetSmoothWeights(y - row, down);
-    std::size_t columns[4];
-    const auto wrap = [this](double i) {
-        return static_cast<std::size_t>((static_cast<int>(i) % size + size) % size);
+    // Nearly all of the time that the ground takes is spent here: no more divisions than needed.
+    const auto wrap = [this](double first, std::size_t(&places)[4]) {
+        int place = static_cast<int>(first) % size;
+        place += place < 0 ? size : 0;
+        for (std::size_t& each : places) {
+            each = static_cast<std::size_t>(place);
+            place = place + 1 < size ? place + 1 : 0;
+        }
     };
-    for (int i = 0; i < 4; ++i)
-        columns[i] = wrap(column + i - 1);
+    std::size_t columns[4], rows[4];
+    wrap(column - 1, columns);
+    wrap(row - 1, rows);
     for (int j = 0; j < 4; ++j) {
-        const float* line = &values[wrap(row + j - 1) * static_cast<std::size_t>(size)];
+        const float* line = &values[rows[j] * static_cast<std::size_t>(size)];
         sum += down[j] * (across[0] * line[columns[0]] + across[1] * line[columns[1]] +
                           across[2] * line[columns[2]] + across[3] * line[columns[3]]);
     }

@@ -10,6 +10,7 @@
 namespace {
 
 constexpr int Cells = LandLattice::Cells, Points = LandLattice::Points;
+constexpr int Row = Points + 2;  // of a grid's samples
 constexpr double FinestCell = 8; // metres
 constexpr int GridCount = 14;
 constexpr int Blend = 12; // cells at the edge in which a grid becomes like the next one
@@ -69,14 +70,15 @@ double LandLattice::GetDistance(const TVector<double>& towards) const {
     return std::acos(std::clamp(towards.DotWith(up), -1.0, 1.0)) * radius;
 }
 
-LandLattice::Point LandLattice::PointAt(double x, double y, double finest) const {
+void LandLattice::Find(Sample& sample, double x, double y) const {
     const double distance = std::hypot(x, y), angle = distance / radius;
     const double aside = distance > 0 ? std::sin(angle) / distance : 0;
-    Point spot;
-    spot.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
-    spot.ground = map.SurfaceAt(GroundMap::PlaceOf(spot.up), finest);
-    spot.position = PlaceAt(spot.up, spot.ground);
-    return spot;
+    sample.up = up * std::cos(angle) + right * (x * aside) + ahead * (y * aside);
+    sample.onMap = GroundMap::PlaceOf(sample.up);
+    if (kind.hasRelief) {
+        sample.green = static_cast<float>(map.CoverAt(sample.onMap));
+        sample.winter = static_cast<float>(map.WinterAt(sample.onMap));
+    }
 }
 
 // Only a sea covers what is lower.
@@ -96,7 +98,8 @@ void LandLattice::Follow(const TVector<double>& towards, double height, int budg
         const int column = RoundToEven(x / grid.cell), row = RoundToEven(y / grid.cell);
         if (grid.built && std::abs(column - grid.x) < 4 && std::abs(row - grid.y) < 4)
             continue;
-        Build(grid, column, row);
+        Move(grid, column, row);
+        Build(grid);
         changed = true;
         --budget;
     }
@@ -117,79 +120,102 @@ void LandLattice::ChooseGrids(double height) {
     if (newFirst == first && newEnd == end)
         return;
     for (std::size_t i = 0; i < grids.size(); ++i)
-        if (i < newFirst || i >= newEnd)
+        if (i < newFirst || i >= newEnd) {
             grids[i]->built = false;
+            grids[i]->samples = {};
+        }
     first = newFirst;
     end = newEnd;
 }
 
-void LandLattice::Build(Grid& grid, int middleX, int middleY) {
+void LandLattice::Move(Grid& grid, int middleX, int middleY) {
+    std::vector<Sample> moved(Row * Row);
+    const int right = middleX - grid.x, up = middleY - grid.y;
+    if (!grid.samples.empty() && std::max(std::abs(right), std::abs(up)) < Row)
+        for (int y = std::max(-up, 0); y < std::min(Row - up, Row); ++y)
+            for (int x = std::max(-right, 0); x < std::min(Row - right, Row); ++x)
+                moved[std::size_t(y * Row + x)] = grid.samples[std::size_t((y + up) * Row + x + right)];
+    grid.samples = std::move(moved);
     grid.x = middleX;
     grid.y = middleY;
-    constexpr int row = Points + 2; // one more on each side, for the slopes
-    std::vector<Point> spots(static_cast<std::size_t>(row * row));
-    const auto at = [&](int x, int y) -> Point& {
-        return spots[static_cast<std::size_t>((y + 1) * row + x + 1)];
+}
+
+void LandLattice::Build(Grid& grid) {
+    const int left = grid.x - Cells / 2, low = grid.y - Cells / 2;
+    const auto index = [](int x, int y) { return static_cast<std::size_t>((y + 1) * Row + x + 1); };
+    const auto sampleAt = [&](int x, int y) -> Sample& {
+        Sample& sample = grid.samples[index(x, y)];
+        if (sample.up == TVector<double>())
+            Find(sample, (left + x) * grid.cell, (low + y) * grid.cell);
+        return sample;
     };
-    const auto place = [&](int x, int y, double finest) {
-        return PointAt((middleX - Cells / 2 + x) * grid.cell, (middleY - Cells / 2 + y) * grid.cell, finest);
+    const auto fineAt = [&](int x, int y) {
+        Sample& sample = sampleAt(x, y);
+        if (!sample.ground)
+            sample.ground = map.SurfaceAt(sample.onMap, grid.cell);
+        return *sample.ground;
     };
-    for (int y = -1; y <= Points; ++y)
-        for (int x = -1; x <= Points; ++x)
-            at(x, y) = place(x, y, x < 0 || y < 0 || x > Cells || y > Cells ? grid.cell * 2 : grid.cell);
+    const auto coarseAt = [&](int x, int y) {
+        Sample& sample = sampleAt(x, y);
+        if (!sample.coarse)
+            sample.coarse = map.SurfaceAt(sample.onMap, grid.cell * 2);
+        return *sample.coarse;
+    };
 
     // Towards its edge the grid takes the heights of the next one, which knows every second point.
+    std::vector<GroundMap::Surface> drawn(Row * Row);
     const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
-    const auto lift = [&](Point& spot, const GroundMap::Surface& a, const GroundMap::Surface& b, int inside) {
+    const auto blend = [](GroundMap::Surface& ground, const GroundMap::Surface& a,
+                          const GroundMap::Surface& b, int inside) {
         const double own = static_cast<double>(inside) / Blend;
-        spot.ground.height = std::lerp((a.height + b.height) / 2, spot.ground.height, own);
-        spot.ground.coast = std::lerp((a.coast + b.coast) / 2, spot.ground.coast, own);
-        spot.position = PlaceAt(spot.up, spot.ground);
+        ground.height = std::lerp((a.height + b.height) / 2, ground.height, own);
+        ground.coast = std::lerp((a.coast + b.coast) / 2, ground.coast, own);
     };
-    for (int y = 0; y <= Cells; y += 2)
-        for (int x = 0; x <= Cells; x += 2)
-            if (const int inside = edge(x, y); inside < Blend) {
-                Point& spot = at(x, y);
-                const GroundMap::Surface coarse = map.SurfaceAt(GroundMap::PlaceOf(spot.up), grid.cell * 2);
-                lift(spot, coarse, coarse, inside);
-            }
-    for (int y = 0; y <= Cells; ++y)
-        for (int x = 0; x <= Cells; ++x) {
+    for (int y = -1; y <= Points; ++y)
+        for (int x = -1; x <= Points; ++x) {
             const int inside = edge(x, y);
-            if (inside >= Blend || (x % 2 == 0 && y % 2 == 0))
-                continue;
-            const Point &a = at(x - x % 2, y - y % 2), &b = at(x + x % 2, y + y % 2);
-            lift(at(x, y), a.ground, b.ground, inside);
+            GroundMap::Surface& ground = drawn[index(x, y)];
+            ground = inside < 0 ? coarseAt(x, y) : fineAt(x, y);
+            if (inside >= 0 && inside < Blend && x % 2 == 0 && y % 2 == 0)
+                blend(ground, coarseAt(x, y), coarseAt(x, y), inside);
         }
+    for (int y = 0; y <= Cells; ++y)
+        for (int x = 0; x <= Cells; ++x)
+            if (const int inside = edge(x, y); inside < Blend && (x % 2 || y % 2))
+                blend(drawn[index(x, y)], drawn[index(x - x % 2, y - y % 2)],
+                      drawn[index(x + x % 2, y + y % 2)], inside);
+    std::vector<N5mVector> positions(Row * Row);
+    for (std::size_t i = 0; i < positions.size(); ++i)
+        positions[i] = PlaceAt(grid.samples[i].up, drawn[i]);
+    const auto at = [&](int x, int y) { return positions[index(x, y)]; };
 
     std::vector<LandVertex> vertices;
-    vertices.reserve(static_cast<std::size_t>(Points * Points));
+    vertices.reserve(MostPoints);
     grid.leastWinter = 1;
     grid.mostWinter = -1;
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
-            const Point& spot = at(x, y);
+            const Sample& sample = grid.samples[index(x, y)];
             N5mVector normal;
-            (at(x, y + 1).position - at(x, y - 1).position)
-                .Cross(normal, at(x + 1, y).position - at(x - 1, y).position);
+            (at(x, y + 1) - at(x, y - 1)).Cross(normal, at(x + 1, y) - at(x - 1, y));
             NormalizeFloatVector(normal, normal);
-            if (Widen(normal).DotWith(spot.up) < 0)
+            if (Widen(normal).DotWith(sample.up) < 0)
                 normal = -normal;
-            const GroundMap::Place on = GroundMap::PlaceOf(spot.up);
+            const GroundMap::Place& on = sample.onMap;
             const double u = on.u - std::round(on.u - onMap.u); // without a jump where the map begins anew
-            vertices.push_back({spot.position, normal, static_cast<float>(u), static_cast<float>(on.v),
-                                static_cast<float>((middleX - Cells / 2 + x) * grid.cell + pattern.x),
-                                static_cast<float>((middleY - Cells / 2 + y) * grid.cell + pattern.y),
-                                static_cast<float>(GetShadedHeight(spot.ground))});
+            vertices.push_back({at(x, y), normal, static_cast<float>(u), static_cast<float>(on.v),
+                                static_cast<float>((left + x) * grid.cell + pattern.x),
+                                static_cast<float>((low + y) * grid.cell + pattern.y),
+                                static_cast<float>(GetShadedHeight(drawn[index(x, y)]))});
             LandVertex& vertex = vertices.back();
             vertex.reliefU = static_cast<float>(u - onMap.u);
             vertex.reliefV = static_cast<float>(on.v - onMap.v);
             if (!kind.hasRelief)
                 continue;
-            vertex.rough = static_cast<float>(spot.ground.rough);
-            vertex.green = static_cast<float>(map.CoverAt(on));
-            vertex.winter = static_cast<float>(map.WinterAt(on));
-            vertex.unslanted = static_cast<float>(1 - spot.ground.own);
+            vertex.rough = static_cast<float>(sample.ground->rough);
+            vertex.green = sample.green;
+            vertex.winter = sample.winter;
+            vertex.unslanted = static_cast<float>(1 - sample.ground->own);
             grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
             grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
         }
@@ -204,13 +230,13 @@ void LandLattice::Build(Grid& grid, int middleX, int middleY) {
     }
     constexpr int side = Cells / BlocksAcross;
     for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
-        const int left = i % BlocksAcross * side, low = i / BlocksAcross * side;
+        const int column = i % BlocksAcross * side, row = i / BlocksAcross * side;
         Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
-        block.middle = at(left + side / 2, low + side / 2).position;
+        block.middle = at(column + side / 2, row + side / 2);
         block.radius = 0;
-        for (int y = low; y <= low + side; ++y)
-            for (int x = left; x <= left + side; ++x)
-                block.radius = std::max(block.radius, (at(x, y).position - block.middle).Length());
+        for (int y = row; y <= row + side; ++y)
+            for (int x = column; x <= column + side; ++x)
+                block.radius = std::max(block.radius, (at(x, y) - block.middle).Length());
     }
     grid.built = true;
 }
@@ -238,6 +264,8 @@ static std::array<std::uint16_t, 4> CornersOf(int x, int y) {
 // Behind a pole the map begins anew. Cells there have corners of their own: else all of it would be squeezed
 // into them.
 void LandLattice::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) {
+    if (!grid.ownCorners.empty())
+        grid.indices.reset();
     grid.ownCorners.clear();
     for (int cell = 0; cell < Cells * Cells && vertices.size() + 4 <= MostPoints; ++cell) {
         const auto corners = CornersOf(cell % Cells, cell / Cells);
@@ -274,7 +302,11 @@ void LandLattice::Connect() {
 
 void LandLattice::Connect(Grid& grid, const Grid* finer) {
     constexpr int side = Cells / BlocksAcross;
-    const auto [left, low] = finer ? FindCorner(grid, *finer) : Corner{Cells, Cells};
+    const Corner hole = finer ? FindCorner(grid, *finer) : Corner{Cells, Cells};
+    if (grid.indices && grid.hole == hole && grid.ownCorners.empty())
+        return;
+    grid.hole = hole;
+    const auto [left, low] = hole;
     std::vector<std::uint16_t> indices;
     for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
         Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];

@@ -6,6 +6,7 @@
 #include <array>
 #include <map>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -39,13 +40,26 @@ public:
     static constexpr int Cells = 64, Points = Cells + 1;              // along a side of a grid
     static constexpr std::size_t MostPoints = Points * Points + 1200; // of a grid, see SplitMap
     static constexpr int BlocksAcross = 4; // parts that are drawn only when they are seen
+    // What was found out about the ground at a point. It holds wherever the grid lies.
+    struct Sample {
+        TVector<double> up;
+        GroundMap::Place onMap;
+        std::optional<GroundMap::Surface> ground, coarse; // in this grid, and in the next one
+        float green = 0, winter = 0;
+    };
+    struct Corner {
+        int left = 0, low = 0;
+        bool operator==(const Corner&) const = default;
+    };
     struct Grid {
         double cell = 0;
         int x = 0,
             y = 0; // its middle, in cells; always even, so that its corners are corners of the next one
         bool built = false;
+        std::vector<Sample> samples; // one more on each side, for the slopes
         VertexBufferHolder vertices; // LandVertex
         IndexBufferHolder indices;
+        Corner hole; // of the indices, see FindCorner
         struct Block {
             N5mVector middle; // from the origin
             float radius = 0;
@@ -68,21 +82,13 @@ public:
 
 private:
     void ChooseGrids(double height);
-    void Build(Grid& grid, int middleX, int middleY);
+    static void Move(Grid& grid, int middleX, int middleY);
+    void Build(Grid& grid);
     static void SplitMap(Grid& grid, std::vector<LandVertex>& vertices);
     void Connect(); // leaves out of each grid what the next finer one covers
     void Connect(Grid& grid, const Grid* finer);
-    struct Corner {
-        int left, low;
-    };
     static Corner FindCorner(const Grid& grid, const Grid& finer);
-
-    struct Point {
-        N5mVector position;
-        GroundMap::Surface ground;
-        TVector<double> up;
-    };
-    Point PointAt(double x, double y, double finest) const;
+    void Find(Sample& sample, double x, double y) const;
     N5mVector PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground) const;
 
     const Kind kind;

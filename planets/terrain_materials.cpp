@@ -136,30 +136,39 @@ TerrainMaterialSet::Layers TerrainMaterialSet::LoadLayers(const std::string& fol
 void TerrainMaterialSet::PaintRelief(const GroundMap& map) {
     const GroundMap::Picture &heights = map.GetRelief(), &bumps = map.GetBumps();
     const int size = heights.size;
-    const auto slope = [&](int x, int y, int dx, int dy) {
-        double sum = 0;
-        constexpr double weights[] = {1 / 6., 4 / 6., 1 / 6.};
-        for (int i = -1; i <= 1; ++i)
-            sum += weights[i + 1] * (heights.At(x + dx + i * dy, y + dy + i * dx) -
-                                     heights.At(x - dx + i * dy, y - dy + i * dx));
-        return sum / 2 * size;
+    const auto row = [&](int y) { return &heights.values[std::size_t((y + size) % size * size)]; };
+    struct Slope {
+        float east, north;
     };
+    std::vector<Slope> slopes;
+    slopes.reserve(heights.values.size());
     double squares = 0;
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-            squares += std::pow(slope(x, y, 1, 0), 2) + std::pow(slope(x, y, 0, 1), 2);
+    for (int y = 0; y < size; ++y) {
+        const float *below = row(y - 1), *here = row(y), *above = row(y + 1);
+        for (int x = 0; x < size; ++x) {
+            const int left = x > 0 ? x - 1 : size - 1, right = x + 1 < size ? x + 1 : 0;
+            const auto difference = [size](float a, float b, float c) {
+                return (a + 4 * b + c) / 12 * static_cast<float>(size);
+            };
+            slopes.push_back(
+                {difference(below[right] - below[left], here[right] - here[left], above[right] - above[left]),
+                 difference(above[left] - below[left], above[x] - below[x], above[right] - below[right])});
+            squares += slopes.back().east * slopes.back().east + slopes.back().north * slopes.back().north;
+        }
+    }
     const double steepest = std::max(4 * std::sqrt(squares / 2) / size, 1e-6);
     const auto toByte = [](double value) {
-        return static_cast<std::uint8_t>(std::lround(std::clamp(value, 0.0, 1.0) * 255));
+        return static_cast<std::uint8_t>(std::clamp(value, 0.0, 1.0) * 255 + 0.5);
     };
     std::vector<std::uint8_t> pixels;
-    pixels.reserve(std::size_t(size) * std::size_t(size) * 4);
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x)
-            for (const double value :
-                 {double(heights.At(x, y)), 0.5 + slope(x, y, 0, 1) / steepest / 2,
-                  0.5 + slope(x, y, 1, 0) / steepest / 2, bumps.Sample((x + 0.5) / size, (y + 0.5) / size)})
-                pixels.push_back(toByte(value));
+    pixels.reserve(slopes.size() * 4);
+    for (std::size_t i = 0; i < slopes.size(); ++i) {
+        const double u = (static_cast<double>(i % std::size_t(size)) + 0.5) / size,
+                     v = (static_cast<double>(i / std::size_t(size)) + 0.5) / size;
+        for (const double value : {double(heights.values[i]), 0.5 + slopes[i].north / steepest / 2,
+                                   0.5 + slopes[i].east / steepest / 2, bumps.Sample(u, v)})
+            pixels.push_back(toByte(value));
+    }
     relief = MakeTexture(static_cast<std::uint32_t>(size), std::move(pixels));
     for (std::size_t i = 0; i < 2; ++i)
         steepness[i] =
