@@ -254,19 +254,18 @@ void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>
 }
 
 bool CGAsteroids::TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end,
-                            const Time& time, Hit& hit) const {
+                            double time, Hit& hit) const {
     const N5mVector from = (start - rock.place).ToFloat(), to = (end - rock.place).ToFloat();
     if (!rock.type->volume || !SphereSegmentTest(from, to, {}, static_cast<float>(rock.type->radius)))
         return false;
+    const N5mMatrix turn = Turn(rock.spin, time), back = Back(turn);
     N5mVector a, b, point, normal;
-    from.TransformPoint(a, Back(Turn(rock.spin, time.begin)));
-    to.TransformPoint(b, Back(Turn(rock.spin, time.end)));
+    from.TransformPoint(a, back);
+    to.TransformPoint(b, back);
     const N5mVector& middle = rock.type->mesh->centre;
     if (!rock.type->volume->CollideSegment(a + middle, b + middle, point, normal))
         return false;
     N5mVector there = point - middle;
-    const double length = (b - a).Length(), part = length > 0 ? (there - a).Length() / length : 1;
-    const N5mMatrix turn = Turn(rock.spin, std::lerp(time.begin, time.end, std::min(part, 1.0)));
     there.TransformPointSelf(turn);
     hit.point = rock.place + Widen(there);
     normal.TransformDirection(hit.normal, turn);
@@ -274,7 +273,7 @@ bool CGAsteroids::TraceRock(const Rock& rock, const TVector<double>& start, cons
     return true;
 }
 
-bool CGAsteroids::TraceSegment(const TVector<double>& start, const TVector<double>& end, const Time& time,
+bool CGAsteroids::TraceSegment(const TVector<double>& start, const TVector<double>& end, double time,
                                Hit& hit) {
     if (layouts.empty() && specials.empty())
         return false;
@@ -315,17 +314,17 @@ const CGAsteroids::Rock* CGAsteroids::FindRock(const Asteroid& asteroid) const {
 }
 
 bool CGAsteroids::TraceAsteroid(const Asteroid& asteroid, const TVector<double>& start,
-                                const TVector<double>& end, const Time& time, Hit& hit) const {
+                                const TVector<double>& end, double time, Hit& hit) const {
     const Rock* rock = FindRock(asteroid);
     return rock && TraceRock(*rock, start, end, time, hit);
 }
 
-N5mMatrix CGAsteroids::GetTurn(const Asteroid& asteroid, const Time& time) const {
+N5mMatrix CGAsteroids::GetTurn(const Asteroid& asteroid, double from, double to) const {
     const Rock* rock = FindRock(asteroid);
-    return rock ? Back(Turn(rock->spin, time.begin)) * Turn(rock->spin, time.end) : N5mMatrix();
+    return rock ? Back(Turn(rock->spin, from)) * Turn(rock->spin, to) : N5mMatrix();
 }
 
-bool CGAsteroids::FindNearest(const TVector<double>& place, Asteroid& nearest) {
+bool CGAsteroids::FindNearest(const TVector<double>& place, Asteroid& nearest, double reach) {
     double best = std::numeric_limits<double>::infinity();
     const auto test = [&](const Asteroid& asteroid) {
         const double distance = (asteroid.centre - place).Length() - asteroid.radius;
@@ -334,14 +333,13 @@ bool CGAsteroids::FindNearest(const TVector<double>& place, Asteroid& nearest) {
             nearest = asteroid;
         }
     };
-    const Cell middle = CellOf(place);
-    for (int x = -1; x <= 1; ++x)
-        for (int y = -1; y <= 1; ++y)
-            for (int z = -1; z <= 1; ++z) {
-                const Cell cell{middle[0] + x, middle[1] + y, middle[2] + z};
-                for (const Rock& rock : GetRocks(cell))
-                    test(Describe(cell, rock));
-            }
+    const TVector<double> around{reach, reach, reach};
+    const Cell first = CellOf(place - around), last = CellOf(place + around);
+    for (int x = first[0]; x <= last[0]; ++x)
+        for (int y = first[1]; y <= last[1]; ++y)
+            for (int z = first[2]; z <= last[2]; ++z)
+                for (const Rock& rock : GetRocks({x, y, z}))
+                    test(Describe({x, y, z}, rock));
     for (const Rock& rock : specials)
         if (rock.type->mesh)
             test({true, {}, rock.index, rock.place, rock.type->radius});

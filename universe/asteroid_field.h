@@ -47,25 +47,19 @@ public:
         TVector<double> point;
         N5mVector normal;
     };
-    // When a way begins and ends: the asteroids turn meanwhile.
-    struct Time {
-        double begin, end; // seconds
-        Time(double now)
-            : Time(now, now) {}
-        Time(double begin, double end)
-            : begin(begin)
-            , end(end) {}
-    };
     // The first one on the way.
-    bool TraceSegment(const TVector<double>& start, const TVector<double>& end, const Time& time, Hit& hit);
-    // The nearest one of those that stand as near as two cells; false when there is none.
-    bool FindNearest(const TVector<double>& place, Asteroid& nearest);
+    bool TraceSegment(const TVector<double>& start, const TVector<double>& end, double time, Hit& hit);
+    // The nearest one of those that stand in a cell so near; false when there is none.
+    bool FindNearest(const TVector<double>& place, Asteroid& nearest, double reach);
+    bool FindNearest(const TVector<double>& place, Asteroid& nearest) {
+        return FindNearest(place, nearest, cellSize);
+    }
     // The first one that a ball on its way touches, and where the ball's centre is then.
     bool SweepSphere(const TVector<double>& start, const TVector<double>& end, double ballRadius,
                      Asteroid& touched, TVector<double>& centre);
     bool TraceAsteroid(const Asteroid& asteroid, const TVector<double>& start, const TVector<double>& end,
-                       const Time& time, Hit& hit) const;
-    N5mMatrix GetTurn(const Asteroid& asteroid, const Time& time) const; // round its centre
+                       double time, Hit& hit) const;
+    N5mMatrix GetTurn(const Asteroid& asteroid, double from, double to) const; // round its centre
     bool GetSpecial(int index, Asteroid& asteroid) const;
 
     void RemoveAsteroid(const Asteroid& asteroid); // for good
@@ -91,8 +85,8 @@ private:
     const Rocks& GetRocks(const Cell& cell);
     Cell CellOf(const TVector<double>& place) const;
     Asteroid Describe(const Cell& cell, const Rock& rock) const;
-    bool TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end,
-                   const Time& time, Hit& hit) const;
+    bool TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end, double time,
+                   Hit& hit) const;
     const Rock* FindRock(const Asteroid& asteroid) const;
     template <class Visit>
     void VisitCells(const TVector<double>& start, const TVector<double>& end, Visit visit) const;

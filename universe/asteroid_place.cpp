@@ -6,7 +6,6 @@
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "objects/object_value.h"
-#include "objects/physics/physical_object.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/static_object.h"
 #include "universe/scanner.h"
@@ -25,10 +24,11 @@ CollidableAsteroid::CollidableAsteroid(GameApp& game, const std::string& path, C
 bool CollidableAsteroid::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                                      CollisionKinds kinds) {
     CGAsteroids::Hit met;
-    const double now = GetTime(),
-                 duration = hit.queryKind == RayHit::SolverQuery ? game.clock.frameTime : hit.duration;
     if (!IsInCollisions() || !(kinds & CollidesAsAsteroids) ||
-        !field.TraceSegment(start, end, {now - duration, now}, met))
+        !field.TraceSegment(start, end, GetTime(), met))
+        return false;
+    // Nothing holds a ship that is inside.
+    if (hit.queryKind == RayHit::SolverQuery && Widen(met.normal).DotWith(end - start) > 0)
         return false;
     hit.collidable = this;
     hit.point = met.point;
@@ -80,20 +80,14 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
 
 double CollidableAsteroid::GetTime() const { return game.world ? game.world->GameTime : game.clock.gameTime; }
 
-void CollidableAsteroid::TakeAlong(float seconds) {
-    for (PhysicalObject* object : GetAttached()) {
-        CGAsteroids::Asteroid below;
-        if (!field.FindNearest(object->GetPosition(), below))
-            continue;
-        const N5mMatrix turn = field.GetTurn(below, {GetTime() - seconds, GetTime()});
-        const TVector<double> from = object->GetPosition() - below.centre;
-        TVector<double> to;
-        from.TransformPoint(to, turn);
-        object->SetPosition(below.centre +
-                            to * (from.Length() / to.Length())); // floats would lift it in time
-        N5mQuaternion orientation = object->GetOrientation();
-        object->SetOrientation(orientation.MultiplyInPlace(N5mQuaternion().FromMatrix(turn)));
-    }
+bool CollidableAsteroid::FindTurn(const TVector<double>& place, double seconds, Turn& turn) {
+    constexpr double beside = 100; // metres
+    CGAsteroids::Asteroid nearest;
+    if (!field.FindNearest(place, nearest, beside))
+        return false;
+    turn.middle = nearest.centre;
+    turn.turn.FromMatrix(field.GetTurn(nearest, GetTime() - seconds, GetTime()));
+    return true;
 }
 
 // ---- The place

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "objects/physics/collidable.h"
+#include "objects/physics/turning_ground.h"
 #include "universe/asteroid_field.h"
 #include "universe/asteroid_surfaces.h"
 #include "universe/place.h"
@@ -8,7 +9,7 @@
 
 // Asteroids as things to fly into and to shoot at, while somebody is where they are: all places count from
 // zero.
-class CollidableAsteroid : public Collidable {
+class CollidableAsteroid : public Collidable, public TurningGround {
 public:
     CollidableAsteroid(GameApp& game, const std::string& path, CGAsteroids::IsFree isFree);
 
@@ -19,8 +20,7 @@ public:
     void OnHit(const WeaponHit& hit) override; // one weapon destroys them
 
     void Draw(const TarnLocation::View& view, const N5mMatrix& projection);
-    // Whoever has landed on one turns with it.
-    void TakeAlong(float seconds);
+    bool FindTurn(const TVector<double>& place, double seconds, Turn& turn) override;
     double GetTime() const; // by which they turn, also after a saved game
 
     CGAsteroids field;
@@ -36,7 +36,6 @@ public:
 
     void Activate() override;
     void Deactivate() override { asteroids.LeaveCollisions(); }
-    void Advance(float time) override { asteroids.TakeAlong(time); }
 
     float Radius() const override { return 0; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
@@ -51,6 +50,4 @@ protected:
 
 private:
     CollidableAsteroid asteroids;
-
-public:
 };

@@ -33,7 +33,6 @@ void SolidPlanet::Deactivate() {
 
 // Only together with what stands on it.
 void SolidPlanet::Advance(float time) {
-    TarnPlanet::Advance(time);
     if (GetGlobalPhysicsFlags() & TurnWithPlanets)
         TurnGround(static_cast<double>(RotationRate({})) * time);
 }

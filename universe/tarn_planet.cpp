@@ -44,11 +44,6 @@ void TarnPlanet::Activate() {
 
 void TarnPlanet::Deactivate() { belt.reset(); }
 
-void TarnPlanet::Advance(float time) {
-    if (belt)
-        belt->TakeAlong(time);
-}
-
 CGAsteroids::IsFree TarnPlanet::GetBelt() const {
     if (planet.HasAsteroidsFromHeight <= 0)
         return nullptr;

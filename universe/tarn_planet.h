@@ -19,7 +19,6 @@ public:
 
     void Activate() override;
     void Deactivate() override;
-    void Advance(float time) override;
 
 protected:
     // Asteroids round the planet: where they may be. Null when there are none.

@@ -3,6 +3,7 @@
 #include "objects/physics/collidable.h"
 #include "objects/physics/model_tests.h"
 #include "objects/physics/physical_object.h"
+#include "objects/physics/turning_ground.h"
 #include "objects/physics_settings.h"
 
 #include <algorithm>
@@ -90,6 +91,7 @@ void ArcadeSolver::Ways::FindTargets() {
         target.collidable = solver.collidables[i].object;
         target.object = dynamic_cast<StaticObject*>(target.collidable);
         target.mover = dynamic_cast<PhysicalObject*>(target.object);
+        target.turning = dynamic_cast<TurningGround*>(target.collidable);
         if (!target.object)
             continue;
         target.now = target.start = {target.object->GetPosition(), target.object->GetOrientation()};
@@ -106,13 +108,25 @@ void ArcadeSolver::Ways::FindTargets() {
 }
 
 // Whatever stands on something that others move or turn goes with it.
-void ArcadeSolver::Ways::TakeAlong(PhysicalObject& object) const {
+void ArcadeSolver::Ways::TakeAlong(PhysicalObject& object) {
     const auto below = std::ranges::find(targets, object.GetCollidable(), &Target::collidable);
-    if (below == targets.end() || below->start == below->now)
+    if (below == targets.end())
+        return;
+    FindPart(*below, object);
+    if (below->start == below->now)
         return;
     const Pose place = Carried(below->start, below->now)({object.GetPosition(), object.GetOrientation()});
     object.SetPosition(place.position);
     object.SetOrientation(place.orientation);
+}
+
+// Of ground whose parts turn, an object meets the one that it is beside.
+void ArcadeSolver::Ways::FindPart(Target& target, const PhysicalObject& object) const {
+    TurningGround::Turn part;
+    if (!target.turning || !target.turning->FindTurn(object.GetPosition(), time, part))
+        return;
+    target.start = {part.middle, {}};
+    target.now = {part.middle, part.turn};
 }
 
 // When all have planned their ways.
@@ -205,17 +219,18 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
     std::rotate(candidates.begin(), std::lower_bound(candidates.begin(), candidates.end(), first),
                 candidates.end());
     for (const std::uint32_t i : candidates) {
-        const Target& target = targets[i];
+        Target& target = targets[i];
         if (!solver.collidables[i].object || target.mover == &object || !MayReach(object, size, target) ||
             !CanMeet(object, *target.collidable, target.mover))
             continue;
+        FindPart(target, object);
         contact = TestPoints(object, target);
         if (contact.hits > 0 && contact.hits >= enough && contact.distances < 2.0 * contact.hits) {
             object.travel.isNearRest = true;
             object.travel.below = contact.below;
         }
         const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
-        if (contact.hits == 0 && target.object && !target.mover && !backsOut)
+        if (contact.hits == 0 && (target.turning || (target.object && !target.mover)) && !backsOut)
             contact = TestSpokes(object, target);
         if (own && target.mover && CanMeet(*target.mover, *own->collidable, &object)) {
             const Contact strike = TestPoints(*target.mover, *own);
@@ -258,7 +273,7 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestSpokes(PhysicalObject& strik
         }
     }
     const Contact contact = TestPaths(striker, spokes.starts, spokes.ends, target);
-    if (contact.hits == 0)
+    if (contact.hits == 0 || !target.object)
         return contact;
     for (std::uint32_t i = spokes.starts.Count(); i-- > 0;)
         if (ComesOut(*target.object, spokes.starts[i], spokes.ends[i])) {

@@ -11,6 +11,7 @@
 #include <vector>
 
 class StaticObject;
+class TurningGround;
 
 // How objects get from one place to the next, and what is in their way.
 class ArcadeSolver::Ways {
@@ -58,6 +59,7 @@ private:
         Collidable* collidable = nullptr;
         StaticObject* object = nullptr;                        // null: it stands still
         PhysicalObject* mover = nullptr;                       // null: others can't push it
+        TurningGround* turning = nullptr;                      // its parts turn
         Pose start;                                            // where it was when the step began
         Pose now;                                              // where it is until everybody goes
         double size = std::numeric_limits<double>::infinity(); // no part of it is further from its position
@@ -105,7 +107,8 @@ private:
     // ---- What is near
 
     void FindTargets();
-    void TakeAlong(PhysicalObject& object) const;
+    void TakeAlong(PhysicalObject& object);
+    void FindPart(Target& target, const PhysicalObject& object) const;
     void PlaceTargets();
     Pose FindStart(const Target& target, const Pose& before) const;
     Target* FindTarget(const PhysicalObject& object); // null: nobody can meet it

@@ -1,6 +1,6 @@
 #include "tests/universe/system_stage.h"
 
-#include "objects/physics/physical_object.h"
+#include "tests/objects/bodies.h"
 #include "universe/asteroid_place.h"
 
 #include <cmath>
@@ -79,7 +79,7 @@ TEST_F(Asteroids, LeaveRoomForOthers) {
     EXPECT_FALSE(none.TraceSegment({}, {1e6, 0, 0}, 0, hit));
 }
 
-// Asteroids turn: whoever stands still is met by them, and whoever has landed goes along.
+// Asteroids turn: whoever stands still is pushed by them, and whoever has landed goes along.
 TEST_F(Asteroids, TurnIntoWhatIsInTheirWay) {
     CollidableAsteroid rocks(*game, Path, Everywhere);
     game->physicsSolver->AddCollidable(&rocks);
@@ -90,26 +90,28 @@ TEST_F(Asteroids, TurnIntoWhatIsInTheirWay) {
                                               rock.centre, rocks.GetTime(), hit));
         return away.Length() - (hit.point - rock.centre).Length();
     };
-    constexpr float seconds = 5;
     int met = 0;
     for (int i = 0; i < 40; ++i) {
+        SCOPED_TRACE(i);
         CGAsteroids::Asteroid rock;
         ASSERT_TRUE(rocks.field.FindNearest({i * 20000.0, 5000, 90000}, rock));
         const TVector<double> way = SphericalToDirection({0.4 + i * 0.05, i * 1.7});
         const TVector<double> surface = rock.centre + way * (rock.radius * 2);
-        const TVector<double> place = surface - way * (getHeight(rock, surface) - 0.1);
-        PhysicalObject lander(*game, "lander", 1);
-        lander.SetPosition(place);
+        const TVector<double> place = surface - way * (getHeight(rock, surface) - 2.5);
+        Box lander(*game), other(*game);
+        for (Box* box : {&lander, &other}) {
+            box->SetPosition(place);
+            box->SetPhysicalGroup(7);
+            game->physicsSolver->AddPhysicalObject(box);
+        }
         lander.SetCollidable(&rocks);
-        game->world->GameTime += seconds;
-        rocks.TakeAlong(seconds);
-        EXPECT_NEAR(getHeight(rock, lander.GetPosition()), 0.1, 0.05);
-        if (getHeight(rock, place) > -0.1)
-            continue;
-        CGAsteroids::Hit hit;
-        EXPECT_TRUE(
-            rocks.field.TraceSegment(place, place, {rocks.GetTime() - seconds, rocks.GetTime()}, hit));
-        ++met;
+        for (int step = 0; step < 100; ++step) {
+            game->world->GameTime += 0.1;
+            game->physicsSolver->Step(0.1f);
+        }
+        EXPECT_NEAR(getHeight(rock, lander.GetPosition()), 2.5, 0.1);
+        EXPECT_GT(getHeight(rock, other.GetPosition()), 0);
+        met += getHeight(rock, place) < 0;
     }
     EXPECT_GT(met, 5);
 }
