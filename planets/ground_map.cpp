@@ -78,6 +78,8 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
             height = 1 - std::abs(2 * height - 1);
     }
     AddLevels(relief);
+    if (kind == Ground && bumps[0].size > 0)
+        PaintVariety();
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
     const double most = std::max(MapSlope * (top - shore) + CoastBumps / 2, 0.0);
@@ -180,6 +182,30 @@ double GroundMap::RockHeightAt(const Place& place, double finest) const {
     return height;
 }
 
+// A turned copy of the bumps. Whole numbers turn it: so it goes on round the globe, too.
+double GroundMap::SampleTurned(const Place& place, int across, int along, double finest) const {
+    const Place turned{place.u * across - place.v * along, place.u * along + place.v * across, 0};
+    return Bump(turned, 1, finest * std::hypot(across, along));
+}
+
+// Hills and woods are repeated; how high and how dense they are isn't.
+void GroundMap::PaintVariety() {
+    variety.size = 512;
+    variety.values.reserve(std::size_t(variety.size) * std::size_t(variety.size));
+    for (int y = 0; y < variety.size; ++y)
+        for (int x = 0; x < variety.size; ++x) {
+            const Place place{(x + 0.5) / variety.size, (y + 0.5) / variety.size, 0};
+            const double finest = halfRound / variety.size, sum = 0.55 * SampleTurned(place, 29, 13, finest) +
+                                                                  0.45 * SampleTurned(place, -23, 41, finest);
+            const double much = std::clamp((sum - 0.32) / 0.3, 0.0, 1.0);
+            variety.values.push_back(static_cast<float>(much * much * (3 - 2 * much)));
+        }
+    for (int i = 0; i < forests.size * forests.size; ++i) {
+        const double u = (i % forests.size + 0.5) / forests.size, v = (i / forests.size + 0.5) / forests.size;
+        forests.values[std::size_t(i)] *= static_cast<float>(std::lerp(0.4, 1.0, variety.Sample(u, v)));
+    }
+}
+
 GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) const {
     if (bumps[0].size == 0 || (map.size == 0 && kind != Clouds))
         return {};
@@ -211,7 +237,8 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) co
     // Mountains stand inland, where the land is high.
     const double inland = std::clamp((land - 0.25) / 0.45, 0.0, 1.0);
     const double rough = std::min(land * 3, 1.0) * std::min(squeezed * 6, 1.0) *
-                         std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland));
+                         std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
+                         std::lerp(0.3, 1.0, variety.Sample(place.u, place.v));
     // What is smaller than the cells of the ground that is drawn wouldn't be where one sees it.
     constexpr double smallest = 43; // metres
     for (const Octave& octave : Relief)
@@ -228,12 +255,30 @@ double GroundMap::CoverAt(const Place& place) const {
     return forests.size == 0 ? 0 : forests.Sample(place.u, place.v);
 }
 
+GroundMap::Patches GroundMap::PatchesAt(const Place& place, double finest) const {
+    if (bumps[0].size == 0)
+        return {};
+    // From far away many repeats are seen at once: there two other copies, turned, take their place.
+    const double afar = std::clamp((finest - 700) / 2500, 0.0, 1.0),
+                 nearBy = std::clamp((1500 - finest) / 1200, 0.0, 1.0);
+    Patches patches;
+    if (nearBy > 0)
+        patches.fine = std::lerp(0.5, Bump(place, Relief[1].repeats, finest), nearBy);
+    if (afar < 1)
+        patches.coarse = Bump(place, Relief[0].repeats, finest);
+    if (afar > 0) {
+        const double other = SampleTurned(place, 97, 61, finest) + SampleTurned(place, -67, 131, finest);
+        patches.coarse = std::lerp(patches.coarse, 0.5 + 0.7 * (other - 1), afar);
+    }
+    return patches;
+}
+
 double GroundMap::ForestAt(const Place& place, double finest) const {
     if (forests.size == 0 || bumps[0].size == 0)
         return 0;
     // Woods and clearings, of some kilometres and of some hundred metres. The ground's pixel shader paints
     // them by the same rule.
-    const double woods = Bump(place, 211, finest) + 0.7 * Bump(place, 1747, finest);
-    return forests.Sample(place.u, place.v) * std::clamp((woods - 0.87) * 5, 0.0, 1.0) *
+    const auto [coarse, fine] = PatchesAt(place, finest);
+    return CoverAt(place) * std::clamp((coarse + 0.7 * fine - 0.87) * 5, 0.0, 1.0) *
            std::clamp(-2 * WinterAt(place), 0.0, 1.0) * (1 - AreaAt(place).part);
 }

@@ -38,6 +38,10 @@ public:
     double HeightAt(const Place& place, double finest = 0) const { return SurfaceAt(place, finest).height; }
     double CoverAt(const Place& place) const;                     // how green the land is, 0 to 1
     double ForestAt(const Place& place, double finest = 0) const; // how dense it may be, 0 to 1
+    struct Patches {
+        double coarse = 0.5, fine = 0.5; // of some kilometres and of some hundred metres, 0 to 1
+    };
+    Patches PatchesAt(const Place& place, double finest = 0) const; // in which woods and meadows lie
     // -1 where it is summer, 1 where winter is, which has a border of some kilometres.
     double WinterAt(const Place& place) const;
     double GetHighest() const { return highest; }
@@ -73,6 +77,8 @@ private:
     static void AddLevels(Levels& levels);
 
     Surface OwnSurfaceAt(const Place& place, double finest) const; // as if it had no special areas
+    double SampleTurned(const Place& place, int across, int along, double finest) const;
+    void PaintVariety();
     double RockHeightAt(const Place& place, double finest) const;
     SpecialAreas::Shape AreaAt(const Place& place) const;
 
@@ -90,6 +96,7 @@ private:
     bool hasWinter = false; // round the north pole
     std::optional<MountainRelief> mountains;
     Picture map, forests;
+    Picture variety; // how much there is of what is repeated, 0 to 1
     Levels bumps, relief;
     double highest = 0;
     const SpecialAreas areas;

@@ -16,6 +16,12 @@ const D3DVERTEXELEMENT9 LandVertexLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DD
                                               D3DDECL_END()};
 static_assert(sizeof(LandVertex) == 68);
 
+float GetIceLight(float sunHeight) {
+    constexpr float least = 0.42f;
+    const float day = std::clamp((sunHeight + 0.12f) * 5, 0.0f, 1.0f), light = 1.25f * sunHeight + 0.06f;
+    return std::lerp(least, least / std::max(light, least), day);
+}
+
 N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin) {
     TVector<double> away;
     (origin * 0.001 - view.camera).TransformPoint(away, view.toEye);

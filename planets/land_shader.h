@@ -35,3 +35,6 @@ struct LandShading {
 // Leads from metres round an origin into kilometres before the eye.
 N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin);
 void SetLandConstants(const BodyView& view, const LandShading& shading);
+// Of what ice could throw back: it would dazzle under a high sun. Where that is low, as at the poles, it is
+// as white as it can be.
+float GetIceLight(float sunHeight);

@@ -51,13 +51,6 @@ void SetBillowConstants(const GroundMap::Place& origin) {
     DevSetVertexShaderConstants(12, begins[0], 2);
 }
 
-// Ice would dazzle under a high sun. Where it is low, as at the poles, it is as white as it can be.
-float GetIceLight(float sunHeight) {
-    constexpr float least = 0.42f;
-    const float day = std::clamp((sunHeight + 0.12f) * 5, 0.0f, 1.0f), light = 1.25f * sunHeight + 0.06f;
-    return std::lerp(least, least / std::max(light, least), day);
-}
-
 // How much of the sun is above the sea's horizon, for an eye so many radii over it.
 float GetSunOverSea(float sunHeight, double height) {
     constexpr float glow = 0.03f; // below the horizon, as a sine
@@ -131,10 +124,11 @@ void Landscape::Follow(const TVector<double>& camera, int budget) {
 LandShading Landscape::GetShading(const BodyView& view) const {
     constexpr float repeats = 32;
     const double height = view.camera.Length() * 1000 - radius;
-    // From space nobody sees the slopes of a planet.
-    const double slopes = std::clamp((60000 - height) / 30000, 0.0, 1.0);
+    // From space nobody sees the slopes of a planet. Those of an earth are there when its planes give way.
+    const double slopes = std::clamp((60000 - height) / (kind == Earth ? 10000 : 30000), 0.0, 1.0);
     // The globe takes all of the air, also what is above the camera.
-    const double air = kind == Earth ? airDepth * (1 + 0.12 * (1 - slopes)) : airDepth;
+    const double above = std::clamp((height - 30000) / 30000, 0.0, 1.0),
+                 air = kind == Earth ? airDepth * (1 + 0.12 * above) : airDepth;
     // Its ground is level: hills grow on the way down.
     const double lowered = kind == Earth  ? std::clamp((height - 42000) / 16000, 0.0, 1.0)
                            : kind == Rock ? std::clamp(height / radius / 0.03 - 1, 0.0, 1.0)

@@ -1,6 +1,7 @@
 #include "planets/planet_painter.h"
 
 #include "planets/globe.h"
+#include "planets/land_shader.h"
 #include "planets/spherical.h"
 
 #include <algorithm>
@@ -23,7 +24,7 @@ constexpr double PoleWidth = 1;
 constexpr double PoleFrom = 0.93, PoleFull = 0.97; // sines of the latitude
 
 constexpr float LandBrightness = 1.4f; // of the globe's picture, in the same light as the sea
-const N5mVector WoodColour{0.094f, 0.142f, 0.053f}, RockColour{0.30f, 0.27f, 0.24f},
+const N5mVector SnowColour{0.76f, 0.81f, 0.88f}, SkyLight{0.16f, 0.21f, 0.28f},
     DeepColour = N5mVector{0.018f, 0.060f, 0.118f} * (1 / LandBrightness),
     ShallowColour = N5mVector{0.035f, 0.125f, 0.155f} * (1 / LandBrightness);
 
@@ -51,12 +52,30 @@ PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, do
     , globe(ReadPlanetText(folder, "GlobalTex"))
     , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
             SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
-    , layers{
-          {SurfacePicture(ReadPlanetText(folder, "Plain0")),
-           SurfacePicture(ReadPlanetText(folder, "Plain1"))},
-          {SurfacePicture(ReadPlanetText(folder, "Mountains0")),
-           SurfacePicture(ReadPlanetText(folder, "Mountains1"))},
-          {SurfacePicture(ReadPlanetText(folder, "Sea0")), SurfacePicture(ReadPlanetText(folder, "Sea1"))}} {}
+    , layers{{SurfacePicture(ReadPlanetText(folder, "Plain0")),
+              SurfacePicture(ReadPlanetText(folder, "Plain1"))},
+             {SurfacePicture(ReadPlanetText(folder, "Mountains0")),
+              SurfacePicture(ReadPlanetText(folder, "Mountains1"))},
+             {SurfacePicture(ReadPlanetText(folder, "Sea0")), SurfacePicture(ReadPlanetText(folder, "Sea1"))}}
+    , summer(Ground::Load(folder, ".tga"))
+    , winter(Ground::Load(folder, "_winter.tga")) {}
+
+// As the ground's own materials: without the first one there are none.
+PlanetPainter::Ground PlanetPainter::Ground::Load(const std::string& folder, const char* ending) {
+    Ground ground;
+    const auto load = [&](const char* name, N5mVector& colour) {
+        const SurfacePicture picture(folder + name + ending);
+        colour = picture ? picture.GetMean() : ground.grass;
+        return bool(picture);
+    };
+    ground.isThere = load("tert", ground.grass);
+    if (ground.isThere) {
+        load("terd", ground.woods);
+        load("terd1", ground.earth);
+        load("ters", ground.rock);
+    }
+    return ground;
+}
 
 // ---- What lies where
 
@@ -81,8 +100,11 @@ PlanetPainter::Point PlanetPainter::Survey(const TVector<double>& up, double fin
     if (point.height < -std::max(300.0, finest * 0.1)) // no coast is near
         return point;
     point.colour = ClimateAt(place, up);
-    point.woods = static_cast<float>(map.ForestAt(place, finest));
-    point.green = Ramp(0, 0.08f, point.colour.y - std::max(point.colour.x, point.colour.z));
+    point.green = static_cast<float>(map.CoverAt(place));
+    const GroundMap::Patches patches = map.PatchesAt(place, finest);
+    point.coarse = static_cast<float>(patches.coarse);
+    point.fine = static_cast<float>(patches.fine);
+    point.winter = static_cast<float>(map.WinterAt(place)) / 2 + 0.5f;
     return point;
 }
 
@@ -140,30 +162,52 @@ struct PlanetPainter::Sides {
     }
 };
 
-N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Layers& layers,
-                                   const Sides& sides) {
-    // It doesn't stay on slopes, of which most are too small to be seen here.
-    const float snow = Ramp(2500, 3300, point.height) * (1 - 0.6f * point.rough) *
-                       (1 - Ramp(0.1f, 0.5f, steepness)),
-                ice = std::max(snow, Ramp(0.6f, 0.8f, point.colour.z)),
-                rock = std::max(Ramp(700, 2200, point.height), Ramp(0.12f, 0.35f, steepness)) * (1 - ice);
+// The rules are those of "psh\\land.psh", so that nobody sees where the ground from near by takes over.
+N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Sides& sides) const {
+    // Most slopes are too small to be seen here: what follows is what they come to on the whole.
+    const float unseen = 0.17f + 0.25f * std::min(static_cast<float>(sides.finest) / 2, 1.0f),
+                steep = steepness * steepness + unseen * point.rough * point.rough,
+                flat = 1 / (1 + 7.4f * steep), height = point.height;
+    const float rock = std::clamp(1.3f * (0.9f - flat), 0.0f, 1.0f), ice = Ramp(0.6f, 0.8f, point.colour.z),
+                snow = std::clamp(point.fine + 0.0016f * height - 4.6f, 0.0f, 1.0f) *
+                       std::min(0.1f + 1.15f * flat, 1.0f);
+    // The smaller patches are, the less of their edges is seen.
+    const float soft = std::min(0.05f * static_cast<float>(sides.finest), 0.25f);
+    const float woods = (1 - rock) * Ramp(0.87f - soft, 1.07f + soft, point.coarse + 0.7f * point.fine) *
+                        Ramp(2300, 1900, height) * point.green,
+                grass = Ramp(0.42f - soft, 0.62f + soft, 0.4f * point.coarse + 0.6f * point.fine) *
+                        Ramp(8, 18, height) * std::min(point.green + 0.35f, 1.0f) * Ramp(2333, 1500, height);
+    const auto cover = [&](const Ground& ground, float wooded) {
+        const float rest = 1 - rock - wooded;
+        const N5mVector colour = ground.grass * (rest * grass) + ground.woods * wooded +
+                                 ground.earth * (rest * (1 - grass)) + ground.rock * rock;
+        constexpr float part = 0.66f;
+        const float shade = (1 - 0.5f * wooded) * (0.45f * (point.coarse + point.fine) + 0.55f);
+        return Mix(point.colour * (1.9f * std::lerp(1.0f, point.iceLight, ice)), colour * shade,
+                   ground.isThere ? part * (1 - ice) : 0);
+    };
+    N5mVector colour;
+    if (point.winter < 1 || !winter.isThere)
+        colour = cover(summer, woods);
+    if (point.winter > 0 && winter.isThere)
+        colour = Mix(colour, cover(winter, 0), point.winter);
+    colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
+
     N5mVector detail;
     const auto add = [&](const SurfacePicture& layer, float part) {
         if (part > 0.02f)
             detail += sides.See(layer) * part;
     };
-    const float plain = 1 - ice - rock;
+    const float white = std::max(snow, ice), bare = std::max(Ramp(700, 2200, height), rock) * (1 - white),
+                plain = 1 - white - bare;
     add(layers.plains[0], plain * (1 - point.green));
     add(layers.plains[1], plain * point.green);
-    add(layers.mountains[0], rock);
-    add(layers.mountains[1], ice);
-    N5mVector colour = Mix(point.colour, WoodColour, 0.8f * point.woods);
-    colour = Mix(colour, RockColour, 0.5f * rock);
-    colour = Mix(colour, {0.8f, 0.8f, 0.8f}, snow);
+    add(layers.mountains[0], bare);
+    add(layers.mountains[1], white);
     return Times(colour, detail);
 }
 
-N5mVector PlanetPainter::PaintSea(float depth, const Layers& layers, const Sides& sides) {
+N5mVector PlanetPainter::PaintSea(float depth, const Sides& sides) const {
     const float deep = std::sqrt(Ramp(0, 500, depth));
     N5mVector colour;
     if (deep < 1)
@@ -245,20 +289,24 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
     if (water < 1) {
         Point here;
         here.height = height;
-        here.woods = mix([&](int i, int j) { return point(i, j).woods; });
-        here.rough = mix([&](int i, int j) { return point(i, j).rough; });
-        here.green = mix([&](int i, int j) { return point(i, j).green; });
+        for (float Point::*const part :
+             {&Point::rough, &Point::green, &Point::coarse, &Point::fine, &Point::winter})
+            here.*part = mix([&](int i, int j) { return point(i, j).*part; });
         here.colour = mix([&](int i, int j) { return point(i, j).colour; });
-        // Slopes, against level ground in the same light.
-        const auto lit = [](float towardsSun) { return std::max(1.25f * towardsSun + 0.06f, 0.0f) + 0.2f; };
+        // Slopes, against level ground in the same light, and what the sky adds to it.
+        const auto lit = [](float towardsSun) { return std::max(1.25f * towardsSun + 0.06f, 0.0f) + 0.15f; };
         const float level = up.ToFloat().DotWith(square.towardsSun),
                     tilt = right * square.frame.right.ToFloat().DotWith(square.towardsSun) +
                            ahead * square.frame.ahead.ToFloat().DotWith(square.towardsSun);
-        colour = PaintLand(here, steepness, layers, sides) *
-                 std::clamp(lit(level - 1.5f * tilt) / lit(level), 0.35f, 1.8f);
+        here.iceLight = GetIceLight(level);
+        const float slope = std::clamp(lit(level - 1.2f * tilt) / lit(level), 0.35f, 1.8f),
+                    sky = std::clamp(0.625f * level + 0.075f, 0.0f, 1.0f) / lit(level);
+        colour = Times(PaintLand(here, steepness, sides), N5mVector{slope, slope, slope} + SkyLight * sky);
+        // The coarsest planes take over from the globe.
+        colour = Mix(colour, here.colour * slope, Ramp(4, 20, static_cast<float>(sides.finest)));
     }
     if (water > 0)
-        colour = Mix(colour, PaintSea(-height, layers, sides), water);
+        colour = Mix(colour, PaintSea(-height, sides), water);
     return Pack(RootOfHalf(colour), water);
 }
 

@@ -40,16 +40,17 @@ private:
     struct Point {
         N5mVector colour;
         float height = 0; // metres
-        float woods = 0, green = 0, rough = 0;
+        float rough = 0, green = 0, winter = 0;
+        float coarse = 0, fine = 0; // patches of woods and meadows
+        float iceLight = 1;
     };
     struct Strip;
-    struct Layers;
     Point Survey(const TVector<double>& up, double finest) const;
     N5mVector ClimateAt(const GroundMap::Place& place, const TVector<double>& up) const;
     std::uint32_t PaintPixel(const Strip& strip, int x, int y) const;
     struct Sides;
-    static N5mVector PaintLand(const Point& point, float steepness, const Layers& layers, const Sides& sides);
-    static N5mVector PaintSea(float depth, const Layers& layers, const Sides& sides);
+    N5mVector PaintLand(const Point& point, float steepness, const Sides& sides) const;
+    N5mVector PaintSea(float depth, const Sides& sides) const;
 
     const GroundMap& map;
     const double radius; // kilometres
@@ -57,4 +58,12 @@ private:
     const struct Layers {
         SurfacePicture plains[2], mountains[2], seas[2]; // dry and green, rock and snow, shallow and deep
     } layers;
+    // What the ground from near by is made of (planets/terrain_materials.h), seen from far away.
+    struct Ground {
+        static Ground Load(const std::string& folder, const char* ending);
+
+        bool isThere = false;
+        N5mVector grass, woods, earth, rock;
+    };
+    const Ground summer, winter;
 };
