@@ -31,38 +31,80 @@ const Chapter chapters[] = {
     {"Free flight", "Terna", nullptr},
 };
 
+// Somebody in a new game, in which scripts make happen what would take him long.
+class Reader {
+public:
+    explicit Reader(Player& player)
+        : pilot(player)
+        , game(Pilot::Game())
+        , player(player) {
+        pilot.StartNewGame();
+        player.WaitUntil([&] { return !GetTitle().empty(); });
+    }
+
+    std::string GetTitle() const { // of the mission
+        return std::string(game.scenario ? game.scenario->GetMissionTitle().View() : "");
+    }
+    void Run(const std::string& script) { game.vm->RunString(script); }
+    bool IsTrue(const std::string& condition) {
+        Run("answer = 0; if (" + condition + ") answer = 1;");
+        return game.vm->GetGlobalTable().Member("answer").GetNumber() == 1;
+    }
+    void Begin(const std::string& mission, const std::string& title) {
+        Run("scenario.startMission('Missions/" + mission + ".n5c', 0);");
+        player.WaitUntil([&] { return GetTitle().starts_with(title); });
+    }
+    void JumpTo(const std::string& place) {
+        Run("scenario.jump('" + place + "', scenario.playerShip.position);");
+        player.WaitUntil(
+            [&] { return game.starSystem && game.starSystem->GetDescription()->Name == place.c_str(); }, 120);
+    }
+    void StepBy(float seconds) { // in each frame
+        game.clock.fixedStepMode = true;
+        game.clock.fixedStep = seconds;
+    }
+    void Escort() { // unhurt, beside the freighter
+        Begin("Escort", "Mission 3");
+        StepBy(0.1f);
+        Run("scenario.playerShip.godsMode = 1; scenario.playerShip.position ="
+            " scenario.findObject('Patience').position + vector(0, 300, 0);");
+    }
+
+    Pilot pilot;
+    GameApp& game;
+
+private:
+    Player& player;
+};
+
 } // namespace
 
 // From the first mission to the last one, each saved and loaded in its middle.
 TEST(Story, LeadsFromMissionToMission) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
-        Pilot pilot(player);
-        GameApp& game = pilot.Game();
-        pilot.StartNewGame();
-        const auto title = [&] {
-            return std::string(game.scenario ? game.scenario->GetMissionTitle().View() : "");
-        };
+        Reader reader(player);
+        GameApp& game = reader.game;
         for (const Chapter& chapter : chapters) {
             SCOPED_TRACE(chapter.title);
-            player.WaitUntil([&] { return title().starts_with(chapter.title); }, 200);
+            player.WaitUntil([&] { return reader.GetTitle().starts_with(chapter.title); }, 200);
             player.Wait(20);
             player.Press(game.actionBindings->FindKeyForAction(Action::QuickSave));
             player.Press(game.actionBindings->FindKeyForAction(Action::QuickLoad));
-            pilot.WaitForGame();
-            game.clock.fixedStepMode = true;
-            game.clock.fixedStep = 0.2f;
-            ASSERT_TRUE(title().starts_with(chapter.title)) << title();
-            game.vm->RunString("scenario.playerShip.godsMode = 1;");
-            for (int tries = 0; tries < 100 && chapter.deed && title().starts_with(chapter.title); ++tries) {
+            reader.pilot.WaitForGame();
+            reader.StepBy(0.2f);
+            ASSERT_TRUE(reader.GetTitle().starts_with(chapter.title)) << reader.GetTitle();
+            reader.Run("scenario.playerShip.godsMode = 1;");
+            for (int tries = 0; tries < 100 && chapter.deed && reader.GetTitle().starts_with(chapter.title);
+                 ++tries) {
                 const bool isThere = game.starSystem->GetDescription()->Name == chapter.place;
-                game.vm->RunString(isThere ? chapter.deed
-                                           : "scenario.jump('" + std::string(chapter.place) +
-                                                 "', scenario.playerShip.position);");
+                reader.Run(isThere ? chapter.deed
+                                   : "scenario.jump('" + std::string(chapter.place) +
+                                         "', scenario.playerShip.position);");
                 player.Wait(10);
             }
             // Nobody saves while he falls to the ground.
-            game.vm->RunString("scenario.playerShip.position = scenario.playerShip.position * 1.1;");
+            reader.Run("scenario.playerShip.position = scenario.playerShip.position * 1.1;");
         }
     });
     EXPECT_EQ(boxes.said, "");
@@ -71,17 +113,14 @@ TEST(Story, LeadsFromMissionToMission) {
 // The last fight opens with a film, which the player may skip.
 TEST(Story, ShowsTheHarbour) {
     PlayTarn([&](Player& player) {
-        Pilot pilot(player);
-        GameApp& game = pilot.Game();
-        pilot.StartNewGame();
-        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
-        game.vm->RunString("scenario.playerShip.position = scenario.findObject('Harbour').position"
-                           " + vector(0, 9000, 0);");
+        Reader reader(player);
+        GameApp& game = reader.game;
+        reader.Run("scenario.playerShip.position = scenario.findObject('Harbour').position"
+                   " + vector(0, 9000, 0);");
         player.Wait(5);
-        game.vm->RunString("scenario.startMission('Missions/LastFight.n5c', 0);"); // he is there already
+        reader.Run("scenario.startMission('Missions/LastFight.n5c', 0);"); // he is there already
         player.WaitUntil([&] { return game.IsCutScene(); });
-        game.clock.fixedStepMode = true;
-        game.clock.fixedStep = 0.1f;
+        reader.StepBy(0.1f);
         player.Wait(20);
         player.Photograph("harbour.png");
         player.Press(Player::Space);
@@ -93,15 +132,10 @@ TEST(Story, ShowsTheHarbour) {
 TEST(Story, GoesOnForWhoeverIsInTheShardsAlready) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
-        Pilot pilot(player);
-        GameApp& game = pilot.Game();
-        pilot.StartNewGame();
-        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
-        game.vm->RunString("scenario.jump('Shards', scenario.playerShip.position);");
-        player.WaitUntil(
-            [&] { return game.starSystem && game.starSystem->GetDescription()->Name == "Shards"; });
-        game.vm->RunString("scenario.startMission('Missions/Rig.n5c', 0);");
-        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 4"); });
+        Reader reader(player);
+        GameApp& game = reader.game;
+        reader.JumpTo("Shards");
+        reader.Begin("Rig", "Mission 4");
         player.WaitUntil([&] { return game.scenario->GetMission()->goals.size() == 2; });
     });
     EXPECT_EQ(boxes.said, "");
@@ -111,42 +145,27 @@ TEST(Story, GoesOnForWhoeverIsInTheShardsAlready) {
 TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
-        Pilot pilot(player);
-        GameApp& game = pilot.Game();
-        pilot.StartNewGame();
-        const auto raiderIsThere = [&] {
-            game.vm->RunString("answer = 0; if (scenario.findObject('Raider 1')) answer = 1;");
-            return game.vm->GetGlobalTable().Member("answer").GetNumber() == 1;
-        };
-        const auto jump = [&](const std::string& place) {
-            game.vm->RunString("scenario.jump('" + place + "', scenario.playerShip.position);");
-            player.WaitUntil(
-                [&] { return game.starSystem && game.starSystem->GetDescription()->Name == place; }, 120);
-        };
-        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
-        game.vm->RunString("scenario.startMission('Missions/Escort.n5c', 0);");
-        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 3"); });
-        game.clock.fixedStepMode = true;
-        game.clock.fixedStep = 0.1f;
-        game.vm->RunString("scenario.playerShip.godsMode = 1; scenario.playerShip.position ="
-                           " scenario.findObject('Patience').position + vector(0, 300, 0);");
+        Reader reader(player);
+        GameApp& game = reader.game;
+        const auto raiderIsThere = [&] { return reader.IsTrue("scenario.findObject('Raider 1')"); };
+        reader.Escort();
         player.Wait(20);
-        jump("Shards");
+        reader.JumpTo("Shards");
         game.framesToSkip = 200; // the first of them would have come
         player.Wait(200);
         EXPECT_FALSE(raiderIsThere());
-        game.vm->RunString("scenario.findObject('Patience').delete();"); // she has slipped through, too
+        reader.Run("scenario.findObject('Patience').delete();"); // she has slipped through, too
         player.Wait(2);
-        game.vm->RunString("scenario.createShip('Ship Mule', 'Shards', 'friend', 1, 0,"
-                           " scenario.playerShip.position + vector(0, 900, 0), 'Patience');");
+        reader.Run("scenario.createShip('Ship Mule', 'Shards', 'friend', 1, 0,"
+                   " scenario.playerShip.position + vector(0, 900, 0), 'Patience');");
         player.WaitUntil(
             [&] {
                 const dmLocationObject* const freighter = game.world->FindObject("Patience");
                 return freighter && freighter->location->Name == "Terna";
             },
             120);
-        EXPECT_TRUE(game.scenario->GetMissionTitle().View().starts_with("Mission 3"));
-        jump("Terna");
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3"));
+        reader.JumpTo("Terna");
         player.WaitUntil(raiderIsThere, 120);
     });
     EXPECT_EQ(boxes.said, "");
@@ -156,30 +175,20 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
 TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
-        Pilot pilot(player);
-        GameApp& game = pilot.Game();
-        pilot.StartNewGame();
-        const auto isTrue = [&](const std::string& condition) {
-            game.vm->RunString("answer = 0; if (" + condition + ") answer = 1;");
-            return game.vm->GetGlobalTable().Member("answer").GetNumber() == 1;
-        };
-        player.WaitUntil([&] { return !game.scenario->GetMissionTitle().IsEmpty(); });
-        game.vm->RunString("scenario.startMission('Missions/Escort.n5c', 0);");
-        player.WaitUntil([&] { return game.scenario->GetMissionTitle().View().starts_with("Mission 3"); });
-        game.clock.fixedStepMode = true;
-        game.clock.fixedStep = 0.1f;
-        game.vm->RunString("scenario.playerShip.godsMode = 1; scenario.playerShip.position ="
-                           " scenario.findObject('Patience').position + vector(0, 300, 0);");
-        player.WaitUntil([&] { return isTrue("scenario.findObject('Raider 1')"); }, 120);
-        game.vm->RunString("scenario.findObject('Patience').kill(); scenario.playerShip.position ="
-                           " scenario.playerShip.position + vector(0, 50000, 0);");
+        Reader reader(player);
+        GameApp& game = reader.game;
+        reader.Escort();
+        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
+        reader.Run("scenario.findObject('Patience').kill(); scenario.playerShip.position ="
+                   " scenario.playerShip.position + vector(0, 50000, 0);");
         player.Wait(5);
-        player.WaitUntil([&] { return isTrue("scenario.findObject('Patience')"); }, 120);
+        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
         game.framesToSkip = 800;
         player.Wait(800);
-        EXPECT_FALSE(isTrue("scenario.findObject('Raider 3')"));
-        EXPECT_TRUE(isTrue("scenario.findObject('The Best').enterEnabled")) << "missions close no bars";
-        EXPECT_TRUE(isTrue("scenario.findObject('Free Port').godsMode"))
+        EXPECT_FALSE(reader.IsTrue("scenario.findObject('Raider 3')"));
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('The Best').enterEnabled"))
+            << "missions close no bars";
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('Free Port').godsMode"))
             << "whoever shoots it needs it still";
     });
     EXPECT_EQ(boxes.said, "");
@@ -188,14 +197,13 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
 // What a profile says of armour also chooses the pilots.
 TEST(Story, SendsBetterPilotsToWhoeverWantsItHard) {
     PlayTarn([&](Player& player) {
-        Pilot pilot(player);
-        GameApp& game = pilot.Game();
-        pilot.StartNewGame();
+        Reader reader(player);
+        GameApp& game = reader.game;
         for (int difficulty = 0; difficulty < 3; ++difficulty) {
             WriteProfileString(game.GetProfileSettingsPath(), "Game", "Difficulty",
                                std::to_string(difficulty));
             game.ApplyDifficulty();
-            game.vm->RunString("hardness = getHardness();");
+            reader.Run("hardness = getHardness();");
             EXPECT_EQ(game.vm->GetGlobalTable().Member("hardness").GetNumber(), difficulty);
         }
     });
