@@ -71,10 +71,13 @@ HazeView Haze::See(const BodyView& view) const {
     N5mVector colour =
         Mix(colours[below], colours[std::min(below + 1, colours.size() - 1)], row - std::floor(row));
     colour = {colour.x * view.sun.r, colour.y * view.sun.g, colour.z * view.sun.b};
-    // A low sun colours what lies towards it; behind one's back the haze is grey and blue then.
-    const float low = 1 - std::clamp(std::abs(sun) * 4, 0.0f, 1.0f),
-                grey = (colour.x + colour.y + colour.z) / 3;
-    seen.away = Mix(colour, N5mVector{0.85f, 0.95f, 1.2f} * grey, 0.75f * low);
+    // A low sun colours what lies towards it; behind one's back the haze has a little of the day's colour
+    // then.
+    const float low = 1 - std::clamp(std::abs(sun) * 4, 0.0f, 1.0f);
+    const auto light = [](const N5mVector& of) { return (of.x + of.y + of.z) / 3; };
+    const N5mVector grey = N5mVector{1, 1, 1} * light(colour),
+                    day = colours.back() * (light(colour) / std::max(light(colours.back()), 0.01f));
+    seen.away = Mix(colour, Mix(grey, day, 0.65f), 0.75f * low);
     seen.sunward = colour * (1.15f + 0.45f * low);
     return seen;
 }
