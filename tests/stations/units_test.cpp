@@ -132,6 +132,20 @@ TEST_F(Site, VehiclesDriveAndFight) {
     Look("blast.png", rig, {700, -500, 200}, {150, 80, 60}, 0.4);
 }
 
+TEST_F(Site, VehiclesShootAtEachOther) {
+    for (const auto& [name, side] : {std::pair{"Tank", Enemy}, {"Rival", Friend}}) {
+        auto type = MakeArmedType(*game->world);
+        type->OnGroundTargets = true;
+        auto& record = AddRecord<dmGroundMateriel>(name, std::move(type), "Mine Guard");
+        record.Hostility = side;
+        record.Latitude += side == Friend ? 0.00005 : 0; // 300 metres
+        Bring(name);
+    }
+    TakeEvents();
+    Wait(15);
+    EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
+}
+
 TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
     auto type = MakeArmedType(*game->world);
     type->Velocity = 20;
