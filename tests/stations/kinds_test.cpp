@@ -2,6 +2,7 @@
 #include "tests/stations/site.h"
 #include "world/ground_materiel.h"
 #include "world/space_mine.h"
+#include "world/station.h"
 #include "world/tower_info.h"
 
 // Everything that the world holds besides ships: it is made by its name, seen, met, shot at, saved and loaded
@@ -13,6 +14,7 @@ TEST_F(Site, EveryKindLivesAndDies) {
     auto mine = std::make_unique<dmSpaceMineInfo>();
     mine->Armor = 100;
     AddRecord<dmSpaceMine>("Lurker", std::move(mine), "Mine Guard");
+    dynamic_cast<dmPort&>(*game->world->FindObject("Free Port")).GodsMode = 0; // the story is over
 
     const struct {
         const char* name;
