@@ -8,6 +8,7 @@
 #include "platform/files.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <numeric>
@@ -235,6 +236,9 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
         states.Wrap(stage);
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
     }
+    // Seen from aside the far ground would be without any grain.
+    constexpr float sharper = -1.5f;
+    states.Sampler(layers, D3DSAMP_MIPMAPLODBIAS, std::bit_cast<DWORD>(sharper));
     DevSetTexture(materials->GetRelief(), relief);
     materials->SetVertexConstants(lattice->GetOriginOnMap());
     for (const auto season : {TerrainMaterialSet::Summer, TerrainMaterialSet::Winter}) {

@@ -56,9 +56,9 @@ protected:
 } // namespace
 
 TEST_F(DrawnGround, IsWhereShipsTouchIt) {
-    constexpr double above = 40, reach = 3; // metres
-    constexpr int steps = 120;
-    for (int place = 0, seas = 0; place - seas < 30; ++place) {
+    constexpr double above = 40, reach = 1, apart = 0.2; // metres
+    constexpr int steps = 80;
+    for (int place = 0, seas = 0; place - seas < 60; ++place) {
         const TVector<double> up = WayTo(place);
         const double height = ground->OnGround(up).Length() - Radius * 1000;
         if (height < 1 && ++seas > 5) // most of the planet
@@ -87,7 +87,7 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
         }
         DevEndScene();
         const D3DCOLOR seen = Read().At(Width / 2, Height / 2);
-        EXPECT_NEAR(reach - 2 * reach * seen / steps, 0, 0.5) << place << ", " << height << " metres high";
+        EXPECT_NEAR(reach - 2 * reach * seen / steps, 0, apart) << place << ", " << height << " metres high";
     }
 }
 
@@ -111,6 +111,7 @@ TEST_F(DrawnGround, HasABedBelowItsSea) {
     EXPECT_GT(seas, 3);
 }
 
+// As it is flown over at twenty frames a second, and from higher and higher up.
 // As it is flown over at twenty frames a second, and from higher and higher up.
 TEST_F(DrawnGround, HasNoHoles) {
     const TVector<double> start = WayTo(4);
