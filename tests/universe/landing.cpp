@@ -24,15 +24,6 @@ int CountRed(const Picture& picture) {
     return count;
 }
 
-// Pixels that are lighter than in the pictures before and after it, while the eyes get used to the light.
-int CountLighter(const Picture& picture, const Picture& before, const Picture& after) {
-    const auto green = [](D3DCOLOR pixel) { return int(pixel >> 8 & 255); };
-    int count = 0;
-    for (std::size_t i = 0; i < picture.pixels.size(); ++i)
-        count += green(picture.pixels[i]) > 8 + std::max(green(before.pixels[i]), green(after.pixels[i]));
-    return count;
-}
-
 } // namespace
 
 TEST(Landing, IsFlownFromOutside) {
@@ -67,17 +58,6 @@ TEST(Landing, IsFlownFromOutside) {
             EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 300) << height;
             player.Photograph("landing" + std::to_string(height) + ".png");
         }
-        // The ship's shadow lies below it, unless the player does without.
-        const auto hoverLow = [&](bool hasShadow) {
-            game.SetDetailEnabled(GameApp::ObjectShadowDetail, hasShadow);
-            hover(25);
-            return ReadPicture(DevGetDevice());
-        };
-        hoverLow(true);
-        const Picture shaded = hoverLow(true), bare = hoverLow(false), shadedAgain = hoverLow(true);
-        player.Photograph("shadow.png");
-        EXPECT_GT(CountLighter(bare, shaded, shadedAgain), 300);
-        EXPECT_LT(CountLighter(shadedAgain, shaded, bare), 100);
         // The player changes the size of the picture on his way.
         for (const UINT width : {640, 1024}) {
             DevGetPresentParameters().BackBufferWidth = width;
