@@ -212,7 +212,9 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
     }
     pendingSave.ignoreInMenu = false;
     if (!written)
-        return PlayRefusal();
+        PlayRefusal();
     if (!menu && scenario) // afterwards: the saved game itself doesn't say so
-        scenario->pager.Add(Localise(automatic ? "pager_autosave" : "pager_save"));
+        scenario->pager.Add(Localise(!written    ? "pager_not_saved"
+                                     : automatic ? "pager_autosave"
+                                                 : "pager_save"));
 }

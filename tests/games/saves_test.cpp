@@ -3,6 +3,7 @@
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
 #include "mission/live_objects.h"
+#include "mission/scenario.h"
 #include "objects/physics_settings.h"
 #include "tests/games/saved_state.h"
 #include "universe/location.h"
@@ -47,26 +48,31 @@ TEST(Saves, BringEverythingBack) {
     Boxes boxes;
     TVector<double> place;
     ScriptCode saved;
-    EXPECT_EQ(PlayTarn([&](Player& player) {
-                  Pilot pilot(player);
-                  pilot.StartNewGame();
-                  pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
-                                             "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
-                                             "scenario.findObject('Landing Beacon').position, 'Lander');");
-                  pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews +
-                                               2); // no longer what it is at first
-                  player.Wait(5);
-                  pilot.Ship().RequestEngine(FwdPlanetary, true);
-                  pilot.Ship().RequestEngine(RollLeft, true);
-                  player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
-                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
-                  EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
-                  pilot.Game().SaveGame(false, false, "Later", nullptr, GameApp::SaveAsBinary);
-                  place = pilot.Ship().GetPosition();
-                  saved = StateIn(pilot.SaveNamed("Later"));
-                  EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
-              }),
-              0);
+    EXPECT_EQ(
+        PlayTarn([&](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
+                                       "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
+                                       "scenario.findObject('Landing Beacon').position, 'Lander');");
+            pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews + 2); // no longer what it is at first
+            player.Wait(5);
+            pilot.Ship().RequestEngine(FwdPlanetary, true);
+            pilot.Ship().RequestEngine(RollLeft, true);
+            player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
+            player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+            EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
+            pilot.Game().SaveGame(false, false, "Later", nullptr, GameApp::SaveAsBinary);
+            place = pilot.Ship().GetPosition();
+            saved = StateIn(pilot.SaveNamed("Later"));
+            EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
+            std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
+            pilot.Game().SaveGame(false, false, "Blocked", nullptr, GameApp::SaveAsBinary);
+            EXPECT_TRUE(
+                pilot.Game().scenario->pager.GetHistory().back().starts_with("The game can't be saved"));
+            std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
+        }),
+        0);
     EXPECT_EQ(PlayTarn(
                   [&](Player& player) {
                       Pilot pilot(player);
