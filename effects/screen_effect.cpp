@@ -107,7 +107,7 @@ private:
     void StopCapture();
     void Lay(IDirect3DTexture9& picture, float amount, bool distorted);
     bool KeepsPicture() const { return !isBent && bending.scale == 1 && bending.offset == 0; }
-    IDirect3DTexture9* Blur(IDirect3DSurface9& picture);
+    IDirect3DTexture9* Blur(IDirect3DTexture9* picture);
     void ShowWithBloom(bool bends);
     void DrawOver(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader);
     void DrawBent(IDirect3DTexture9& blurred);
@@ -293,29 +293,29 @@ const DrawCallback* PictureEffect::BeginDepthPass(float focus, float range) {
     return depthPass.Begin(pictures.Own(Result), dof, focus, range);
 }
 
-// Smaller, as long as nothing else blurs. Null without room for it.
-IDirect3DTexture9* PictureEffect::Blur(IDirect3DSurface9& picture) {
+// Smaller, as long as nothing else blurs. Of no picture it blurs what is drawn to. Null without room for it.
+IDirect3DTexture9* PictureEffect::Blur(IDirect3DTexture9* picture) {
     small.Fit(GetPictureSize());
     if (!small)
         return nullptr;
-    Stretch(picture, small.Shared(0));
+    if (!picture) {
+        Stretch(*CurrentTarget(), small.Shared(0));
+        picture = &small.Shared(0);
+    }
     DevSetDepthTest(0);
     DevSetRenderState(StateCull, D3DCULL_NONE);
     DevGetDevice()->SetRenderState(D3DRS_FOGENABLE, 0);
     DevGetDevice()->SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
-    SetPictureFilter(D3DTEXF_POINT, 1);
+    SetPictureFilter(D3DTEXF_LINEAR, 1);
     // Each texel is as wide as several of the full picture.
-    blur.Apply(quad, small.Shared(0), small.Shared(1), (2 * kernel + 2) / 3);
+    blur.Apply(quad, *picture, small.Shared(0), small.Shared(1), (2 * kernel + 2) / 3);
     return &small.Shared(0);
 }
 
 void PictureEffect::ShowWithBloom(bool bends) {
     const KeptStates kept;
     const Held<IDirect3DSurface9> screen = CurrentTarget();
-    IDirect3DSurface9* picture = nullptr;
-    pictures.Own(Result).GetSurfaceLevel(0, &picture);
-    IDirect3DTexture9* const blurred = Blur(*picture);
-    picture->Release();
+    IDirect3DTexture9* const blurred = Blur(&pictures.Own(Result));
     DevGetDevice()->SetRenderTarget(0, screen.Get());
     if (!blurred)
         return Stretch(pictures.Own(Result), *screen);
@@ -353,7 +353,7 @@ void PictureEffect::DrawBlur(int flags) {
         return;
     const KeptStates kept;
     const Held<IDirect3DSurface9> picture = CurrentTarget();
-    IDirect3DTexture9* const blurred = Blur(*picture);
+    IDirect3DTexture9* const blurred = Blur(nullptr);
     if (!blurred)
         return;
     DevGetDevice()->SetRenderTarget(0, picture.Get());

@@ -126,11 +126,9 @@ RoundBlur::RoundBlur()
     : vertexShader(MakeVertexShader(RoundVertices()))
     , pixelShader(MakePixelShader(RoundPixels())) {}
 
-void RoundBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& texture, IDirect3DTexture9& between,
-                      int width) const {
-    if (width <= 0)
-        return;
-    const auto& weights = TapWeights[std::min(width, Widest)];
+void RoundBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& picture, IDirect3DTexture9& texture,
+                      IDirect3DTexture9& between, int width) const {
+    const auto& weights = TapWeights[std::clamp(width, 0, Widest)];
     const int sum = std::accumulate(std::begin(weights), std::end(weights), 0);
     const auto count = Taps - std::count(std::begin(weights), std::end(weights), 0);
     D3DSURFACE_DESC desc{};
@@ -150,7 +148,7 @@ void RoundBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& texture, IDirec
         DrawInto(to);
         quad.Draw(vertexShader.Get(), pixelShader.Get());
     };
-    pass(texture, between, u, 0);
+    pass(picture, between, u, 0);
     pass(between, texture, 0, v);
 }
 

@@ -48,10 +48,10 @@ public:
 
     RoundBlur();
 
-    // Blurs the texture; the other one is a render target of the same size, too. Changes states and what is
-    // drawn to.
-    void Apply(const ScreenQuad& quad, IDirect3DTexture9& texture, IDirect3DTexture9& between,
-               int width) const;
+    // The texture becomes the blurred picture, which may be larger, or the texture itself. The one in between
+    // is a render target like it. Changes states and what is drawn to.
+    void Apply(const ScreenQuad& quad, IDirect3DTexture9& picture, IDirect3DTexture9& texture,
+               IDirect3DTexture9& between, int width) const;
 
 private:
     graphics::Held<IDirect3DVertexShader9> vertexShader;

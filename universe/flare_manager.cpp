@@ -15,13 +15,17 @@
 #include <utility>
 
 // Every point keeps a state on the graphics card, which says how much of it is seen: a dot at the point's own
-// place in a picture as large as the screen. Two such pictures take turns.
+// place in a picture as large as the screen. Two such pictures take turns from frame to frame. Within a frame
+// one is only read and the other one only drawn to: software renderers wait for everything before they read
+// what has just been drawn. So the first test against the depths draws what is seen, and later ones what is
+// hidden by now.
 
 namespace {
 
 constexpr unsigned BatchSize = 67; // points that one draw takes
 constexpr unsigned FlareCapacity = 256, EffectCapacity = 20;
 enum FirstRegister : UINT { Matrix = 0, FadeRegister = 8, EffectRegister = 9, PointRegister = 29 };
+enum State : UINT { Before, Now };
 constexpr float Step = 0.1f; // by which a state changes in a frame
 
 struct Effect {
@@ -96,8 +100,8 @@ public:
         const DeviceScope scope("Flare");
         UINT width = 0, height = 0;
         DevGetBackBufferSize(width, height);
-        states.reset(AcquireRenderTargets(width, height, TextureR5G6B5, 1, 1));
-        for (IDirect3DTexture9* texture : {states->Own(0), states->Shared(0)}) {
+        states.reset(AcquireRenderTargets(width, height, TextureR5G6B5, 2, 0));
+        for (IDirect3DTexture9* texture : {states->Own(Before), states->Own(Now)}) {
             const RenderTargetScope target(*texture);
             DevClear(ClearTarget, 0);
         }
@@ -110,37 +114,43 @@ public:
         std::copy(clip.begin(), clip.end(), block.begin());
         block[5][2] = projection.t.z;
         block[7] = {view.x.z, view.y.z, view.z.z, Step};
-        StateScope device;
-        SetDotStates(device);
-        const RenderTargetScope target(*states->Own(0));
-        SetRegisters(0, block.data(), PointRegister);
-        DrawStarDots(starsClear);
-        ShaderPair::Unbind();
+        isTested = false;
     }
 
     void Accumulate() override {
         StateScope device;
         SetDotStates(device);
-        AccumulateInto();
-        std::swap(states->own[0], states->entry->shared[0]);
+        const RenderTargetScope target(*states->Own(Now));
+        SetRegisters(0, block.data(), PointRegister);
+        SetPixelRegister(0, 0);
+        DevSetTexture(states->Own(Before), 0);
+        if (isTested)
+            device.Render(D3DRS_ZFUNC, D3DCMP_GREATER);
+        DrawStarDots(isTested ? starsAccumulate : starsClear);
+        if (flaresAccumulate)
+            for (const auto& group : groups)
+                if (group->visible && group->active > 0)
+                    AccumulateGroup(*group);
+        ShaderPair::Unbind();
+        DevSetTexture(nullptr, 0);
+        isTested = true;
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
         const auto clip = PackClipMatrix(view, projection);
-        {
+        const bool isWholeFrame = isTested; // else only a reflection
+        Accumulate();
+        if (!flares.empty()) {
             StateScope device;
             SetDotStates(device);
-            AccumulateInto();
-            if (!flares.empty()) {
-                const RenderTargetScope target(*states->Shared(0));
-                SetRegisters(Matrix, clip.data(), 4);
-                flaresClear.Bind();
-                DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
-                ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {
-                    DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
-                    DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
-                });
-            }
+            const RenderTargetScope target(*states->Own(Now));
+            SetRegisters(Matrix, clip.data(), 4);
+            flaresClear.Bind();
+            DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
+            ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {
+                DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
+                DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
+            });
         }
         StateScope device;
         device.SetDepth(StateScope::DepthOff);
@@ -150,7 +160,7 @@ public:
         device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
         device.Clamp(0);
         device.Clamp(1);
-        DevSetTexture(states->Shared(0), 0);
+        DevSetTexture(states->Own(Now), 0);
         DevSetTexture(picture.get(), 1);
         DrawStars(brightness);
         DrawFlares(clip, view);
@@ -158,6 +168,8 @@ public:
         ShaderPair::Unbind();
         DevSetTexture(nullptr, 0);
         DevSetTexture(nullptr, 1);
+        if (isWholeFrame)
+            std::swap(states->own[Before], states->own[Now]);
     }
 
     // ---- Points
@@ -303,30 +315,22 @@ private:
         DevDrawPrimitive(D3DPT_POINTLIST, 0, 2 * starCount);
     }
 
-    void AccumulateInto() {
-        const RenderTargetScope target(*states->Shared(0));
-        SetRegisters(0, block.data(), PointRegister);
-        SetPixelRegister(0, 0);
-        DevSetTexture(states->Own(0), 0);
-        DrawStarDots(starsAccumulate);
-        if (flaresAccumulate)
-            for (const auto& group : groups)
-                if (group->visible && group->active > 0)
-                    AccumulateGroup(*group);
-        ShaderPair::Unbind();
-        DevSetTexture(nullptr, 0);
-    }
-
+    // Whole when it is new in this frame, later only where something hides it by now.
     void AccumulateGroup(LightGroup& group) const {
         flaresAccumulate.Bind();
         DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
         SetRegisters(Matrix, group.matrix.data(), 4);
         const bool isNew = !(group.visible & LightGroup::Accumulated);
         group.visible |= LightGroup::Accumulated;
+        StateScope device;
+        device.Render(D3DRS_ZFUNC, isNew ? D3DCMP_LESSEQUAL : D3DCMP_GREATER);
+        const float rise = isNew ? 1 : -2 * Step; // beside the one that the vertices bring
         ForEachBatch(group.Points().data(), group.active, [&](unsigned count) {
-            SetPixelRegister(0, 0);
-            DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
-            SetPixelRegister(isNew, isNew);
+            if (isNew) {
+                SetPixelRegister(0, 0);
+                DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
+            }
+            SetPixelRegister(rise, rise);
             DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
         });
     }
@@ -373,7 +377,8 @@ private:
         void operator()(RenderTargetSet* set) const { ReleaseRenderTargets(set); }
     };
 
-    std::unique_ptr<RenderTargetSet, ReleaseSet> states; // own: as they are; shared: as they will be
+    std::unique_ptr<RenderTargetSet, ReleaseSet> states;
+    bool isTested = false; // against some of this frame's depths
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;

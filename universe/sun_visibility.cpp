@@ -10,6 +10,7 @@
 namespace {
 
 constexpr UINT SampleSize = 16;
+constexpr UINT LargerSquare = 4; // its first corner
 
 // oT1 is the place on the screen as a texture coordinate; c4 holds half a pixel more than the middle.
 constexpr char OnDisc[] = "vs_1_1\n"
@@ -47,9 +48,6 @@ constexpr char PictureAlpha[] = "ps_2_0\n"
                                 "texld r0, t0, s0\n"
                                 "mov r0, r0.w\n"
                                 "mov oC0, r0\n";
-constexpr char LastMask[] = "ps_2_0\n"
-                            "texldp r0, t1, s0\n"
-                            "mov oC0, r0\n";
 // What lies beside the screen isn't seen.
 constexpr char MaskOnScreen[] = "ps_2_0\n"
                                 "def c0, 1, 0, 0, 0\n"
@@ -116,7 +114,6 @@ void ClearTo(IDirect3DTexture9& texture) {
 SunVisibility::SunVisibility()
     : black(OnDisc, Black, TexturedLayout)
     , first(OnDisc, PictureAlpha, TexturedLayout)
-    , next(OnDisc, LastMask, TexturedLayout)
     , shrink(FromDisc, MaskOnScreen, TexturedLayout)
     , sum(Flat, OneOf255, TexturedLayout)
     , adapt(Flat, Towards, TexturedLayout)
@@ -136,15 +133,15 @@ void SunVisibility::RestoreDeviceObjects() {
     const DeviceScope scope("Sun");
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);
-    mask.reset(Acquire(width, height, TextureR5G6B5, 1, 1));
+    mask.reset(Acquire(width, height, TextureR5G6B5, 1, 0));
     sample.reset(Acquire(SampleSize, SampleSize, TextureA8R8G8B8, 0, 1));
     texels.reset(Acquire(1, 1, TextureA8R8G8B8, 1, 2));
     ClearTo(*texels->Own(0));
     ClearTo(*texels->Shared(1));
 }
 
-// What is drawn with the shaders wherever the depths let it through, on black.
-void SunVisibility::Fill(const ShaderPair& shaders) const {
+// Draws a square over the disc's place, where the depths let it through.
+void SunVisibility::Cover(const ShaderPair& shaders, UINT corner, DWORD depths) const {
     const auto& entry = *mask->entry;
     const float middle[4] = {0.5f + 0.5f / static_cast<float>(entry.width),
                              0.5f + 0.5f / static_cast<float>(entry.height), 0, 0};
@@ -155,31 +152,27 @@ void SunVisibility::Fill(const ShaderPair& shaders) const {
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     states.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
-    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
-    states.SetDepth(StateScope::DepthOff);
-    black.Bind();
-    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 4, 2);
     states.SetDepth(StateScope::DepthTested);
+    states.Render(D3DRS_ZFUNC, depths);
+    DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
     shaders.Bind();
-    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
+    DevDrawPrimitive(D3DPT_TRIANGLESTRIP, corner, 2);
     ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
 }
 
 void SunVisibility::Start(const D3DMATRIX& disc, IDirect3DTexture9* picture) {
     place = disc;
     const RenderTargetScope scope(*mask->Own(0));
+    Cover(black, LargerSquare, D3DCMP_ALWAYS);
     DevSetTexture(picture, 0);
-    Fill(first);
+    Cover(first, 0, D3DCMP_LESSEQUAL);
+    DevSetTexture(nullptr, 0);
 }
 
+// The mask isn't read for it: software renderers would wait for all that has been drawn until now.
 void SunVisibility::Test() {
-    {
-        const RenderTargetScope scope(*mask->Shared(0));
-        DevSetTexture(mask->Own(0), 0);
-        Fill(next);
-    }
-    std::swap(mask->own[0], mask->entry->shared[0]);
+    const RenderTargetScope scope(*mask->Own(0));
+    Cover(black, LargerSquare, D3DCMP_GREATER);
 }
 
 void SunVisibility::Measure(double seconds) {

@@ -26,17 +26,17 @@ public:
     void RestoreDeviceObjects() override;
 
 private:
-    void Fill(const ShaderPair& shaders) const;
+    void Cover(const ShaderPair& shaders, UINT corner, DWORD depths) const;
 
     struct ReleaseSet {
         void operator()(RenderTargetSet* set) const { ReleaseRenderTargets(set); }
     };
     using Targets = std::unique_ptr<RenderTargetSet, ReleaseSet>;
 
-    Targets mask;   // own: what is left of the disc; shared: for the next one
+    Targets mask;   // what is left of the disc
     Targets sample; // 16 x 16
     Targets texels; // own: what the eye is used to; shared: its next value, the measured one
     D3DMATRIX place{};
-    ShaderPair black, first, next, shrink, sum, adapt, dazzle;
+    ShaderPair black, first, shrink, sum, adapt, dazzle;
     VertexBufferHolder square, points;
 };
