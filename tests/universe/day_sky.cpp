@@ -1,0 +1,67 @@
+#include "tests/universe/system_stage.h"
+
+#include <algorithm>
+
+// What somebody who stands on the landing planet sees above him.
+
+namespace {
+
+class DaySky : public SystemStage {
+protected:
+    void SetUp() override {
+        SystemStage::SetUp();
+        game->UpdateSunFlare();
+        sun = Widen(-game->sunDirection);
+        sun.Normalize();
+    }
+    static int Light(std::uint32_t pixel) {
+        return static_cast<int>((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255));
+    }
+
+    TVector<double> sun;
+};
+
+} // namespace
+
+TEST_F(DaySky, HidesTheDarkSideOfAMoon) {
+    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    TVector<double> moon = Widen(game->world->FindLocation("Pebble")->Origin);
+    moon.Normalize();
+    up = (sun + moon).ToFloat();
+    NormalizeFloatVector(up, up);
+    const TVector<double> camera = Widen(up) * 6003;
+    Shoot("day_moon.png", camera, Widen(game->world->FindLocation("Pebble")->Origin));
+    const Picture picture = Read();
+    int darkest = 765;
+    for (UINT y = Height / 2 - 12; y < Height / 2 + 12; ++y)
+        for (UINT x = Width / 2 - 12; x < Width / 2 + 12; ++x)
+            darkest = std::min(darkest, Light(picture.At(x, y)));
+    EXPECT_GT(darkest, Light(picture.At(Width / 2 + 150, Height / 2)) * 3 / 4);
+}
+
+TEST_F(DaySky, HasTheSameCloudsAtEachVisit) {
+    up = sun.ToFloat();
+    const TVector<double> here = sun * 6002.5,
+                          ahead = here + TVector<double>{-sun.y, sun.x, 0} * 10 + sun * 2;
+    TVector<double> aside;
+    sun.Cross(aside, {0, 1, 0}).Normalize();
+    const auto visit = [&](const char* name) {
+        Shoot(name, here, ahead);
+        return Read();
+    };
+    const Picture first = visit("clouds_first.png");
+    const auto countOthers = [&](const Picture& now) {
+        int others = 0;
+        for (std::size_t i = 0; i < now.pixels.size(); i += 3)
+            others += std::abs(Light(now.pixels[i]) - Light(first.pixels[i])) > 24;
+        return others;
+    };
+    for (int visits = 0; visits < 2; ++visits) {
+        const TVector<double> elsewhere = (sun + aside * (0.01 + 0.3 * visits)) * 6020;
+        Draw(elsewhere, {0, 0, 0});
+        EXPECT_GT(countOthers(Read()), 10000);
+        EXPECT_LT(countOthers(visit("clouds_again.png")), 500);
+    }
+    game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba")); // as after a load
+    EXPECT_LT(countOthers(visit("clouds_loaded.png")), 500);
+}
