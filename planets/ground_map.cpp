@@ -176,9 +176,11 @@ GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest) const
 double GroundMap::RockHeightAt(const Place& place, double finest) const {
     const MountainRelief::Place on = MountainRelief::Find(place.u, place.v, place.around);
     double height = amplitude * map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
-    for (const MountainRelief::Layer& layer : mountains->layers)
-        height += layer.height * (0.5 + MountainRelief::GetPart(on, layer) *
-                                            (Bump({on.u, on.v, place.around}, layer.repeats, finest) - 0.5));
+    for (const MountainRelief::Layer& layer : mountains->layers) {
+        const Place where = on.sine > layer.border ? Place{on.fromAboveU, on.fromAboveV, 0} : place;
+        height += layer.height *
+                  (0.5 + MountainRelief::GetPart(on, layer) * (Bump(where, layer.repeats, finest) - 0.5));
+    }
     return height;
 }
 

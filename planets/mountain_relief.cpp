@@ -12,19 +12,15 @@ MountainRelief::MountainRelief(const std::string& folder, double halfRound)
     constexpr double timesAcrossWidth = 3, middle = 8, large = 53, lower = 0.8;
     const double smallest = std::max(std::round(halfRound * timesAcrossWidth / width), 1.0),
                  highest = 0.0016 * halfRound; // else small moons would be nothing but mountains
-    const auto layer = [&](double size) {
+    const auto layer = [&](double size, double border) {
         const double repeats = std::max(std::round(smallest / size), 1.0);
-        return Layer{repeats, std::min(lower * amplitude * smallest / repeats, highest)};
+        return Layer{repeats, std::min(lower * amplitude * smallest / repeats, highest), border};
     };
-    layers = {layer(large), layer(middle), {smallest, std::min(amplitude, highest)}};
+    layers = {layer(large, 0.707), layer(middle, 0.75), {smallest, std::min(amplitude, highest), 0.67}};
 }
 
 MountainRelief::Place MountainRelief::Find(double u, double v, double around) {
-    constexpr double border = std::numbers::sqrt2 / 2, sharpness = 2.2; // as in "psh\\mountains.psh"
-    const double angle = (v - 0.5) * std::numbers::pi, beyond = std::abs(std::sin(angle)) - border;
-    const double fromBelt = std::abs(beyond) * sharpness;
-    if (beyond < 0)
-        return {u, v, fromBelt};
-    const double aside = std::cos(angle) / std::numbers::pi, azimuth = around * std::numbers::pi;
-    return {aside * std::cos(azimuth), aside * std::sin(azimuth), fromBelt};
+    const double angle = (v - 0.5) * std::numbers::pi, azimuth = around * std::numbers::pi,
+                 aside = std::cos(angle) / std::numbers::pi;
+    return {u, v, aside * std::cos(azimuth), aside * std::sin(azimuth), std::abs(std::sin(angle))};
 }
