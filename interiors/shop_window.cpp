@@ -189,9 +189,10 @@ void ShopWindow::Deal(bool buys) {
         return ChangeShip(*trade, row);
     const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : std::vector<Trade::Row>();
     const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);
-    message->SetText(answer == Trade::NoMoney  ? Localise("hud_shop_no_money")
-                     : answer == Trade::NoPort ? Localise("hud_shop_no_port")
-                                               : "");
+    message->SetText(answer == Trade::NoMoney   ? Localise("hud_shop_no_money")
+                     : answer == Trade::NoPort  ? Localise("hud_shop_no_port")
+                     : answer == Trade::LastGun ? Localise("hud_shop_last_gun")
+                                                : "");
     if (answer != Trade::Done)
         return;
     game.playerShip->ReloadWeapons();

@@ -190,6 +190,17 @@ Trade::Answer Trade::Sell(Category category, int row) {
     return Done;
 }
 
+bool Trade::IsLastGun(const dmEquipmentInfo& weapon) const {
+    const auto isGun = [](const dmEquipmentInfo* type) {
+        const auto* const gun = dynamic_cast<const dmWeaponInfo*>(type);
+        return gun && gun->PortType == "Primary" && gun->NumberMissiles == 0;
+    };
+    int guns = 0;
+    for (const ShipWeapon& carried : at.ship.Weapons)
+        guns += isGun(at.world.FindEquipment(carried.WeaponName));
+    return isGun(&weapon) && guns == 1;
+}
+
 Trade::Answer Trade::SellWeapon(int row) {
     const std::vector<WeaponRow> rows = CountWeapons(at.ship.Weapons);
     if (row < 0 || row >= static_cast<int>(rows.size()))
@@ -198,6 +209,8 @@ Trade::Answer Trade::SellWeapon(int row) {
     dmEquipmentInfo* const type = at.world.FindEquipment(name);
     if (!type)
         return NothingThere;
+    if (IsLastGun(*type))
+        return LastGun;
     for (std::uint32_t i = 0; i < at.ship.Weapons.Count(); ++i)
         if (at.ship.Weapons[i].WeaponName == name) {
             at.ship.Weapons.RemoveAt(i);

@@ -39,9 +39,11 @@ public:
     std::vector<Row> ListStock(Category category) const; // things of one type share a row
     std::vector<Row> ListOwned(Category category) const; // weapons do
 
-    enum Answer { Done, NoMoney, NoPort, NothingThere };
+    enum Answer { Done, NoMoney, NoPort, NothingThere, LastGun };
     Answer Buy(Category category, int row);  // of the stock; the price must be below the cash
-    Answer Sell(Category category, int row); // of what the ship has, for half its price
+    // Of what the ship has, for half its price. The last gun that needs no ammunition stays on board: whoever
+    // has neither guns nor money would never earn any again.
+    Answer Sell(Category category, int row);
 
     // Another ship for the one that the player has, which stays here for half its price. What he has on board
     // comes along, but for the weapons: they are taken off, and put on again when the new ship is there.
@@ -64,6 +66,7 @@ private:
     std::vector<StockRow> CountStock(Category category) const;
     static bool Belongs(const dmItem& item, Category category);
     int FindFreePort(const dmEquipmentInfo& weapon) const; // -1: none
+    bool IsLastGun(const dmEquipmentInfo& weapon) const;
     Answer SellWeapon(int row);
     void TakeIntoStock(dmEquipmentInfo& type);
 

@@ -27,6 +27,20 @@ TEST_F(Market, SellsWhatCanBePaidAndCarried) {
     EXPECT_EQ(trade.Sell(Trade::Weapons, 2), Trade::NothingThere);
 }
 
+// Without guns and money he could earn nothing. Guns that need ammunition are no help to him.
+TEST_F(Market, LeavesEverybodyOneGun) {
+    AddType<dmWeaponInfo>(world, "Laser", "Ship", 300, "Primary");
+    static_cast<dmWeaponInfo*>(world.FindEquipment("Laser"))->NumberMissiles = 0;
+    Stock("Laser");
+    Stock("Gun");
+    ASSERT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
+    ASSERT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
+    EXPECT_EQ(trade.Sell(Trade::Weapons, 0), Trade::LastGun);
+    EXPECT_EQ(trade.Sell(Trade::Weapons, 1), Trade::Done);
+    EXPECT_EQ(ship.Weapons.Count(), 1u);
+    EXPECT_EQ(cash, 1000u - 300 - 101 + 50);
+}
+
 // A rocket costs 400, its eight shots a quarter of that.
 TEST_F(Market, ReloadsAsFarAsTheMoneyGoes) {
     Stock("Rocket");
