@@ -99,10 +99,24 @@ void Aurora::Update() {
     }
 }
 
+// Its X leads to the east there.
+static N5mMatrix Upright(const TVector<double>& position) {
+    N5mVector up, east, ahead;
+    if (position.Length() == 0)
+        return {};
+    NormalizeFloatVector(up, position.ToFloat());
+    N5mVector{0, 1, 0}.Cross(east, up);
+    if (east.LengthSquared() < 1e-6f)
+        east = {1, 0, 0};
+    NormalizeFloatVector(east, east);
+    east.Cross(ahead, up);
+    return {east, up, ahead, {}};
+}
+
 void Aurora::Render(const TVector<double>& reference, bool withGlow) {
-    if (!strip || !effect)
+    if (!strip || !effect || brightness <= 0)
         return;
-    const WorldPlace place(ScalingMatrix(scale) * orientation *
+    const WorldPlace place(ScalingMatrix(scale) * orientation * Upright(position) *
                            TranslationMatrix((position - reference).ToFloat()));
     RenderGlowSource();
     if (withGlow && glowOpacity > 0)
@@ -115,6 +129,7 @@ void Aurora::RenderGlowSource() {
     effect->SetTexture("VerticalTexture", verticalTexture);
     effect->SetVector("Horizontal", {float(horizontalTiles), horizontalOffset, 0, 0});
     effect->SetFloat("VerticalTiles", float(verticalTiles));
+    effect->SetFloat("Brightness", brightness);
     DevSetVertexStream(strip.get(), sizeof(Vertex), VertexPosition | VertexDiffuse | VertexTexture1);
     const unsigned passes = effect->Begin();
     for (unsigned pass = 0; pass < passes; ++pass) {

@@ -20,7 +20,8 @@ public:
     void Render(const TVector<double>& reference, bool withGlow);
 
     bool visible = false;     // scripts show it
-    TVector<double> position; // kilometres
+    float brightness = 1;     // less than 1 where the sky is light
+    TVector<double> position; // kilometres from the planet's centre, on whose ground it stands upright
     float deformSpeed = 0;    // how quickly the curtain changes its form
 
 private:

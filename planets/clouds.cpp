@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -143,8 +144,10 @@ void Clouds::Lay(const Spread& spread, double x, double y) {
         for (const double east : offsets)
             points.push_back(PointAt(east, north, x, y, spread));
 
-    if (spread.relief > 0)
+    if (spread.relief > 0) {
+        SmoothRelief(points, side);
         LeanOn(points, side);
+    }
 
     // Those behind first: one cloud is seen through another.
     std::vector<std::uint16_t> corners;
@@ -189,6 +192,21 @@ void Clouds::Lay(const Spread& spread, double x, double y) {
     DevLockBuffer(indices.get(), data);
     std::memcpy(data, corners.data(), corners.size() * sizeof corners[0]);
     DevUnlockBuffer(indices.get());
+}
+
+// Between its points there are puffs that it can't show: they would only make it ragged.
+void Clouds::SmoothRelief(std::vector<LandVertex>& points, int side) {
+    const int first = side / 2 - ReliefCells, last = side / 2 + ReliefCells;
+    for (const int step : {1, side, 1, side})
+        for (int line = first; line <= last; ++line) {
+            const int across = step == 1 ? side : 1;
+            float before = points[static_cast<std::size_t>(line * across + (first - 1) * step)].y;
+            for (int i = first; i <= last; ++i) {
+                float& height = points[static_cast<std::size_t>(line * across + i * step)].y;
+                const float next = points[static_cast<std::size_t>(line * across + (i + 1) * step)].y;
+                before = std::exchange(height, (before + 2 * height + next) / 4);
+            }
+        }
 }
 
 // The normals of the relief.

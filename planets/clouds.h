@@ -38,6 +38,7 @@ private:
     void Anchor(const TVector<double>& towards);
     void Lay(const Spread& spread, double x, double y);
     LandVertex PointAt(double x, double y, double middleX, double middleY, const Spread& spread) const;
+    static void SmoothRelief(std::vector<LandVertex>& points, int side);
     void LeanOn(std::vector<LandVertex>& points, int side) const;
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
     void DrawMist(const BodyView& view, const TVector<double>& up, double height) const;

@@ -205,6 +205,9 @@ void DxPlanet::DrawAround(const BodyView& view) {
     turned.haze = haze.See(view);
     if (shroud)
         DrawShroud(turned);
+    const bool isBelow = GetHeight(view.camera) * 1000 < Clouds::LayerHeight; // clouds hide it
+    if (isBelow)
+        DrawAurora(view);
     air.Draw(turned);
     if (view.showsClouds) {
         constexpr double onClouds = 0.6; // else they would outshine the land below them
@@ -212,8 +215,8 @@ void DxPlanet::DrawAround(const BodyView& view) {
         lit.LightNight(onClouds * GetNearness(GetHeight(view.camera)));
         DrawClouds(lit);
     }
-    if (active)
-        DrawAurora(turned);
+    if (!isBelow)
+        DrawAurora(view);
 }
 
 // Those behind first.
@@ -254,10 +257,12 @@ void DxPlanet::DrawShroud(const BodyView& view) const {
                        1});
 }
 
+// It stays where scripts put it, and doesn't turn with the ground. By day it is seen as little as stars are.
 void DxPlanet::DrawAurora(const BodyView& view) const {
-    Aurora* aurora = game.FindTask<Aurora>();
+    Aurora* aurora = active ? game.FindTask<Aurora>() : nullptr;
     if (!aurora || !aurora->visible)
         return;
+    aurora->brightness = static_cast<float>(game.sunGlare);
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);

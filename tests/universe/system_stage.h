@@ -58,7 +58,8 @@ protected:
         const double radius = app.starSystem->Radius(), day = Widen(sun).DotWith(camera) / camera.Length();
         const double sky =
             std::clamp(1 - (camera.Length() - radius) / 300, 0.0, 1.0) * std::clamp(8 * day + 0.8, 0.0, 1.0);
-        const float night = static_cast<float>(radius < 1000 ? 1 : 1 - sky); // a moon has no bright sky
+        app.sunGlare = radius < 1000 ? 1 : 1 - sky; // a moon has no bright sky
+        const float night = static_cast<float>(app.sunGlare);
         app.deepSpace->Render(view, Lens(1, 1000), night);
         app.sun->Render(view, Lens(1, 1000));
         app.flares->SetCamera(view, Lens(1, 1000));

@@ -8,7 +8,7 @@ dcl_normal v1
 dcl_texcoord0 v2
 dcl_texcoord1 v3
 def c20, 0, 1, 4, 0.0001
-def c21, 0.01, 5, 0.006, 0
+def c21, 0.01, 12, 0.006, 0
 mul r9.y, v2.w, c12.x
 mad r7.xyz, c8, r9.y, v0
 mov r7.w, c20.y
@@ -63,13 +63,12 @@ mov oT4, r4
 mul r2.xyz, r2, r3.x
 ; where the look only touches what swells, it is thin
 dp3 r5.x, v1, r2
-max r5.x, r5.x, -r5.x
 mul r5.y, r9.y, c21.z
 min r5.y, r5.y, c20.y
 sub r5.y, c20.y, r5.y
-mad r5.x, r5.x, c21.y, r5.y
-min r5.x, r5.x, c20.y
-mul oT0.zw, r5.x, r9.x
+mul r5.x, r5.x, c21.y
+mov oT3.xy, r5
+mov oT0.zw, r9.x
 ; the haze, by what lies between the heights of both ends
 max r5.x, v3.x, c20.x
 mul r5.x, r5.x, c9.y

@@ -2,6 +2,7 @@
 float4x4 toScreen : WorldViewProjection;
 float4 Horizontal; // tiles, and how far they have run
 float VerticalTiles;
+float Brightness;
 texture HorizontalTexture; // the rays
 texture VerticalTexture;   // the colours
 
@@ -39,7 +40,7 @@ Point Place(float4 place : POSITION, float4 light : COLOR0, float2 at : TEXCOORD
 }
 
 float4 Paint(float4 light : COLOR0, float2 ray : TEXCOORD0, float2 colour : TEXCOORD1) : COLOR {
-    return float4(tex2D(rays, ray).g * tex2D(colours, colour).rgb * light.a, 1);
+    return float4(tex2D(rays, ray).g * tex2D(colours, colour).rgb * (light.a * Brightness), 1);
 }
 
 technique Curtain {
