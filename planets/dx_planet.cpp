@@ -11,6 +11,7 @@
 #include "engine/script/vm.h"
 #include "planets/global_texture.h"
 #include "planets/spherical.h"
+#include "player/ship_tarn.h"
 #include "world/position.h"
 
 #include <algorithm>
@@ -104,7 +105,8 @@ void DxPlanet::DrawBody(const BodyView& view) {
         if (fromAbove == 1)
             return landscape.DrawPlanes(turned, planes, 1);
         if (view.showsForest)
-            forest.DrawForest(turned);
+            forest.DrawForest(turned, game.playerShip ? ground.ToGround(game.playerShip->GetPosition())
+                                                      : turned.camera * 1000);
         landscape.Draw(turned);
         if (fromAbove > 0)
             landscape.DrawPlanes(turned, planes, fromAbove);

@@ -26,8 +26,10 @@ public:
     void Clear() { groves.clear(); }
     // They may move and go: trees grow there again.
     void SetClearings(const std::vector<Clearing>& list);
-    void DrawForest(const BodyView& view);        // before the ground, of which they hide a lot
-    void DrawForestShadows(const BodyView& view); // after it
+    // Before the ground, of which they hide a lot. They give way to something at a place in metres, so that
+    // it is seen among them.
+    void DrawForest(const BodyView& view, const TVector<double>& shown);
+    void DrawForestShadows(const BodyView& view); // after the ground
     void Prepare(const BodyView& view);           // draws a tree to make shaders ready
     std::size_t GetTreeCount() const;             // of those that are near enough
     bool HasTreeAt(const Clearing& place) const;
@@ -54,6 +56,7 @@ private:
     // One part of the trees that are not farther away, with the shaders that are bound.
     void DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer, double reach);
     void SetLight(const BodyView& view) const;
+    void MakeWay(const BodyView& view, const TVector<double>& shown) const;
 
     const GroundMap& map;
     const double radius; // metres

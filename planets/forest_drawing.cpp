@@ -147,8 +147,30 @@ static void SetGrowth(float part, float stretch, float steepFrom, float steepnes
     DevSetVertexShaderConstants(13, change, 1);
 }
 
-void Forest::DrawForest(const BodyView& view) {
+// Only near the eye, and when one of both is as low as trees are high.
+void Forest::MakeWay(const BodyView& view, const TVector<double>& shown) const {
+    constexpr float nearest = 7, end = 12, range = end * end - nearest * nearest; // metres
+    constexpr double crowns = 15, above = 30, longest = 200;
+    const TVector<double> eye = view.camera * 1000;
+    const auto heightOf = [&](const TVector<double>& place) {
+        return place.Length() - radius - std::max(map.HeightAt(GroundMap::PlaceOf(place)), 0.0);
+    };
+    const double height = std::min(heightOf(eye), heightOf(shown));
+    N5mVector up, way = (shown - eye).ToFloat();
+    const double low = std::clamp((above - height) / (above - crowns), 0.0, 1.0),
+                 near = std::clamp(2 - 2 * way.Length() / longest, 0.0, 1.0);
+    NormalizeFloatVector(up, eye.ToFloat());
+    way -= up * way.DotWith(up);
+    const N5mVector part = way * (1 / std::max(way.LengthSquared(), 1.0f));
+    const auto much = static_cast<float>(low * near);
+    const float constants[2][4] = {{part.x, part.y, part.z, 1 / range},
+                                   {way.x, way.y, way.z, 1 - much * (1 + nearest * nearest / range)}};
+    DevSetVertexShaderConstants(16, constants[0], 2);
+}
+
+void Forest::DrawForest(const BodyView& view, const TVector<double>& shown) {
     seen = FindSeen(view);
+    MakeWay(view, shown);
     DrawTrees(view, seen);
 }
 

@@ -33,8 +33,8 @@ public:
     bool IsAsFineAs(const LandLattice& other) const {
         return IsReady() && (!other.IsReady() || GetGrids()[0]->cell <= other.GetGrids()[0]->cell);
     }
-    double
-    GetDistance(const TVector<double>& towards) const; // from where it touches the globe, along the ground
+    // From where it touches the globe, along the ground.
+    double GetDistance(const TVector<double>& towards) const;
     double GetHeightOverGround() const { return overGround; } // of the camera
 
     static constexpr int Cells = 64, Points = Cells + 1;              // along a side of a grid
@@ -53,8 +53,8 @@ public:
     };
     struct Grid {
         double cell = 0;
-        int x = 0,
-            y = 0; // its middle, in cells; always even, so that its corners are corners of the next one
+        // Its middle, in cells: always even, so that its corners are corners of the next one.
+        int x = 0, y = 0;
         bool built = false;
         std::vector<Sample> samples; // one more on each side, for the slopes
         VertexBufferHolder vertices; // LandVertex

@@ -18,13 +18,10 @@ public:
     IDirect3DTexture9* GetLayers(Season season) const { return layers[season].picture.get(); }
     IDirect3DTexture9* GetRelief() const { return relief.get(); }
     float GetTileLength() const { return PatchLength / nearTiles; } // metres, near by
-    float GetDetailRepeats() const {
-        return detailTiles / nearTiles;
-    } // of what one stands on, in such a tile
-
-    float GetNearEnd() const {
-        return farBegin;
-    } // from there on, in metres, nothing is left of what is near by
+    // Of what one stands on, in such a tile.
+    float GetDetailRepeats() const { return detailTiles / nearTiles; }
+    // From there on, in metres, nothing is left of what is near by.
+    float GetNearEnd() const { return farBegin; }
 
     // After those of the land's vertices. The relief begins at a place of the map.
     void SetVertexConstants(const GroundMap::Place& reliefStart) const;
@@ -45,8 +42,8 @@ private:
     void PaintRelief(const GroundMap& map);
 
     float nearTiles, farTiles, detailTiles;
-    float nearEnd,
-        farBegin; // metres from the camera: where what is near by begins to fade, and where it has gone
+    // Metres from the camera: where what is near by begins to fade, and where it has gone.
+    float nearEnd, farBegin;
     Layers layers[2];
     TextureHolder relief;
     float steepness[2] = {}; // of the relief, coarse and fine, in metres a metre where its picture is white

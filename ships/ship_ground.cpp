@@ -13,6 +13,7 @@
 #include "universe/location.h"
 #include "world/ship.h"
 
+#include <algorithm>
 #include <cmath>
 
 // Where a ship stands, and how others meet it.
@@ -99,11 +100,15 @@ void Ship::PlaceOnGround() {
     TVector<double> up;
     TVector<double>::GetNormalized(up, GetPosition());
     const TVector<double> sky = up * (record->location->GetRadius() + above);
-    Collidable* ground = nullptr;
-    const double fall = game.starSystem->SurfaceDistance(sky, &ground);
+    // Its lowest point touches the ground, as when it has landed by itself: a saved game lifts nobody.
+    constexpr double gap = 0.02, withoutPoints = 5; // metres
     const TArray<N5mVector>& points = GetCollisionPoints();
-    const double lift = points.IsEmpty() ? 5 : std::abs(points[0].y) + 0.5;
-    SetPosition(sky - up * (fall - lift));
+    Collidable* ground = nullptr;
+    double fall = game.starSystem->SurfaceDistance(sky, &ground) - (points.IsEmpty() ? withoutPoints : 0);
+    for (const N5mVector& point : points)
+        fall = std::min<double>(
+            fall, game.starSystem->SurfaceDistance(sky + Widen(ToWorld(GetOrientation(), point)), nullptr));
+    SetPosition(sky - up * (fall - gap));
     SetCollidable(ground);
 }
 

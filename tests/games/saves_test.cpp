@@ -154,6 +154,26 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
     EXPECT_EQ(boxes.said, "");
 }
 
+TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  pilot.Game().vm->RunString("scenario.playerShip.position = "
+                                             "scenario.findObject('Landing Beacon').position * 1.00001;");
+                  pilot.Ship().RequestEngine(EngineDown, true);
+                  player.WaitUntil([&] { return pilot.Ship().HasCollidable(); });
+                  pilot.Ship().RequestEngine(EngineDown, false);
+                  player.Wait(2);
+                  const TVector<double> place = pilot.Ship().GetPosition();
+                  pilot.Game().SaveGame(false, false, "Landed", nullptr, GameApp::SaveAsBinary);
+                  pilot.Load(pilot.SaveNamed("Landed"));
+                  pilot.WaitForGame();
+                  EXPECT_TRUE(pilot.Ship().HasCollidable());
+                  EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.1);
+              }),
+              0);
+}
+
 // A giant of gas would crush whatever is in its middle.
 TEST(Saves, KeepShipsWhoseNeighbourhoodThePlayerHasLeft) {
     EXPECT_EQ(PlayTarn([&](Player& player) {

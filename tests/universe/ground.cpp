@@ -112,7 +112,6 @@ TEST_F(DrawnGround, HasABedBelowItsSea) {
 }
 
 // As it is flown over at twenty frames a second, and from higher and higher up.
-// As it is flown over at twenty frames a second, and from higher and higher up.
 TEST_F(DrawnGround, HasNoHoles) {
     const TVector<double> start = WayTo(4);
     TVector<double> ahead;

@@ -4,6 +4,8 @@
 ; c8: how the light falls, and how their edges get stronger with the distance   c9, c10: the sun's colour, and the sky's
 ; c11: how all of them end with the distance, and how much lighter they get   c12: down
 ; c13: how much lower they are from above, where their edges would show
+; c16: the level way to what is to be seen behind them, for its part that a place has behind it, and how soon they give way
+; c17: this way, and how far they are from it
 vs_1_1
 dcl_position v0
 dcl_texcoord0 v1
@@ -25,6 +27,16 @@ mul r1.y, r0.w, r1.y
 mad r1.y, r1.y, c5.x, c5.y
 mad r1.w, r0.w, c11.x, c11.y
 min r1.y, r1.y, r1.w
+; and make way for what is to be seen: by their distance from the line to it, across
+dp3 r1.w, r0, c16
+max r1.w, r1.w, c5.z
+min r1.w, r1.w, c5.w
+mad r6.xyz, -c17, r1.w, r0
+dp3 r6.w, r6, r6
+dp3 r6.x, r6, c12
+mad r6.w, -r6.x, r6.x, r6.w
+mad r6.w, r6.w, c16.w, c17.w
+min r1.y, r1.y, r6.w
 max r1.y, r1.y, c5.z
 min r1.y, r1.y, c5.w
 mul r1.z, r1.y, c6.x
