@@ -207,6 +207,7 @@ bool RunWorld(GameApp& game) {
     StepPhysics(game);
     EnterPortAtDock(game);
     TellOfDestruction(*game.vm); // before the player may leave the place
+    game.starSystem->FollowPlayer(); // at once with the ships that come along
     if (game.scenario && game.scenario->LeadPlayerOn())
         return false;
     if (FollowHost(game))

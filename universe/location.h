@@ -38,6 +38,8 @@ public:
     }
 
     virtual void Advance(float /*time*/) {} // in each frame in which the game isn't paused
+    // Between two pictures: the player is in the neighbouring location when that was the nearest in the last.
+    virtual void FollowPlayer() {}
 
     // How fast things at a position turn about the Y axis, in radians per second.
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
@@ -113,7 +115,6 @@ public:
 };
 
 // All bodies of a system with the game's sky around them; the player's own record says where the player is.
-// To be made before the player's ship, and after the solver, which learns of the ground. While a picture is
-// drawn, the player may come into the neighbouring location: the ship is moved over then, and scripts get the
-// event "WorldChange".
+// To be made before the player's ship, and after the solver, which learns of the ground. Who comes into the
+// neighbouring location is moved over by FollowPlayer, and scripts get the event "WorldChange".
 std::unique_ptr<TarnLocation> MakeStarSystem(GameApp& game, dmLocationSystem& system);

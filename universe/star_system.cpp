@@ -76,6 +76,7 @@ public:
         }
         if (Place* place = Current())
             place->Activate();
+        nearest = current;
     }
     ~TarnSystem() override {
         if (Place* place = Current())
@@ -103,6 +104,10 @@ public:
                 place->AdvanceAfar(time);
         if (sunStar)
             sunStar->AdvanceAfar(time);
+    }
+    void FollowPlayer() override {
+        if (nearest != current)
+            SwitchLocation(nearest);
     }
     float RotationRate(const TVector<double>& position) const override {
         return Here().RotationRate(position);
@@ -178,7 +183,8 @@ public:
         Place* place = Current();
         if (!place || bodies.empty())
             return;
-        const std::size_t nearest = bodies.front().index;
+        if (view.mode == View::Everything)
+            nearest = bodies.front().index;
         if (sunStar)
             sunStar->DrawAsSun(bodies.front().view, TowardsSun(game));
         if (sunStar && sunStar->IsWhite())
@@ -192,11 +198,8 @@ public:
             DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
             return;
         }
-        if (view.mode != View::Everything)
-            return;
-        place->Render(view);
-        if (nearest != current && !game.capturingSavePicture) // else a saved game would begin halfway
-            SwitchLocation(nearest);
+        if (view.mode == View::Everything)
+            place->Render(view);
     }
 
 private:
@@ -347,6 +350,7 @@ private:
     std::unique_ptr<TarnStar> sunStar;
     std::vector<Seen> bodies; // in this picture
     std::size_t current = 0;
+    std::size_t nearest = 0; // in the last picture
     Nowhere nowhere;
     bool hasStar = false;
 };

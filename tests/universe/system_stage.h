@@ -67,6 +67,7 @@ protected:
         app.sun->RenderGlare(1);
         app.flares->Render(view, Lens(1, 1000), night);
         DevEndScene();
+        app.starSystem->FollowPlayer();
     }
     // The player comes from the planet, or from where he was moved before.
     void MoveTo(const char* name) {
