@@ -42,8 +42,6 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         dry = true;
     }
 
-    hasWinter = FileExists(folder + "tert_winter.tga");
-
     const auto read = [](const TextureImage& image, auto value) {
         Picture picture;
         picture.size = static_cast<int>(image.width);
@@ -80,6 +78,8 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
     AddLevels(relief);
     if (kind == Ground && bumps[0].size > 0)
         PaintVariety();
+    if (kind == Ground && FileExists(folder + "tert_winter.tga"))
+        PaintWinter();
 
     const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
     const double most = std::max(MapSlope * (top - shore) + CoastBumps / 2, 0.0);
@@ -164,11 +164,12 @@ SpecialAreas::Shape GroundMap::AreaAt(const Place& place) const {
                                     : areas.ShapeAt((place.v - 0.5) * 180, place.around * 180);
 }
 
-GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest) const {
+GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest,
+                                        const TVector<double>* fromSpace) const {
     const SpecialAreas::Shape area = AreaAt(place);
     if (area.part >= 1)
         return {area.height, 0, 1};
-    const Surface ground = OwnSurfaceAt(place, finest);
+    const Surface ground = OwnSurfaceAt(place, finest, fromSpace);
     return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part,
             std::lerp(ground.coast, area.height, area.part)};
 }
@@ -208,7 +209,52 @@ void GroundMap::PaintVariety() {
     }
 }
 
-GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) const {
+// It lies round the north pole.
+void GroundMap::PaintWinter() {
+    constexpr double begin = 0.67, byHeight = 0.13, byChance = 0.06;
+    constexpr int size = 512;
+    winter.size = size;
+    winter.values.reserve(std::size_t(size) * size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const Place place{(x + 0.5) / size, (y + 0.5) / size, 0};
+            const double chance = HasBumps() ? SampleTurned(place, 17, -7, halfRound / size) - 0.5 : 0,
+                         land = map.size ? std::max(map.Sample(place.u, place.v) - shore, 0.0) : 0;
+            winter.values.push_back(
+                static_cast<float>(place.v - begin + byHeight * land + byChance * chance));
+        }
+}
+
+double GroundMap::HillsAt(const Place& place, double finest) const {
+    // What is smaller than the cells of the ground that is drawn wouldn't be where one sees it.
+    constexpr double smallest = 43; // metres
+    double height = 0;
+    for (const Octave& octave : Relief)
+        height += octave.height * Sample(relief, place, octave.repeats, std::max(finest, smallest));
+    return height;
+}
+
+// They are laid on from three sides, so that they are not stretched towards the poles either.
+double GroundMap::HillsFromSpace(const TVector<double>& direction, double finest) const {
+    constexpr Octave ranges[] = {{53, 0.26}, {167, 0.18}};
+    double height = 0, whole = 0;
+    const auto add = [&](double facing, double x, double y) {
+        const double part = facing * facing - 0.25;
+        if (part <= 0)
+            return;
+        whole += part;
+        for (const Octave& range : ranges)
+            height += part * range.height *
+                      Sample(relief, {x / std::numbers::pi, y / std::numbers::pi, 0}, range.repeats, finest);
+    };
+    add(direction.x, direction.y, direction.z);
+    add(direction.y, direction.z, direction.x);
+    add(direction.z, direction.x, direction.y);
+    return height / whole;
+}
+
+GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest,
+                                           const TVector<double>* fromSpace) const {
     if (bumps[0].size == 0 || (map.size == 0 && kind != Clouds))
         return {};
     if (mountains)
@@ -241,16 +287,15 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest) co
     const double rough = std::min(land * 3, 1.0) * std::min(squeezed * 6, 1.0) *
                          std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
                          std::lerp(0.3, 1.0, variety.Sample(place.u, place.v));
-    // What is smaller than the cells of the ground that is drawn wouldn't be where one sees it.
-    constexpr double smallest = 43; // metres
-    for (const Octave& octave : Relief)
-        height += rough * octave.height * Sample(relief, place, octave.repeats, std::max(finest, smallest));
+    height += rough * (fromSpace ? HillsFromSpace(*fromSpace, finest) : HillsAt(place, finest));
     return {amplitude * std::max(height, std::min(land, beach)), rough, 0, coast};
 }
 
 double GroundMap::WinterAt(const Place& place) const {
-    constexpr double begin = 0.67, half = 0.0015; // of the way from pole to pole
-    return hasWinter ? std::clamp((place.v - begin) / half, -1.0, 1.0) : -1;
+    constexpr double half = 0.003; // of its border
+    return winter.size
+               ? std::clamp(winter.Sample(place.u, std::clamp(place.v, 0.004, 0.996)) / half, -1.0, 1.0)
+               : -1;
 }
 
 double GroundMap::CoverAt(const Place& place) const {

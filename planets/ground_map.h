@@ -33,8 +33,10 @@ public:
         double own = 0;        // how much of its slopes are not those of hills
         double coast = height; // as if the beach went on, at sea and inland
     };
-    // What is finer than a distance in metres is smoothed.
-    Surface SurfaceAt(const Place& place, double finest = 0) const;
+    // What is finer than a distance in metres is smoothed. From space many repeats of the hills would be seen
+    // at once: for whoever gives the direction, too, others take their place.
+    Surface SurfaceAt(const Place& place, double finest = 0,
+                      const TVector<double>* fromSpace = nullptr) const;
     double HeightAt(const Place& place, double finest = 0) const { return SurfaceAt(place, finest).height; }
     double CoverAt(const Place& place) const;                     // how green the land is, 0 to 1
     double ForestAt(const Place& place, double finest = 0) const; // how dense it may be, 0 to 1
@@ -42,7 +44,7 @@ public:
         double coarse = 0.5, fine = 0.5; // of some kilometres and of some hundred metres, 0 to 1
     };
     Patches PatchesAt(const Place& place, double finest = 0) const; // in which woods and meadows lie
-    // -1 where it is summer, 1 where winter is, which has a border of some kilometres.
+    // -1 where it is summer, 1 where winter is. It comes farther south where the land is high.
     double WinterAt(const Place& place) const;
     double GetHighest() const { return highest; }
     bool HasBumps() const { return bumps[0].size > 0; }
@@ -76,9 +78,13 @@ private:
     using Levels = std::vector<Picture>; // each half as large as the one before
     static void AddLevels(Levels& levels);
 
-    Surface OwnSurfaceAt(const Place& place, double finest) const; // as if it had no special areas
+    // As if it had no special areas.
+    Surface OwnSurfaceAt(const Place& place, double finest, const TVector<double>* fromSpace) const;
+    double HillsAt(const Place& place, double finest) const; // parts of the amplitude
+    double HillsFromSpace(const TVector<double>& direction, double finest) const;
     double SampleTurned(const Place& place, int across, int along, double finest) const;
     void PaintVariety();
+    void PaintWinter();
     double RockHeightAt(const Place& place, double finest) const;
     SpecialAreas::Shape AreaAt(const Place& place) const;
 
@@ -93,10 +99,10 @@ private:
     double amplitude;       // metres
     double shore;           // the sea's height on the map
     bool dry;               // no sea: all of the map is land
-    bool hasWinter = false; // round the north pole
     std::optional<MountainRelief> mountains;
     Picture map, forests;
     Picture variety; // how much there is of what is repeated, 0 to 1
+    Picture winter;  // how far one is inside of it, as parts of the way from pole to pole
     Levels bumps, relief;
     double highest = 0;
     const SpecialAreas areas;

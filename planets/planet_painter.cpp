@@ -94,7 +94,8 @@ N5mVector PlanetPainter::ClimateAt(const GroundMap::Place& place, const TVector<
 PlanetPainter::Point PlanetPainter::Survey(const TVector<double>& up, double finest) const {
     const GroundMap::Place place = GroundMap::PlaceOf(up);
     Point point;
-    const GroundMap::Surface surface = map.SurfaceAt(place, finest / 2);
+    constexpr double space = 1500; // metres
+    const GroundMap::Surface surface = map.SurfaceAt(place, finest / 2, finest > space ? &up : nullptr);
     point.height = static_cast<float>(surface.height);
     point.rough = static_cast<float>(surface.rough);
     if (point.height < -std::max(300.0, finest * 0.1)) // no coast is near
@@ -104,7 +105,7 @@ PlanetPainter::Point PlanetPainter::Survey(const TVector<double>& up, double fin
     const GroundMap::Patches patches = map.PatchesAt(place, finest);
     point.coarse = static_cast<float>(patches.coarse);
     point.fine = static_cast<float>(patches.fine);
-    point.winter = static_cast<float>(map.WinterAt(place)) / 2 + 0.5f;
+    point.winter = static_cast<float>(map.WinterAt(place));
     return point;
 }
 
@@ -186,11 +187,14 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Si
         return Mix(point.colour * (1.9f * std::lerp(1.0f, point.iceLight, ice)), colour * shade,
                    ground.isThere ? part * (1 - ice) : 0);
     };
+    const float snowy = winter.isThere ? Ramp(-0.17f - soft, 0.17f + soft,
+                                              0.8f * (point.coarse + point.fine - 1) + point.winter)
+                                       : 0;
     N5mVector colour;
-    if (point.winter < 1 || !winter.isThere)
+    if (snowy < 1)
         colour = cover(summer, woods);
-    if (point.winter > 0 && winter.isThere)
-        colour = Mix(colour, cover(winter, 0), point.winter);
+    if (snowy > 0)
+        colour = Mix(colour, cover(winter, 0), snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
 
     N5mVector detail;

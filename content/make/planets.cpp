@@ -87,9 +87,11 @@ Land TernaAt(const Spot& spot) {
     colour = Mix(colour, tundra, Ramp(0.72f, 0.86f, cold));
     colour = Mix(colour, ice, Ramp(0.86f, 0.95f, cold + 0.05f * rough));
     const bool isGreen = colour.g > std::max(colour.r, colour.b);
-    // It is winter in the north.
+    // It is winter in the north, and where the land is high also farther south: GroundMap says where it
+    // begins.
     const Colour snow{0.66f, 0.70f, 0.76f};
-    return {height, Mix(colour, snow, 0.4f * Ramp(0.49f, 0.54f, spot.latitude + 0.04f * rough)), isGreen};
+    const float north = spot.latitude + 0.35f * above + 0.05f * Roughness(spot.place * 4, 4);
+    return {height, Mix(colour, snow, 0.4f * Ramp(0.43f, 0.60f, north)), isGreen};
 }
 
 Colour TernaClouds(const Spot& spot) {

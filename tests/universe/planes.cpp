@@ -7,6 +7,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <thread>
 
 // How a planet is painted for those who are above it.
 
@@ -118,7 +119,10 @@ TEST_F(Planes, ArePaintedWhileTheCameraMoves) {
     EXPECT_TRUE(differs()) << "it isn't painted yet";
     const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(5);
     bool isOther = true;
-    while (isOther && std::chrono::steady_clock::now() < end)
+    while (isOther && std::chrono::steady_clock::now() < end) {
+        // Whoever paints comes last: without a pause the drawing would take all processors.
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
         isOther = differs();
+    }
     EXPECT_FALSE(isOther);
 }
