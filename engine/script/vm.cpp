@@ -280,8 +280,8 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
         CompiledScript script;
         try {
             script = ReadCompiledScript(*data, blockIndex);
-        } catch (const N5cException& error) {
-            ShowError("Error in script", error.message, path, error.line);
+        } catch (const N5cException&) {
+            ShowBox(N5String("This file is damaged and can't be read:\n") + path);
             throw;
         }
         Run(std::move(script), path);
