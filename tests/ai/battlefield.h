@@ -9,6 +9,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "ships/ship.h"
+#include "tests/ai/orders.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/weapon_info.h"
@@ -64,16 +65,6 @@ public:
         ship->SetOrientation({});
         Order(*ship, tasks);
         return *ship;
-    }
-
-    void Order(Ship& ship, const std::string& tasks) {
-        game.vm->RunString("orders = {" + tasks + "};");
-        dmShip& record = *ship.GetShipRecord();
-        record.AI.Clear();
-        const N5cHandle list = game.vm->GetGlobalTable().Member("orders");
-        for (std::uint32_t i = 0; i + 1 < list.Count(); i += 2)
-            record.AI.Add({list.ValueAt(i).GetString(), N5cHandle(list.ValueAt(i + 1)->Value(), true)});
-        ship.GetAI().LoadTasks();
     }
 
     // Turns a ship round.

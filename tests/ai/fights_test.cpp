@@ -108,11 +108,11 @@ TEST_F(Fights, EndWithTheLastEnemy) {
     field->Add("Ship Scorpion", "First", Enemy, field->At(300, 0, 1500));
     field->Add("Ship Scorpion", "Second", Enemy, field->At(-300, 0, 1500));
     Ship& pilot = field->Add("Ship Kestrel", "Pilot", Friend, field->At(0, 0, 0));
-    field->Order(pilot, "'DiscreteAttack', {'Target' => {'First', 'Second'}}");
+    Order(pilot, "'DiscreteAttack', {'Target' => {'First', 'Second'}}");
     const double time = field->Fight(200, [&] { return pilot.GetAI().GetTaskCount() == 0; });
     EXPECT_LT(time, 200);
     EXPECT_EQ(CountEvents("Attack"), 1);
-    field->Order(pilot, "'DiscreteAttack', {'MultipleTargets' => 1}");
+    Order(pilot, "'DiscreteAttack', {'MultipleTargets' => 1}");
     field->Fight(2);
     EXPECT_EQ(CountEvents("Attack"), 2) << "without an enemy there is nothing to do";
 }
@@ -136,7 +136,7 @@ TEST_F(Fights, TasksComeBackFromTheirRecords) {
         return std::string(record.AI[0].Type.View()) + " " + storage.Text();
     };
     for (const std::string& order : orders) {
-        field->Order(pilot, order);
+        Order(pilot, order);
         const std::string first = write();
         pilot.GetAI().LoadTasks();
         EXPECT_EQ(write(), first);
@@ -162,7 +162,7 @@ TEST_F(Fights, NobodyGetsStuckInAnother) {
     field->Fight(120, [&] {
         for (Ship* one : ships) {
             if (one->GetAI().GetTaskCount() == 0)
-                field->Order(*one, flySomewhere());
+                Order(*one, flySomewhere());
             for (Ship* other : ships) {
                 double& time = together[{one, other}];
                 const bool touches =

@@ -4,6 +4,7 @@
 #include "engine/core/random.h"
 #include "engine/script/vectors.h"
 #include "objects/physics/body_frame.h"
+#include "tests/ai/orders.h"
 #include "tests/ships/fleet.h"
 #include "universe/location.h"
 
@@ -84,17 +85,6 @@ protected:
         if (!tasks.empty())
             Order(ship, tasks);
         return ship;
-    }
-
-    // "Fly", {'Radius' => 50} and so on, as a script writes them: a list of types and tables in turn.
-    void Order(Ship& ship, const std::string& tasks) {
-        game.vm->RunString("orders = {" + tasks + "};");
-        dmShip& record = *ship.GetShipRecord();
-        record.AI.Clear();
-        const N5cHandle list = game.vm->GetGlobalTable().Member("orders");
-        for (std::uint32_t i = 0; i + 1 < list.Count(); i += 2)
-            record.AI.Add({list.ValueAt(i).GetString(), N5cHandle(list.ValueAt(i + 1)->Value(), true)});
-        ship.GetAI().LoadTasks();
     }
 
     void FlyAt(

@@ -35,7 +35,7 @@ TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
 
     const char* const order =
         "'FlyPath', {'Points' => {vector(0, 10000000, 1000), vector(30000, 10000000, 90000)}}";
-    field->Order(*ships[0], order);
+    Order(*ships[0], order);
     double worst = 0;
     field->Fight(40, [&] {
         for (int i = 1; i < 5; ++i)
@@ -114,7 +114,7 @@ TEST_F(Wings, LetTheirLeaderGo) {
                                     field->At(100 * i, 0, i == 2 ? 90000 : 0)));
     Wing& wing = Form(ships, Wing::Line);
     const auto fliesAway = [&](Ship& ship) {
-        field->Order(ship, "'Fly', {'Point' => vector(0, 10000000, -90000)}");
+        Order(ship, "'Fly', {'Point' => vector(0, 10000000, -90000)}");
         field->Fight(5);
         return ship.GetSpeed() > 100 && ship.GetPhysicalGroup() == PhysicalObject::NoGroup;
     };

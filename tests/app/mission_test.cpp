@@ -1,8 +1,6 @@
 #include "engine/script/vm.h"
-#include "mainmenu/menu.h"
 #include "player/ship_tarn.h"
-#include "tests/mainmenu/find_control.h"
-#include "tests/support/player.h"
+#include "tests/support/pilot.h"
 #include "world/world.h"
 
 #include <fstream>
@@ -33,12 +31,7 @@ std::string Get(const std::string& expression) {
 TEST(Mission, IsPlayedInTheGame) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   GameApp& game = *GameApp::Get();
-                  player.WaitUntil([&] { return game.menu != nullptr; });
-                  game.menu->Open(Menu::Page::Main);
-                  player.Wait(2);
-                  player.Click(*FindButton(game.menu->GetSystem(), "New game"));
-                  player.WaitUntil([&] { return game.inGame && game.playerShip && !game.menu; }, 60);
-                  player.Wait(10);
+                  Begin(player);
                   game.vm->RunString("scenario.mission.tasks.clear();" + ReadExample(1));
                   player.WaitUntil([&] { return game.world->FindObject("Raider") != nullptr; });
                   player.Wait(40);

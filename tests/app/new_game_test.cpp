@@ -1,10 +1,8 @@
 #include "ai/ai_ship.h"
 #include "app/input/action_bindings.h"
 #include "engine/script/vm.h"
-#include "mainmenu/menu.h"
 #include "player/ship_tarn.h"
-#include "tests/mainmenu/find_control.h"
-#include "tests/support/player.h"
+#include "tests/support/pilot.h"
 #include "world/selection.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -41,12 +39,7 @@ TEST(NewGame, IsFlownAndSaved) {
     TVector<double> left;
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   GameApp& game = *GameApp::Get();
-                  player.WaitUntil([&] { return game.menu != nullptr; });
-                  game.menu->Open(Menu::Page::Main);
-                  player.Wait(2);
-                  player.Click(*FindButton(game.menu->GetSystem(), "New game"));
-                  player.WaitUntil([&] { return game.inGame && game.playerShip && !game.menu; });
-                  player.Wait(20);
+                  Begin(player);
                   player.Photograph("new_game.png");
                   const auto key = [&](int action) { return game.actionBindings->FindKeyForAction(action); };
                   Hold(player, key(Action::Engine_Fwd), 60);
