@@ -34,6 +34,7 @@ protected:
         world->Load(CONTENT_FOLDER "/files/World.n5c");
         record = dynamic_cast<dmPort*>(world->FindObject("Free Port"));
         ASSERT_TRUE(record);
+        record->GodsMode = 0; // the story is over
         game->physicsSolver = std::make_unique<ArcadeSolver>();
         objects = std::make_unique<ArtificialObjectList>(*game);
         Build();

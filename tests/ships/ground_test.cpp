@@ -50,10 +50,11 @@ TEST_F(OverPlanet, StandsWhereItWasSavedAndIsSavedWhereItStands) {
     dmShip& record = AddRecord(type);
     record.OnGround = 1;
     record.Altitude = 1;
+    record.Latitude = 1.5707963; // where its top looks up
     Ship& ship = AddShip(record);
     Fly(Frame);
     EXPECT_EQ(ship.GetCollidable(), &planet->ground);
-    EXPECT_NEAR(ship.GetDistanceFromCentre(), 6'000'002.5, 0.6);
+    EXPECT_NEAR(ship.GetDistanceFromCentre(), 6'000'002, 0.1);
     EXPECT_EQ(ship.GetGearPosition(), 0);
     EXPECT_EQ(TakeEvents(), "ShipLanded ");
 
