@@ -52,6 +52,17 @@ void LetShipsFly() {
     }
 }
 
+// What is near by has its model when the loading screen goes, instead of coming up later.
+void ShowSurroundings(GameApp& game) {
+    const TArray<StaticObject*> objects = AllCollection<StaticObject>::Array;
+    for (StaticObject* object : objects)
+        if (dynamic_cast<Ship*>(object) && object->IsLoaded() && !object->IsBusy() && !object->IsInScene())
+            object->Instantiate();
+    if (ArtificialObjectList* placed = game.starSystem ? game.starSystem->GetObjects() : nullptr)
+        placed->Update(game.cameraWorldPosition);
+    game.WaitForModels();
+}
+
 } // namespace
 
 void GameApp::SettleObjects() {
@@ -84,6 +95,8 @@ void GameApp::FinishInteriorTransition() {
     else
         LeaveSpaceScene();
     WaitForModels();
+    if (outside)
+        ShowSurroundings(*this);
     if (loadingScreen)
         loadingScreen->Suspend();
     if (outside)
