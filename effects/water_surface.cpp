@@ -55,9 +55,9 @@ WaterSurface::WaterSurface(const std::string& planetFolder)
 void WaterSurface::SetSunDirection(const N5mVector& light) { towardsSun = Normalized(-light); }
 
 float WaterSurface::GetGlitter() const {
-    const float height = std::asin(std::clamp(towardsSun.z, -1.0f, 1.0f)),
-                eighth = std::numbers::pi_v<float> / 8;
-    return std::clamp((height + eighth) / (2 * eighth), 0.0f, 1.0f);
+    constexpr float full = std::numbers::pi_v<float> / 8, none = -std::numbers::pi_v<float> / 20;
+    const float height = std::asin(std::clamp(towardsSun.z, -1.0f, 1.0f));
+    return std::clamp(0.5f + 0.5f * height / (height < 0 ? -none : full), 0.0f, 1.0f);
 }
 
 void WaterSurface::Render(const N5mMatrix& view, const N5mMatrix& projection) {

@@ -22,8 +22,8 @@ public:
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection);
 
-    // How much of the sun glitters on the water: nothing 22.5 degrees below the horizon, all of it as high
-    // above.
+    // How much of the sun glitters on the water: all of it 22.5 degrees above the horizon, nothing 9 degrees
+    // below, where the sky has lost its glow.
     float GetGlitter() const;
 
 private:

@@ -1,3 +1,4 @@
+#include "effects/aurora.h"
 #include "tests/universe/system_stage.h"
 
 #include <algorithm>
@@ -64,4 +65,28 @@ TEST_F(DaySky, HasTheSameCloudsAtEachVisit) {
     }
     game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba")); // as after a load
     EXPECT_LT(countOthers(visit("clouds_loaded.png")), 500);
+}
+
+TEST_F(DaySky, HasPolarLightOnlyAtNight) {
+    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    const auto measure = [&](const TVector<double>& place) { // how much greener the sky is with it
+        TVector<double> aside;
+        place.Cross(aside, {0, 1, 0}).Normalize();
+        up = place.ToFloat();
+        Aurora& aurora = *game->FindTask<Aurora>();
+        aurora.position = (place + aside * 0.15) * 6400;
+        game->starSystem->PrepareSurfaceAt(place * 6003);
+        Draw(place * 6003, aurora.position);
+        double green[2]{};
+        for (const bool visible : {false, true}) {
+            aurora.visible = visible;
+            Draw(place * 6003, aurora.position);
+            for (const std::uint32_t pixel : Read().pixels)
+                green[visible] += pixel >> 8 & 255;
+        }
+        return (green[1] - green[0]) / (Width * Height);
+    };
+    EXPECT_LT(measure(sun), 1);
+    static_cast<dmPlanet&>(*game->world->FindLocation("Terna")).GroundTurn = 1; // the ground turns below it
+    EXPECT_GT(measure(sun * -1), 3);
 }
