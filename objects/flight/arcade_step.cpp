@@ -1,5 +1,6 @@
 #include "objects/flight/arcade_step.h"
 
+#include "objects/flight/held_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 
@@ -18,7 +19,7 @@ DynamicShip::ArcadeStep::ArcadeStep(DynamicShip& ship, float time)
     , mass(ship.GetMass())
     , massRatio(ship.PhysicalObject::GetMass() > 0 ? mass / ship.PhysicalObject::GetMass() : 1)
     , rests(ship.HasCollidable())
-    , isHeld(rests && ship.HasWeight())
+    , isHeld(IsHeld(ship))
     , orbitalWorks(space.spaceFactor > 0.000001f)
     , bank(N5mQuaternion().SetAxisAngle({0, 0, 1}, ship.bankAngle)) {}
 

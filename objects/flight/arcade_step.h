@@ -49,7 +49,7 @@ private:
     const float mass;
     const float massRatio; // a loaded ship's channels follow more slowly
     const bool rests;
-    const bool isHeld;        // by its weight: it leaves the ground upwards only
+    const bool isHeld;        // it leaves the ground upwards only
     const bool orbitalWorks;  // there is room for its engine
     const N5mQuaternion bank; // turns vectors of the ship without its bank into those of its body
     bool movesVertically = false;

@@ -1,5 +1,6 @@
 #include "objects/flight/simulator_controls.h"
 
+#include "objects/flight/held_ship.h"
 #include "objects/flight/ship_prototype.h"
 #include "objects/physics/body_frame.h"
 
@@ -131,7 +132,7 @@ void ComputerizedShip::SimulatorControls::TurnAxis(const N5mVector& axis, int po
 }
 
 void ComputerizedShip::SimulatorControls::Turn() {
-    if (rests && ship.HasWeight())
+    if (IsHeld(ship))
         return;
     const N5mVector& input = ship.GetSteeringInput();
     TurnAxis({1, 0, 0}, PitchDown, PitchUp, input.y);

@@ -1,3 +1,4 @@
+#include "objects/physics/turning_ground.h"
 #include "tests/objects/bodies.h"
 #include "tests/objects/flying.h"
 
@@ -59,6 +60,29 @@ TEST_P(Landing, AShipOnItsBackHasntLanded) {
         EXPECT_FALSE(ship.HasCollidable());
     });
     EXPECT_GT(ship.hardestImpact, 0);
+}
+
+// Where nothing has weight, too.
+TEST_P(Landing, AShipStaysOnAnAsteroidWhileItsPilotLooksRound) {
+    struct Rock : Floor, TurningGround {
+        using Floor::Floor;
+        bool FindTurn(const TVector<double>&, double, Turn&) override { return false; }
+    } rock(Ground);
+    SetGlobalPhysicsMode(GetParam());
+    FlyingShip& ship = AddShip(true);
+    solver.AddCollidable(&rock);
+    ship.SetPosition({0, Ground + 10, 0});
+    Fly(30, [&] {
+        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+        ship.SetEngineOn(EngineDown, !ship.HasCollidable());
+    });
+    ASSERT_EQ(ship.GetCollidable(), &rock);
+    Fly(5, [&] {
+        ship.SetSteeringInput(0.5f, 0.3f, 0);
+        EXPECT_TRUE(ship.HasCollidable());
+    });
+    Fly(10, [&] { ship.SetEngineOn(EngineUp, true); });
+    EXPECT_FALSE(ship.HasCollidable());
 }
 
 INSTANTIATE_TEST_SUITE_P(, Landing, testing::Values(PhysicsMode::Arcade, PhysicsMode::Simulator),
