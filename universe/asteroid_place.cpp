@@ -6,6 +6,7 @@
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "objects/object_value.h"
+#include "objects/physics/physical_object.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/static_object.h"
 #include "universe/scanner.h"
@@ -14,6 +15,8 @@
 #include "world/world.h"
 
 #include <algorithm>
+
+static constexpr double Beside = 100; // metres from an asteroid
 
 // ---- To fly into
 
@@ -52,9 +55,13 @@ bool CollidableAsteroid::TestSphere(const Sweep& sweep, SweepHit& hit) {
 void CollidableAsteroid::OnHit(const WeaponHit& hit) {
     const dmWeaponInfo* type = hit.weapon ? hit.weapon->GetInfo() : nullptr;
     CGAsteroids::Asteroid asteroid;
-    if (!type || type->SubType != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
+    if (!type || type->Name != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
         return;
     field.RemoveAsteroid(asteroid);
+    for (std::uint32_t i = GetAttached().Count(); i-- > 0;)
+        if (PhysicalObject& object = *GetAttached()[i];
+            (object.GetPosition() - asteroid.centre).Length() < asteroid.radius + Beside)
+            object.SetCollidable(nullptr); // it has nothing to stand on any more
     constexpr unsigned kind = 7;
     MegaExplosion::Start(game, hit.point, 500, {}, kind);
     const N5cHandle event = N5cHandle::New<N5cTable>();
@@ -81,9 +88,8 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
 double CollidableAsteroid::GetTime() const { return game.world ? game.world->GameTime : game.clock.gameTime; }
 
 bool CollidableAsteroid::FindTurn(const TVector<double>& place, double seconds, Turn& turn) {
-    constexpr double beside = 100; // metres
     CGAsteroids::Asteroid nearest;
-    if (!field.FindNearest(place, nearest, beside))
+    if (!field.FindNearest(place, nearest, Beside))
         return false;
     turn.middle = nearest.centre;
     turn.turn.FromMatrix(field.GetTurn(nearest, GetTime() - seconds, GetTime()));
