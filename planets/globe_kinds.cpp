@@ -72,5 +72,5 @@ std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBil
 }
 
 std::unique_ptr<Globe> MakeRockGlobe(double radius) {
-    return std::make_unique<Globe>("", "vsh\\Small.vsh", "psh\\mountains.psh", radius);
+    return std::make_unique<Globe>("", "vsh\\Small.vsh", "psh\\mountains_afar.psh", radius);
 }
