@@ -45,14 +45,20 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                   game.clock.fixedStepMode = true;
                   const struct {
                       float frame;
-                      const char *gate, *place;
-                  } ways[] = {{0.05f, "Ember Gate", "Cinder"},
-                              {1 / 60.f, "Alba Gate", "Terna"},
-                              {0.005f, "Ember Gate", "Cinder"}};
-                  for (const auto& [frame, gate, place] : ways) {
+                      const char *gate, *place, *exit;
+                  } ways[] = {{0.05f, "Ember Gate", "Cinder", "Alba Gate"},
+                              {1 / 60.f, "Alba Gate", "Terna", "Ember Gate"},
+                              {0.005f, "Ember Gate", "Cinder", "Alba Gate"}};
+                  for (const auto& [frame, gate, place, exit] : ways) {
                       SCOPED_TRACE(gate + std::string(" ") + std::to_string(frame));
                       game.clock.fixedStep = frame;
                       FlyThrough(player, gate, {"Wingman", "Hunter"});
+                      player.WaitUntil(
+                          [&] {
+                              return GetPlace() == std::string(place) && !game.loadingScreen->IsRunning();
+                          },
+                          60);
+                      EXPECT_TRUE(Find(exit) && Find(exit)->GetModelNode()) << "it would come up later";
                       ArriveAt(player, place);
                       player.Photograph(std::string("behind ") + gate + ".png");
                       EXPECT_TRUE(Find("Wingman"));
