@@ -194,6 +194,36 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// One load at a time, however often he asks for work and whoever else lands.
+TEST(Story, PaysForOreFromTheRig) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("OpenWorld", "Free flight");
+        const auto ask = [&] {
+            reader.Run("trigger event { 'type' => 'Dialog', 'name' => 'FreightWanted' };");
+            player.Wait(3);
+        };
+        const auto land = [&] {
+            reader.Run("trigger event { 'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                       " 'site' => scenario.findObject('Harbour') };");
+            player.Wait(3);
+        };
+        ask();
+        ask();
+        reader.JumpTo("Shards");
+        reader.Run("scenario.playerShip.godsMode = 1; cashBefore = scenario.Player.cash;"
+                   "scenario.playerShip.position ="
+                   " scenario.findObject('Lonely Rig').position + vector(0, 1000, 0);");
+        player.WaitUntil([&] { return reader.IsTrue("scenario.playerShip.cargo.count > 0"); }, 60);
+        land();
+        land();
+        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + 400"));
+        EXPECT_TRUE(reader.IsTrue("scenario.playerShip.cargo.count == 0"));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // What a profile says of armour also chooses the pilots.
 TEST(Story, SendsBetterPilotsToWhoeverWantsItHard) {
     PlayTarn([&](Player& player) {
