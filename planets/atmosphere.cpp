@@ -103,9 +103,11 @@ Atmosphere::Atmosphere(const std::string& folder, double radius)
     , picture(LoadPlanetTexture(folder, "AtmTex0", false)) {}
 
 void Atmosphere::Draw(const BodyView& view) const {
-    if (!picture || !shaders || !view.showsAir)
-        return;
     const double height = std::max(view.camera.Length() / radius, 1.00001);
+    // Without it the sky would be black by day.
+    const bool isNeeded = view.showsAir || height < Top;
+    if (!picture || !shaders || !isNeeded)
+        return;
     // A little of it lies behind the edge of the ground, which is drawn with corners.
     const double first = std::asin(0.9988 / height);
     const double last = height > Top ? std::asin(Top / height) : std::numbers::pi;
