@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr float Crown = 2; // the picture is so many times as wide as the disc in it
-
 TextureHolder LoadPicture(const std::string& path) {
     return TextureHolder(LoadTextureFileAs(path.c_str(), ImageARGB32, 0));
 }

@@ -10,6 +10,7 @@
 // A star from near by: a disc that always faces the camera and boils.
 class StarDisc {
 public:
+    static constexpr float Crown = 2; // the picture is so many times as wide as the disc in it
     StarDisc(const std::string& folder, double radius);
 
     // Grows by a factor. The seconds run on from 0 to 10 and start anew.

@@ -70,7 +70,24 @@ void TarnStar::Draw(const BodyView& view, double scale) const {
     explosion.DrawFlash(view, planet, scale);
 }
 
-void TarnStar::DrawAround(const BodyView& view) { Draw(view, 1); }
+// After it has burst it is so large that others may be in it. They see its gas all round them, too.
+void TarnStar::DrawGlow(const BodyView& view) const {
+    constexpr double densest = 0.8, edge = 0.25; // of its size
+    const double depth = 1 - view.camera.Length() / (planet.Radius * planet.GrowthFactor);
+    const auto channel = [&](int shift) {
+        return 0.8f * static_cast<float>(planet.PlanetDiffuse >> shift & 0xFF) / 255;
+    };
+    glow.Draw({channel(0), channel(8), channel(16),
+               static_cast<float>(densest * std::clamp(depth / edge, 0.0, 1.0))});
+}
+
+double TarnStar::OuterRadius() const { return planet.Radius * planet.GrowthFactor * StarDisc::Crown; }
+
+void TarnStar::DrawAround(const BodyView& view) {
+    Draw(view, 1);
+    if (planet.RenderPlanet && !white)
+        DrawGlow(view);
+}
 
 void TarnStar::DrawAsSun(BodyView view, const N5mVector& towardsSun) {
     constexpr double seenFrom = 15000, standsAt = 2e6; // kilometres: behind everything else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "planets/mist.h"
 #include "planets/star_disc.h"
 #include "planets/star_explosion.h"
 #include "universe/tarn_planet.h"
@@ -11,6 +12,7 @@ public:
 
     void AdvanceAfar(float time) override;
     void DrawAround(const BodyView& view) override;
+    double OuterRadius() const override;                        // with its crown
     void DrawAsSun(BodyView view, const N5mVector& towardsSun); // as if it stood there, from everywhere
     float SurfaceDistance(const TVector<double>&, Collidable** surface) override;
     N5mVector Gravity(const TVector<double>&) const override { return planet.Gravity; }
@@ -23,9 +25,11 @@ public:
 private:
     void Burst(float seconds);
     void Draw(const BodyView& view, double scale) const;
+    void DrawGlow(const BodyView& view) const;
 
     StarDisc disc;
     StarExplosion explosion;
+    Mist glow;
     double phase = 0; // seconds of its boiling, up to 10
     float brightness = 1;
     bool flashing = false, white = false;
