@@ -1,9 +1,6 @@
 #include "engine/core/quaternion.h"
 #include "engine/script/vm.h"
-#include "mainmenu/menu.h"
-#include "player/ship_tarn.h"
-#include "tests/mainmenu/find_control.h"
-#include "tests/support/player.h"
+#include "tests/games/pilot.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/position.h"
@@ -29,11 +26,7 @@ int CountRed(const Picture& picture) {
 TEST(Landing, IsFlownFromOutside) {
     const auto play = [](Player& player) {
         GameApp& game = *GameApp::Get();
-        player.WaitUntil([&] { return game.menu != nullptr; });
-        game.menu->Open(Menu::Page::Main);
-        player.Wait(2);
-        player.Click(*FindButton(game.menu->GetSystem(), "New game"));
-        player.WaitUntil([&] { return game.inGame && game.playerShip && !game.menu; });
+        Pilot(player).StartNewGame();
         player.Wait(5);
         const dmLocation::BasePoint& site = *game.world->FindLocation("Terna")->GetBasePoint(0);
         const TVector<double> up = SphericalPosition{site.Latitude, site.Longitude, 1}.ToPoint();
