@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double Cell = 400;                                 // metres, where there is a relief
-constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24; // from the middle to an edge
+constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
 constexpr double ReliefFrom = 22000, NoRelief = 30000;       // metres of height
 constexpr double FarthestAnchor = 60000;                     // metres
 constexpr std::size_t MostPoints = 14000;
@@ -50,7 +50,7 @@ void Clouds::Anchor(const TVector<double>& towards) {
     right.Normalize();
     up.Cross(ahead, right);
     anchorU = sphere.Find(up).u;
-    isLaid = false;
+    isLaid = isFromSpace = false;
 }
 
 void Clouds::Follow(const TVector<double>& camera, double height) {
@@ -61,8 +61,13 @@ void Clouds::Follow(const TVector<double>& camera, double height) {
         return std::acos(radius / lowest) + std::acos(radius / (radius + std::max(from, 1.0)));
     };
     if (height >= NoRelief) {
+        constexpr double unseen = 0.0005; // of the way down: nobody sees that the lattice hasn't moved along
+        if (isFromSpace && (camera - seenFrom).Length() * 1000 < unseen * height)
+            return;
         Anchor(towards);
-        Lay({FarHalf, 0, horizon(height)}, 0, 0);
+        Lay({SpaceHalf, 0, horizon(height), 1.4}, 0, 0);
+        isFromSpace = true;
+        seenFrom = camera;
         return;
     }
     if (vertexCount == 0 || up.DotWith(towards) < std::cos(FarthestAnchor / radius))
@@ -79,6 +84,7 @@ void Clouds::Follow(const TVector<double>& camera, double height) {
                   : Spread{FarHalf, 0, horizon(NoRelief)},
         x, y);
     isLaid = true;
+    isFromSpace = false;
     isSwollen = hasRelief;
 }
 
@@ -88,7 +94,7 @@ double Clouds::Offset(const Spread& spread, int point, double radius) {
     const int away = std::abs(point);
     double offset = 0;
     if (spread.relief == 0)
-        offset = farthest * std::pow(static_cast<double>(away) / spread.half, 1.7);
+        offset = farthest * std::pow(static_cast<double>(away) / spread.half, spread.growth);
     else if (away <= ReliefCells)
         offset = away * Cell;
     else

@@ -32,6 +32,7 @@ private:
         int half = 0;        // points from its middle to its edge
         double relief = 0;   // metres from the middle up to which it has heights
         double farthest = 0; // an angle, from the planet's centre
+        double growth = 1.7; // how fast its cells grow from the middle on
     };
     static double Offset(const Spread& spread, int point, double radius);
     void Follow(const TVector<double>& camera, double height);
@@ -56,9 +57,11 @@ private:
     UINT vertexCount = 0, triangleCount = 0;
 
     // Where the lattice touches the planet.
-    bool isLaid = false;    // for a camera near by, who may move on a little
-    bool isSwollen = false; // with a relief
+    bool isLaid = false;      // for a camera near by, who may move on a little
+    bool isSwollen = false;   // with a relief
+    bool isFromSpace = false; // for a camera far away
     TVector<double> up, right, ahead;
+    TVector<double> seenFrom; // space; kilometres
     double anchorU = 0;
     double middleX = 0, middleY = 0; // metres
 };
