@@ -185,13 +185,6 @@ bool DamageSystem::IsAnyDestroyed() const {
     return std::ranges::any_of(nodes, [](const auto& node) { return node->IsDestroyed(); });
 }
 
-float DamageSystem::GetScaledConditionSum() const {
-    float sum = 0;
-    for (const auto& node : nodes)
-        sum += node->condition;
-    return sum * 0.2f;
-}
-
 float GetDamageFraction(const DamageNode& taken, float energyArmour, float armour) {
     const float damage = taken.Armour > 0.000001f ? energyArmour + taken.Armour : taken.EnergyArmour;
     const float whole = energyArmour + armour;

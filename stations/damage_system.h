@@ -152,7 +152,6 @@ public:
     void UnbindModel();
 
     unsigned GetMaxActiveLevel() const; // how many levels are on where it is worst
-    float GetScaledConditionSum() const;
     bool IsAnyDestroyed() const;
 
     StaticObject& owner;

@@ -15,8 +15,7 @@ public:
     ~Deposit() override { LeaveList(); }
 
     bool IsShieldActive() const { return shieldActive; }
-    float GetShieldRadius() const { return shieldRadius; } // metres
-    float GetRadius() const override { return shieldRadius; }
+    float GetRadius() const override { return shieldRadius; } // metres
 
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;

@@ -40,7 +40,6 @@ public:
 private:
     bool IsThere() const override { return present && Cruiser::IsThere(); }
     bool HasModel() const { return GetModelNode() && !IsInstantiating(); }
-    bool IsLeaving() const { return goal && !leaves; }
     void Begin(JumpFlash::Kind kind);
     void ResumeSavedJump();
     void MoveFlashOn();

@@ -60,7 +60,6 @@ public:
     float GetRadius() const;
     bool IsDestroyed() const;
     bool IsMainCaliber() const { return hasCannon && cannon.mainCaliber; }
-    bool HasCannon() const { return hasCannon; }
     const Cannon& GetCannon() const { return cannon; }
 
     // ---- Somebody sits at its guns: it isn't drawn, and does nothing by itself

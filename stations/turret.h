@@ -47,8 +47,6 @@ public:
 
     float GetRange() const;      // metres, of the current weapon
     N5mVector GetBarrel() const; // which way it looks, in its owner's frame
-    float GetAzimuth() const { return azimuth.angle; }
-    float GetElevation() const { return elevation.angle; }
 
     void Pose(N5tNode& model); // for the drawing of the model
     void Unpose();

@@ -18,7 +18,6 @@ public:
     bool IsActive() const { return active; }
     void SetActive(bool on) { active = on; }
     void SetMissFactor(float metres) { turret.missFactor = metres; }
-    const Turret& GetTurret() const { return turret; }
     StaticObject* GetTarget() const { return target; }
 
     void InitFromDescription(dmLocationObject* record) override;

@@ -62,14 +62,6 @@ void Weapons::Fire(const ShotTarget& target, Weapon::Kind kind, int specialIndex
     });
 }
 
-void Weapons::FireFiltered(const ShotTarget& target, const std::function<bool(Weapon&)>& accepts) {
-    for (const auto& weapon : weapons)
-        if (accepts(*weapon))
-            weapon->Fire(target);
-        else
-            weapon->StopFiring();
-}
-
 void Weapons::StopKind(Weapon::Kind kind) {
     ForEachOfKind(kind, [](Weapon& weapon) { weapon.StopFiring(); });
 }

@@ -85,8 +85,6 @@ public:
     // ---- Firing
 
     void Fire(const ShotTarget& target, Weapon::Kind kind, int specialIndex = 0);
-    // Fires those that are accepted and stops all others.
-    void FireFiltered(const ShotTarget& target, const std::function<bool(Weapon&)>& accepts);
     void StopKind(Weapon::Kind kind);
     void StopAll();
 
