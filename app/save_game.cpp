@@ -50,6 +50,7 @@ struct MissionTitle {
         for (const char letter : title.substr(std::min(shortName.size() + 1, title.size())))
             if (letter != ')')
                 name += letter;
+        shortName.erase(shortName.find_last_not_of(' ') + 1);
     }
     std::string GetTag() const {
         constexpr std::string_view word = "Mission";

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 void ShipGlow::Load(const Ship::Prototype& type) {
+    isNew = true;
     air.reset();
     shield.reset();
     disguise.reset();
@@ -23,6 +24,7 @@ void ShipGlow::Load(const Ship::Prototype& type) {
 
 void ShipGlow::Update(float time) {
     Disguise(time);
+    isNew = false;
     hit = std::max(hit - 0.4f * time, 0.0f);
     if (shield)
         shield->intensity = hit;
@@ -44,6 +46,7 @@ void ShipGlow::Disguise(float time) {
         disguise = std::make_unique<DisguiseGlow>();
         disguise->Init(type->shieldGlow);
         disguise->direction = {0, 0, -1};
+        disguise->intensity = isNew; // whoever comes disguised, from a saved game, say, is never seen without
     }
     isUncovering |= !record->Disguise;
     if (isUncovering)

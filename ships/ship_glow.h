@@ -27,6 +27,7 @@ private:
     std::unique_ptr<AtmosphereFire> air;
     std::unique_ptr<PullEffect> shield;
     float hit = 0;                          // 1 at the moment of one
+    bool isNew = true;                      // until its first frame
     std::unique_ptr<DisguiseGlow> disguise; // while there is one
     bool isUncovering = false;
 };
