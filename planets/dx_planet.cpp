@@ -100,8 +100,8 @@ void DxPlanet::DrawBody(const BodyView& view) {
     if (low) {
         // From high up the ground looks as the globe does: so nobody sees when it takes over.
         constexpr double from = 36, full = 50; // kilometres
-        const auto fromAbove =
-            planes.IsReady() ? static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0)) : 0;
+        const float fromAbove = planes.GetPart(turned) *
+                                static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0));
         if (fromAbove == 1)
             return landscape.DrawPlanes(turned, planes, 1);
         if (view.showsForest)

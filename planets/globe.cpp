@@ -7,6 +7,7 @@
 #include "platform/files.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdlib>
 
@@ -87,17 +88,23 @@ void Globe::ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const
     planeShaders = ShaderPair::FromFiles(vertexShader, pixelShader, Layout);
 }
 
-bool Globe::HasPlanes() const { return planes && planes->IsReady() && planeShaders; }
-
-void Globe::Draw(const BodyView& view) { Draw(view, HasPlanes()); }
-
-void Globe::Prepare(const BodyView& view) {
-    Draw(view, false);
-    if (HasPlanes())
-        Draw(view, true);
+void Globe::Draw(const BodyView& view) {
+    const float part = planes && planeShaders ? planes->GetPart(view) : 0;
+    if (part < 1)
+        Draw(view, 0);
+    if (part > 0)
+        Draw(view, part);
 }
 
-void Globe::Draw(const BodyView& view, bool withPlanes) {
+void Globe::Prepare(const BodyView& view) {
+    Draw(view, 0);
+    if (planes && planeShaders && planes->IsReady())
+        for (const float part : {1.0f, 0.5f}) // alone, and blended with the globe
+            Draw(view, part);
+}
+
+void Globe::Draw(const BodyView& view, float planesPart) {
+    const bool withPlanes = planesPart > 0, isBlended = withPlanes && planesPart < 1;
     const ShaderPair& used = withPlanes ? planeShaders : shaders;
     if (!used)
         return;
@@ -110,14 +117,17 @@ void Globe::Draw(const BodyView& view, bool withPlanes) {
     const float grain = static_cast<float>(std::clamp(0.3 / height, 0.0, 1.0));
     const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
                                {view.sun.r, view.sun.g, view.sun.b, grain},
-                               {view.ambient.r, view.ambient.g, view.ambient.b, 0}};
+                               {view.ambient.r, view.ambient.g, view.ambient.b, planesPart}};
     DevSetPixelShaderConstants(0, light[0], 3);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));
 
     StateScope states;
-    states.SetDepth(StateScope::DepthWritten);
-    states.Render(D3DRS_ALPHABLENDENABLE, 0);
+    states.SetDepth(isBlended ? StateScope::DepthTested : StateScope::DepthWritten);
+    if (isBlended)
+        states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    else
+        states.Render(D3DRS_ALPHABLENDENABLE, 0);
     states.Render(D3DRS_CULLMODE, D3DCULL_CCW);
     states.Render(D3DRS_FOGENABLE, 0);
     for (DWORD stage = 0; stage < textures.size(); ++stage) {
@@ -125,6 +135,10 @@ void Globe::Draw(const BodyView& view, bool withPlanes) {
         states.Sampler(stage, D3DSAMP_ADDRESSU, address(textures[stage].kind != Table));
         states.Sampler(stage, D3DSAMP_ADDRESSV, address(textures[stage].kind == Tile));
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+        // Towards the poles maps are squeezed: coarser levels would smear them there.
+        constexpr float sharper = -2;
+        if (textures[stage].kind == Map)
+            states.Sampler(stage, D3DSAMP_MIPMAPLODBIAS, std::bit_cast<DWORD>(sharper));
         DevSetTexture(textures[stage].picture.get(), stage);
     }
     if (withPlanes) {

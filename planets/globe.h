@@ -26,7 +26,7 @@ public:
     // How often the second texture is repeated on half the globe.
     void SetRepeats(float count) { repeats = count; }
 
-    // As soon as there are such planes they take the place of the first picture. They have other shaders.
+    // Such planes take the place of the first picture as far as they are seen. They have other shaders.
     void ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const char* pixelShader);
 
     void Draw(const BodyView& view);
@@ -35,8 +35,7 @@ public:
     const double radius; // kilometres
 
 private:
-    bool HasPlanes() const;
-    void Draw(const BodyView& view, bool withPlanes);
+    void Draw(const BodyView& view, float planesPart);
     void DrawGrid(const BodyView& view);
 
     const std::string folder;

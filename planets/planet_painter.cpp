@@ -95,7 +95,7 @@ PlanetPainter::Point PlanetPainter::Survey(const TVector<double>& up, double fin
     const GroundMap::Place place = GroundMap::PlaceOf(up);
     Point point;
     constexpr double space = 1500; // metres
-    const GroundMap::Surface surface = map.SurfaceAt(place, finest / 2, finest > space ? &up : nullptr);
+    const GroundMap::Surface surface = map.SurfaceAt(place, finest / 4, finest > space ? &up : nullptr);
     point.height = static_cast<float>(surface.height);
     point.rough = static_cast<float>(surface.rough);
     if (point.height < -std::max(300.0, finest * 0.1)) // no coast is near
@@ -164,10 +164,10 @@ struct PlanetPainter::Sides {
 };
 
 // The rules are those of "psh\\land.psh", so that nobody sees where the ground from near by takes over.
-N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Sides& sides) const {
+N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const Sides& sides) const {
     // Most slopes are too small to be seen here: what follows is what they come to on the whole.
     const float unseen = 0.17f + 0.25f * std::min(static_cast<float>(sides.finest) / 2, 1.0f),
-                steep = steepness * steepness + unseen * point.rough * point.rough,
+                steep = slope.steepness * slope.steepness + unseen * point.rough * point.rough,
                 flat = 1 / (1 + 7.4f * steep), height = point.height;
     const float rock = std::clamp(1.3f * (0.9f - flat), 0.0f, 1.0f), ice = Ramp(0.6f, 0.8f, point.colour.z),
                 snow = std::clamp(point.fine + 0.0016f * height - 4.6f, 0.0f, 1.0f) *
@@ -196,6 +196,10 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Si
     if (snowy > 0)
         colour = Mix(colour, cover(winter, 0), snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
+    colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
+    // From far away the land looks as the globe does.
+    const float afar = Ramp(0.3f, 3, static_cast<float>(sides.finest));
+    colour = Mix(colour, point.colour * slope.sun, afar);
 
     N5mVector detail;
     const auto add = [&](const SurfacePicture& layer, float part) {
@@ -208,7 +212,7 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float steepness, const Si
     add(layers.plains[1], plain * point.green);
     add(layers.mountains[0], bare);
     add(layers.mountains[1], white);
-    return Times(colour, detail);
+    return Times(colour, Mix(detail, {1, 1, 1}, afar / 2));
 }
 
 N5mVector PlanetPainter::PaintSea(float depth, const Sides& sides) const {
@@ -305,9 +309,7 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
         here.iceLight = GetIceLight(level);
         const float slope = std::clamp(lit(level - 1.2f * tilt) / lit(level), 0.35f, 1.8f),
                     sky = std::clamp(0.625f * level + 0.075f, 0.0f, 1.0f) / lit(level);
-        colour = Times(PaintLand(here, steepness, sides), N5mVector{slope, slope, slope} + SkyLight * sky);
-        // The coarsest planes take over from the globe.
-        colour = Mix(colour, here.colour * slope, Ramp(4, 20, static_cast<float>(sides.finest)));
+        colour = PaintLand(here, {steepness, slope, sky}, sides);
     }
     if (water > 0)
         colour = Mix(colour, PaintSea(-height, sides), water);

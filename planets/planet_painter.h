@@ -49,7 +49,11 @@ private:
     N5mVector ClimateAt(const GroundMap::Place& place, const TVector<double>& up) const;
     std::uint32_t PaintPixel(const Strip& strip, int x, int y) const;
     struct Sides;
-    N5mVector PaintLand(const Point& point, float steepness, const Sides& sides) const;
+    struct Slope {
+        float steepness; // metres a metre
+        float sun, sky;  // the light on it, against that on level ground
+    };
+    N5mVector PaintLand(const Point& point, const Slope& slope, const Sides& sides) const;
     N5mVector PaintSea(float depth, const Sides& sides) const;
 
     const GroundMap& map;

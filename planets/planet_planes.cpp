@@ -4,6 +4,7 @@
 #include "engine/render/device.h"
 #include "engine/render/shader_pair.h"
 #include "planets/globe.h"
+#include "planets/spherical.h"
 #include "platform/background.h"
 
 #include <algorithm>
@@ -14,10 +15,10 @@
 
 namespace {
 
-constexpr double SeenFrom = 1.3; // radii of height
-constexpr double Moved = 0.2;    // of half a plane: then it is painted anew
-constexpr double Margin = 0.8;   // of half a plane, which is shown round the camera
-constexpr double Inside = 0.6;   // of what is shown of a plane, where nothing of the next one is mixed in
+constexpr double SeenFrom = 1.3, FullFrom = 1; // radii of height
+constexpr double Moved = 0.2;                  // of half a plane: then it is painted anew
+constexpr double Margin = 0.8;                 // of half a plane, which is shown round the camera
+constexpr double Inside = 0.6; // of what is shown of a plane, where nothing of the next one is mixed in
 constexpr double FarthestAnchor = 0.14; // radians: farther away the pictures would be flattened too much
 constexpr float SunMoved = 0.012f;      // radians: then the hills are painted in new light
 constexpr double PixelAngle = 0.00113;  // of the screen
@@ -125,6 +126,7 @@ void PlanetPlanes::Release() {
     EndJob();
     shown.reset();
     next.reset();
+    arrived = 0;
 }
 
 void PlanetPlanes::EndJob() {
@@ -242,8 +244,10 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
         }
         EndJob();
     }
-    if (shown && !shown->Covers(view.camera, radius))
+    if (shown && !shown->Covers(view.camera, radius)) {
         shown.reset();
+        arrived = 0;
+    }
     const auto isFar = [&](const std::shared_ptr<Atlas>& atlas) {
         const Atlas::Place below = atlas->Find(view.camera);
         return std::hypot(below.x, below.y) > FarthestAnchor || view.camera.DotWith(atlas->frame.up) < 0;
@@ -282,6 +286,8 @@ void PlanetPlanes::Finish(const BodyView& view) {
 void PlanetPlanes::Spread(const BodyView& view, float time) {
     if (!shown)
         return;
+    constexpr double arrival = 2; // seconds
+    arrived = std::min(arrived + time / arrival, 1.0);
     constexpr double speed = 1; // halves a second
     const Atlas::Place below = shown->Find(view.camera);
     double coarser = 1;
@@ -299,6 +305,12 @@ void PlanetPlanes::Spread(const BodyView& view, float time) {
 }
 
 // ---- Drawing
+
+float PlanetPlanes::GetPart(const BodyView& view) const {
+    return static_cast<float>(
+        shown ? arrived * LinearFade(GetHeight(view) - FullFrom * radius, (SeenFrom - FullFrom) * radius)
+              : 0);
+}
 
 void PlanetPlanes::SetVertexConstants(const BodyView& view, UINT firstRegister, const TVector<double>& origin,
                                       double unit) const {

@@ -24,6 +24,8 @@ public:
     void Finish(const BodyView& view);
     void Release();
     bool IsReady() const { return shown != nullptr; }
+    // How much of them is seen, 0 to 1: they take the globe's place little by little.
+    float GetPart(const BodyView& view) const;
 
     // What shaders need to find a place on them: four vertex constants, for places so far from an origin, of
     // which a radius is so many units; and six pixel constants.
@@ -62,6 +64,7 @@ private:
     std::unique_ptr<const Sender> sender;
     std::unique_ptr<const PlanetPainter> painter; // made by the first job
     std::shared_ptr<Atlas> shown, next;           // the latter while the former is still needed
+    double arrived = 0;                           // how much of what is shown is seen, as time goes by
     std::unique_ptr<Job> job;
     std::atomic<bool> stop{false};
     std::unique_ptr<Thread> worker; // while there is a job

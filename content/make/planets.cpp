@@ -76,7 +76,9 @@ Land TernaAt(const Spot& spot) {
     const float pole = std::abs(spot.latitude);
     height = std::lerp(height, std::max(height, 0.53f), Ramp(0.96f, 0.98f, pole + 0.02f * rough));
     height = std::lerp(height, 0.53f, Ramp(0.985f, 0.996f, pole));
-    const float above = std::max(height - 0.5f, 0.0f), cold = std::abs(spot.latitude) + above * 1.5f;
+    // The edge of the ice is ragged.
+    const float above = std::max(height - 0.5f, 0.0f),
+                cold = std::abs(spot.latitude) + above * 1.5f + 0.08f * Roughness(spot.place * 6, 6);
     const float wet = Roughness(spot.place * 1.6f + N5mVector{0, 5, 0}, 5) * 0.5f + 0.5f -
                       0.9f * std::exp(-std::pow((std::abs(spot.latitude) - 0.42f) * 5, 2.0f));
     const Colour forest{0.10f, 0.185f, 0.07f}, steppe{0.33f, 0.33f, 0.16f}, desert{0.56f, 0.42f, 0.25f},
