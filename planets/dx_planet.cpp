@@ -22,7 +22,8 @@
 
 namespace {
 
-constexpr double LandHeight = 60, PrepareHeight = 95; // kilometres, in which the ground is drawn and is built
+constexpr double LandHeight = 75,
+                 PrepareHeight = 110; // kilometres, in which the ground is drawn and is built
 
 // By how much nights are lighter there than from space.
 double GetNearness(double height) { return LinearFade(height - LandHeight / 2, LandHeight / 2); }
@@ -99,17 +100,19 @@ void DxPlanet::DrawBody(const BodyView& view) {
         return DrawMap(turned);
     if (low) {
         // From high up the ground looks as the globe does: so nobody sees when it takes over.
-        constexpr double from = 36, full = 50; // kilometres
-        const float fromAbove = planes.GetPart(turned) *
-                                static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0));
-        if (fromAbove == 1)
-            return landscape.DrawPlanes(turned, planes, 1);
+        const auto fromAbove = [&](double from, double full) { // kilometres
+            return planes.GetPart(turned) *
+                   static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0));
+        };
+        const float planesPart = fromAbove(48, 62), coastsPart = fromAbove(14, 22);
+        if (planesPart == 1)
+            return landscape.DrawPlanes(turned, planes, 1, 1);
         if (view.showsForest)
             forest.DrawForest(turned, game.playerShip ? ground.ToGround(game.playerShip->GetPosition())
                                                       : turned.camera * 1000);
         landscape.Draw(turned);
-        if (fromAbove > 0)
-            landscape.DrawPlanes(turned, planes, fromAbove);
+        if (coastsPart > 0)
+            landscape.DrawPlanes(turned, planes, planesPart, coastsPart);
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
@@ -188,7 +191,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     globe->Prepare(view);
     if (planes.IsReady())
         for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground
-            landscape.DrawPlanes(view, planes, part);
+            landscape.DrawPlanes(view, planes, part, 1);
     shadows.Prepare(view, landscape);
     forest.Prepare(view);
     clouds.Prepare(view);

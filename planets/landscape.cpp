@@ -126,12 +126,13 @@ LandShading Landscape::GetShading(const BodyView& view) const {
     constexpr float repeats = 32;
     const double height = view.camera.Length() * 1000 - radius;
     // From space nobody sees the slopes of a planet. Those of an earth are there when its planes give way.
-    const double slopes = std::clamp((60000 - height) / (kind == Earth ? 10000 : 30000), 0.0, 1.0);
+    const double slopes = kind == Earth ? std::clamp((72000 - height) / 10000, 0.0, 1.0)
+                                        : std::clamp((60000 - height) / 30000, 0.0, 1.0);
     // The globe takes all of the air, also what is above the camera.
     const double above = std::clamp((height - 30000) / 30000, 0.0, 1.0),
                  air = kind == Earth ? airDepth * (1 + 0.12 * above) : airDepth;
     // Its ground is level: hills grow on the way down.
-    const double lowered = kind == Earth  ? std::clamp((height - 42000) / 16000, 0.0, 1.0)
+    const double lowered = kind == Earth  ? std::clamp((height - 54000) / 16000, 0.0, 1.0)
                            : kind == Rock ? std::clamp(height / radius / 0.03 - 1, 0.0, 1.0)
                                           : 0;
     return {lattice->GetOrigin(),
@@ -192,7 +193,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
         DevSetTexture(nullptr, stage);
 }
 
-void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part) const {
+void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part, float coasts) const {
     if (!planeShaders || !lattice)
         return;
     constexpr DWORD air = 3;
@@ -201,7 +202,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     SetLandConstants(view, shading);
     planes.SetVertexConstants(view, 15, shading.origin, radius);
     planes.SetPixelConstants(view, 4);
-    const float look[4] = {part, 0, 0, glint};
+    const float look[4] = {part, coasts, 0, glint};
     DevSetPixelShaderConstants(3, look, 1);
     StateScope states;
     states.SetDepth(part < 1 ? StateScope::DepthTested : StateScope::DepthWritten);

@@ -42,8 +42,9 @@ public:
     // all shaders.
     enum Areas { NearAreas, AllAreas };
     void Draw(const BodyView& view, Areas areas = NearAreas) const;
-    // The same as planes show it, over what was drawn, or alone when all of it is seen.
-    void DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part) const;
+    // The same as planes show it, over what was drawn, or alone when all of it is seen. Their coasts are
+    // smoother than those of the lattice: how much of them is seen is said for itself.
+    void DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part, float coasts) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
     // What lies round a place, in metres, with the shaders that are bound. They get its places from c0 on.
     void DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const;

@@ -88,9 +88,9 @@ TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
         game->starSystem->PrepareSurfaceAt(camera);
         for (int frame = 0; frame < 20; ++frame)
             Draw(camera, camera + TVector<double>{-place.z, -0.4, place.x} - place * 0.5);
-        return Save(height > 60 ? "planes_globe.png" : "planes_ground.png");
+        return Save(height > 75 ? "planes_globe.png" : "planes_ground.png");
     };
-    const Picture globe = look(60.1), ground = look(59.9);
+    const Picture globe = look(75.1), ground = look(74.9);
     double difference = 0;
     for (std::size_t i = 0; i < globe.pixels.size(); ++i)
         difference += Difference(globe.pixels[i], ground.pixels[i]);
