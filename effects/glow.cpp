@@ -72,7 +72,6 @@ void Glow::RenderGlowable(Glowable& glowable, float intensity) {
     device.SetRenderState(D3DRS_FOGENABLE, 0);
     device.SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
     DevSetDepthTest(0);
-    SetPictureFilter(D3DTEXF_POINT, 4);
     device.SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
     IDirect3DTexture9* blurred =
         shared->blur.Apply(shared->quad, *targets->Shared(0), *targets->Shared(1), Passes);

@@ -77,7 +77,10 @@ IDirect3DTexture9* DiagonalBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9
     const float u = 1.0f / float(desc.Width), v = 1.0f / float(desc.Height);
     IDirect3DTexture9 *source = &first, *target = &second;
     for (int pass = 1; pass <= passes; ++pass) {
-        const float du = u * float(pass), dv = v * float(pass);
+        // The last one reads between the texels: a thin line would else shine on every other row only.
+        const bool isLast = pass == passes;
+        const float distance = isLast ? float(pass) - 0.5f : float(pass), du = u * distance, dv = v * distance;
+        SetPictureFilter(isLast ? D3DTEXF_LINEAR : D3DTEXF_POINT, 4);
         const float middle[2] = {u / 2, v / 2}; // of a texel
         const float offsets[4][4] = {{middle[0] - du, middle[1] - dv},
                                      {middle[0] - du, middle[1] + dv},

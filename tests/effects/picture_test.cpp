@@ -169,6 +169,17 @@ TEST_F(PictureEffects, GiveBrightThingsAHalo) {
     EXPECT_GT(halo.At(112, 60) & 255, 2u);
     EXPECT_LT(halo.At(4, 4) & 255, 8u);
 
+    Lamp wire([&] {
+        for (int x = 0; x < 40; ++x)
+            DrawSpot(x, 14, 1);
+    });
+    DevBeginScene();
+    DevClear(ClearTarget, 0);
+    Glow::RenderGlowable(wire, 1);
+    const Picture even = EndPicture();
+    for (UINT y = 30; y < 60; ++y)
+        EXPECT_NEAR(even.At(80, y) & 255, even.At(80, y + 3) & 255, 3) << "stripes at " << y;
+
     effect->strength = 1;
     DevBeginScene();
     DevClear(ClearTarget, 0);
