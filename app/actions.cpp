@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
+#include "app/profile.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
@@ -73,7 +74,7 @@ bool Flies(const Call& call) {
 }
 bool AimsTower(const Call& call) { return IsOutside(call) && call.Ship().observerType != ShipTarn::FromShip; }
 bool Steers(const Call& call) {
-    return call.IsLever() ? HasShip(call) && call.game.primaryInput == 1 : Flies(call);
+    return call.IsLever() ? HasShip(call) && SteersByJoystick(call.game) : Flies(call);
 }
 
 // ---- Engines
@@ -94,7 +95,7 @@ void Push(const Call& call) {
 
 // A lever stands where it is left, and moves the engines that drive the ship.
 void MoveThrottle(const Call& call) {
-    if (call.game.primaryInput != 1)
+    if (!SteersByJoystick(call.game))
         return;
     ShipTarn& ship = call.Ship();
     const bool orbital = call.HasModifier() || ship.GetEngine(FwdOrbital).current > 1;

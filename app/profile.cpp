@@ -74,6 +74,10 @@ void GameApp::LoadProfileSettings() {
     SetGlobalPhysicsFlags(PhysicsFlagsFromFile(whole("Physics", "PhysicsFlags", 45)));
 }
 
+bool SteersByJoystick(const GameApp& game) {
+    return game.primaryInput == 1 && game.inputSystem && game.inputSystem->HasController();
+}
+
 int GameApp::GetDifficulty() const {
     int difficulty = 0;
     IniGetInt(difficulty, GetProfileSettingsPath(), "Game", "Difficulty");

@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
+#include "app/profile.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
@@ -125,7 +126,7 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
         quads.Add({sight.x, sight.y, sightSize, sightSize});
         quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
     }
-    if (game.primaryInput != 1 && ship.takesInput) { // else the cockpit's windows have a cursor of their own
+    if (!SteersByJoystick(game) && ship.takesInput) { // else the cockpit's windows have a cursor of their own
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
         IDirect3DTexture9* const own = ship.ShowsCabin() ? ship.GetCabin()->GetCursor() : nullptr;
         quads.Draw(own ? own : pictures[MouseSight]);

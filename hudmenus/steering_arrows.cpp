@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
+#include "app/profile.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
@@ -28,7 +29,7 @@ SteeringArrows::~SteeringArrows() {
 
 void SteeringArrows::Draw(float cursorX, float cursorY) {
     const float x = (cursorX - 50) * 0.02f, down = (cursorY - 50) * 0.02f, y = down / ScreenQuads::Aspect;
-    if (x * x + down * down <= 0.02f || mouseSettings.hudMode == 0 || game.primaryInput == 1)
+    if (x * x + down * down <= 0.02f || mouseSettings.hudMode == 0 || SteersByJoystick(game))
         return;
     const float length = std::hypot(x, y);
     const int count = std::min(most, static_cast<int>(length * static_cast<float>(most + 1)));

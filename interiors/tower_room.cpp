@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
+#include "app/profile.h"
 #include "engine/core/random.h"
 #include "engine/core/string_table.h"
 #include "hudmenus/window_helpers.h"
@@ -147,7 +148,7 @@ void ExternTowerRoom::Update() {
 void ExternTowerRoom::Turn(float time) {
     constexpr float strength = 50 * 0.06f / 40;
     const ShipTarn& ship = *game.playerShip;
-    const N5mVector turn = game.primaryInput == 1 ? ship.GetWantedTurn() : ship.sight.GetSteering();
+    const N5mVector turn = SteersByJoystick(game) ? ship.GetWantedTurn() : ship.sight.GetSteering();
     tower.Get()->TurnByHand(turn.x * strength * time, -turn.y * strength * time);
 }
 

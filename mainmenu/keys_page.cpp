@@ -60,6 +60,7 @@ bool KeysPage::OnCommand(int command) {
         menu.Open(Menu::Page::Controls);
         return true;
     case MenuCommand::CancelKeys:
+        ReloadKeyBindings(); // a game goes on with the keys that it had
         menu.Open(Menu::Page::Controls);
         return true;
     default:

@@ -4,7 +4,7 @@
 #include "mainmenu/page.h"
 
 // What the keys, the mouse and the joystick do. A click on a cell opens a window that waits for the new
-// input. Changes are in force at once, but last only when the page is left with OK.
+// input. Changes last when the page is left with OK.
 class KeysPage final : public MenuPage {
 public:
     KeysPage(Menu& menu, MenuKit& kit);

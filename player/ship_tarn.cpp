@@ -4,6 +4,7 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
+#include "app/profile.h"
 #include "effects/drawing.h"
 #include "effects/speed_tunnel.h"
 #include "engine/core/ini_cache.h"
@@ -157,7 +158,7 @@ void ShipTarn::ShowHelpKey() const {
 // ---- Steering
 
 N5mVector ShipTarn::GetWantedTurn() const {
-    if (app.primaryInput == 1)
+    if (SteersByJoystick(app))
         return {ShapeSteering(50 * joystickYaw, 1, 1), ShapeSteering(50 * joystickPitch, 1, 1),
                 ShapeSteering(50 * joystickRoll, 1, 1)};
     return mouseSteers && !views.IsOrbit() ? sight.GetSteering() : N5mVector();
@@ -260,9 +261,7 @@ void ShipTarn::LoseDisplay() {
 
 // ---- What the hand feels
 
-bool ShipTarn::HasForceFeedback() const {
-    return app.useForceFeedback && app.primaryInput == 1 && app.inputSystem;
-}
+bool ShipTarn::HasForceFeedback() const { return app.useForceFeedback && SteersByJoystick(app); }
 
 void ShipTarn::ShakeStick() {
     if (HasForceFeedback())

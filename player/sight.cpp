@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/input/mouse_settings.h"
+#include "app/profile.h"
 #include "engine/core/ini_cache.h"
 #include "interiors/tower_room.h"
 #include "objects/multitarget_object.h"
@@ -124,7 +125,7 @@ void Sight::Aim(float time) {
 
 void Sight::AimAhead(const Post& post) {
     const N5mVector place = GetScreenPlace();
-    const bool hasJoystick = ship.app.primaryInput == 1,
+    const bool hasJoystick = SteersByJoystick(ship.app),
                straightOn = (hasJoystick && post.own == &ship) || ship.views.ShowsFilm();
     const N5mVector ray =
         straightOn ? N5mVector{0, 0, 1} : post.view.GetRay(place.x * 0.01f, place.y * 0.01f);

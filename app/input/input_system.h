@@ -21,6 +21,8 @@ public:
     // is and the result is a failure. Alt and F4 together destroy the window.
     HRESULT ReadEvents();
 
+    bool HasController() const { return controller != nullptr; }
+
     // Effect 0 is a single pulse; effect 1 shakes until it is switched off. The gain goes from 0 to 1.
     void PlayForceFeedback(int effect, bool on, float gain);
 

@@ -1,3 +1,4 @@
+#include "app/input/action_bindings.h"
 #include "engine/gui/check_box.h"
 #include "engine/render/device.h"
 #include "mainmenu/commands.h"
@@ -81,7 +82,9 @@ TEST(Played, AKeyIsRedefinedForGood) {
             EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K");
             menus.Click("Defaults"); // not without OK
             EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "Right");
-            menus.Go({"Cancel", "Keys"});
+            menus.Click("Cancel");
+            EXPECT_EQ(GameApp::Get()->actionBindings->FindKeyForAction(Action::YawRight), KeyK);
+            menus.Click("Keys");
             EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K");
         },
         {.again = true});

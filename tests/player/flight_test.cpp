@@ -8,6 +8,8 @@ TEST(FirstFlight, IsFlownByHand) {
     LayOutGame();
     WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", "ScreenWidth", "800");
     WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", "600");
+    WriteProfileString("game/Profiles/Pilot/Settings.ini", "Input", "PrimaryInput",
+                       "1"); // there is no joystick
     const auto fly = [](Player& player) {
         Hands hands(player);
         Begin(player);
