@@ -71,10 +71,11 @@ float ReadPlanetNumber(const std::string& folder, const char* key, float other, 
 
 float ReadWaterGlint(const std::string& folder) { return ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f; }
 
-Globe::Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius)
+Globe::Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius,
+             double afarFrom)
     : radius(radius)
     , folder(folder)
-    , shaders(ShaderPair::FromFiles(vertexShader, pixelShader, Layout))
+    , shaders(vertexShader, pixelShader, Layout, afarFrom)
     , vertices(MakeVertices())
     , indices(MakeIndices(1))
     , farIndices(MakeIndices(FarStep)) {}
@@ -105,8 +106,7 @@ void Globe::Prepare(const BodyView& view) {
 
 void Globe::Draw(const BodyView& view, float planesPart) {
     const bool withPlanes = planesPart > 0, isBlended = withPlanes && planesPart < 1;
-    const ShaderPair& used = withPlanes ? planeShaders : shaders;
-    if (!used)
+    if (!(withPlanes ? bool(planeShaders) : bool(shaders)))
         return;
     SetVertexMatrix(0, MakeClipMatrix(view.Place(radius), view.projection));
     const N5mVector eye = (view.camera * (1 / radius)).ToFloat(), &sun = view.towardsSun;
@@ -147,7 +147,10 @@ void Globe::Draw(const BodyView& view, float planesPart) {
         planes->SetVertexConstants(view, 7);
         planes->SetPixelConstants(view, 3 + static_cast<UINT>(constants.size()));
     }
-    used.Bind();
+    if (withPlanes)
+        planeShaders.Bind();
+    else
+        shaders.Bind(view.camera.Length() - radius);
     DrawGrid(view);
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < textures.size(); ++stage)

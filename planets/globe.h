@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/render/shader_pair.h"
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/detail_shaders.h"
 #include "planets/globe_cap.h"
 
 #include <string>
@@ -15,7 +15,8 @@ class PlanetPlanes;
 class Globe {
 public:
     // The folder ends in a separator; its "planet.ini" names the textures.
-    Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius);
+    Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius,
+          double afarFrom = DetailShaders::Never); // kilometres
 
     // Further pictures and numbers of the pixel shader, from sampler 0 and constant 3 on.
     enum Kind { Map, Tile, Table }; // goes on round the globe, on all sides, not at all
@@ -39,7 +40,8 @@ private:
     void DrawGrid(const BodyView& view);
 
     const std::string folder;
-    ShaderPair shaders, planeShaders;
+    DetailShaders shaders;
+    ShaderPair planeShaders;
     const PlanetPlanes* planes = nullptr;
     VertexBufferHolder vertices;
     IndexBufferHolder indices, farIndices;

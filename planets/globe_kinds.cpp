@@ -4,7 +4,8 @@
 
 namespace {
 
-constexpr float GrainOnHalf = 32; // repeats of the fine texture
+constexpr float GrainOnHalf = 32;         // repeats of the fine texture
+constexpr double LargeBillowsFrom = 1000; // kilometres over a giant: smaller ones aren't seen
 
 // Turns a value into 0 below and 1 above an edge. x and y for "mad_sat".
 struct Edge {
@@ -50,7 +51,8 @@ std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius) {
 void SetMapLight(Globe& mapGlobe, float light) { mapGlobe.SetConstant(0, MapConstant(light)); }
 
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
-    auto globe = std::make_unique<Globe>(folder, "vsh\\Gigant.vsh", "psh\\Gigant.psh", radius);
+    auto globe =
+        std::make_unique<Globe>(folder, "vsh\\Gigant.vsh", "psh\\Gigant.psh", radius, LargeBillowsFrom);
     globe->AddTexture("GlobalTex0", Globe::Map);
     globe->AddTexture("RingsTex0", Globe::Table);
     globe->AddTexture("AtmTex1", Globe::Table);
@@ -61,16 +63,18 @@ std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
 
 std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBillows) {
     height = std::max(height, 1.0);
-    const auto seen = [&](double from) {
-        return hasBillows ? static_cast<float>(std::min(from / height, 1.0)) : 0;
+    // All of them up to a height, none from another one on: else one would see how they are repeated.
+    const auto seen = [&](double all, double none) {
+        return hasBillows ? static_cast<float>(std::clamp((none / height - 1) / (none / all - 1), 0.0, 1.0))
+                          : 0;
     };
     const bool isRinged = ring.outer > ring.inner;
     const auto scale = isRinged ? static_cast<float>(1 / (ring.outer - ring.inner)) : 0;
     return {{scale, -static_cast<float>(ring.inner) * scale, isRinged ? 0.85f : 0.0f, 0},
             {1.15f, 0.05f, 0, 0},
-            {0.25f * seen(3000), 0.5f * seen(350), 0.35f * seen(40), 0}};
+            {0.25f * seen(3000, 1e6), 0.5f * seen(150, LargeBillowsFrom), 0.35f * seen(40, 400), 0}};
 }
 
 std::unique_ptr<Globe> MakeRockGlobe(double radius) {
-    return std::make_unique<Globe>("", "vsh\\Small.vsh", "psh\\mountains_afar.psh", radius);
+    return std::make_unique<Globe>("", "vsh\\Small.vsh", "psh\\mountains.psh", radius, 0);
 }

@@ -3,6 +3,7 @@
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
+#include "planets/mountain_surface.h"
 #include "planets/planet_planes.h"
 #include "planets/spherical.h"
 #include "platform/files.h"
@@ -27,19 +28,23 @@ struct Skin {
     } pictures[4];
     float tileLength;   // of what one stands on, in metres; an earth has its own
     double allTogether; // metres after which everything that is repeated there begins anew
+    double afarFrom;    // metres over the ground, see DetailShaders
 };
 constexpr Skin Skins[] = {
     {nullptr,
      nullptr,
      {{"GlobalTex", true}, {"NoiseTex", true}, {"GroundTex", true}, {"AtmTex0", false}},
      0,
-     10 * TerrainMaterialSet::PatchLength},
-    {"vsh\\mountains.vsh", "psh\\mountains.psh", {}, 60, 240}, // its pictures are those of a MountainSurface
+     10 * TerrainMaterialSet::PatchLength,
+     DetailShaders::Never},
+    // Its pictures are those of a MountainSurface.
+    {"vsh\\mountains.vsh", "psh\\mountains.psh", {}, 60, 240, 1000 * MountainSurface::DetailsUpTo},
     {"vsh\\billows.vsh",
      "psh\\Gigant.psh",
      {{"GlobalTex0", true}, {"RingsTex0", false}, {"AtmTex1", false}, {"NoiseTex", true}},
      1,
-     240}};
+     240,
+     DetailShaders::Never}};
 
 // Where the clouds' billows begin, for "vsh\\billows.vsh", which repeats them so often.
 void SetBillowConstants(const GroundMap::Place& origin) {
@@ -71,7 +76,8 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , tileLength(Skins[kind].tileLength)
     , patternLength(Skins[kind].allTogether) {
     if (kind != Earth)
-        shaders = ShaderPair::FromFiles(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout);
+        shaders = DetailShaders(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout,
+                                Skins[kind].afarFrom);
     for (std::size_t i = 0; i < textures.size(); ++i)
         if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
             textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
@@ -183,7 +189,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     if (materials) {
         DrawSeasons(view, part, areas == AllAreas);
     } else {
-        shaders.Bind();
+        shaders.Bind(lattice->GetHeightOverGround());
         DrawGrids(view);
     }
     DrawAreas(view, areas);

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/render/frustum.h"
-#include "engine/render/shader_pair.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/detail_shaders.h"
 #include "planets/land_lattice.h"
 #include "planets/land_rings.h"
 #include "planets/land_shader.h"
@@ -75,7 +75,8 @@ private:
     const double amplitude; // metres
     const double airDepth;
     double tileLength, patternLength; // metres
-    ShaderPair shaders, mapShaders, areaShaders, planeShaders;
+    DetailShaders shaders;
+    ShaderPair mapShaders, areaShaders, planeShaders;
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;

@@ -222,7 +222,7 @@ std::vector<D3DXVECTOR4> MountainSurface::GetLook(double height) const {
     const auto steepness = static_cast<float>(std::clamp(height / 60, 0.15, 1.0));
     constexpr float shadowLength = 0.03f, shadowEdge = 5; // in parts of the picture of craters
     std::vector<D3DXVECTOR4> look{{repeats[0], repeats[1], repeats[2], static_cast<float>(kindRepeats)},
-                                  {steepness, 0.9f * seen(60), 0.8f * seen(8), 0.8f * near(0.4, 6)},
+                                  {steepness, 0.9f * seen(60), 0.8f * seen(8), 0.8f * near(0.4, DetailsUpTo)},
                                   {shadowLength, depth / shadowLength, shadowEdge, 0.8f * near(0.5, 5)}};
     for (const auto& [dust, rubble, rock, young] : colours)
         look.push_back({dust, rubble, rock, young});

@@ -17,7 +17,8 @@ class GroundMap;
 //   LocalHeightMap                  what lies on the ground: stones and small craters
 //   MountainsTex0 to MountainsTex3  dust, rubble where it is steeper, rock, and what is young and bright
 //   Width=10000, Amplitude=300      metres: the mountains' pattern and how high it is
-//   EcoTiling=10, DetailTiling=50   how often the kinds of ground are repeated along Width: seen from above, and
+//   EcoTiling=10, DetailTiling=50   how often the kinds of ground are repeated along Width: seen from above,
+//   and
 //                                   from near by, where what lies on them is repeated as often
 //
 // Of the pictures of the kinds of ground one sees how light they are, in the two colours that fit them best.
@@ -31,6 +32,8 @@ public:
     static void Unbind();
     // The constants of the pixel shader from c3 on, for a height over the ground in kilometres.
     std::vector<D3DXVECTOR4> GetLook(double height) const;
+
+    static constexpr double DetailsUpTo = 6; // kilometres over the ground: what lies on it isn't seen above
 
     double GetWidth() const { return width; }           // metres, after which everything begins anew
     double GetTileLength() const { return tileLength; } // of what is seen from near by

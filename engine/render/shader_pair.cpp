@@ -5,6 +5,7 @@
 #include "platform/log.h"
 #include "platform/shaders.h"
 
+#include <sstream>
 #include <string>
 
 namespace {
@@ -21,6 +22,16 @@ std::string ReadShader(const char* path) {
     if (!text)
         Log("there is no shader file '%s'", path);
     return text.value_or("");
+}
+
+std::string LeaveOut(const std::string& text, std::string_view word) {
+    const std::string mark = "; " + std::string(word);
+    std::istringstream lines(text);
+    std::string kept;
+    for (std::string line; std::getline(lines, line);)
+        if (!line.ends_with(mark))
+            kept += line + '\n';
+    return kept;
 }
 
 } // namespace
@@ -45,10 +56,13 @@ ShaderPair::ShaderPair(std::string_view vertexText, std::string_view pixelText,
 }
 
 ShaderPair ShaderPair::FromFiles(const char* vertexPath, const char* pixelPath,
-                                 const D3DVERTEXELEMENT9* layout) {
-    const std::string vertexText = ReadShader(vertexPath), pixelText = ReadShader(pixelPath);
+                                 const D3DVERTEXELEMENT9* layout, std::string_view without) {
+    const std::string vertexText = ReadShader(vertexPath);
+    std::string pixelText = ReadShader(pixelPath);
     if (vertexText.empty() || pixelText.empty())
         return {};
+    if (!without.empty())
+        pixelText = LeaveOut(pixelText, without);
     ShaderPair pair(vertexText, pixelText, layout);
     if (!pair)
         Log("'%s' and '%s' can't be used", vertexPath, pixelPath);
