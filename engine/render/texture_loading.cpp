@@ -44,6 +44,13 @@ std::uint32_t LevelsForThread(const TextureImage& image) {
     }
 }
 
+// To pack an image for a thread whose textures are plain would cost time, and some of its colours.
+std::uint32_t WithoutUselessPacking(std::uint32_t code) {
+    std::uint32_t last = code;
+    GetThreadTargetFormat(last);
+    return ImageBlockWidth(code) > 1 && ImageBlockWidth(last) == 1 ? last : code;
+}
+
 bool Fill(IDirect3DTexture9* texture, const TextureImage& image, std::uint32_t levels) {
     for (std::uint32_t level = 0; level < levels; ++level) {
         void* bits = nullptr;
@@ -83,6 +90,7 @@ IDirect3DTexture9* MakeTextureFromImage(TextureImage& image, std::uint32_t flipF
 
 IDirect3DTexture9* CreateTextureFromImage(TextureImage& image, std::uint32_t flipFlags, std::uint32_t code,
                                           std::uint32_t mips) {
+    code = WithoutUselessPacking(code);
     if (code && code != image.code && !image.Convert(code))
         return nullptr;
     return BuildLevels(image, mips) ? MakeTextureFromImage(image, flipFlags) : nullptr;
