@@ -13,6 +13,7 @@
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
 #include "universe/sky.h"
@@ -123,8 +124,11 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
         player->LinearVelocity = player->AngularVelocity = {};
     physicsSolver = std::make_unique<ArcadeSolver>();
     EnterLocation();
-    if (!arriveIn.empty())
+    if (!arriveIn.empty()) {
         SetInnerObjectByName(arriveIn);
+        WaitForModels(); // a station knows its dock then
+        playerShip->GetDocking().Step(0);
+    }
     player->DockingObjectName = {};
     EnterInteriorScene();
     requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen

@@ -68,6 +68,23 @@ TEST(Gates, LeadToAnotherSunAndBack) {
               0);
 }
 
+// A station that no loading screen waits for comes up later, and he would see stars instead of its dock.
+TEST(Jumps, EndInADockThatIsThere) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  GameApp& game = Pilot::Game();
+                  game.vm->RunString("scenario.jump('Shards', vector(0, 900000, 0), false, 0, 'The Best');");
+                  player.WaitUntil(
+                      [&] { return GetPlace() == std::string("Shards") && !game.loadingScreen->IsRunning(); },
+                      60);
+                  ASSERT_TRUE(Find("The Best"));
+                  EXPECT_TRUE(Find("The Best")->GetModelNode());
+                  EXPECT_LT((Pilot::Ship().GetPosition() - Find("The Best")->GetPosition()).Length(), 2000);
+              }),
+              0);
+}
+
 // Else he would come out of the other one alive, and the end of his game with him.
 TEST(Gates, TakeNobodyWhoWasShotDownBeforeThem) {
     EXPECT_EQ(PlayTarn([](Player& player) {

@@ -194,6 +194,29 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// The shop buys everything, and without the crate nobody has to wait until it would have melted.
+TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("Delivery", "Mission 2");
+        reader.StepBy(0.1f);
+        const auto deliver = [&](const std::string& crate) {
+            reader.Run("scenario.mission.tasks.add('Bring the ice.', true, true, true); iceIsAwaited = true;" +
+                       crate +
+                       "trigger event { 'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                       " 'site' => scenario.findObject('Free Port') };");
+            player.Wait(3);
+            return reader.IsTrue("scenario.mission.tasks[1].state == 'done'");
+        };
+        EXPECT_FALSE(deliver(""));
+        player.WaitUntil([&] { return reader.game.scenario->GetMission()->goals.size() == 1; }, 60);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 2"));
+        EXPECT_TRUE(deliver("scenario.playerShip.cargo.add('Ice', 1);"));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // One load at a time, however often he asks for work and whoever else lands.
 TEST(Story, PaysForOreFromTheRig) {
     const Boxes boxes;
