@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -37,16 +39,63 @@ float Visible(float seenSize) { return std::clamp(4 / seenSize - 1, 0.0f, 1.0f);
 // Near by, a few clouds fill the picture: every second one gives way to the others.
 float VisibleIfSpare(float seenSize) { return std::clamp(2.4f - 4 * seenSize, 0.0f, 1.0f); }
 
-void SetColours(N5xEffect* effect, IDirect3DTexture9* form, IDirect3DTexture9* colours, float progress,
-                float row, float visible) {
-    if (!effect)
-        return;
-    SetHaze(*effect);
-    effect->SetTexture("FormTexture", form);
-    effect->SetTexture("ColorTexture", colours);
-    effect->SetMatrix("ColorTransform",
-                      N5mMatrix{{}, {visible, 0, 0}, {std::min(progress, 1.0f), row, 1}, {}});
+// ---- Pieces of fire and smoke
+
+constexpr unsigned Batch = 50; // in one draw
+
+// Corners of all pieces, and their number.
+const MeshData& Pieces() {
+    return GetSharedMesh(
+        {"ExplosionPieces", VertexPosition | VertexTexture1, 20, D3DPT_TRIANGLELIST, 2 * Batch, 1, [] {
+             std::vector<float> vertices;
+             for (unsigned piece = 0; piece < Batch; ++piece)
+                 for (const auto& [x, y] : {std::pair{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}})
+                     vertices.insert(vertices.end(),
+                                     {float(x) - 0.5f, float(y) - 0.5f, float(piece), float(x), float(y)});
+             return vertices;
+         }});
 }
+
+struct Piece {
+    IDirect3DTexture9 *form, *colours;
+    N5mVector middle; // in the space of the world matrix
+    float size, angle;
+    float progress, row; // on the colours
+    float visible;
+
+    auto GetTextures() const { return std::pair(form, colours); }
+};
+
+// One after the other; neighbours with the same textures at once.
+void DrawPieces(N5xEffect* effect, const std::vector<Piece>& pieces) {
+    if (!effect || pieces.empty())
+        return;
+    N5mMatrix world, view;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    const N5mMatrix toEye = world * view;
+    SetHaze(*effect);
+    for (std::size_t i = 0; i < pieces.size();) {
+        const auto textures = pieces[i].GetTextures();
+        D3DXVECTOR4 places[Batch], looks[Batch];
+        unsigned count = 0;
+        for (; i < pieces.size() && count < Batch && pieces[i].GetTextures() == textures; ++i, ++count) {
+            const Piece& piece = pieces[i];
+            N5mVector middle;
+            piece.middle.TransformPoint(middle, toEye);
+            places[count] = {middle.x, middle.y, middle.z, piece.size};
+            looks[count] = {piece.angle, std::min(piece.progress, 1.0f), piece.row, piece.visible};
+        }
+        effect->SetTexture("FormTexture", textures.first);
+        effect->SetTexture("ColorTexture", textures.second);
+        effect->SetVectorArray("Places", places, count);
+        effect->SetVectorArray("Looks", looks, count);
+        DrawWithEffect(effect, Pieces(), 2 * count);
+    }
+    DevApplyStagePreset(0);
+}
+
+std::vector<const MegaExplosionPart*> burning; // in the order in which they came
 
 EffectHolder Share(const EffectHolder& effect) {
     if (effect)
@@ -82,20 +131,38 @@ MegaExplosionPart::MegaExplosionPart(const char* formTexture, const TVector<doub
     , colourRow(RandomFraction())
     , angle(RandomFraction() * Turn) {}
 
+MegaExplosionPart::~MegaExplosionPart() { std::erase(burning, this); }
+
+void MegaExplosionPart::OnAdded() { burning.push_back(this); }
+
+bool MegaExplosionPart::IsDrawnWith(const MegaExplosionPart& other) const {
+    return manager == other.manager && priority == other.priority && renderMask == other.renderMask;
+}
+
+// The oldest one draws all that belong to the same passes: in a battle there are hundreds.
 void MegaExplosionPart::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
-    if (!IsInHalf(view))
+    const auto isWithMe = [this](const MegaExplosionPart* part) { return part->IsDrawnWith(*this); };
+    const auto oldest = std::ranges::find_if(burning, isWithMe);
+    if (oldest != burning.end() && *oldest != this)
         return;
-    const float progress = age / lifetime, grown = Grown(size, progress);
-    const N5mVector middle = GetPosition();
-    const float seenSize = SeenSize(middle, grown, view);
-    const float visible = angle < Turn / 2 ? VisibleIfSpare(seenSize) : Visible(seenSize);
-    if (visible == 0)
-        return;
-    const WorldPlace place(Turned(angle, grown) * FacingCamera(view) * TranslationMatrix(middle));
+    std::vector<Piece> pieces;
+    const auto add = [&](const MegaExplosionPart& part) {
+        const float progress = part.age / part.lifetime, grown = Grown(part.size, progress);
+        const N5mVector middle = part.GetPosition();
+        const float seenSize = SeenSize(middle, grown, view);
+        const float visible = part.angle < Turn / 2 ? VisibleIfSpare(seenSize) : Visible(seenSize);
+        if (visible > 0 && part.IsInHalf(view))
+            pieces.push_back({part.formTexture, part.colourTexture, middle, grown, part.angle,
+                              progress + part.start, part.colourRow, visible});
+    };
+    if (oldest == burning.end())
+        add(*this);
+    for (auto part = oldest; part != burning.end(); ++part)
+        if (isWithMe(*part))
+            add(**part);
+    std::ranges::stable_sort(pieces, std::less(), &Piece::GetTextures);
     DevSetTransform(TransformView, view);
-    SetColours(effect.get(), formTexture, colourTexture, progress + start, colourRow, visible);
-    DrawWithEffect(effect.get(), Quad());
-    DevApplyStagePreset(0);
+    DrawPieces(effect.get(), pieces);
 }
 
 // ---- What bends the picture
@@ -184,16 +251,15 @@ std::vector<MegaExplosionLinedup::Layer> MegaExplosionLinedup::ReadLayers(const 
 void MegaExplosionLinedup::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
     if (!IsInHalf(view))
         return;
-    const WorldPlace place(FacingCamera(view) * TranslationMatrix(GetPosition()));
-    DevSetTransform(TransformView, view);
+    const N5mVector middle = GetPosition();
+    std::vector<Piece> pieces;
     for (const LoadedLayer& layer : layers) {
         if (layer.period <= age)
             continue;
         const float progress = age / layer.period, grown = Grown(layer.size, progress);
-        const WorldPlace layerPlace(Turned(layer.rotation, grown));
-        SetColours(effect.get(), layer.formTexture, layer.colourTexture, progress, layer.colourRow,
-                   Visible(SeenSize(GetPosition(), grown, view)));
-        DrawWithEffect(effect.get(), Quad());
+        pieces.push_back({layer.formTexture, layer.colourTexture, middle, grown, layer.rotation, progress,
+                          layer.colourRow, Visible(SeenSize(middle, grown, view))});
     }
-    DevApplyStagePreset(0);
+    DevSetTransform(TransformView, view);
+    DrawPieces(effect.get(), pieces);
 }

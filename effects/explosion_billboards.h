@@ -16,10 +16,14 @@ public:
     // One more of a group: with the colours of the first.
     MegaExplosionPart(const char* formTexture, const TVector<double>& position, float size, float start,
                       std::uint32_t priority, float lifetime, const MegaExplosionPart& first);
+    ~MegaExplosionPart() override;
 
+    void OnAdded() override;
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
 private:
+    bool IsDrawnWith(const MegaExplosionPart& other) const;
+
     EffectHolder effect;
     IDirect3DTexture9* formTexture;
     IDirect3DTexture9* colourTexture;

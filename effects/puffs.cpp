@@ -132,11 +132,12 @@ void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, c
     const float dense = opacity * part;
     if (dense < seen)
         return;
-    for (const Piece& piece : pieces) {
+    for (int number = 0; const Piece& piece : pieces) {
         sprites.push_back(
             kind == Earth ? ShowClod(piece, toEye)
                           : SpriteBatch::Sprite{piece.place, piece.size, piece.size, 0, age * piece.spin});
         sprites.back().colour |= DWORD(dense * 255) << 24;
+        sprites.back().quarter = number++ % 4;
     }
 }
 

@@ -21,7 +21,8 @@ struct PuffParams {
     float gustRate = 1, windTurnRate = 1; // times the usual ones
 };
 
-// Twenty pieces that left one place together. They move in the emitter's own frame, where Z is up.
+// Twenty pieces that left one place together. They move in the emitter's own frame, where Z is up. Their
+// texture holds four pictures in a square, of which each piece shows one.
 class PuffCloud {
 public:
     enum Kind { Smoke, Water, Dust, Earth };

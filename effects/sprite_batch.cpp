@@ -56,9 +56,13 @@ void SpriteBatch::DrawSome(std::span<const Sprite> sprites, const N5mMatrix& cam
         const float c = std::cos(sprite.angle), s = std::sin(sprite.angle);
         const N5mVector across = (cameraRotation.x * c + cameraRotation.y * s) * sprite.width,
                         up = (cameraRotation.y * c - cameraRotation.x * s) * sprite.height;
+        const bool isWhole = sprite.quarter < 0;
+        const float part = isWhole ? 1 : 0.5f, left = isWhole ? 0 : float(sprite.quarter % 2) * part,
+                    top = isWhole ? 0 : float(sprite.quarter / 2) * part;
         for (const int corner : {0, 1, 2, 2, 1, 3}) {
             const float u = float(corner % 2), v = float(corner / 2);
-            *vertex++ = {sprite.place + across * (u - 0.5f) + up * (v - 0.5f), sprite.colour, u, v};
+            *vertex++ = {sprite.place + across * (u - 0.5f) + up * (v - 0.5f), sprite.colour, left + u * part,
+                         top + v * part};
         }
     }
     DevUnlockBuffer(vertices.get());

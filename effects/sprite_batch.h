@@ -12,8 +12,9 @@ public:
     struct Sprite {
         N5mVector place; // where the scene is drawn, as sizes in metres
         float width, height;
-        D3DCOLOR colour; // added to the texture's; the alpha is a part of the texture's
-        float angle = 0; // radians
+        D3DCOLOR colour;  // added to the texture's; the alpha is a part of the texture's
+        float angle = 0;  // radians
+        int quarter = -1; // of a texture that holds four pictures, 0 to 3
     };
 
     void Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,

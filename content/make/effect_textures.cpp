@@ -243,13 +243,30 @@ Picture SmokePuff(std::uint32_t seed, float light) {
 }
 
 // Earth that flies: many small pieces.
-Picture Clods() {
-    Noise grains(16, 67);
+Picture Clods(std::uint32_t seed) {
+    Noise grains(16, seed);
     return Sprite(64, [&](float x, float y) {
         const float earth = grains(x, y);
         return Colour{0.16f * earth, 0.12f * earth, 0.08f * earth,
                       Ramp(0.5f, 0.62f, earth) * Ramp(1, 0.6f, std::hypot(x, y))};
     });
+}
+
+// What leaves an emitter: each piece shows one of four pictures.
+template <class Paint>
+Picture FourOf(std::uint32_t seed, Paint paint) {
+    constexpr int size = 64;
+    Picture all(2 * size);
+    for (int i = 0; i < 4; ++i) {
+        Picture one = paint(seed + 100 * std::uint32_t(i));
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                all.At(i % 2 * size + x, i / 2 * size + y) = one.At(x, y);
+    }
+    return all;
+}
+Picture FourPuffs(std::uint32_t seed, float light) {
+    return FourOf(seed, [light](std::uint32_t each) { return SmokePuff(each, light); });
 }
 
 Picture Spark() {
@@ -462,14 +479,14 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "trace_point.tga", TracePoint());
     write(resources / "rocket_trace.tga", SmokeRibbon());
 
-    write(resources / "geyser00.tga", SmokePuff(61, 0.62f));
-    write(resources / "geyser01.tga", SmokePuff(62, 0.86f));
+    write(resources / "geyser00.tga", FourPuffs(61, 0.62f));
+    write(resources / "geyser01.tga", FourPuffs(62, 0.86f));
     write(resources / "geoscale.bmp", HeightColours());
     write(resources / "scanned_rock.tga", ScannedRock());
     write(resources / "cpTexture.tga", ScannedHull());
-    write(resources / "land_smoke.tga", SmokePuff(63, 0.2f));
-    write(resources / "land_explosion.tga", Clods());
-    write(resources / "domnaDust.tga", SmokePuff(65, 0.45f));
+    write(resources / "land_smoke.tga", FourPuffs(63, 0.2f));
+    write(resources / "land_explosion.tga", FourOf(67, Clods));
+    write(resources / "domnaDust.tga", FourPuffs(65, 0.45f));
     write(game / "Models" / "Gate" / "embm.tga", SwirlingAir());
 
     const Path glows = game / "Models" / "AtmoFire";
@@ -489,7 +506,7 @@ void MakeEffectTextures(const Path& game) {
 
     write(resources / "iskra.tga", Spark());
     write(resources / "smoke.tga", SmokePuff(75, 0.22f));
-    write(resources / "smokeRoom.tga", SmokePuff(77, 0.3f));
+    write(resources / "smokeRoom.tga", FourPuffs(77, 0.3f));
     write(resources / "fire.tga", Stream(72, {0.75f, 0.16f, 0.02f}, {1, 0.62f, 0.16f}));
     write(resources / "fire2.tga", Stream(73, {0.35f, 0.35f, 0.35f}, {1, 1, 1}));
     write(resources / "fire-alpha.tga", Tongue());

@@ -1,8 +1,8 @@
-// A piece of an explosion. Its thin edges are further on than its thick middle, so fire turns to smoke from
-// outside. The colours are added, their alpha hides what is behind.
-float4x4 toScreen : WorldViewProjection;
-float4x4 ColorTransform; // the third row: how far the piece has burnt, and its row of colours; the second: how
-                         // much of it is seen
+// Pieces of explosions, which face the camera. Their thin edges are further on than their thick middle, so fire
+// turns to smoke from outside. The colours are added, their alpha hides what is behind.
+float4x4 toScreen : Projection;
+float4 Places[50]; // before the eye, with their size
+float4 Looks[50];  // how they are turned, how far they have burnt, their row of colours, and how much is seen
 float4 Haze;             // its colour, and how much a metre of it hides
 texture FormTexture;
 texture ColorTexture;
@@ -24,27 +24,32 @@ sampler2D colours = sampler_state {
     AddressV = Clamp;
 };
 
-struct Corner {
-    float4 place : POSITION;
-    float2 at : TEXCOORD0;
-};
 struct Point {
     float4 place : POSITION;
     float2 at : TEXCOORD0;
+    float3 look : TEXCOORD1;
     float4 clear : COLOR0; // how much of it comes through the haze
 };
 
-Point Place(Corner corner) {
+Point Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
+    int piece = (int)corner.z;
+    float4 place = Places[piece];
+    float4 look = Looks[piece];
+    float along = cos(look.x) * place.w;
+    float across = sin(look.x) * place.w;
+    place.xy += float2(corner.x * along - corner.y * across, corner.x * across + corner.y * along);
+
     Point result;
-    result.place = mul(corner.place, toScreen);
-    result.at = corner.at;
+    result.place = mul(float4(place.xyz, 1), toScreen);
+    result.at = at;
+    result.look = look.yzw;
     result.clear = exp(-Haze.w * result.place.w);
     return result;
 }
 
-float4 Paint(float2 at : TEXCOORD0, float4 clear : COLOR0) : COLOR {
+float4 Paint(float2 at : TEXCOORD0, float3 look : TEXCOORD1, float4 clear : COLOR0) : COLOR {
     float thick = tex2D(form, at).g;
-    float4 colour = tex2D(colours, float2(ColorTransform._31 + 0.25 * (1 - thick), ColorTransform._32)) * (thick * ColorTransform._21);
+    float4 colour = tex2D(colours, float2(look.x + 0.25 * (1 - thick), look.y)) * (thick * look.z);
     return float4(lerp(Haze.rgb * colour.a, colour.rgb, clear.r), colour.a);
 }
 
