@@ -193,6 +193,7 @@ private:
     void FlyAsChosen();
     void ScaleInertia(float factor);
     bool StandsOnPlanet() const;
+    double GetStandingAltitude() const;
     void SetRecordOnGround(bool on);
     void TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const;
     void RenderPosed(DWORD flags, DrawExtra extra);

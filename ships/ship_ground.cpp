@@ -96,19 +96,31 @@ void Ship::PlaceOnGround() {
         record->location->kind != LocationKind::Planet)
         return;
     parts->gear.PutDown();
-    constexpr double above = 10000; // metres: higher than any mountain
+    constexpr double highest = 10000; // metres: higher than any mountain
     TVector<double> up;
     TVector<double>::GetNormalized(up, GetPosition());
-    const TVector<double> sky = up * (record->location->GetRadius() + above);
+    TVector<double> start = up * (record->location->GetRadius() + highest);
+    // It comes down onto whatever stands there. One that was saved may have had a roof over it, and begins
+    // close above the place where it stood.
+    constexpr double closeAbove = 1;
+    if (record->Altitude > 0 && record->Altitude < highest)
+        start =
+            start - up * (game.starSystem->SurfaceDistance(start, nullptr) - record->Altitude - closeAbove);
     // Its lowest point touches the ground, as when it has landed by itself: a saved game lifts nobody.
     constexpr double gap = 0.02, withoutPoints = 5; // metres
     const TArray<N5mVector>& points = GetCollisionPoints();
     Collidable* ground = nullptr;
-    double fall = game.starSystem->SurfaceDistance(sky, &ground) - (points.IsEmpty() ? withoutPoints : 0);
-    for (const N5mVector& point : points)
-        fall = std::min<double>(
-            fall, game.starSystem->SurfaceDistance(sky + Widen(ToWorld(GetOrientation(), point)), nullptr));
-    SetPosition(sky - up * (fall - gap));
+    double fall = game.starSystem->TraceObjects(start, &ground) - (points.IsEmpty() ? withoutPoints : 0);
+    for (const N5mVector& point : points) {
+        Collidable* below = nullptr;
+        const double distance =
+            game.starSystem->TraceObjects(start + Widen(ToWorld(GetOrientation(), point)), &below);
+        if (distance >= fall)
+            continue;
+        fall = distance;
+        ground = below;
+    }
+    SetPosition(start - up * (fall - gap));
     SetCollidable(ground);
 }
 

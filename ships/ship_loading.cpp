@@ -1,8 +1,10 @@
 #include "app/game_app.h"
 #include "ships/ship_parts.h"
+#include "universe/location.h"
 #include "world/ship.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 // From the record and the type into the ship, and back.
@@ -65,8 +67,8 @@ void Ship::SaveState(dmLocationObject& saved) {
     ComputerizedShip::SaveState(saved);
     if (&saved != GetDescription())
         return;
-    // One that a mission or a saved game has just put onto the ground says so already, and is still on its way
-    // there: its altitude counts from the ground.
+    // One that a mission or a saved game has just put onto the ground says so already, and is still on its
+    // way there: its altitude counts from the ground.
     if (IsPlayer() || !saved.OnGround) {
         SetRecordOnGround(StandsOnPlanet());
         standsWhileSaved = saved.OnGround != 0;
@@ -82,13 +84,22 @@ void Ship::AfterSave(dmLocationObject& saved) {
         SetRecordOnGround(false);
 }
 
+// Of its middle, in centimetres: loaded and saved again, it is the same. On level ground it is always half of
+// the ship's height.
+double Ship::GetStandingAltitude() const {
+    const double own = GetDimensions().y / 2;
+    const bool onBuilding = dynamic_cast<const StaticObject*>(GetCollidable()) && game.starSystem;
+    const double above = onBuilding ? game.starSystem->SurfaceDistance(GetPosition(), nullptr) : own;
+    return std::max(std::round(above * 100) / 100, own);
+}
+
 // Only saved games say that a ship stands: then its altitude counts from the ground.
 void Ship::SetRecordOnGround(bool on) {
     dmLocationObject& record = *GetDescription();
     if (!on && !record.OnGround)
         return; // it has its altitude already
     record.OnGround = on;
-    record.Altitude = on ? GetDimensions().y / 2 : GetDistanceFromCentre();
+    record.Altitude = on ? GetStandingAltitude() : GetDistanceFromCentre();
 }
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.

@@ -37,15 +37,14 @@ N5mMatrix Place::GetOrientation() const { return description.GetRotation(); }
 TVector<double> Place::GetPosition() const { return Widen(description.Origin); }
 
 float Place::TraceObjects(const TVector<double>& position, Collidable** surface) {
-    if (surface)
-        *surface = nullptr;
-    double nearest = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < objects.Count(); ++i) {
+    double nearest = SurfaceDistance(position, surface);
+    const TVector<double> ground = position * (1 - nearest / position.Length());
+    for (int i = 0; nearest > 0 && i < objects.Count(); ++i) {
         ArtificialObject& object = *objects.ListAt(i);
         auto* collidable = dynamic_cast<Collidable*>(&object);
         RayHit hit;
         if (!collidable || !object.IsOnGround() ||
-            !collidable->TestSegment(position, {}, hit, AllCollisionKinds))
+            !collidable->TestSegment(position, ground, hit, AllCollisionKinds))
             continue;
         const double distance = (hit.point - position).Length();
         if (distance >= nearest)
@@ -54,8 +53,7 @@ float Place::TraceObjects(const TVector<double>& position, Collidable** surface)
         if (surface)
             *surface = collidable;
     }
-    return nearest < std::numeric_limits<double>::infinity() ? static_cast<float>(nearest)
-                                                             : SurfaceDistance(position, surface);
+    return static_cast<float>(nearest);
 }
 
 void Place::DrawSunAndFlares(bool sunShown) {

@@ -174,6 +174,42 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
               0);
 }
 
+// The building comes later than the ships that stand on it.
+TEST(Saves, LeaveShipsOnTheRoof) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  const auto find = [](const char* name) {
+                      return FindObjectByDescription(*Pilot::Game().world->FindObject(name));
+                  };
+                  const auto isThere = [&](const char* name) {
+                      return find(name) && find(name)->IsInScene() && !find(name)->IsBusy();
+                  };
+                  pilot.Ship().SetPosition(find("Greenhouse")->GetPosition() * 1.0001);
+                  player.WaitUntil([&] { return isThere("Greenhouse"); });
+                  pilot.Game().vm->RunString("var place = scenario.findObject('Greenhouse').position;"
+                                             "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1,"
+                                             "                    place + vector(40, 0, 0), 'Lander');"
+                                             "scenario.playerShip.setOnGround();");
+                  player.WaitUntil([&] { return isThere("Lander"); });
+                  player.Wait(2);
+                  const char* const ships[] = {"PlayerShip", "Lander"};
+                  TVector<double> places[2];
+                  for (int i = 0; i < 2; ++i) {
+                      places[i] = find(ships[i])->GetPosition();
+                      EXPECT_GT(pilot.Game().starSystem->SurfaceDistance(places[i], nullptr), 200) << ships[i];
+                  }
+                  pilot.Game().SaveGame(false, false, "Roof", nullptr, GameApp::SaveAsBinary);
+                  pilot.Load(pilot.SaveNamed("Roof"));
+                  pilot.WaitForGame();
+                  player.WaitUntil([&] { return isThere("Lander"); });
+                  player.Wait(2);
+                  for (int i = 0; i < 2; ++i)
+                      EXPECT_LT((find(ships[i])->GetPosition() - places[i]).Length(), 0.1) << ships[i];
+              }),
+              0);
+}
+
 // A giant of gas would crush whatever is in its middle.
 TEST(Saves, KeepShipsWhoseNeighbourhoodThePlayerHasLeft) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
