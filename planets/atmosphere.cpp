@@ -143,7 +143,7 @@ void Atmosphere::Draw(const BodyView& view) const {
     const float hazed[2][4] = {{haze.x, haze.y, haze.z, 0}, {more.x, more.y, more.z, 0}};
     DevSetVertexShaderConstants(5, hazed[0], 2);
     DevSetVertexShaderConstants(10, &levels[0].aside, 2 * (Levels + 1));
-    const float light[4] = {view.sun.r, view.sun.g, view.sun.b, 1};
+    const float light[4] = {view.sun.r * view.air.x, view.sun.g * view.air.y, view.sun.b * view.air.z, 1};
     DevSetPixelShaderConstants(0, light, 1);
 
     const PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Premul);

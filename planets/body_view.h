@@ -22,6 +22,7 @@ struct BodyView {
     N5mVector towardsSun; // of unit length
     D3DCOLORVALUE sun{1, 1, 1, 1};
     D3DCOLORVALUE ambient{};
+    N5mVector air{1, 1, 1}; // what its own colours are multiplied by
     bool showsAir = true, showsClouds = true;
     bool showsShadows = false; // of objects on the ground
     bool showsForest = true;   // nobody looks for trees in a reflection

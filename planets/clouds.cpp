@@ -14,10 +14,10 @@
 
 namespace {
 
-constexpr double Cell = 400;                                 // metres, where there is a relief
+constexpr double Cell = 400; // metres, where there is a relief
 constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
-constexpr double ReliefFrom = 22000, NoRelief = 30000;       // metres of height
-constexpr double FarthestAnchor = 60000;                     // metres
+constexpr double ReliefFrom = 22000, NoRelief = 30000;                       // metres of height
+constexpr double FarthestAnchor = 60000;                                     // metres
 constexpr std::size_t MostPoints = 14000;
 
 float ToFloat(double value) { return static_cast<float>(value); }
@@ -27,14 +27,14 @@ double Part(double value, double from, double to) {
 
 } // namespace
 
-Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius)
+Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air)
     : map(map)
     , radius(radius * 1000)
     , sphere(folder, radius)
     , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
     , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout))
     , shadersAfar(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_afar.psh", LandVertexLayout))
-    , air(LoadPlanetTexture(folder, "AtmTex0", false))
+    , air(LoadAirTexture(folder, "AtmTex0", air))
     , mist(folder + "CloudsVT.bmp") {
     if (!sphere)
         return;

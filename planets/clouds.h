@@ -17,7 +17,8 @@ struct LandVertex;
 // inside sees mist.
 class Clouds {
 public:
-    Clouds(const std::string& folder, const GroundMap& map, double radius); // kilometres
+    // The radius in kilometres; what the colours of the air before them are multiplied by.
+    Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air = {1, 1, 1});
 
     explicit operator bool() const { return bool(sphere); } // whether the planet has any
     void Draw(const BodyView& view);

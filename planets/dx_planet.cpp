@@ -36,6 +36,12 @@ int ReadPlaneSize(const std::string& settings) {
     return static_cast<int>(std::bit_floor(static_cast<unsigned>(std::clamp<int>(size, least, most))));
 }
 
+// What the pictures of its air are multiplied by. A planet without such a colour has theirs.
+N5mVector GetAirColour(const dmPlanet::Color& colour) {
+    const N5mVector air{float(colour.red), float(colour.green), float(colour.blue)};
+    return air.LengthSquared() > 0 ? air * (1 / 255.0f) : N5mVector{1, 1, 1};
+}
+
 } // namespace
 
 static std::unique_ptr<Globe> MakeGlobe(const GameApp& game, const std::string& folder, double radius,
@@ -55,9 +61,9 @@ DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& pla
     , air(folder, planet.Radius)
     , haze(folder, planet.Radius)
     , shroud(folder + "shroud.tga")
-    , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius)
+    , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius, GetAirColour(planet.Color1))
     , sea(folder, planet.Radius)
-    , clouds(folder, ground.GetMap(), planet.Radius)
+    , clouds(folder, ground.GetMap(), planet.Radius, GetAirColour(planet.Color1))
     , cloudLayer(folder, ground.GetMap(), planet.Radius)
     , forest(folder, ground.GetMap(), planet.Radius) {
     ShowPlanes(*globe, planes);
@@ -78,6 +84,14 @@ unsigned DxPlanet::GetDetail() const {
     return isSpecial ? most : game.GetDetailLevel(position, most);
 }
 
+BodyView DxPlanet::Turn(const BodyView& view) const {
+    BodyView turned = view.Turned(GetTurn());
+    const N5mVector above = GetAirColour(planet.Color0), low = GetAirColour(planet.Color1);
+    turned.air = above + (low - above) * float(LinearFade(GetHeight(view.camera), planet.Radius / 6));
+    turned.haze = haze.See(turned);
+    return turned;
+}
+
 void DxPlanet::Draw(const BodyView& view) {
     if (active)
         planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
@@ -85,8 +99,7 @@ void DxPlanet::Draw(const BodyView& view) {
 }
 
 void DxPlanet::DrawBody(const BodyView& view) {
-    BodyView turned = view.Turned(GetTurn());
-    turned.haze = haze.See(view);
+    BodyView turned = Turn(view);
     seen = view;
     seen.haze = turned.haze;
     const double height = GetHeight(view.camera);
@@ -206,8 +219,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
 void DxPlanet::DrawAround(const BodyView& view) {
     if (view.mapLight > 0)
         return;
-    BodyView turned = view.Turned(GetTurn());
-    turned.haze = haze.See(view);
+    const BodyView turned = Turn(view);
     if (shroud)
         DrawShroud(turned);
     const bool isBelow = GetHeight(view.camera) * 1000 < Clouds::LayerHeight; // clouds hide it

@@ -35,6 +35,7 @@ public:
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
     double GetTurn() const { return planet.GroundTurn; }
+    BodyView Turn(const BodyView& view) const; // into the ground's axes, through its air and haze
     unsigned GetDetail() const;
     void FollowGround(const TVector<double>& camera);
     void DrawBody(const BodyView& view);

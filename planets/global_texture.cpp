@@ -23,11 +23,18 @@ GlobalTextureSettings GlobalTextureSettings::Read(const std::string& file) {
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius) {
     const std::string path = ReadPlanetText(folder, "GlobalTex");
-    const bool always = settings.mode == GlobalTextureSettings::PaintAlways;
-    if (path.empty() || !(always || settings.mode == GlobalTextureSettings::PaintOtherSizes))
-        return;
-    TextureImage image;
-    if (!always && image.LoadFile(path.c_str()) && image.width == static_cast<unsigned>(settings.size))
+    const auto isWanted = [&] {
+        TextureImage image;
+        switch (settings.mode) {
+        case GlobalTextureSettings::PaintAlways:
+            return true;
+        case GlobalTextureSettings::PaintOtherSizes:
+            return !image.LoadFile(path.c_str()) || image.width != static_cast<unsigned>(settings.size);
+        default:
+            return !FileExists(path);
+        }
+    };
+    if (path.empty() || !isWanted())
         return;
     const PlanetPainter painter(folder, map, radius);
     if (!WriteTga(path, settings.size, settings.size, painter.PaintGlobe(settings.size)))

@@ -17,8 +17,8 @@ struct GlobalTextureSettings {
 };
 
 // Paints the picture that the planet's folder names as "GlobalTex" from the layers of its ground, and writes
-// it over the file, when the settings want it. Whoever loads the file finds it ready. The radius in
-// kilometres.
+// it over the file, when the settings want it or there is no such file. Whoever loads it finds it ready. The
+// radius in kilometres.
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius);
 

@@ -19,9 +19,10 @@ constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSA
                                         {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
 constexpr UINT VertexCount = (Rings + 1) * (Segments + 1) * 2, TriangleCount = Rings * Segments * 4;
-constexpr int FarStep = 4;    // from far away every fourth corner is enough
-constexpr double FarAway = 9; // radii
-constexpr double Near = 2;    // radii
+constexpr int FarStep = 4;       // from far away every fourth corner is enough
+constexpr double FarAway = 9;    // radii
+constexpr double Near = 2;       // radii
+constexpr UINT AirRegister = 12; // the sun's colour in the air
 
 VertexBufferHolder MakeVertices() {
     std::vector<GlobeVertex> vertices;
@@ -53,6 +54,18 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
     const std::string path = ReadPlanetText(folder, key);
     return TextureHolder(path.empty() ? nullptr
                                       : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
+}
+
+TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour) {
+    TextureImage image;
+    const std::string path = ReadPlanetText(folder, key);
+    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+        return {};
+    const float parts[] = {colour.z, colour.y, colour.x, 1};
+    for (std::size_t i = 0; i < image.pixels.size(); ++i)
+        image.pixels[i] =
+            static_cast<std::uint8_t>(static_cast<float>(image.pixels[i]) * parts[i % 4] + 0.5f);
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 1));
 }
 
 std::string ReadPlanetText(const std::string& folder, const char* key) {
@@ -119,6 +132,8 @@ void Globe::Draw(const BodyView& view, float planesPart) {
                                {view.sun.r, view.sun.g, view.sun.b, grain},
                                {view.ambient.r, view.ambient.g, view.ambient.b, planesPart}};
     DevSetPixelShaderConstants(0, light[0], 3);
+    const float air[4] = {view.sun.r * view.air.x, view.sun.g * view.air.y, view.sun.b * view.air.z, 0};
+    DevSetPixelShaderConstants(AirRegister, air, 1);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));
 

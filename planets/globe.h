@@ -57,6 +57,8 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
+// The same, multiplied by a colour: for what is seen through the air by those who are near.
+TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour);
 // "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
 TextureHolder LoadPoleTexture(const std::string& folder);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea

@@ -70,7 +70,8 @@ HazeView Haze::See(const BodyView& view) const {
     const auto below = static_cast<std::size_t>(row);
     N5mVector colour =
         Mix(colours[below], colours[std::min(below + 1, colours.size() - 1)], row - std::floor(row));
-    colour = {colour.x * view.sun.r, colour.y * view.sun.g, colour.z * view.sun.b};
+    colour = {colour.x * view.sun.r * view.air.x, colour.y * view.sun.g * view.air.y,
+              colour.z * view.sun.b * view.air.z};
     // A low sun colours what lies towards it; behind one's back the haze has a little of the day's colour
     // then.
     const float low = 1 - std::clamp(std::abs(sun) * 4, 0.0f, 1.0f);

@@ -46,6 +46,8 @@ constexpr Skin Skins[] = {
      240,
      DetailShaders::Never}};
 
+constexpr DWORD AirStage = 3; // of an earth
+
 // Where the clouds' billows begin, for "vsh\\billows.vsh", which repeats them so often.
 void SetBillowConstants(const GroundMap::Place& origin) {
     constexpr double repeats[] = {211, 1747, 12229};
@@ -66,7 +68,8 @@ float GetSunOverSea(float sunHeight, double height) {
 
 } // namespace
 
-Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius)
+Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius,
+                     const N5mVector& air)
     : kind(kind)
     , map(map)
     , radius(radius * 1000)
@@ -82,6 +85,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
             textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
+        textures[AirStage] = LoadAirTexture(folder, "AtmTex0", air);
         glint = ReadWaterGlint(folder);
         materials.emplace(folder, map);
         rings.emplace();
@@ -202,7 +206,6 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
 void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part, float coasts) const {
     if (!planeShaders || !lattice)
         return;
-    constexpr DWORD air = 3;
     LandShading shading = GetShading(view);
     shading.slopes = 0; // they are painted
     SetLandConstants(view, shading);
@@ -219,7 +222,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     for (const auto& [stage, texture] :
-         {std::pair{DWORD(0), planes.GetPicture()}, std::pair{air, textures[air].get()}}) {
+         {std::pair{DWORD(0), planes.GetPicture()}, std::pair{AirStage, textures[AirStage].get()}}) {
         states.Clamp(stage);
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(texture, stage);
@@ -229,7 +232,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
-    DevSetTexture(nullptr, air);
+    DevSetTexture(nullptr, AirStage);
 }
 
 // Where both meet, winter lies over the summer's ground. All shaders can be made ready by drawing with them.

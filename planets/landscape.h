@@ -22,7 +22,9 @@ class PlanetPlanes;
 class Landscape {
 public:
     enum Kind { Earth, Rock, Gas }; // with sea and air, bare, or nothing but clouds
-    Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius); // kilometres
+    // The radius in kilometres; what the colours of its air are multiplied by.
+    Landscape(Kind kind, const std::string& folder, const GroundMap& map, double radius,
+              const N5mVector& air = {1, 1, 1});
 
     // For a camera in the planet's axes: builds so many grids anew at most, the coarsest first. It can be
     // drawn once it is ready, also while finer ones are still to come.

@@ -40,6 +40,19 @@ TEST_F(DaySky, HidesTheDarkSideOfAMoon) {
     EXPECT_GT(darkest, Light(picture.At(Width / 2 + 150, Height / 2)) * 3 / 4);
 }
 
+TEST_F(DaySky, HasTheColourThatItsPlanetSays) {
+    dmPlanet& terna = *game->world->FindPlanet("Terna");
+    terna.Color1 = {255, 120, 60};
+    game->starSystem.reset();
+    game->starSystem = MakeStarSystem(*game, *terna.system);
+    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    const TVector<double> here = sun * 6002.5, aside{-sun.y, sun.x, 0};
+    up = sun.ToFloat();
+    Shoot("red_sky.png", here, here + aside * 10 + sun * 2);
+    const std::uint32_t sky = Read().At(Width / 2, Height / 2);
+    EXPECT_GT(sky >> 16 & 255, sky & 255);
+}
+
 TEST_F(DaySky, HasTheSameCloudsAtEachVisit) {
     up = sun.ToFloat();
     const TVector<double> here = sun * 6002.5,

@@ -78,6 +78,9 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
         EXPECT_EQ(image.width, row.isPainted ? unsigned(row.size) : 64u) << row.mode;
         EXPECT_EQ(image.pixels[0] != 0x78, row.isPainted) << row.mode;
     }
+    std::filesystem::remove(picture);
+    PrepareGlobalTexture({0, 64}, folder, map, Radius);
+    EXPECT_TRUE(FileExists(picture)) << "else the planet would be black";
 }
 
 TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
