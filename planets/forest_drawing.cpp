@@ -13,7 +13,7 @@ namespace {
 
 constexpr double GroveSize = 110, TreeSize = 20; // metres, from the middle on
 constexpr double ShadowsTo = 330, HazeAt = 1600;
-constexpr float SteepFrom = 0.15; // from there on one sees crowns from above
+constexpr float SteepFrom = 0.28f; // from there on one sees crowns from above
 constexpr UINT MostIndices = 1u << 18;
 
 N5tFrustum MakeFrustum(const BodyView& view) {
@@ -141,8 +141,9 @@ void Forest::SetLight(const BodyView& view) const {
 
 // They grow in a part of the way, and change with the steepness of the look from a value on.
 static void SetGrowth(float part, float stretch, float steepFrom, float steepness, float most) {
+    constexpr float edge = 6; // of trees: see the shader
     const float growth[4] = {-1 / (part * stretch), 1 / part, 0, 1},
-                change[4] = {steepness, -steepness * steepFrom, most, 0};
+                change[4] = {steepness, -steepness * steepFrom, most, edge};
     DevSetVertexShaderConstants(5, growth, 1);
     DevSetVertexShaderConstants(13, change, 1);
 }

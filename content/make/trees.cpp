@@ -43,6 +43,7 @@ Plant Grow(const Kind& kind, std::uint32_t seed) {
     Plant plant(seed);
     const float half = kind.width / 2, from = kind.low * kind.height, middle = (from + kind.height) / 2,
                 tall = (kind.height - from) / 2, thick = 0.012f * kind.height + 0.05f;
+    constexpr float inside = 0.78f; // tufts stand out of the ball that they are on: none is cut off
     switch (kind.shape) {
     case Leafy:
         plant.AddWood({}, {0, middle + tall * 0.5f, 0}, thick, thick * 0.4f, kind.bark);
@@ -52,7 +53,8 @@ Plant Grow(const Kind& kind, std::uint32_t seed) {
                           {way.x * half * 0.7f, middle + way.y * tall * 0.6f, way.z * half * 0.7f},
                           thick * 0.5f, thick * 0.2f, kind.bark);
         }
-        plant.AddCrown({0, middle, 0}, {half, tall, half}, 70, 0.012f * kind.height + 0.05f, kind.leaves);
+        plant.AddCrown({0, middle, 0}, N5mVector{half, tall, half} * inside, 70, 0.012f * kind.height + 0.05f,
+                       kind.leaves);
         break;
     case Fir:
         plant.AddWood({}, {0, kind.height * 0.97f, 0}, thick, 0.03f, kind.bark);
@@ -71,7 +73,7 @@ Plant Grow(const Kind& kind, std::uint32_t seed) {
         }
         break;
     case Bare:
-        plant.AddBareCrown({}, {0.2f, kind.height * 0.33f, 0}, thick * 1.3f, 4, kind.bark);
+        plant.AddBareCrown({}, {0.2f, kind.height * 0.3f, 0}, thick * 1.3f, 4, kind.bark);
         break;
     }
     return plant;
@@ -85,7 +87,7 @@ Plant GrowTuft(const Kind& kind, std::uint32_t seed) {
     else if (kind.shape == Bare)
         plant.AddBareCrown({0, -0.9f, 0}, {0, 0.8f, 0}, 0.05f, 3, kind.bark);
     else
-        plant.AddCrown({}, {0.8f, 0.7f, 0.8f}, 16, 0.075f, kind.leaves * 1.08f);
+        plant.AddCrown({}, {0.68f, 0.6f, 0.68f}, 16, 0.075f, kind.leaves * 1.08f);
     return plant;
 }
 

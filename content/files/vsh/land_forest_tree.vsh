@@ -3,7 +3,8 @@
 ; c6: what turns whole numbers into coordinates, into directions (two), and into light   c7: towards the sun
 ; c8: how the light falls, and how their edges get stronger with the distance   c9, c10: the sun's colour, and the sky's
 ; c11: how all of them end with the distance, and how much lighter they get   c12: down
-; c13: how much lower they are from above, where their edges would show
+; c13: how much lower they are from above, where their edges would show, and how soon they go when they are seen from
+; their edge, where nothing is left of them but a line
 ; c16: the level way to what is to be seen behind them, for its part that a place has behind it, and how soon they give way
 ; c17: this way, and how far they are from it
 vs_1_1
@@ -21,6 +22,17 @@ mul r5.x, r5.x, r1.x
 mad r5.x, r5.x, c13.x, c13.y
 max r5.x, r5.x, c5.z
 min r5.x, r5.x, c13.z
+; across the picture
+mul r7.xyz, v1.yzx, c12.zxy
+mad r7.xyz, -v1.zxy, c12.yzx, r7
+dp3 r7.w, r7, r7
+rsq r7.w, r7.w
+dp3 r8.x, r7, r0
+mul r8.x, r8.x, r7.w
+mul r8.x, r8.x, r1.x
+max r8.x, r8.x, -r8.x
+mul r8.x, r8.x, c13.w
+min r8.x, r8.x, c5.w
 ; they grow when one comes near
 rcp r1.y, v1.w
 mul r1.y, r0.w, r1.y
@@ -58,4 +70,5 @@ add r4.xyz, r4, c10
 mul r3.w, v3.w, c6.w
 mad r3.w, r0.w, c11.z, r3.w
 mul oD0.xyz, r4, r3.w
-mad oD0.w, r0.w, c8.z, c8.w
+mad r0.w, r0.w, c8.z, c8.w
+mul oD0.w, r0.w, r8.x
