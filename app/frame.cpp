@@ -139,6 +139,12 @@ void RefreshSurroundings(Frame& frame) {
         frame.game.RenderEnvironmentFace(face);
 }
 
+// Before the picture: a software renderer would wait in its middle until all of it is drawn.
+void PaintCaller(Frame& frame) {
+    if (frame.ship && !frame.game.film.active && !frame.game.IsPaused())
+        frame.ship->caller.Render(frame.game.clock.frameTime);
+}
+
 void ReflectSurroundings(Frame& frame) {
     SetEnvironmentTexture(frame.game.environmentMap ? frame.game.environmentMap->GetTexture() : nullptr);
 }
@@ -476,6 +482,7 @@ void GameApp::Render() {
     BeginPicture(frame);
     LightScene(frame);
     RefreshSurroundings(frame);
+    PaintCaller(frame);
     if (frame.inRoom) {
         DrawRoom(frame);
     } else {

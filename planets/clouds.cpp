@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double Cell = 400; // metres, where there is a relief
-constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
+constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 12; // from the middle to an edge
 constexpr double ReliefFrom = 22000, NoRelief = 30000;                       // metres of height
 constexpr double FarthestAnchor = 60000;                                     // metres
 constexpr std::size_t MostPoints = 14000;
@@ -65,7 +65,7 @@ void Clouds::Follow(const TVector<double>& camera, double height) {
         if (isFromSpace && (camera - seenFrom).Length() * 1000 < unseen * height)
             return;
         Anchor(towards);
-        Lay({SpaceHalf, 0, horizon(height), 1.4}, 0, 0);
+        Lay({SpaceHalf, 0, horizon(height), 1.1}, 0, 0);
         isFromSpace = true;
         seenFrom = camera;
         return;

@@ -392,7 +392,6 @@ void ShipTarn::DrawPager() {
         return;
     if (app.scenario)
         app.scenario->pager.Draw(top);
-    caller.Render(app.clock.frameTime);
     if (app.hud)
         app.hud->DrawCall();
 }

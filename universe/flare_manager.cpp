@@ -86,7 +86,8 @@ public:
         flaresAccumulate = load("vsh\\flares_accumulate.vsh", accumulate, DotLayout);
         flaresBlend = load(read("FLARES_BLEND"), blend, SpriteLayout);
         starsClear = load(read("STARS_CLEAR"), clear, StarDotLayout);
-        starsAccumulate = load(read("STARS_ACCUMULATE"), accumulate, StarDotLayout);
+        // Black whatever was there before: reading that would make software renderers wait for the picture.
+        starsAccumulate = load(read("STARS_ACCUMULATE"), clear, StarDotLayout);
         starsBlend = load(read("STARS_BLEND"), blend, StarSpriteLayout);
         picture.reset(LoadTextureFileAs(read("IMAGE").c_str(), ImageARGB32, 1));
         ReadStars(path, stars);
