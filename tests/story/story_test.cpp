@@ -202,10 +202,11 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         reader.Begin("Delivery", "Mission 2");
         reader.StepBy(0.1f);
         const auto deliver = [&](const std::string& crate) {
-            reader.Run("scenario.mission.tasks.add('Bring the ice.', true, true, true); iceIsAwaited = true;" +
-                       crate +
-                       "trigger event { 'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
-                       " 'site' => scenario.findObject('Free Port') };");
+            reader.Run(
+                "scenario.mission.tasks.add('Bring the ice.', true, true, true); iceIsAwaited = true;" +
+                crate +
+                "trigger event { 'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                " 'site' => scenario.findObject('Free Port') };");
             player.Wait(3);
             return reader.IsTrue("scenario.mission.tasks[1].state == 'done'");
         };
