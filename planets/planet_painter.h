@@ -17,12 +17,14 @@ public:
     // A square of the surface, flattened along a direction. Lengths are radii.
     struct Frame {
         TVector<double> up, right, ahead;
+        bool operator==(const Frame&) const = default;
     };
     struct Square {
         Frame frame;
         double x = 0, y = 0, half = 1; // its middle, and half a side
         int size = 0;                  // pixels, a multiple of StripHeight
         N5mVector towardsSun;
+        bool operator==(const Square&) const = default;
     };
     static constexpr int StripHeight = 32;
 

@@ -4,6 +4,7 @@
 #include "engine/render/device.h"
 #include "engine/render/shader_pair.h"
 #include "planets/globe.h"
+#include "planets/painted_squares.h"
 #include "planets/spherical.h"
 #include "platform/background.h"
 
@@ -21,7 +22,16 @@ constexpr double Margin = 0.8;                 // of half a plane, which is show
 constexpr double Inside = 0.6; // of what is shown of a plane, where nothing of the next one is mixed in
 constexpr double FarthestAnchor = 0.14; // radians: farther away the pictures would be flattened too much
 constexpr float SunMoved = 0.012f;      // radians: then the hills are painted in new light
+// Whoever comes back a little later, or a little beside, wants the same pictures: their light and the direction
+// along which they are flattened lie on lattices.
+constexpr double SunLattice = 0.006, AnchorLattice = 0.04;
 constexpr double PixelAngle = 0.00113;  // of the screen
+
+TVector<double> OnLattice(const TVector<double>& direction, double step) {
+    TVector<double> near{std::round(direction.x / step), std::round(direction.y / step),
+                         std::round(direction.z / step)};
+    return near.Normalize();
+}
 
 } // namespace
 
@@ -161,7 +171,7 @@ std::shared_ptr<PlanetPlanes::Atlas> PlanetPlanes::MakeAtlas(const TVector<doubl
     DevTrackTexture(texture, "planes");
     atlas->picture.reset(texture);
     auto& [up, right, ahead] = atlas->frame;
-    TVector<double>::GetNormalized(up, towards);
+    up = OnLattice(towards * (1 / towards.Length()), AnchorLattice);
     (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0})
         .Cross(right, up)
         .Normalize();
@@ -185,7 +195,7 @@ std::unique_ptr<PlanetPlanes::Job> PlanetPlanes::FindJob(const std::shared_ptr<A
         auto found = std::make_unique<Job>();
         found->atlas = atlas;
         found->index = i;
-        found->square = {atlas->frame, 0, 0, half, size, view.towardsSun};
+        found->square = {atlas->frame, 0, 0, half, size, OnLattice(Widen(view.towardsSun), SunLattice).ToFloat()};
         if (i > 0) { // on a lattice: what is painted again looks the same
             found->square.x = std::round(below.x / step) * step;
             found->square.y = std::round(below.y / step) * step;
@@ -212,6 +222,7 @@ void PlanetPlanes::Paint(Job& painted, int threads) {
 
 void PlanetPlanes::Keep(Job& done) {
     Atlas& atlas = *done.atlas;
+    atlas.isTouched = true; // what a later job touched would be gone
     const RECT place{LONG(done.index % Columns * size), LONG(done.index / Columns * size),
                      LONG((done.index % Columns + 1) * size), LONG((done.index / Columns + 1) * size)};
     D3DLOCKED_RECT locked;
@@ -274,9 +285,15 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
 void PlanetPlanes::Finish(const BodyView& view) {
     Release();
     const int threads = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u));
+    const std::string planet = DescribePainted(folder, map, radius);
     shown = MakeAtlas(view.camera);
     while (shown && !IsFar(view) && (job = FindJob(shown, view))) {
-        Paint(*job, threads);
+        if (const auto* const painted = FindPaintedSquare(planet, job->square)) {
+            job->pixels = *painted;
+        } else {
+            Paint(*job, threads);
+            KeepPaintedSquare(planet, job->square, job->pixels);
+        }
         Keep(*job);
     }
     Spread(view, 1000);

@@ -20,7 +20,7 @@ public:
 
     // Once a frame, which took so many seconds. From far away they are given back.
     void Follow(const BodyView& view, float time);
-    // All that is wanted there is painted at once. From far away they are empty until they are followed.
+    // All that is wanted there is painted at once, or found where an earlier game has left it. From far away they are empty until they are followed.
     void Finish(const BodyView& view);
     void Release();
     bool IsReady() const { return shown != nullptr; }

@@ -1,5 +1,6 @@
 #include "planets/global_texture.h"
 #include "planets/ground.h"
+#include "planets/painted_squares.h"
 #include "planets/planet_painter.h"
 #include "platform/files.h"
 #include "tests/universe/system_stage.h"
@@ -7,6 +8,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <thread>
 
 // How a planet is painted for those who are above it.
@@ -81,6 +83,36 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
     std::filesystem::remove(picture);
     PrepareGlobalTexture({0, 64}, folder, map, Radius);
     EXPECT_TRUE(FileExists(picture)) << "else the planet would be black";
+}
+
+// A game finds what an earlier one has painted of the same planet.
+TEST_F(Painted, SquaresAreForgottenWhenTheirPlanetChanges) {
+    const std::string folder = (start / "kept").string() + '/', settings = folder + "planet.ini",
+                      layer = (start / "kept_layer.tga").string();
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder);
+    WriteWholeFile(layer, "grass");
+    WriteProfileString(settings, "COMMON", "Plain0", layer);
+    int number = 1;
+    double radius = Radius;
+    const auto describe = [&] {
+        return DescribePainted(folder, GroundMap(folder, radius * 1000, GroundMap::Ground, number), radius);
+    };
+    PlanetPainter::Square square;
+    const std::function<void()> changes[] = {
+        [&] { WriteWholeFile(layer, "green grass"); },
+        [&] { WriteProfileString(settings, "COMMON", "AngularSize", "40"); },
+        [&] { WriteWholeFile(folder + "tert.tga", "earth"); },
+        [&] { number = 2; },
+        [&] { radius = 5000; },
+        [&] { square.x = 0.125; },
+    };
+    for (const auto& change : changes) {
+        KeepPaintedSquare(describe(), square, {1, 2, 3});
+        EXPECT_TRUE(FindPaintedSquare(describe(), square));
+        change();
+        EXPECT_FALSE(FindPaintedSquare(describe(), square)) << &change - changes;
+    }
 }
 
 TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
