@@ -35,3 +35,11 @@ endforeach()
 
 # It holds the shaders that we generate against the compiler.
 target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
+
+# The longest begin first, or they would run alone at the end: a new build can't know yet how long each takes.
+set(cost 100)
+foreach(name interiors stations story games planets universe saves missions hudmenus sessions anything ai player
+    app followers mainmenu render world)
+  set_tests_properties(${name} PROPERTIES COST ${cost})
+  math(EXPR cost "${cost} - 1")
+endforeach()
