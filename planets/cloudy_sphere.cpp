@@ -14,7 +14,7 @@ constexpr double UsualRadius = 6000;                       // kilometres
 constexpr CloudySphere::Layers Repeats{20, 97, 450, 3150}; // on half the globe
 constexpr int SwellingLayer = 2;
 constexpr std::size_t PictureOf[] = {1, 1, 2, 2};
-constexpr double PoleEdge = 0.02; // in which they thin out
+constexpr double PoleEdge = 0.16; // in which they thin out: the pictures are squeezed there
 
 double Pass(double value, double from, double to) {
     return std::clamp((value - from) / (to - from), 0.0, 1.0);
@@ -55,8 +55,8 @@ double CloudySphere::Field::At(double u, double v) const {
 CloudySphere::Place CloudySphere::Find(const TVector<double>& direction) const {
     const GroundMap::Place on = GroundMap::PlaceOf(direction);
     const double fromPole = std::min(on.v, 1 - on.v);
-    return {on.u * tiling, (on.v - poleAngle) * tiling,
-            poleAngle > 0 ? Pass(fromPole, poleAngle, poleAngle + PoleEdge) : 1};
+    const double part = poleAngle > 0 ? Pass(fromPole, poleAngle, poleAngle + PoleEdge) : 1;
+    return {on.u * tiling, (on.v - poleAngle) * tiling, part * part};
 }
 
 CloudySphere::Layers CloudySphere::GetRepeats() const {

@@ -61,6 +61,9 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
 TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour);
 // "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
 TextureHolder LoadPoleTexture(const std::string& folder);
+// "PoleTex0" and "PoleTex1" side by side: the north and the south. The alpha says whether there is such a
+// picture.
+TextureHolder LoadPoleTextures(const std::string& folder);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea
 constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
 std::string ReadPlanetText(const std::string& folder, const char* key);

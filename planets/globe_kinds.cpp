@@ -25,6 +25,7 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
     globe->AddTexture("GlobalTex", Globe::Map);
     globe->AddTexture("NoiseTex", Globe::Tile);
     globe->AddTexture("AtmTex1", Globe::Table);
+    globe->AddTexture(LoadPoleTextures(folder), Globe::Table);
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast to and fro; its middle changes nothing.
     constexpr float coastGrain = 0.30f;

@@ -1,5 +1,6 @@
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
+#include "planets/surface_picture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,6 +21,25 @@ TextureHolder LoadPoleTexture(const std::string& folder) {
             const double distance =
                 std::hypot((x + 0.5) / image.width * 2 - 1, (y + 0.5) / image.height * 2 - 1);
             pixel[3] = static_cast<std::uint8_t>(pixel[3] * std::clamp((0.97 - distance) * 5, 0.0, 1.0));
+        }
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
+}
+
+TextureHolder LoadPoleTextures(const std::string& folder) {
+    constexpr std::uint32_t size = 256;
+    const SurfacePicture north(ReadPlanetText(folder, "PoleTex0")), south(ReadPlanetText(folder, "PoleTex1"));
+    TextureImage image;
+    image.width = 2 * size;
+    image.height = size;
+    image.mipCount = 1;
+    image.code = ImageWork;
+    for (std::uint32_t y = 0; y < size; ++y)
+        for (std::uint32_t x = 0; x < 2 * size; ++x) {
+            const SurfacePicture& pole = x < size ? north : south;
+            const N5mVector colour =
+                pole ? pole.Sample((x % size) / double(size), y / double(size), 1.0 / size) : N5mVector();
+            for (const float part : {colour.z, colour.y, colour.x, pole ? 1.0f : 0.0f})
+                image.pixels.push_back(static_cast<std::uint8_t>(part * 255 + 0.5f));
         }
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
