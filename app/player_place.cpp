@@ -12,6 +12,7 @@
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
 #include "objects/physics/physics_solver.h"
+#include "player/prepare_caller.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 #include "universe/hyperjump_tunnel.h"
@@ -56,6 +57,7 @@ void MakeEffectsReady(GameApp& game) {
     const std::lock_guard loadingScreen(game.loadingLock);
     DevBeginScene();
     PrepareEffects(game);
+    PrepareCaller(game);
     DevEndScene();
 }
 

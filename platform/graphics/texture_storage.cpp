@@ -178,7 +178,7 @@ void TextureStorage::MakeName() {
     const GLenum internal =
         NeedsConversion(format) ? ConvertedTo(format).internalFormat : format.internalFormat;
     glCreateTextures(target, 1, &name);
-    if (kind == TextureKind::Plane && internal == GL_RGBA8)
+    if (kind != TextureKind::Volume && internal == GL_RGBA8)
         MakeLevelsInOurOrder();
     else if (kind == TextureKind::Volume)
         glTextureStorage3D(name, GLsizei(Levels()), internal, GLsizei(size.width), GLsizei(size.height),
@@ -202,14 +202,17 @@ void TextureStorage::MakeName() {
 }
 
 // A format without a size leaves the order of the bytes to the driver, which follows that of the first
-// pixels. Most windows have ours, so that a finished picture reaches them as it is.
+// pixels. Most windows have ours, so that a finished picture reaches them as it is. Cubes have the same: software
+// renderers make a shader anew for another order, when something is first drawn into a reflection.
 void TextureStorage::MakeLevelsInOurOrder() {
     glActiveTexture(GL_TEXTURE0 + samplerCount); // no draw uses it
-    glBindTexture(GL_TEXTURE_2D, name);
-    for (unsigned i = 0; i < Levels(); ++i)
-        glTexImage2D(GL_TEXTURE_2D, GLint(i), GL_RGBA, GLsizei(levels[i].size.width),
-                     GLsizei(levels[i].size.height), 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, GLint(Levels()) - 1);
+    glBindTexture(GlTarget(kind), name);
+    const GLenum firstFace = kind == TextureKind::Cube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X : GL_TEXTURE_2D;
+    for (unsigned face = 0; face < faces; ++face)
+        for (unsigned i = 0; i < Levels(); ++i)
+            glTexImage2D(firstFace + face, GLint(i), GL_RGBA, GLsizei(levels[i].size.width),
+                         GLsizei(levels[i].size.height), 0, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
+    glTextureParameteri(name, GL_TEXTURE_MAX_LEVEL, GLint(Levels()) - 1);
 }
 
 void TextureStorage::Upload() {
