@@ -223,7 +223,6 @@ TarnLocation::View ViewOfSystem(const Frame& frame) {
 void DrawSolidBodies(Frame& frame) { frame.location.PreRender(ViewOfSystem(frame)); }
 
 void DrawStarSystem(Frame& frame) {
-    frame.location.SetSunInRender(frame.altitude > LowHeight);
     frame.location.Render(ViewOfSystem(frame));
     frame.game.UpdateCamera();
 }

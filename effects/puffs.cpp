@@ -150,8 +150,8 @@ PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const P
     , frame(FrameOn(place.normal))
     , position(TurnInto(place.position, frame))
     , axis(TurnInto(Normalized(place.axis), frame))
-    , period(period)
-    , waited(atOnce ? period : 0)
+    , period(period > 0 ? std::max(period, params.lifetime / float(Most)) : 0)
+    , waited(atOnce ? this->period : 0)
     , texture(LoadEffectTexture(texture)) {}
 
 void PuffEmitter::EmitAt(const N5mVector& place, float age) {

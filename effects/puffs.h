@@ -61,7 +61,8 @@ public:
         N5mVector normal{0, 0, 1}; // of the ground below: they rise along it
     };
 
-    // A period of 0 lets nothing off. With `atOnce` the first cloud comes at the first update.
+    // A period of 0 lets nothing off; one that is too short for so many clouds is made longer. With `atOnce`
+    // the first cloud comes at the first update.
     PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const Place& place, float period,
                 const char* texture, bool atOnce = false);
 

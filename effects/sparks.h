@@ -40,7 +40,7 @@ public:
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
 private:
-    const StreakPen pen;
+    const StreakPen pen{"Resources\\sparks.tga"};
     TVector<double> position;
     const N5mVector velocity;
     SparkBurst burst;

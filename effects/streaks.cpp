@@ -22,9 +22,9 @@ const MeshData& Quads() {
 
 } // namespace
 
-StreakPen::StreakPen()
+StreakPen::StreakPen(const char* texture)
     : effect(LoadEffect("Streaks"))
-    , texture(LoadEffectTexture("Resources\\iskra.tga")) {}
+    , texture(LoadEffectTexture(texture)) {}
 
 void StreakPen::Draw(const std::vector<Streak>& streaks, const D3DXVECTOR4& colour) const {
     if (!effect)

@@ -13,7 +13,7 @@ struct Streak {
 
 class StreakPen {
 public:
-    StreakPen();
+    explicit StreakPen(const char* texture);
 
     void Draw(const std::vector<Streak>& streaks, const D3DXVECTOR4& colour) const;
 

@@ -161,7 +161,7 @@ public:
     }
 
 private:
-    const StreakPen pen;
+    const StreakPen pen{"Resources\\welding.tga"};
     N5mVector axis;
     std::vector<SparkBurst> bursts;
     bool works = false;

@@ -78,7 +78,6 @@ public:
     virtual void Render(const View& /*view*/) {}
     virtual void PostRender() {}
 
-    virtual void SetSunInRender(bool /*on*/) {} // Render draws the sun and its flares, too
     virtual void DrawSunAndFlares(bool /*sunShown*/) {}
     virtual void ApplyAltitudeFog(const TVector<double>& /*position*/) {}
 

@@ -34,7 +34,6 @@ public:
     TVector<double> GetPosition() const override;
 
     void Render(const View& view) override; // the objects, far ones and those in flight
-    void SetSunInRender(bool on) override { sunInRender = on; }
     void DrawSunAndFlares(bool sunShown) override;
     ClipPlanes GetFlightClipPlanes() const override { return flightPlanes; }
     ClipPlanes GetViewClipPlanes() const override { return viewPlanes; }
@@ -55,5 +54,4 @@ private:
 
     ArtificialObjectList objects;
     ClipPlanes flightPlanes, viewPlanes, bodyPlanes;
-    bool sunInRender = true;
 };

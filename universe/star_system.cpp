@@ -67,12 +67,16 @@ public:
             places.push_back(MakePlace(game, location));
             if (seenFrom ? &location == seenFrom : location.FindObject(game.playerObjectName) != nullptr)
                 current = places.size() - 1;
-            hasStar |= dynamic_cast<TarnStar*>(places.back().get()) != nullptr;
+            if (auto* const other = dynamic_cast<TarnStar*>(places.back().get()); other && !star)
+                star = other;
         }
+        hasStar = star != nullptr;
         if (system.RenderSpecialStar) {
             hasStar = true;
-            if (dmPlanet* star = system.world->FindPlanet(system.SpecialStarName.View()))
-                sunStar = std::make_unique<TarnStar>(game, *star);
+            if (dmPlanet* shown = system.world->FindPlanet(system.SpecialStarName.View())) {
+                sunStar = std::make_unique<TarnStar>(game, *shown);
+                star = sunStar.get();
+            }
         }
         if (Place* place = Current())
             place->Activate();
@@ -129,7 +133,6 @@ public:
     DWORD AmbientColor(const TVector<double>& position) const override {
         return Here().AmbientColor(position);
     }
-    void SetSunInRender(bool on) override { Here().SetSunInRender(on); }
     void DrawSunAndFlares(bool sunShown) override { Here().DrawSunAndFlares(sunShown); }
     void ApplyAltitudeFog(const TVector<double>& position) override { Here().ApplyAltitudeFog(position); }
     void PrepareSurfaceAt(const TVector<double>& position) override { Here().PrepareSurfaceAt(position); }
@@ -155,17 +158,11 @@ public:
 
     bool HasStar() const override { return hasStar; }
     void ExplodeStar() override {
-        if (sunStar)
-            sunStar->ExplodeStar();
-        else
-            Here().ExplodeStar();
+        if (star)
+            star->ExplodeStar();
     }
-    bool IsStarFlashing() const override {
-        return sunStar ? sunStar->IsStarFlashing() : Here().IsStarFlashing();
-    }
-    float StarFlashLevel() const override {
-        return sunStar ? sunStar->StarFlashLevel() : Here().StarFlashLevel();
-    }
+    bool IsStarFlashing() const override { return star && star->IsStarFlashing(); }
+    float StarFlashLevel() const override { return star ? star->StarFlashLevel() : 0; }
 
     // ---- Drawing
 
@@ -348,6 +345,7 @@ private:
     dmLocationSystem& system;
     std::vector<std::unique_ptr<Place>> places; // in the order of their records; some may be null
     std::unique_ptr<TarnStar> sunStar;
+    TarnStar* star = nullptr; // the one that bursts: its flash is seen from everywhere
     std::vector<Seen> bodies; // in this picture
     std::size_t current = 0;
     std::size_t nearest = 0; // in the last picture

@@ -504,7 +504,8 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "water_sky.tga", MirroredSky());
     write(resources / "water_sun.tga", SunGlitter());
 
-    write(resources / "iskra.tga", Spark());
+    for (const char* name : {"iskra.tga", "sparks.tga", "welding.tga"}) // of fires, hits and torches
+        write(resources / name, Spark());
     write(resources / "smoke.tga", SmokePuff(75, 0.22f));
     write(resources / "smokeRoom.tga", FourPuffs(77, 0.3f));
     write(resources / "fire.tga", Stream(72, {0.75f, 0.16f, 0.02f}, {1, 0.62f, 0.16f}));

@@ -6,6 +6,7 @@
 #include "universe/location.h"
 #include "world/location.h"
 
+#include <cmath>
 #include <vector>
 
 // Flights through gates, by the ship's own engines.
@@ -20,6 +21,14 @@ inline StaticObject* Find(const std::string& name) {
         if (object->GetDescription() && object->GetDescription()->Name == name.c_str())
             return object;
     return nullptr;
+}
+
+// Twenty pictures a second are enough, however many frames there are.
+inline void Blink() {
+    GameApp& game = Pilot::Game();
+    const long frames = game.clock.fixedStepMode ? std::lround(0.05f / game.clock.fixedStep) : 1;
+    if (frames > 1 && game.clock.ticks % std::uint32_t(frames) != 0)
+        game.framesToSkip = 1;
 }
 
 // Flies into a gate by the ship's own engines, with others beside it.
@@ -42,6 +51,7 @@ inline void FlyThrough(Player& player, const char* name, const std::vector<const
     player.Photograph(std::string(name) + ".png");
     player.WaitUntil(
         [&] {
+            Blink();
             if (Find(name) == gate)
                 Pilot::Ship().RequestEngine(FwdPlanetary, true);
             return Find(name) != gate;
@@ -53,6 +63,11 @@ inline void FlyThrough(Player& player, const char* name, const std::vector<const
 inline void ArriveAt(Player& player, const std::string& place) {
     player.WaitUntil([&] { return GetPlace() == place; }, 60);
     const double arrived = N5aGameTime();
-    player.WaitUntil([&] { return N5aGameTime() > arrived + 1; }, 60);
+    player.WaitUntil(
+        [&] {
+            Blink();
+            return N5aGameTime() > arrived + 1;
+        },
+        60);
     EXPECT_EQ(GetPlace(), place) << "and stays there";
 }

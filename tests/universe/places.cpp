@@ -101,6 +101,15 @@ TEST_F(Places, AreLeftForTheirNeighbours) {
     EXPECT_NEAR(ship->GetVelocity().Length(), std::sqrt(1400.0), 0.01);
 }
 
+TEST_F(Places, SeeTheirStarBurstFromEverywhere) {
+    const dmLocation& cinder = *game->world->FindLocation("Cinder");
+    game->starSystem = MakeDistantStarSystem(*game, *cinder.system, cinder);
+    Here().ExplodeStar();
+    Here().Advance(3.1f);
+    EXPECT_TRUE(Here().IsStarFlashing());
+    EXPECT_EQ(Here().StarFlashLevel(), 0.25f);
+}
+
 // All places count from zero: asteroids stand in the way only where they are.
 TEST_F(Places, AreFreeOfAsteroidsOfOthers) {
     const auto isFree = [] {
