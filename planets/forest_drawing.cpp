@@ -13,7 +13,7 @@ namespace {
 
 constexpr double GroveSize = 110, TreeSize = 20; // metres, from the middle on
 constexpr double ShadowsTo = 330, HazeAt = 1600;
-constexpr float SteepFrom = 0.28f; // from there on one sees crowns from above
+constexpr float SteepFrom = 0.42f; // from there on one sees crowns from above
 constexpr UINT MostIndices = 1u << 18;
 
 N5tFrustum MakeFrustum(const BodyView& view) {
