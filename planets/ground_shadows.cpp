@@ -46,7 +46,11 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
             casters.push_back({object, size, altitude, strength, {}});
     }
     std::ranges::sort(casters, std::ranges::greater(), &Caster::size);
+    // None comes or goes at once: the last ones get fainter the nearer they are to being left out.
+    const float leftOut = casters.size() > Most ? casters[Most].size : Smallest;
     casters.resize(std::min<std::size_t>(casters.size(), Most));
+    for (Caster& caster : casters)
+        caster.strength *= std::min((caster.size / leftOut - 1) * 6, 1.0f);
     return casters;
 }
 

@@ -1,8 +1,10 @@
 #include "engine/core/quaternion.h"
 #include "engine/script/vm.h"
+#include "mission/live_objects.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
 #include "world/location.h"
+#include "world/location_system.h"
 #include "world/position.h"
 #include "world/world.h"
 
@@ -66,6 +68,56 @@ TEST(Landing, IsFlownFromOutside) {
         player.Photograph("scanner.png");
         const Picture scanned = ReadPicture(DevGetDevice());
         EXPECT_LT(scanned.At(scanned.width * 3 / 4, scanned.height / 8) & 255, 60u);
+    };
+    EXPECT_EQ(PlayTarn(play), 0);
+}
+
+// Beside the dome, where no trees stand.
+TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
+    const auto play = [](Player& player) {
+        GameApp& game = *GameApp::Get();
+        Pilot(player).StartNewGame();
+        const TVector<double> dome =
+            FindObjectByDescription(*game.world->FindObject("Greenhouse"))->GetPosition();
+        const TVector<double> up = dome * (1 / dome.Length());
+        TVector<double> east, north;
+        TVector<double>{0, 1, 0}.Cross(east, up).Normalize();
+        up.Cross(north, east);
+        N5mMatrix frame;
+        N5mMatrix::LookAt(frame, {}, (north - up * 0.3).ToFloat(), up.ToFloat());
+        N5mMatrix::Inverse(frame, frame);
+        const TVector<double> way = (dome + east * 615) * (1 / (dome + east * 615).Length());
+        const double ground = 6010000 - game.starSystem->SurfaceDistance(way * 6010000, nullptr);
+        const auto hover = [&](int frames, float step) {
+            game.clock.fixedStepMode = true;
+            game.clock.fixedStep = step;
+            while (frames-- > 0) {
+                game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
+                game.playerShip->SetPosition(way * (ground + 9));
+                game.playerShip->Stop();
+                player.Wait();
+            }
+        };
+        const auto countShaded = [&](double sunHeight) { // pixels that are darker than without shadows
+            game.world->FindLocationSystem("Alba")->SunDirection = (east * 0.5 - up * sunHeight).ToFloat();
+            hover(6, 0.1f);
+            game.WaitForModels();
+            Picture pictures[2];
+            for (const bool on : {false, true}) {
+                game.SetDetailEnabled(GameApp::ObjectShadowDetail, on);
+                hover(2, 1e-5f);
+                pictures[on] = ReadPicture(DevGetDevice());
+                player.Photograph("shadow" + std::to_string(int(sunHeight * 10)) + (on ? "on" : "off") +
+                                  ".png");
+            }
+            int count = 0;
+            for (UINT y = pictures[0].height / 2; y < pictures[0].height; ++y)
+                for (UINT x = 0; x < pictures[0].width; ++x)
+                    count += (pictures[0].At(x, y) >> 8 & 255) > (pictures[1].At(x, y) >> 8 & 255) + 12;
+            return count;
+        };
+        EXPECT_GT(countShaded(1), 1000);
+        EXPECT_LT(countShaded(-0.5), 100) << "at night";
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }
