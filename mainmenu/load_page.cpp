@@ -107,9 +107,9 @@ void LoadPage::OnFrame(float seconds) {
 }
 
 void LoadPage::UpdateButtons() {
-    const bool selected = saves->GetSelectedSave() != nullptr;
-    deleteButton->SetStateBit(N5wgWindow::Disabled, !selected || menu.loadPageMode != Menu::SavedGames);
-    loadButton->SetStateBit(N5wgWindow::Disabled, !selected);
+    const SaveEntry* const save = saves->GetSelectedSave();
+    deleteButton->SetStateBit(N5wgWindow::Disabled, !save || menu.loadPageMode != Menu::SavedGames);
+    loadButton->SetStateBit(N5wgWindow::Disabled, !save || save->damaged);
 }
 
 void LoadPage::OnKeyUp(int scanCode) {
@@ -175,7 +175,7 @@ void LoadPage::ClearDetails() {
 
 void LoadPage::LoadSave() {
     const SaveEntry* save = saves->GetSelectedSave();
-    if (!save || (world && !WritePlanetTest(*world, *save)))
+    if (!save || save->damaged || (world && !WritePlanetTest(*world, *save)))
         return;
     const std::string script = world ? PlanetTestScript : save->path;
     menu.EndGame();

@@ -25,6 +25,7 @@ public:
             N5cVM::Instance()->RunFile(path, HeaderBlock);
         } catch (const N5cException&) {
             // The player has seen why. The save is listed by what its header got done.
+            isDamaged = true;
         }
     }
 
@@ -36,6 +37,8 @@ public:
         return std::string(text.View());
     }
     int TakeNumber(const char* name) { return static_cast<int>(Take(name).GetNumber()); }
+
+    bool isDamaged = false;
 
 private:
     N5cHandle Take(const char* name) {
@@ -51,11 +54,15 @@ private:
     N5cHandle globals;
 };
 
-// Nothing for a save that is not to be listed.
-std::optional<SaveEntry> ReadCompiledSave(const std::string& path) {
+// Nothing for a save that is not to be listed. A damaged one is, by its file's name: else nobody could delete
+// it, and would hear of it whenever he opens the list.
+std::optional<SaveEntry> ReadCompiledSave(const std::string& path, const std::string& fileName) {
     SaveHeader header(path);
-    const std::optional<std::string> description = header.TakeText("SaveDescription");
+    std::optional<std::string> description = header.TakeText("SaveDescription");
     SaveEntry save;
+    save.damaged = header.isDamaged;
+    if (!description && save.damaged)
+        description = fileName;
     save.compiled = true;
     save.system = header.TakeText("SaveSystem").value_or("");
     save.planet = header.TakeText("SavePlanet").value_or("");
@@ -74,7 +81,7 @@ std::optional<SaveEntry> ReadCompiledSave(const std::string& path) {
 std::optional<SaveEntry> ReadSave(const std::string& path, const std::string& fileName) {
     try {
         if (IsCompiledScriptFile(path))
-            return ReadCompiledSave(path);
+            return ReadCompiledSave(path, fileName);
     } catch (const N5cException&) {
         return {}; // can't be opened
     }

@@ -9,6 +9,7 @@
 // A saved game as the menu lists it.
 struct SaveEntry {
     bool automatic = false, quick = false;
+    bool damaged = false;  // can only be deleted
     bool compiled = false; // the others are scripts in text form, of which only the file is known
     std::string path;
     std::string description; // the row's text

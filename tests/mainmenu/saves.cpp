@@ -63,6 +63,27 @@ TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
     EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("gameRan"));
 }
 
+TEST_F(Saves, ADamagedOneCanBeDeleted) {
+    Write("a", Described("Whole"));
+    Write("b", Described("Cut"));
+    std::filesystem::resize_file("Profiles/Pilot/b.n5c", 60);
+    int complaints = 0;
+    const MessageBoxHook before =
+        SetMessageBoxHook([&](const std::string&, const std::string&, std::uint32_t) {
+            ++complaints;
+            return int(IDOK);
+        });
+    OpenSaves();
+    EXPECT_EQ(Rows(), (Texts{"Whole", "b.n5c"}));
+    ClickRow(1, 2);
+    EXPECT_FALSE(game->requests.startWorld) << "a running game would be lost for nothing";
+    Type(deleteKey);
+    EXPECT_GT(complaints, 0);
+    SetMessageBoxHook(before); // from now on nobody complains
+    OpenSaves();
+    EXPECT_EQ(Rows(), Texts{"Whole"});
+}
+
 TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
     Write("a", Described("In space", "var SaveMissionName='The Storm';var SaveSystem='Terna';"), 0x2040C0);
     Write("b", Described("Docked", "var SavePlanet='Vega';var SaveBase='Port';"), 0x208040);
