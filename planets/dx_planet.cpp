@@ -201,6 +201,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     const BodyView before = seen;
     DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
+    planes.MakePictures();
     globe->Prepare(view);
     if (planes.IsReady())
         for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground

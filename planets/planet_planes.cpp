@@ -159,7 +159,7 @@ double PlanetPlanes::GetReach(int index, double height) const {
     return seen * std::min(Margin * plane.half, std::sqrt(6 * plane.pixel * low / PixelAngle) / radius);
 }
 
-std::shared_ptr<PlanetPlanes::Atlas> PlanetPlanes::MakeAtlas(const TVector<double>& towards) const {
+bool PlanetPlanes::AddAtlas() {
     auto atlas = std::make_shared<Atlas>();
     const DeviceScope scope("Planet");
     IDirect3DTexture9* texture = nullptr;
@@ -167,9 +167,30 @@ std::shared_ptr<PlanetPlanes::Atlas> PlanetPlanes::MakeAtlas(const TVector<doubl
     // Only what was written into it is brought to the graphics card.
     if (FAILED(DevGetDevice()->CreateTexture(width, height, 1, D3DUSAGE_DYNAMIC, D3DFMT_A8R8G8B8,
                                              D3DPOOL_MANAGED, &texture, nullptr)))
-        return nullptr;
+        return false;
     DevTrackTexture(texture, "planes");
     atlas->picture.reset(texture);
+    atlases.push_back(std::move(atlas));
+    return true;
+}
+
+void PlanetPlanes::MakePictures() {
+    constexpr std::size_t needed = 2; // the shown one, and the next
+    while (atlases.size() < needed && AddAtlas()) {
+    }
+    for (const auto& atlas : atlases)
+        sender->Send(atlas->picture.get());
+}
+
+std::shared_ptr<PlanetPlanes::Atlas> PlanetPlanes::MakeAtlas(const TVector<double>& towards) {
+    const auto findFree = [&] {
+        return std::find_if(atlases.begin(), atlases.end(),
+                            [](const auto& atlas) { return atlas.use_count() == 1; });
+    };
+    if (findFree() == atlases.end() && !AddAtlas())
+        return nullptr;
+    std::shared_ptr<Atlas> atlas = *findFree();
+    atlas->squares = {};
     auto& [up, right, ahead] = atlas->frame;
     up = OnLattice(towards * (1 / towards.Length()), AnchorLattice);
     (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0})

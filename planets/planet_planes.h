@@ -8,6 +8,7 @@
 #include <atomic>
 #include <memory>
 #include <string>
+#include <vector>
 
 // Pictures of a planet's surface for whoever is not far from it: one of all that is seen, and planes round
 // the point below the camera, each finer than the one before. They are painted beside the game, and anew when
@@ -23,6 +24,8 @@ public:
     // All that is wanted there is painted at once, or found where an earlier game has left it. From far away they are empty until they are followed.
     void Finish(const BodyView& view);
     void Release();
+    // Makes what a flight needs, which takes longer than a frame has time. Only while something is drawn.
+    void MakePictures();
     bool IsReady() const { return shown != nullptr; }
     // How much of them is seen, 0 to 1: they take the globe's place little by little.
     float GetPart(const BodyView& view) const;
@@ -48,7 +51,8 @@ private:
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     // How far from the point below the camera a plane is of use, in radii.
     double GetReach(int index, double height) const;
-    std::shared_ptr<Atlas> MakeAtlas(const TVector<double>& towards) const;
+    bool AddAtlas();
+    std::shared_ptr<Atlas> MakeAtlas(const TVector<double>& towards);
     std::unique_ptr<Job> FindJob(const std::shared_ptr<Atlas>& atlas, const BodyView& view) const;
     void Paint(Job& job, int threads);
     void Keep(Job& job);
@@ -63,6 +67,7 @@ private:
 
     std::unique_ptr<const Sender> sender;
     std::unique_ptr<const PlanetPainter> painter; // made by the first job
+    std::vector<std::shared_ptr<Atlas>> atlases;  // all of them: they serve again and again
     std::shared_ptr<Atlas> shown, next;           // the latter while the former is still needed
     double arrived = 0;                           // how much of what is shown is seen, as time goes by
     std::unique_ptr<Job> job;

@@ -202,8 +202,8 @@ void TextureStorage::MakeName() {
 }
 
 // A format without a size leaves the order of the bytes to the driver, which follows that of the first
-// pixels. Most windows have ours, so that a finished picture reaches them as it is. Cubes have the same: software
-// renderers make a shader anew for another order, when something is first drawn into a reflection.
+// pixels. Most windows have ours, so that a finished picture reaches them as it is. Cubes have it, too:
+// software renderers make a shader anew for another order, when something is first drawn into a reflection.
 void TextureStorage::MakeLevelsInOurOrder() {
     glActiveTexture(GL_TEXTURE0 + samplerCount); // no draw uses it
     glBindTexture(GlTarget(kind), name);
