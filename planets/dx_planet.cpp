@@ -47,7 +47,7 @@ N5mVector GetAirColour(const dmPlanet::Color& colour) {
 static std::unique_ptr<Globe> MakeGlobe(const GameApp& game, const std::string& folder, double radius,
                                         const PlanetGround& ground) {
     PrepareGlobalTexture(GlobalTextureSettings::Read(game.settingsPath), folder, ground.GetMap(), radius);
-    return MakeLandGlobe(folder, radius);
+    return MakeLandGlobe(folder, radius, LoadGlobalTexture(folder, ground.GetMap(), radius));
 }
 
 DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& planet,

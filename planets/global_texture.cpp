@@ -1,7 +1,7 @@
 #include "planets/global_texture.h"
 
 #include "engine/core/ini_cache.h"
-#include "engine/render/texture_image.h"
+#include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 #include "planets/planet_painter.h"
 #include "platform/files.h"
@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <cstring>
 
 GlobalTextureSettings GlobalTextureSettings::Read(const std::string& file) {
     GlobalTextureSettings settings;
@@ -39,6 +40,20 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
     const PlanetPainter painter(folder, map, radius);
     if (!WriteTga(path, settings.size, settings.size, painter.PaintGlobe(settings.size)))
         Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
+}
+
+TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius) {
+    if (TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex"))
+        return picture;
+    constexpr int size = 256;
+    const std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(size);
+    TextureImage image;
+    image.width = image.height = size;
+    image.mipCount = 1;
+    image.code = ImageARGB32;
+    image.pixels.resize(pixels.size() * sizeof(std::uint32_t));
+    std::memcpy(image.pixels.data(), pixels.data(), image.pixels.size());
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
 
 bool WriteTga(const std::string& path, int width, int height, std::span<const std::uint32_t> pixels) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/render/texture_holder.h"
+
 #include <cstdint>
 #include <span>
 #include <string>
@@ -21,6 +23,9 @@ struct GlobalTextureSettings {
 // radius in kilometres.
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius);
+
+// What is there then. Where nothing can be read it is painted small, and no file is written. Never null.
+TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius);
 
 // Four bytes a pixel: blue, green, red, alpha. The first row is the lowest.
 bool WriteTga(const std::string& path, int width, int height, std::span<const std::uint32_t> pixels);

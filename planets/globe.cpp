@@ -56,11 +56,20 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
                                       : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
 }
 
+TextureHolder MakePlainTexture(std::uint32_t colour) {
+    TextureImage image;
+    image.width = image.height = image.mipCount = 1;
+    image.code = ImageWork;
+    for (int byte = 0; byte < 4; ++byte)
+        image.pixels.push_back(static_cast<std::uint8_t>(colour >> 8 * byte));
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 1));
+}
+
 TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour) {
     TextureImage image;
     const std::string path = ReadPlanetText(folder, key);
     if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
-        return {};
+        return MakePlainTexture(0); // it hides nothing
     const float parts[] = {colour.z, colour.y, colour.x, 1};
     for (std::size_t i = 0; i < image.pixels.size(); ++i)
         image.pixels[i] =

@@ -57,8 +57,9 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
-// The same, multiplied by a colour: for what is seen through the air by those who are near.
+// The same, multiplied by a colour: for what is seen through the air by those who are near. Never null.
 TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour);
+TextureHolder MakePlainTexture(std::uint32_t colour); // a single pixel, where a picture is missing
 // "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
 TextureHolder LoadPoleTexture(const std::string& folder);
 // "PoleTex0" and "PoleTex1" side by side: the north and the south. The alpha says whether there is such a

@@ -20,11 +20,15 @@ D3DXVECTOR4 MapConstant(float light) {
 
 } // namespace
 
-std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius) {
+std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, TextureHolder land) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Planet.psh", radius);
-    globe->AddTexture("GlobalTex", Globe::Map);
-    globe->AddTexture("NoiseTex", Globe::Tile);
-    globe->AddTexture("AtmTex1", Globe::Table);
+    globe->AddTexture(std::move(land), Globe::Map);
+    const auto add = [&](const char* key, Globe::Kind kind, std::uint32_t missing) {
+        TextureHolder picture = LoadPlanetTexture(folder, key, kind != Globe::Table);
+        globe->AddTexture(picture ? std::move(picture) : MakePlainTexture(missing), kind);
+    };
+    add("NoiseTex", Globe::Tile, 0x80808080); // its middle
+    add("AtmTex1", Globe::Table, 0xFF000000); // no air
     globe->AddTexture(LoadPoleTextures(folder), Globe::Table);
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast to and fro; its middle changes nothing.

@@ -6,8 +6,9 @@
 
 // The kinds of globes. The folder's "planet.ini" says what they look like.
 
-std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius); // with sea and air
-void ShowPlanes(Globe& landGlobe, const PlanetPlanes& planes);                  // as soon as they are ready
+// With sea and air. The picture shows its land.
+std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, TextureHolder land);
+void ShowPlanes(Globe& landGlobe, const PlanetPlanes& planes); // as soon as they are ready
 // The same land as a map of its heights, with lines of latitude and longitude.
 std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius);
 void SetMapLight(Globe& mapGlobe, float light);

@@ -68,12 +68,15 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         bumps.push_back(load("GlobalHeightMap", getHeight));
     else
         bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
+    const bool isFlat = kind == Ground && bumps[0].size == 0; // there is still land
+    if (isFlat)
+        bumps[0] = {8, std::vector<float>(64, 0.5f)};
     AddLevels(bumps);
     relief.push_back(load("LocalHeightMap", getHeight));
     if (relief[0].size == 0) { // ridges run where the bumps are in the middle
         relief[0] = bumps[0];
         for (float& height : relief[0].values)
-            height = 1 - std::abs(2 * height - 1);
+            height = isFlat ? 0 : 1 - std::abs(2 * height - 1);
     }
     AddLevels(relief);
     if (kind == Ground && bumps[0].size > 0)

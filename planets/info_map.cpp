@@ -58,9 +58,7 @@ TextureImage MakeInfoMap(const PlanetConstructor& constructor) {
 TextureImage LoadInfoMap(const std::string& folder, const PlanetConstructor& constructor) {
     const std::string path = folder + "GlobalInfoMap.tga";
     TextureImage image;
-    if (!FileExists(path))
-        return MakeInfoMap(constructor);
-    if (!image.LoadFile(path.c_str()) || !image.Convert(ImageWork) || image.width != image.height)
-        image.Clear();
-    return image;
+    const bool isThere = FileExists(path) && image.LoadFile(path.c_str()) && image.Convert(ImageWork) &&
+                         image.width == image.height;
+    return isThere ? image : MakeInfoMap(constructor);
 }

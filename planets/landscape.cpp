@@ -86,6 +86,10 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
             textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
         textures[AirStage] = LoadAirTexture(folder, "AtmTex0", air);
+        constexpr std::uint32_t missing[AirStage] = {0xFF4D4D40, 0x80808080, 0x80808080};
+        for (std::size_t i = 0; i < AirStage; ++i)
+            if (!textures[i])
+                textures[i] = MakePlainTexture(missing[i]);
         glint = ReadWaterGlint(folder);
         materials.emplace(folder, map);
         rings.emplace();

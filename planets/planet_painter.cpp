@@ -322,6 +322,18 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
     constexpr double pi = std::numbers::pi;
     constexpr float highest = 3000; // metres
     const double pixel = pi * radius / size;
+    // Woods and winter have no sharp edges from space.
+    const auto soften = [](int coarse, const auto& valueAt) {
+        GroundMap::Picture picture;
+        picture.size = coarse;
+        for (int i = 0; i < coarse * coarse; ++i)
+            picture.values.push_back(
+                static_cast<float>(valueAt({(i % coarse + 0.5) / coarse, (i / coarse + 0.5) / coarse, 0})));
+        return picture;
+    };
+    const GroundMap::Picture
+        woods = soften(128, [&](const GroundMap::Place& place) { return map.CoverAt(place); }),
+        snows = soften(32, [&](const GroundMap::Place& place) { return map.WinterAt(place); });
     std::vector<std::uint32_t> pixels;
     pixels.reserve(static_cast<std::size_t>(size * size));
     for (int y = 0; y < size; ++y)
@@ -329,16 +341,23 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
             const double u = (x + 0.5) / size, v = (y + 0.5) / size;
             const TVector<double> up = SphericalToDirection({(1 - v) * pi, u * pi});
             const GroundMap::Place place = GroundMap::PlaceOf(up);
-            const float height = static_cast<float>(map.HeightAt(place, pixel * 1000)),
-                        green = static_cast<float>(map.CoverAt(place)),
-                        cold = static_cast<float>(std::abs(up.y)) + std::max(height, 0.0f) / 25000;
+            const GroundMap::Surface surface = map.SurfaceAt(place, pixel * 1000, &up);
+            // Hills would make dots of rock and snow.
+            const float height = static_cast<float>(surface.height),
+                        inland = std::max(static_cast<float>(surface.coast), 0.0f),
+                        cold = static_cast<float>(std::abs(up.y)) + inland / 26700;
+            const double row = std::clamp(place.v, 0.02, 0.98);
+            const auto green = static_cast<float>(woods.Sample(place.u, row)),
+                       snowy = static_cast<float>(snows.Sample(place.u, row)) / 2 + 0.5f;
             const Sides sides(up, radius, pixel);
-            const auto layer = [&](const SurfacePicture& picture) {
-                return Times(picture.GetMean(), sides.See(picture));
+            const auto layer = [&](const SurfacePicture& picture, const N5mVector& missing) {
+                return picture ? Times(picture.GetMean(), sides.See(picture)) : missing;
             };
-            N5mVector colour = Mix(layer(layers.plains[0]), layer(layers.plains[1]), green);
-            colour = Mix(colour, layer(layers.mountains[0]), Ramp(1200, 3500, height));
-            colour = Mix(colour, layer(layers.mountains[1]), Ramp(0.86f, 0.95f, cold));
+            N5mVector colour = Mix(layer(layers.plains[0], {0.33f, 0.33f, 0.16f}),
+                                   layer(layers.plains[1], {0.10f, 0.18f, 0.07f}), green);
+            colour = Mix(colour, layer(layers.mountains[0], {0.34f, 0.29f, 0.25f}), Ramp(4000, 8000, inland));
+            colour = Mix(colour, SnowColour, 0.4f * snowy);
+            colour = Mix(colour, layer(layers.mountains[1], SnowColour), Ramp(0.86f, 0.95f, cold));
             const float land = std::clamp(height / highest, -1.0f, 1.0f) / 2;
             pixels.push_back(Pack(colour, 0.5f + (height > 0 ? std::max(land, 0.01f) : land)));
         }

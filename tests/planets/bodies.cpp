@@ -1,9 +1,11 @@
 #include "planets/atmosphere.h"
+#include "planets/global_texture.h"
 #include "planets/globe_kinds.h"
 #include "planets/ground_map.h"
 #include "planets/mountain_surface.h"
 #include "planets/rings.h"
 #include "planets/star_disc.h"
+#include "platform/files.h"
 #include "tests/universe/stage.h"
 #include "universe/sky.h"
 
@@ -48,7 +50,8 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
     const std::string alba = "Universe\\Alba\\";
     {
         const double radius = 6000;
-        const auto globe = MakeLandGlobe(alba + "Terna\\", radius);
+        const auto globe =
+            MakeLandGlobe(alba + "Terna\\", radius, LoadPlanetTexture(alba + "Terna\\", "GlobalTex"));
         const Atmosphere air(alba + "Terna\\", radius);
         const auto draw = [&](const BodyView& view) {
             globe->Draw(view);
@@ -95,5 +98,32 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
         const StarDisc star("Universe\\Ember\\Ember\\", 40000);
         Shoot("ember0.png", {0, 0, -190000}, {20000, 0, 0}, 40000, {0, 0, 1},
               [&](const BodyView& view) { star.Draw(view, 1, 1, 3); });
+    }
+}
+
+// Land and sea are seen whatever is damaged, where ships find them.
+TEST_F(Bodies, AreNotBlackWhenTheirFilesAreDamaged) {
+    const std::string folder = (start / "damaged").string() + '/';
+    std::filesystem::create_directories(folder);
+    for (const char* name : {"GlobalInfoMap.tga", "planet.ini"}) {
+        WriteWholeFile(folder + "GlobalInfoMap.tga",
+                       *ReadWholeFile("Universe\\Alba\\Terna\\GlobalInfoMap.tga"));
+        WriteWholeFile(folder + "planet.ini", "no settings");
+        WriteWholeFile(folder + name, "cut off");
+        const double radius = 6000;
+        const GroundMap map(folder, radius * 1000);
+        const auto globe = MakeLandGlobe(folder, radius, LoadGlobalTexture(folder, map, radius));
+        Shoot(std::string("damaged_") + name + ".png", {0, 0, -17000}, {0, 0, 0}, radius, {0, 0, -1},
+              [&](const BodyView& view) { globe->Draw(view); });
+        const Picture picture = Read();
+        int land = 0, sea = 0;
+        for (int y = 250; y < 520; y += 5)
+            for (int x = 380; x < 650; x += 5) {
+                const std::uint32_t pixel = picture.pixels[std::size_t(y * 1024 + x)];
+                land += (pixel >> 8 & 255) > 50;
+                sea += (pixel & 255) > (pixel >> 16 & 255) + 8;
+            }
+        EXPECT_GT(land, 200) << name;
+        EXPECT_GT(sea, 200) << name;
     }
 }
