@@ -57,6 +57,7 @@ std::vector<std::string> Mission::GetFiles() const {
 }
 
 void Mission::RunFile(const N5String& file) {
+    game.vm->ForgetHandlersOf(file.View()); // a mission that is tried again
     game.vm->AddStoryFile(file.View());
     try {
         game.vm->RunFile(file.View());

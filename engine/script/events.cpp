@@ -178,6 +178,15 @@ void N5cVM::UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ord
     unsetHandlers.push_back(wanted); // its file may still come
 }
 
+void N5cVM::ForgetHandlersOf(std::string_view file) {
+    const MutexGuard lock(Mutex());
+    N5cTable& globals = scopes.Globals();
+    for (const HandlerList list : {&N5cTable::triggers, &N5cTable::eventHandlers})
+        for (std::uint32_t i = (globals.*list).Count(); i-- > 0;)
+            if ((globals.*list)[i].block->Name() == file)
+                RemoveHandlerAt(globals, list, i);
+}
+
 // The event behind the previous one; the first when that is none of them, as the nil that a clause begins
 // with.
 N5cResource* N5cVM::NextEvent(ScriptValue previous) {

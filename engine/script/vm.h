@@ -80,6 +80,7 @@ public:
     void StoreUnsetHandlers(Storage& storage) const;
     enum class Handlers { Events, Triggers };
     void UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal);
+    void ForgetHandlersOf(std::string_view file); // before it runs again: they would all be there twice
 
     // ---- Variables
 

@@ -190,6 +190,7 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
             << "missions close no bars";
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('Free Port').godsMode"))
             << "whoever shoots it needs it still";
+        EXPECT_TRUE(reader.IsTrue("scenario.relaxedNoFuel")) << "whoever has none left limps home";
     });
     EXPECT_EQ(boxes.said, "");
 }
@@ -213,6 +214,10 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         EXPECT_FALSE(deliver(""));
         player.WaitUntil([&] { return reader.game.scenario->GetMission()->goals.size() == 1; }, 60);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 2"));
+        const std::size_t before = reader.game.scenario->pager.GetHistory().size();
+        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };");
+        player.Wait(3);
+        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), before + 1) << "the last try is over";
         EXPECT_TRUE(deliver("scenario.playerShip.cargo.add('Ice', 1);"));
     });
     EXPECT_EQ(boxes.said, "");
