@@ -3,8 +3,18 @@
 #include "planets/globe_kinds.h"
 #include "planets/spherical.h"
 
+#include <algorithm>
+
 // Radii over the ground from which on it is drawn. It is built from twice that on.
 static constexpr double LandHeight = 0.06;
+
+// What is grey from space would be white all round whoever is low, if his eyes didn't get used to it.
+static void DimDay(BodyView& view, double nearness) {
+    constexpr double dimmest = 0.42; // less light under a sun overhead
+    const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / view.camera.Length();
+    const auto light = static_cast<float>(1 - dimmest * std::max(sunHeight, 0.0) * nearness);
+    view.sun = {view.sun.r * light, view.sun.g * light, view.sun.b * light, view.sun.a};
+}
 
 DxSmall::DxSmall(const std::string& folder, const PlanetGround& ground)
     : ground(ground)
@@ -32,7 +42,9 @@ void DxSmall::Draw(const BodyView& view) {
     else
         landscape.Release();
     low = active && height < LandHeight && landscape.IsReady();
-    turned.LightNight(0.3 * LinearFade(height, LandHeight));
+    const double nearness = LinearFade(height, LandHeight);
+    turned.LightNight(0.3 * nearness);
+    DimDay(turned, nearness);
     {
         StateScope states;
         surface.Bind(states);
