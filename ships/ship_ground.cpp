@@ -36,19 +36,18 @@ static void ForEachAsteroid(const AsteroidSurfaces& field, Do action) {
             return;
 }
 
-// Of the slope below a place, as three points of it say. Without ground there it is the way up.
-static N5mVector GetSlopeNormal(const AsteroidSurfaces& field, int index, const TVector<double>& place,
-                                const N5mVector& up, double height) {
+// Of the slope around a place, as three points of it say. The trace finds the ground that lies below a place
+// so far aside. Without ground there it is the way up.
+template <class Trace>
+static N5mVector GetSlopeNormal(const N5mVector& up, Trace trace) {
     constexpr float apart = 5; // metres
     const N5mVector across =
         WithLength(Cross(up, std::abs(up.x) < 0.9f ? N5mVector{1, 0, 0} : N5mVector{0, 1, 0}), apart);
     const N5mVector corners[] = {across, Cross(up, across), -across};
     TVector<double> ground[3];
-    for (int i = 0; i < 3; ++i) {
-        const TVector<double> start = place + Widen(corners[i]);
-        if (!field.TraceAsteroid(index, start, start - Widen(up) * height, ground[i]))
+    for (int i = 0; i < 3; ++i)
+        if (!trace(Widen(corners[i]), ground[i]))
             return up;
-    }
     const N5mVector normal =
         WithLength(Cross((ground[1] - ground[0]).ToFloat(), (ground[2] - ground[0]).ToFloat()), 1);
     return normal.DotWith(up) < 0 ? -normal : normal;
@@ -66,7 +65,11 @@ N5mVector Ship::GetUpVector() const {
                 return true;
             NormalizeFloatVector(up, away.ToFloat());
             const auto far = static_cast<float>(height / reach);
-            up = GetSlopeNormal(*field, index, GetPosition(), up, height) * (1 - far) + up * far;
+            const auto trace = [&](const TVector<double>& aside, TVector<double>& ground) {
+                const TVector<double> start = GetPosition() + aside;
+                return field->TraceAsteroid(index, start, start - Widen(up) * height, ground);
+            };
+            up = GetSlopeNormal(up, trace) * (1 - far) + up * far;
             return false;
         });
     return up;
@@ -90,6 +93,29 @@ void Ship::LandAsSaved() {
     SetRecordOnGround(false);
 }
 
+static N5mVector FindSlope(TarnLocation& location, const TVector<double>& above, const TVector<double>& up) {
+    constexpr float steepest = 0.6f; // as a cosine: what is steeper is the edge of a roof
+    const N5mVector level = up.ToFloat();
+    const N5mVector slope = GetSlopeNormal(level, [&](const TVector<double>& aside, TVector<double>& ground) {
+        ground = above + aside - up * location.TraceObjects(above + aside, nullptr);
+        return true;
+    });
+    return slope.DotWith(level) > steepest ? slope : level;
+}
+
+// As somebody stands on a slope who flew with this orientation: on his gear, and looking the same way as far
+// as that is possible. Whoever stands nearly so already stays as he is.
+static N5mQuaternion StandOn(const N5mVector& slope, const N5mQuaternion& orientation) {
+    constexpr float steady = 0.9f, upright = 0.99f; // as cosines
+    const N5mVector nose = ToWorld(orientation, {0, 0, 1}), back = ToWorld(orientation, {0, 1, 0});
+    if (back.DotWith(slope) > steady)
+        return orientation;
+    const float rise = nose.DotWith(slope);
+    const N5mVector way = std::abs(rise) < upright ? nose : back * -rise;
+    const N5mVector ahead = WithLength(way - slope * way.DotWith(slope), 1);
+    return N5mQuaternion().FromMatrix({Cross(slope, ahead), slope, ahead, {}}).NormalizeInPlace();
+}
+
 void Ship::PlaceOnGround() {
     const dmLocationObject* record = GetDescription();
     if (!record || !record->OnGround || !record->location || !game.starSystem ||
@@ -103,9 +129,12 @@ void Ship::PlaceOnGround() {
     // It comes down onto whatever stands there. One that was saved may have had a roof over it, and begins
     // close above the place where it stood.
     constexpr double closeAbove = 1;
-    if (record->Altitude > 0 && record->Altitude < highest)
+    if (record->Altitude > 0 && record->Altitude < highest) {
         start =
             start - up * (game.starSystem->SurfaceDistance(start, nullptr) - record->Altitude - closeAbove);
+    } else {
+        SetOrientation(StandOn(FindSlope(*game.starSystem, start, up), GetOrientation()));
+    }
     // Its lowest point touches the ground, as when it has landed by itself: a saved game lifts nobody.
     constexpr double gap = 0.02, withoutPoints = 5; // metres
     const TArray<N5mVector>& points = GetCollisionPoints();

@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "tests/ships/fleet.h"
 #include "universe/location.h"
 
@@ -71,6 +72,22 @@ TEST_F(OverPlanet, StandsWhereItWasSavedAndIsSavedWhereItStands) {
     EXPECT_EQ(TakeEvents(), "ShipTakeOff ");
     ship.SetPosition({0, 6'004'000, 0});
     EXPECT_NEAR(save(), 6'004'000, 0.01);
+}
+
+TEST_F(OverPlanet, LandsOnItsGearHoweverItFlew) {
+    dmShip& record = AddRecord(type);
+    Ship& ship = AddShip(record);
+    Fly(Frame);
+    for (const N5mVector axis : {N5mVector{1, 0, 0}, {0, 0, 1}, {1, 1, 1}})
+        for (const float angle : {0.0f, 0.7f, 1.5707963f, 3.1415927f, 4.7f}) {
+            ship.SetCollidable(nullptr);
+            ship.SetPosition({0, 6'004'000, 0});
+            ship.SetOrientation(N5mQuaternion().SetAxisAngle(WithLength(axis, 1), angle));
+            record.OnGround = 1;
+            ship.PlaceOnGround();
+            EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.999f) << angle;
+            EXPECT_NEAR(ship.GetDistanceFromCentre(), 6'000'002, 0.1);
+        }
 }
 
 TEST_F(OverPlanet, HeatsUpInItsAir) {
