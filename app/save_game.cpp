@@ -12,6 +12,7 @@
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
+#include "mainmenu/page.h"
 #include "mission/scenario.h"
 #include "objects/static_object.h"
 #include "platform/files.h"
@@ -212,8 +213,11 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
         Log("%s.n5c: line %i: %s", base.c_str(), error.line + 1, error.message.c_str());
     }
     pendingSave.ignoreInMenu = false;
-    if (!written)
+    if (!written) {
         PlayRefusal();
+        if (menu)
+            menu->ForEachPage([](MenuPage& page) { page.ShowMessage(Localise("pager_not_saved")); });
+    }
     if (!menu && scenario) // afterwards: the saved game itself doesn't say so
         scenario->pager.Add(Localise(!written    ? "pager_not_saved"
                                      : automatic ? "pager_autosave"

@@ -12,6 +12,7 @@ EscapePage::EscapePage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "EscapeMenu", "escape") {
     build.AddStreaks();
     buttons = build.AddButtonColumn(6, MenuCommand::BackToGame, "Texture_hid");
+    message = build.AddText("message_");
 }
 
 bool EscapePage::OnCommand(int command) {
@@ -20,8 +21,10 @@ bool EscapePage::OnCommand(int command) {
         game.requests.leaveMenu = true;
         return true;
     case MenuCommand::SaveGame:
+        message->SetText("");
         game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured);
-        kit.sounds.save.Play();
+        if (message->GetText().empty())
+            kit.sounds.save.Play();
         return true;
     default:
         return false;
@@ -32,6 +35,8 @@ bool EscapePage::OnCommand(int command) {
 void EscapePage::OnFrame(float) {
     buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave() || game.session);
 }
+
+void EscapePage::ShowMessage(const char* text) { message->SetText(text); }
 
 void EscapePage::OnKeyDown(int scanCode) {
     if (scanCode == MenuKey::Escape && IsShown())

@@ -9,7 +9,9 @@ public:
     bool OnCommand(int command) override;
     void OnFrame(float seconds) override;
     void OnKeyDown(int scanCode) override;
+    void ShowMessage(const char* text) override;
 
 private:
     std::vector<N5wButtonWithText*> buttons;
+    N5wText* message;
 };

@@ -103,11 +103,6 @@ inline bool IsOver() { // the ship is lost, or the game was left by the menu
     return !game.inGame || !game.playerShip || game.playerShip->destroyed;
 }
 
-inline bool HasEngines() { // in a battle they may have been shot to pieces
-    const Ship& ship = *Pilot::Game().playerShip;
-    return ship.IsSystemWorking(PlanetaryEngines) && ship.IsSystemWorking(FuelSystem);
-}
-
 // The ship is flown again, from wherever the game is now.
 inline void ExpectControls(Player& player) {
     GameApp& game = Pilot::Game();
@@ -116,7 +111,7 @@ inline void ExpectControls(Player& player) {
     int steps = 0;
     while (!IsOver() && ClockSeconds() < end && StepTowardsFlight(player, steps++))
         player.Wait();
-    if (IsOver() || !HasEngines())
+    if (IsOver())
         return;
     const TVector<double> before = game.playerShip->GetPosition();
     Hands(player).Hold(Action::Engine_Fwd, 100);
