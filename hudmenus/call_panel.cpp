@@ -104,6 +104,8 @@ void CallPanel::DrawHead() {
 void CallPanel::Draw() {
     if (!game.phone || !game.font || (game.phone->GetLine() == Client::Line::Idle && !game.phone->IsBusy()))
         return;
+    if (game.showsHudHelp) // the keys stand there
+        return;
     place = FindPlace();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
