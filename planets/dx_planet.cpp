@@ -150,7 +150,8 @@ void DxPlanet::DrawMap(const BodyView& view) {
     if (low)
         return landscape.DrawMap(view);
     if (!mapGlobe)
-        mapGlobe = MakeMapGlobe(folder, planet.Radius);
+        mapGlobe =
+            MakeMapGlobe(folder, planet.Radius, LoadGlobalTexture(folder, ground.GetMap(), planet.Radius));
     SetMapLight(*mapGlobe, view.mapLight);
     mapGlobe->Draw(view);
 }

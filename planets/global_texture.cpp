@@ -42,8 +42,27 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
         Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
 }
 
+// One without heights says nothing about that.
+static bool ShowsOtherLand(const std::string& path, const GroundMap& map) {
+    TextureImage picture;
+    if (!picture.LoadFile(path.c_str()) || !picture.Convert(ImageWork))
+        return false;
+    constexpr std::uint32_t side = 48;
+    std::uint32_t land = 0, others = 0;
+    for (std::uint32_t y = 0; y < side; ++y)
+        for (std::uint32_t x = 0; x < side; ++x) {
+            const std::uint32_t column = (2 * x + 1) * picture.width / (2 * side),
+                                row = (2 * y + 1) * picture.height / (2 * side);
+            const bool isLand = picture.pixels[(row * picture.width + column) * 4 + 3] > 127;
+            land += isLand;
+            others += isLand != (map.HeightAt({(x + 0.5) / side, (y + 0.5) / side, 0}) > 0);
+        }
+    return land > 0 && land < side * side && others > side * side / 4;
+}
+
 TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius) {
-    if (TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex"))
+    if (TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex");
+        picture && !ShowsOtherLand(ReadPlanetText(folder, "GlobalTex"), map))
         return picture;
     constexpr int size = 256;
     const std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(size);

@@ -137,7 +137,8 @@ void Globe::Draw(const BodyView& view, float planesPart) {
     // From far away the fine texture would show nothing but its repeats.
     const double height = std::max(view.camera.Length() / radius - 1, 0.01);
     const float grain = static_cast<float>(std::clamp(0.3 / height, 0.0, 1.0));
-    const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
+    const float away = static_cast<float>(std::clamp((height - 0.05) / 0.5, 0.0, 1.0));
+    const float light[3][4] = {{sun.x, sun.y, sun.z, away},
                                {view.sun.r, view.sun.g, view.sun.b, grain},
                                {view.ambient.r, view.ambient.g, view.ambient.b, planesPart}};
     DevSetPixelShaderConstants(0, light[0], 3);

@@ -1,5 +1,7 @@
 #include "planets/globe_kinds.h"
 
+#include "planets/sea_colours.h"
+
 #include <algorithm>
 
 namespace {
@@ -34,8 +36,8 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, T
     // The fine texture moves the coast to and fro; its middle changes nothing.
     constexpr float coastGrain = 0.30f;
     const Edge coast = EdgeAt(0.5f, 14);
-    const float glint = ReadWaterGlint(folder);
-    globe->SetConstants({{0.018f, 0.060f, 0.118f, glint},
+    const N5mVector sea = SeaColours(folder).deep;
+    globe->SetConstants({{sea.x, sea.y, sea.z, ReadWaterGlint(folder)},
                          {coastGrain, coast.sharpness, coast.offset, 0},
                          {1.25f, 0.06f, 1.4f, 0}});
     return globe;
@@ -45,9 +47,9 @@ void ShowPlanes(Globe& landGlobe, const PlanetPlanes& planes) {
     landGlobe.ShowPlanes(planes, "vsh\\PlanetPlane.vsh", "psh\\PlanetPlane.psh");
 }
 
-std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius) {
+std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius, TextureHolder land) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\geo.psh", radius);
-    globe->AddTexture("GlobalTex", Globe::Map);
+    globe->AddTexture(std::move(land), Globe::Map);
     globe->AddTexture(LoadHeightColours(), Globe::Table);
     globe->SetConstants({MapConstant(1)});
     return globe;

@@ -10,7 +10,7 @@
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, TextureHolder land);
 void ShowPlanes(Globe& landGlobe, const PlanetPlanes& planes); // as soon as they are ready
 // The same land as a map of its heights, with lines of latitude and longitude.
-std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius);
+std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius, TextureHolder land);
 void SetMapLight(Globe& mapGlobe, float light);
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius);
 struct Ring {

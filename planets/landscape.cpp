@@ -5,6 +5,7 @@
 #include "planets/globe.h"
 #include "planets/mountain_surface.h"
 #include "planets/planet_planes.h"
+#include "planets/sea_colours.h"
 #include "planets/spherical.h"
 #include "platform/files.h"
 
@@ -91,6 +92,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
             if (!textures[i])
                 textures[i] = MakePlainTexture(missing[i]);
         glint = ReadWaterGlint(folder);
+        seaColour = SeaColours(folder).deep;
         materials.emplace(folder, map);
         rings.emplace();
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
@@ -176,6 +178,8 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
                 look[4] = {1.4f + 0.5f * part, part, shining,
                            std::lerp(GetIceLight(1), GetIceLight(sunHeight), part) - 1};
     DevSetPixelShaderConstants(3, look, 1);
+    const float sea[4] = {seaColour.x, seaColour.y, seaColour.z, 0};
+    DevSetPixelShaderConstants(28, sea, 1);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));
     StateScope states;

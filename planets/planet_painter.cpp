@@ -24,9 +24,7 @@ constexpr double PoleWidth = 1;
 constexpr double PoleFrom = 0.93, PoleFull = 0.97; // sines of the latitude
 
 constexpr float LandBrightness = 1.4f; // of the globe's picture, in the same light as the sea
-const N5mVector SnowColour{0.76f, 0.81f, 0.88f}, SkyLight{0.16f, 0.21f, 0.28f},
-    DeepColour = N5mVector{0.018f, 0.060f, 0.118f} * (1 / LandBrightness),
-    ShallowColour = N5mVector{0.035f, 0.125f, 0.155f} * (1 / LandBrightness);
+const N5mVector SnowColour{0.76f, 0.81f, 0.88f}, SkyLight{0.16f, 0.21f, 0.28f};
 
 N5mVector Times(const N5mVector& a, const N5mVector& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 N5mVector Mix(const N5mVector& from, const N5mVector& to, float part) { return from + (to - from) * part; }
@@ -57,6 +55,7 @@ PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, do
              {SurfacePicture(ReadPlanetText(folder, "Mountains0")),
               SurfacePicture(ReadPlanetText(folder, "Mountains1"))},
              {SurfacePicture(ReadPlanetText(folder, "Sea0")), SurfacePicture(ReadPlanetText(folder, "Sea1"))}}
+    , sea(folder)
     , summer(Ground::Load(folder, ".tga"))
     , winter(Ground::Load(folder, "_winter.tga")) {}
 
@@ -219,8 +218,8 @@ N5mVector PlanetPainter::PaintSea(float depth, const Sides& sides) const {
     const float deep = std::sqrt(Ramp(0, 500, depth));
     N5mVector colour;
     if (deep < 1)
-        colour = Times(ShallowColour, sides.See(layers.seas[0])) * (1 - deep);
-    return colour + Times(DeepColour, sides.See(layers.seas[1])) * deep;
+        colour = Times(sea.shallow, sides.See(layers.seas[0])) * (1 - deep);
+    return (colour + Times(sea.deep, sides.See(layers.seas[1])) * deep) * (1 / LandBrightness);
 }
 
 // ---- Strips
@@ -331,9 +330,10 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
                 static_cast<float>(valueAt({(i % coarse + 0.5) / coarse, (i / coarse + 0.5) / coarse, 0})));
         return picture;
     };
-    const GroundMap::Picture
-        woods = soften(128, [&](const GroundMap::Place& place) { return map.CoverAt(place); }),
-        snows = soften(32, [&](const GroundMap::Place& place) { return map.WinterAt(place); });
+    const GroundMap::Picture woods = soften(128,
+                                            [&](const GroundMap::Place&place) { return map.CoverAt(place); }),
+                             snows = soften(
+                                 32, [&](const GroundMap::Place&place) { return map.WinterAt(place); });
     std::vector<std::uint32_t> pixels;
     pixels.reserve(static_cast<std::size_t>(size * size));
     for (int y = 0; y < size; ++y)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "planets/ground_map.h"
+#include "planets/sea_colours.h"
 #include "planets/surface_picture.h"
 
 #include <atomic>
@@ -64,6 +65,7 @@ private:
     const struct Layers {
         SurfacePicture plains[2], mountains[2], seas[2]; // dry and green, rock and snow, shallow and deep
     } layers;
+    const SeaColours sea;
     // What the ground from near by is made of (planets/terrain_materials.h), seen from far away.
     struct Ground {
         static Ground Load(const std::string& folder, const char* ending);
