@@ -18,7 +18,7 @@ D3DCOLOR PackLight(const N5mVector& light) {
 
 void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,
                        const N5mVector& light) {
-    if (sprites.empty())
+    if (sprites.empty() || !texture) // nobody takes white squares for smoke
         return;
     if (!vertices) {
         IDirect3DVertexBuffer9* buffer = nullptr;

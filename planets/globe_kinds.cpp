@@ -6,8 +6,8 @@
 
 namespace {
 
-constexpr float GrainOnHalf = 32;         // repeats of the fine texture
-constexpr double LargeBillowsFrom = 1000; // kilometres over a giant: smaller ones aren't seen
+constexpr float GrainOnHalf = 32;        // repeats of the fine texture
+constexpr double LargeBillowsFrom = 700; // kilometres over a giant: smaller ones aren't seen
 
 // Turns a value into 0 below and 1 above an edge. x and y for "mad_sat".
 struct Edge {
@@ -79,7 +79,7 @@ std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBil
     const auto scale = isRinged ? static_cast<float>(1 / (ring.outer - ring.inner)) : 0;
     return {{scale, -static_cast<float>(ring.inner) * scale, isRinged ? 0.85f : 0.0f, 0},
             {1.15f, 0.05f, 0, 0},
-            {0.25f * seen(3000, 1e6), 0.5f * seen(150, LargeBillowsFrom), 0.35f * seen(40, 400), 0}};
+            {0.25f * seen(1000, 9000), 0.5f * seen(100, LargeBillowsFrom), 0.35f * seen(40, 400), 0}};
 }
 
 std::unique_ptr<Globe> MakeRockGlobe(double radius) {
