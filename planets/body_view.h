@@ -30,6 +30,13 @@ struct BodyView {
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 
     BodyView Turned(double angle) const; // in axes that have turned so far about the Y axis
+    // Depths are too coarse for other bodies than the nearest, and for what is round them: steps keep them
+    // apart.
+    bool isFar = false;
+    void MoveBack(double steps) {
+        if (isFar)
+            projection.z.z *= static_cast<float>(1 + 1e-6 * steps);
+    }
     // Near the ground eyes get used to the dark: there is always something to steer by.
     void LightNight(double nearness); // 0 to 1
 

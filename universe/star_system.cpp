@@ -187,8 +187,11 @@ public:
         if (sunStar && sunStar->IsWhite())
             return;
         std::for_each(bodies.rbegin(), bodies.rend(), [](const Seen& body) { // those behind first
-            if (body.isInSight)
-                body.place->DrawAround(body.view);
+            if (!body.isInSight)
+                return;
+            BodyView around = body.view;
+            around.MoveBack(-0.5);
+            body.place->DrawAround(around);
         });
         if (std::any_of(bodies.begin(), bodies.end(),
                         [](const Seen& body) { return body.place->IsWhite(); })) {
@@ -276,11 +279,10 @@ private:
         std::size_t behind = bodies.size();
         for (Seen& body : bodies) {
             body.view.projection = projection;
-            // From the ground depths are too coarse for what is far away. Else the sky would cover it.
-            constexpr double farAway = 1000, step = 1e-6; // kilometres; of all depths
-            if (body.distance > farAway)
-                body.view.projection.z.z *= static_cast<float>(1 - step * static_cast<double>(behind));
-            --behind;
+            // Seen from the ground the sky would cover it, too.
+            constexpr double farAway = 1000; // kilometres
+            body.view.isFar = body.distance > farAway;
+            body.view.MoveBack(-static_cast<double>(behind--));
             body.view.sun = ToColour(system.SunDiffuse);
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
             body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);

@@ -108,6 +108,30 @@ TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
     }
 }
 
+// Depths are coarse for whoever stands on another body's ground.
+TEST_F(System, ShowsAPlanetThatKeepsStillInTheSkyOfItsMoon) {
+    MoveTo("Pebble");
+    TVector<double> way{-26, -5, -31}, aside; // to Terna
+    way.Normalize();
+    TVector<double>{0, 1, 0}.Cross(aside, way);
+    const double ground = 910 - game->starSystem->SurfaceDistance(way * 910000, nullptr) * 0.001;
+    TVector<double> camera = way * (ground + 0.3);
+    Shoot("planet_from_moon.png", camera, camera + way);
+    game->clock.fixedStep = 1 / 60.f;
+    Draw(camera, camera + way);
+    Picture before = Read();
+    for (int frame = 0; frame < 12; ++frame) {
+        camera = camera + aside * 0.0007;
+        Draw(camera, camera + way);
+        Picture picture = Read();
+        int changed = 0;
+        for (std::size_t i = 0; i < picture.pixels.size(); ++i)
+            changed += std::abs(int(picture.pixels[i] >> 8 & 255) - int(before.pixels[i] >> 8 & 255)) > 8;
+        EXPECT_LT(changed, 100) << frame;
+        before = std::move(picture);
+    }
+}
+
 // All longitudes meet there, and with them the edges of the map.
 TEST_F(System, HasNoSeamsRoundAPole) {
     TVector<double>{-0.2, -0.9, 0.3}.ToFloat().TransformDirection(
@@ -139,7 +163,7 @@ TEST_F(System, LooksTheSameWhenTheGroundOfAMoonTakesOver) {
     const auto look = [&](double height) {
         const TVector<double> camera = place * (900 + height);
         game->starSystem->PrepareSurfaceAt(camera);
-        for (int frame = 0; frame < 20; ++frame) // the ground is built meanwhile
+        for (int frame = 0; frame < 12; ++frame) // the ground is built meanwhile
             Draw(camera, camera + TVector<double>{-place.z, -0.4, place.x} - place * 0.5);
         return Read();
     };
