@@ -330,10 +330,9 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
                 static_cast<float>(valueAt({(i % coarse + 0.5) / coarse, (i / coarse + 0.5) / coarse, 0})));
         return picture;
     };
-    const GroundMap::Picture woods = soften(128,
-                                            [&](const GroundMap::Place&place) { return map.CoverAt(place); }),
-                             snows = soften(
-                                 32, [&](const GroundMap::Place&place) { return map.WinterAt(place); });
+    const GroundMap::Picture
+        woods = soften(128, [&](const GroundMap::Place& place) { return map.CoverAt(place); }),
+        snows = soften(32, [&](const GroundMap::Place& place) { return map.WinterAt(place); });
     std::vector<std::uint32_t> pixels;
     pixels.reserve(static_cast<std::size_t>(size * size));
     for (int y = 0; y < size; ++y)
