@@ -95,8 +95,13 @@ void GameApp::FinishInteriorTransition() {
     else
         LeaveSpaceScene();
     WaitForModels();
-    if (outside)
+    if (outside) {
+        UpdateCamera();
+        PlaceEye();
+        if (starSystem)
+            starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
+    }
     if (loadingScreen)
         loadingScreen->Suspend();
     if (outside)

@@ -264,8 +264,6 @@ void FinishTransition(GameApp& game) {
 // True when the frame ended with the change.
 bool ChangeRoom(GameApp& game) {
     if (game.requests.finishInteriorTransition && !game.capturingSavePicture) {
-        if (game.starSystem)
-            game.starSystem->RebuildSurfaceAtCamera();
         FinishTransition(game);
         return true;
     }

@@ -3,22 +3,19 @@
 #include "app/game_app.h"
 #include "app/scene_light.h"
 #include "effects/aurora.h"
-#include "effects/screen_effect.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
-#include "engine/render/render_target_scope.h"
 #include "engine/render/state_scope.h"
 #include "engine/script/vm.h"
 #include "planets/global_texture.h"
 #include "planets/spherical.h"
+#include "planets/unseen_picture.h"
 #include "player/ship_tarn.h"
 #include "world/position.h"
 
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <mutex>
-#include <optional>
 
 namespace {
 
@@ -156,9 +153,7 @@ void DxPlanet::DrawMap(const BodyView& view) {
     mapGlobe->Draw(view);
 }
 
-// All at once, for a player who begins there. For one who comes later a picture of the landing site is drawn,
-// which nobody sees: shaders are made when something is drawn with them for the first time, for the kind of
-// picture that it is drawn into.
+// All at once, for a player who begins there. For one who comes later a picture of the landing site is drawn.
 void DxPlanet::Prepare(const TVector<double>& position) {
     constexpr int everything = 100000;
     constexpr double above = 1; // kilometres over the ground
@@ -177,28 +172,14 @@ void DxPlanet::Prepare(const TVector<double>& position) {
     NormalizeFloatVector(view.towardsSun, TowardsSun(game));
     planes.Finish(view.Turned(GetTurn()));
 
-    const std::lock_guard lock(game.loadingLock);
-    DevBeginScene();
     DrawUnseen(ground.FromGround(place));
-    DevEndScene();
     if (!isLow)
         landscape.Release();
 }
 
 void DxPlanet::DrawUnseen(const TVector<double>& camera) {
-    std::optional<RenderTargetScope> scope;
-    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
-        if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
-            scope.emplace(*picture);
-    BodyView view;
-    view.camera = camera;
-    const N5mVector up = camera.ToFloat(),
-                    aside = std::abs(up.y) < std::abs(up.x) ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0};
-    N5mVector ahead;
-    up.Cross(ahead, aside);
-    N5mMatrix::LookAt(view.toEye, {}, ahead, up);
-    N5mMatrix::PerspectiveFov(view.projection, 1, 4. / 3, 0.005, 4e6);
-    NormalizeFloatVector(view.towardsSun, up);
+    const UnseenPicture picture(game);
+    const BodyView view = UnseenPicture::LookFrom(camera);
     const BodyView before = seen;
     DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
@@ -212,7 +193,6 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     clouds.Prepare(view);
     cloudLayer.Prepare();
     DrawAround(view);
-    DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
     // Nobody is there. Whoever looks away from the planet draws no other picture of it.
     seen = before;
     low = false;

@@ -2,6 +2,9 @@
 
 #include "planets/globe_kinds.h"
 #include "planets/spherical.h"
+#include "planets/unseen_picture.h"
+
+#include <utility>
 
 #include <algorithm>
 
@@ -32,6 +35,22 @@ void DxSmall::Leave() {
 void DxSmall::Prepare(const TVector<double>& position) {
     if (GetHeight(position) < 2 * LandHeight)
         landscape.Follow(ground.ToGround(position), 100000);
+}
+
+void DxSmall::DrawUnseen() {
+    const bool before = std::exchange(active, true);
+    const TVector<double> up{0.8, 0.6, 0};
+    for (const double height : {0.003, 0.5 * LandHeight, 1.0}) { // on the ground, over it, in space
+        const TVector<double> place = up * ((1 + height) * ground.GetRadius() * 0.001);
+        Prepare(place);
+        const BodyView view = UnseenPicture::LookFrom(place);
+        Draw(view);
+        if (low)
+            shadows.Prepare(view.Turned(ground.GetTurnAngle()), landscape);
+    }
+    landscape.Release();
+    active = before;
+    low = false;
 }
 
 void DxSmall::Draw(const BodyView& view) {

@@ -20,6 +20,8 @@ public:
     bool IsLow() const { return low; } // the last picture showed the ground from near by
     // The ground is there at once for a player who begins at this place, in kilometres.
     void Prepare(const TVector<double>& position);
+    // For one who comes later: draws it from all heights, where nobody sees it.
+    void DrawUnseen();
 
 private:
     double GetHeight(const TVector<double>& position) const { // in radii

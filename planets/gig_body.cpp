@@ -2,9 +2,11 @@
 
 #include "engine/render/state_scope.h"
 #include "planets/spherical.h"
+#include "planets/unseen_picture.h"
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -34,6 +36,22 @@ void GigBody::Prepare(const TVector<double>& position) {
     BodyView view;
     view.camera = position;
     clouds.Follow(view.Turned(planet.AngleRotationAroundAxis).camera, 100000);
+}
+
+void GigBody::DrawUnseen() {
+    const bool before = std::exchange(active, true);
+    const TVector<double> up{0.8, 0.6, 0};
+    for (const double height :
+         {LowestCloudView / 2, HighestCloudView / 2, LargeBillowsFrom / 2, 2 * LargeBillowsFrom}) {
+        const BodyView view = UnseenPicture::LookFrom(up * (planet.Radius + height));
+        Prepare(view.camera);
+        Draw(view);
+        DrawAir(view);
+        DrawMist();
+    }
+    clouds.Release();
+    active = before;
+    low = false;
 }
 
 void GigBody::Draw(const BodyView& view) {

@@ -22,7 +22,8 @@ public:
 
     void Draw(const BodyView& view);
     void DrawAir(const BodyView& view) const;
-    void DrawMist() const;                                            // over everything else
+    void DrawMist() const; // over everything else
+    void DrawUnseen();     // from all heights, for one who comes later and sees nothing of it now
     EffectHaze GetHazeBefore(const TVector<double>& position) const { // in the last picture; metres
         return GetHaze(seen, planet.Radius, position);
     }

@@ -6,8 +6,7 @@
 
 namespace {
 
-constexpr float GrainOnHalf = 32;        // repeats of the fine texture
-constexpr double LargeBillowsFrom = 700; // kilometres over a giant: smaller ones aren't seen
+constexpr float GrainOnHalf = 32; // repeats of the fine texture
 
 // Turns a value into 0 below and 1 above an edge. x and y for "mad_sat".
 struct Edge {

@@ -12,6 +12,7 @@ void ShowPlanes(Globe& landGlobe, const PlanetPlanes& planes); // as soon as the
 // The same land as a map of its heights, with lines of latitude and longitude.
 std::unique_ptr<Globe> MakeMapGlobe(const std::string& folder, double radius, TextureHolder land);
 void SetMapLight(Globe& mapGlobe, float light);
+constexpr double LargeBillowsFrom = 700; // kilometres over a giant: smaller ones aren't seen
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius);
 struct Ring {
     double inner = 0, outer = 0; // in radii of the globe, on which it throws a shadow

@@ -21,7 +21,10 @@ public:
     // What is seen of it from everywhere in the system.
     virtual void DrawBody(const BodyView& /*view*/) {}
     virtual void DrawAround(const BodyView& /*view*/) {} // air, rings and whatever else the sky shows through
-    virtual bool IsWhite() const { return false; }       // its flash covers everything else
+    // Nothing of it is new to whoever comes near later: that would take him long. For the time of the loading
+    // screen.
+    virtual void DrawUnseen() {}
+    virtual bool IsWhite() const { return false; }          // its flash covers everything else
     virtual double OuterRadius() const { return Radius(); } // with everything round it, in kilometres
     // Its body is so near that objects and ships must share their depths with it.
     virtual bool StandsOnGround() const { return false; }

@@ -135,8 +135,17 @@ public:
     }
     void DrawSunAndFlares(bool sunShown) override { Here().DrawSunAndFlares(sunShown); }
     void ApplyAltitudeFog(const TVector<double>& position) override { Here().ApplyAltitudeFog(position); }
-    void PrepareSurfaceAt(const TVector<double>& position) override { Here().PrepareSurfaceAt(position); }
-    void RebuildSurfaceAtCamera() override { Here().RebuildSurfaceAtCamera(); }
+    void PrepareSurfaceAt(const TVector<double>& position) override {
+        isPrepared = true;
+        for (const auto& place : places)
+            if (place)
+                place->DrawUnseen();
+        Here().PrepareSurfaceAt(position);
+    }
+    void RebuildSurfaceAtCamera() override {
+        if (!isPrepared) // the game has begun in a room
+            PrepareSurfaceAt(game.cameraSystemPosition);
+    }
     void RestoreDeviceObjects() override { Here().RestoreDeviceObjects(); }
 
     // ---- Light
@@ -353,6 +362,7 @@ private:
     std::size_t nearest = 0; // in the last picture
     Nowhere nowhere;
     bool hasStar = false;
+    bool isPrepared = false; // see PrepareSurfaceAt
 };
 
 } // namespace

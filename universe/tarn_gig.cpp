@@ -1,5 +1,7 @@
 #include "universe/tarn_gig.h"
 
+#include "planets/unseen_picture.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -56,6 +58,15 @@ void TarnGig::DrawAround(const BodyView& view) {
     if (rings && std::abs(view.camera.y) < 2 * RingDust::HalfThickness)
         dust.Draw(view, static_cast<float>(GetRingDensity(view.camera)));
     body.DrawMist();
+}
+
+void TarnGig::DrawUnseen() {
+    const UnseenPicture picture(game);
+    body.DrawUnseen();
+    const BodyView inRing =
+        UnseenPicture::LookFrom({std::lerp(RingSize.inner, RingSize.outer, 0.3) * planet.Radius, 0, 0});
+    rings.Draw(inRing);
+    dust.Draw(inRing, 1);
 }
 
 // Ships are crushed where half of the clouds lie above them.

@@ -14,6 +14,7 @@ public:
     void Deactivate() override;
     void DrawBody(const BodyView& view) override { body.Draw(view); }
     void DrawAround(const BodyView& view) override;
+    void DrawUnseen() override;
     double OuterRadius() const override;
     float AvoidanceMargin() const override { return 50; }
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }

@@ -1,5 +1,7 @@
 #include "universe/tarn_small.h"
 
+#include "planets/unseen_picture.h"
+
 TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
     : SolidPlanet(game, planet, GroundMap::Rock)
     , body(folder, ground) {
@@ -14,4 +16,9 @@ void TarnSmall::Activate() {
 void TarnSmall::Deactivate() {
     SolidPlanet::Deactivate();
     body.Leave();
+}
+
+void TarnSmall::DrawUnseen() {
+    const UnseenPicture picture(game);
+    body.DrawUnseen();
 }

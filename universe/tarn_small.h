@@ -11,6 +11,7 @@ public:
     void Activate() override;
     void Deactivate() override;
     void DrawBody(const BodyView& view) override { body.Draw(view); }
+    void DrawUnseen() override;
     bool StandsOnGround() const override { return body.IsLow(); }
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
 

@@ -1,0 +1,34 @@
+#include "planets/unseen_picture.h"
+
+#include "app/game_app.h"
+#include "effects/screen_effect.h"
+#include "planets/spherical.h"
+
+#include <cmath>
+
+UnseenPicture::UnseenPicture(GameApp& game)
+    : lock(game.loadingLock) {
+    DevBeginScene();
+    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+        if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
+            scope.emplace(*picture);
+}
+
+UnseenPicture::~UnseenPicture() {
+    DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+    scope.reset();
+    DevEndScene();
+}
+
+BodyView UnseenPicture::LookFrom(const TVector<double>& camera) {
+    BodyView view;
+    view.camera = camera;
+    const N5mVector up = camera.ToFloat(),
+                    aside = std::abs(up.y) < std::abs(up.x) ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0};
+    N5mVector ahead;
+    up.Cross(ahead, aside);
+    N5mMatrix::LookAt(view.toEye, {}, ahead, up);
+    N5mMatrix::PerspectiveFov(view.projection, 1, 4. / 3, 0.005, 4e6);
+    NormalizeFloatVector(view.towardsSun, up);
+    return view;
+}
