@@ -115,8 +115,8 @@ double GroundMap::GetMiddle() const {
 GroundMap::Picture GroundMap::Picture::Halved() const {
     Picture half;
     half.size = size / 2;
-    for (int y = 0; y < size; y += 2)
-        for (int x = 0; x < size; x += 2)
+    for (int y = 0; y + 1 < size; y += 2)
+        for (int x = 0; x + 1 < size; x += 2)
             half.values.push_back((At(x, y) + At(x + 1, y) + At(x, y + 1) + At(x + 1, y + 1)) / 4);
     return half;
 }

@@ -96,7 +96,8 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         materials.emplace(folder, map);
         rings.emplace();
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
-            textures[2].reset(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0));
+            if (TextureHolder grain(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0)); grain)
+                textures[2] = std::move(grain);
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
         planeShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_planes.psh", LandVertexLayout);
         heightColours = LoadHeightColours();

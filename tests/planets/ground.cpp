@@ -112,6 +112,22 @@ TEST_F(DrawnGround, HasABedBelowItsSea) {
 }
 
 // As it is flown over at twenty frames a second, and from higher and higher up.
+TEST_F(DrawnGround, DoesWithoutADamagedPictureOfItsGrain) {
+    const std::string damaged = (start / "grain").string() + '/';
+    std::filesystem::remove_all(damaged);
+    std::filesystem::create_directories(damaged);
+    const TVector<double> up = WayTo(3), camera = ground->OnGround(up) * 0.001 + up * 0.05;
+    Picture pictures[2]; // before the file is there, and with it
+    for (Picture& picture : pictures) {
+        landscape.emplace(Landscape::Earth, damaged, ground->GetMap(), Radius);
+        landscape->Follow(camera, 100);
+        Draw(camera, -up, 0.005);
+        picture = Read();
+        WriteWholeFile(damaged + "ring.dds", "cut off");
+    }
+    EXPECT_TRUE(pictures[0] == pictures[1]);
+}
+
 TEST_F(DrawnGround, HasNoHoles) {
     const TVector<double> start = WayTo(4);
     TVector<double> ahead;
