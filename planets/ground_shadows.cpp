@@ -94,7 +94,11 @@ void GroundShadows::Darken(const Caster& caster, const ShadowPicture::Cast& cast
 
     const float radius = caster.object->GetModelNode()->radius,
                 slope = std::max(-cast.light.DotWith(caster.up), 0.1f),
-                reach = (std::max(caster.altitude, 0.0f) + 2 * radius) / slope;
+                altitude = std::max(caster.altitude, 0.0f);
+    // Behind a ridge the ground is lower than below the object.
+    const double lower =
+        ground.GetAltitude(caster.object->GetPosition() + Widen(cast.light * (altitude / slope)));
+    const float reach = (altitude + std::max(static_cast<float>(lower), 0.0f) + 2 * radius) / slope;
     const float end = 0.5f + reach / (4 * radius); // the picture is four radii deep
     const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
     ScreenRegion region;
