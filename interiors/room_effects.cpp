@@ -145,7 +145,7 @@ public:
         if (!works || untilBurst > 0)
             return;
         untilBurst = betweenBursts;
-        bursts.emplace_back(SparkBurst::Kind{0.75f, 10, 0.02f, 0.03f}, axis, N5mVector{0, 0, 1},
+        bursts.emplace_back(SparkBurst::Kind{0.75f, 10, 0.04f, 0.05f}, axis, N5mVector{0, 0, 1},
                             N5mVector{0, 0, -9.8f});
     }
     void Draw(DWORD flags, DrawExtra) override {
