@@ -172,6 +172,8 @@ void DrawRoom(Frame& frame) {
     DrawBars(frame);
 
     UpdateInside(frame);
+    if (frame.game.capturingSavePicture)
+        return;
     if (frame.IsMenuShown())
         frame.Menu()->Draw();
     if (frame.IsWindowOpen()) {
@@ -427,6 +429,8 @@ void DrawInstruments(Frame& frame) {
         return;
     PassCursorToHud(frame);
     DrawInteriorOverSpace(frame);
+    if (frame.game.capturingSavePicture) // which is too small for them
+        return;
     if (frame.IsMenuShown())
         frame.Menu()->Draw();
     else if (frame.ship && !frame.furtherMonitor)
@@ -448,6 +452,8 @@ void ForgetLights(Frame& frame) {
 
 void DrawTexts(Frame& frame) {
     GameApp& game = frame.game;
+    if (game.capturingSavePicture)
+        return;
     if (game.endGameScreen)
         game.endGameScreen->Render();
     if (frame.ship && !game.film.active)
