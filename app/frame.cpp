@@ -1,6 +1,5 @@
 #include "app/end_game_screen.h"
 #include "app/game_app.h"
-#include "app/rehearsal.h"
 #include "app/scene_light.h"
 #include "app/wide_screen.h"
 #include "effects/environment_cube_map.h"
@@ -467,13 +466,13 @@ void DrawTexts(Frame& frame) {
 
 // Sounds wait for the first picture of a game.
 void ResumeSounds(const GameApp& game) {
-    if (N5sSystem::Get()->IsPaused() && !game.capturingSavePicture && !IsRehearsing())
+    if (N5sSystem::Get()->IsPaused() && !game.capturingSavePicture)
         N5sSystem::Get()->SetPaused(false);
 }
 
 void EndPicture(Frame& frame) {
     DevEndScene();
-    if (!frame.game.capturingSavePicture && !IsRehearsing())
+    if (!frame.game.capturingSavePicture)
         DevPresent();
     frame.game.newStarSystem = false;
     SetProgressiveMeshDetailFactor(1.5f);

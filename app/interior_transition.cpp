@@ -1,6 +1,5 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
-#include "app/rehearsal.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "interiors/interior.h"
@@ -102,7 +101,6 @@ void GameApp::FinishInteriorTransition() {
         if (starSystem)
             starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
-        Rehearse(*this);
     }
     if (loadingScreen)
         loadingScreen->Suspend();
