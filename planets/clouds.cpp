@@ -61,7 +61,7 @@ void Clouds::Follow(const TVector<double>& camera, double height) {
         return std::acos(radius / lowest) + std::acos(radius / (radius + std::max(from, 1.0)));
     };
     if (height >= NoRelief) {
-        constexpr double unseen = 0.0001; // of the way down: nobody sees that the lattice hasn't moved along
+        constexpr double unseen = 0.0005; // of the way down: nobody sees that the lattice hasn't moved along
         if (isFromSpace && (camera - seenFrom).Length() * 1000 < unseen * height)
             return;
         Anchor(towards);

@@ -4,6 +4,7 @@
 #include "hudmenus/menu_commands.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
 #include "tests/games/saved_state.h"
 #include "universe/location.h"
@@ -12,6 +13,7 @@
 #include "world/world.h"
 
 #include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -197,15 +199,30 @@ TEST(Saves, LeaveShipsOnTheRoof) {
                   TVector<double> places[2];
                   for (int i = 0; i < 2; ++i) {
                       places[i] = find(ships[i])->GetPosition();
-                      EXPECT_GT(pilot.Game().starSystem->SurfaceDistance(places[i], nullptr), 200) << ships[i];
+                      EXPECT_GT(pilot.Game().starSystem->SurfaceDistance(places[i], nullptr), 200)
+                          << ships[i];
                   }
                   pilot.Game().SaveGame(false, false, "Roof", nullptr, GameApp::SaveAsBinary);
                   pilot.Load(pilot.SaveNamed("Roof"));
                   pilot.WaitForGame();
                   player.WaitUntil([&] { return isThere("Lander"); });
                   player.Wait(2);
+                  const double apart[] = {0.1, 5}; // metres: who isn't the player drifts a little
                   for (int i = 0; i < 2; ++i)
-                      EXPECT_LT((find(ships[i])->GetPosition() - places[i]).Length(), 0.1) << ships[i];
+                      EXPECT_LT((find(ships[i])->GetPosition() - places[i]).Length(), apart[i]) << ships[i];
+                  // Turned onto its back, it is set upright as if it had never been saved.
+                  Ship& ship = pilot.Ship();
+                  const auto getUpright = [&] {
+                      TVector<double> up;
+                      TVector<double>::GetNormalized(up, ship.GetPosition());
+                      return ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(up.ToFloat());
+                  };
+                  ship.SetOrientation(N5mQuaternion()
+                                          .SetAxisAngle({0, 0, 1}, std::numbers::pi)
+                                          .MultiplyInPlace(ship.GetOrientation()));
+                  EXPECT_LT(getUpright(), 0);
+                  pilot.Game().vm->RunString("scenario.playerShip.setOnGround();");
+                  EXPECT_GT(getUpright(), 0.8f);
               }),
               0);
 }
