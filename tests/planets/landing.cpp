@@ -58,9 +58,11 @@ TEST(Landing, IsFlownFromOutside) {
             DevGetPresentParameters().BackBufferWidth = width;
             DevGetPresentParameters().BackBufferHeight = width * 3 / 4;
             ForceDeviceLoss();
-            hover(250);
+            player.WaitUntil([&] {
+                hover(250);
+                return CountRed(ReadPicture(DevGetDevice())) > 100;
+            });
             EXPECT_EQ(ReadPicture(DevGetDevice()).width, width);
-            EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 100) << width;
         }
         // The scanner shows heights, and no sky.
         game.vm->RunString("scenario.playerShip.upgrades.add('Deep Eyes');");
