@@ -188,13 +188,22 @@ bool WriteFile(const std::string& target, const std::string& state, const std::s
     return WriteWholeFile(target, bytes);
 }
 
+// Where the player looks.
+void SayNotSaved(GameApp& game, const char* why) {
+    game.PlayRefusal();
+    if (game.menu)
+        game.menu->ForEachPage([&](MenuPage& page) { page.ShowMessage(Localise(why)); });
+    else if (game.scenario)
+        game.scenario->pager.Add(Localise(why));
+}
+
 } // namespace
 
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (session || !world || !world->FindObject(playerObjectName))
         return;
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
-        return PlayRefusal();
+        return SayNotSaved(*this, "pager_cannot_save_now");
 
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
@@ -213,13 +222,8 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
         Log("%s.n5c: line %i: %s", base.c_str(), error.line + 1, error.message.c_str());
     }
     pendingSave.ignoreInMenu = false;
-    if (!written) {
-        PlayRefusal();
-        if (menu)
-            menu->ForEachPage([](MenuPage& page) { page.ShowMessage(Localise("pager_not_saved")); });
-    }
-    if (!menu && scenario) // afterwards: the saved game itself doesn't say so
-        scenario->pager.Add(Localise(!written    ? "pager_not_saved"
-                                     : automatic ? "pager_autosave"
-                                                 : "pager_save"));
+    if (!written)
+        SayNotSaved(*this, "pager_not_saved");
+    else if (!menu && scenario) // afterwards: the saved game itself doesn't say so
+        scenario->pager.Add(Localise(automatic ? "pager_autosave" : "pager_save"));
 }

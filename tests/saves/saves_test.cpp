@@ -6,6 +6,7 @@
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
+#include "player/phone.h"
 #include "tests/games/saved_state.h"
 #include "universe/location.h"
 #include "world/location.h"
@@ -17,15 +18,26 @@
 
 namespace {
 
-// Whether the saved picture is more like the screen than the same upside down.
-bool IsUpright(const std::string& save) {
+std::vector<int> ReadGreen(const std::string& save) { // of its picture, from the lowest row on
     IDirect3DTexture9* texture = nullptr;
     DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, texture);
     EXPECT_TRUE(GetSaveScreenshot(save, texture));
-    const Picture screen = ReadPicture(DevGetDevice());
     void* bits = nullptr;
     UINT pitch = 0;
     DevLockTexture(texture, 0, bits, pitch);
+    std::vector<int> green;
+    for (UINT y = 0; y < SavePictureSize; ++y)
+        for (UINT x = 0; x < SavePictureSize; ++x)
+            green.push_back(static_cast<const BYTE*>(bits)[y * pitch + x * 4 + 1]);
+    DevUnlockTexture(texture, 0);
+    DevReleaseTexture(texture);
+    return green;
+}
+
+// Whether the saved picture is more like the screen than the same upside down.
+bool IsUpright(const std::string& save) {
+    const Picture screen = ReadPicture(DevGetDevice());
+    const std::vector<int> saved = ReadGreen(save);
     int upright = 0, upsideDown = 0;
     for (UINT fromBelow = 0; fromBelow < SavePictureSize; ++fromBelow)
         for (UINT x = 0; x < SavePictureSize; ++x) {
@@ -34,12 +46,10 @@ bool IsUpright(const std::string& save) {
                     screen.At(x * screen.width / SavePictureSize, y * screen.height / SavePictureSize) >> 8 &
                     255);
             };
-            const int saved = static_cast<const BYTE*>(bits)[fromBelow * pitch + x * 4 + 1];
-            upright += std::abs(saved - green(SavePictureSize - 1 - fromBelow));
-            upsideDown += std::abs(saved - green(fromBelow));
+            const int here = saved[fromBelow * SavePictureSize + x];
+            upright += std::abs(here - green(SavePictureSize - 1 - fromBelow));
+            upsideDown += std::abs(here - green(fromBelow));
         }
-    DevUnlockTexture(texture, 0);
-    DevReleaseTexture(texture);
     return upright < upsideDown;
 }
 
@@ -73,6 +83,11 @@ TEST(Saves, BringEverythingBack) {
             EXPECT_TRUE(
                 pilot.Game().scenario->pager.GetHistory().back().starts_with("The game can't be saved"));
             std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
+            pilot.Game().ShowLetterbox();
+            player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+            pilot.Game().HideLetterbox();
+            EXPECT_TRUE(
+                pilot.Game().scenario->pager.GetHistory().back().ends_with("can't be saved just now"));
         }),
         0);
     EXPECT_EQ(PlayTarn(
@@ -92,6 +107,32 @@ TEST(Saves, BringEverythingBack) {
                   {.again = true}),
               0);
     EXPECT_EQ(boxes.said, "");
+}
+
+// The picture is too small for windows and texts.
+TEST(Saves, ShowThePlaceAndNotWhoCalls) {
+    PlayTarn([](Player& player) {
+        Pilot pilot(player);
+        pilot.StartNewGame();
+        pilot.Game().clock.fixedStepMode = true;
+        pilot.Game().clock.fixedStep = 0.01f;
+        player.Wait(20);
+        const auto save = [&](const char* name) {
+            pilot.Game().SaveGame(false, false, name, nullptr, GameApp::SaveAsBinary);
+            return ReadGreen(pilot.SaveNamed(name));
+        };
+        const std::vector<int> before = save("Before");
+        pilot.Game().vm->RunString("scenario.Mara.dial(scenario.Player);");
+        player.WaitUntil([&] { return pilot.Game().phone->GetLine() == Client::Line::Called; });
+        player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::Phone));
+        player.WaitUntil([&] { return pilot.Game().phone->GetLine() == Client::Line::Connected; });
+        player.Wait(20);
+        const std::vector<int> during = save("During");
+        int different = 0;
+        for (std::size_t i = 0; i < before.size(); ++i)
+            different += std::abs(during[i] - before[i]) > 30;
+        EXPECT_LT(different, int(before.size() / 50));
+    });
 }
 
 // A mission changes things and saves in the same frame. The ground turns below the player meanwhile.
