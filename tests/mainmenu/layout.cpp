@@ -85,7 +85,7 @@ protected:
         const Picture picture = Read();
         int segments = 0;
         for (UINT x = 1; x < Width; ++x)
-            segments += picture.At(x, 650) == 0xCB0000 && picture.At(x - 1, 650) != 0xCB0000;
+            segments += picture.At(x, 650) == 0x2AA6B3 && picture.At(x - 1, 650) != 0x2AA6B3;
         return segments;
     }
 };
