@@ -19,7 +19,7 @@ void PlayRound(Player& player, const Scene& scene, unsigned seed) {
 TEST(Anything, MayBePressed) {
     const Boxes boxes;
     PlayRounds([](int round, const Scene& scene) {
-        PlayTarn([&](Player& player) { PlayRound(player, scene, unsigned(round)); }, {.again = true});
+        PlayToTheEnd([&](Player& player) { PlayRound(player, scene, unsigned(round)); });
     });
     EXPECT_EQ(boxes.said, "");
 }

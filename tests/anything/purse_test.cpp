@@ -102,7 +102,7 @@ TEST(Purse, IsSafeInRandomHands) {
     const Boxes boxes;
     PlayRounds(
         [](int round, const Scene& scene) {
-            PlayTarn([&](Player& player) { SpendAll(player, scene, unsigned(round)); }, {.again = true});
+            PlayToTheEnd([&](Player& player) { SpendAll(player, scene, unsigned(round)); });
         },
         4);
     EXPECT_EQ(boxes.said, "");

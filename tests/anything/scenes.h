@@ -8,6 +8,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "mission/scenario.h"
 #include "player/phone.h"
 #include "ships/ship_docking.h"
 #include "stations/port.h"
@@ -96,6 +97,14 @@ inline const Scene Scenes[] = {
      }},
     {"escape menu",
      [](Player& player) { player.Press(Pilot::Game().actionBindings->FindKeyForAction(Action::MainMenu)); }},
+    {"after the story",
+     [](Player& player) {
+         Run("nextMission('Missions/OpenWorld.n5c', 0);");
+         player.WaitUntil([] { return Pilot::Game().scenario->GetMissionTitle() == "Free flight"; });
+         Run("var news = ''; foreach ({'RaceWanted', 'FreightWanted'} as news)"
+             " trigger event {'type' => 'Dialog', 'name' => news};"
+             "trigger event {'type' => 'Timeout', 'name' => 'SomebodyComes'};");
+     }},
 };
 
 // What a player does next who wants to fly, with his keys and the buttons that he sees. False when there is

@@ -5,6 +5,18 @@
 #include <functional>
 #include <random>
 
+// In the folder as the round before has left it. The program must not end before the hands do.
+inline void PlayToTheEnd(const std::function<void(Player&)>& play) {
+    bool isThrough = false;
+    PlayTarn(
+        [&](Player& player) {
+            play(player);
+            isThrough = true;
+        },
+        {.again = true});
+    EXPECT_TRUE(isThrough);
+}
+
 // Keys, clicks and moves of the mouse without any thought behind them.
 class Toddler {
 public:
@@ -15,8 +27,7 @@ public:
     void ClickAround(int clicks) { // with the mouse alone
         for (int click = 0; click < clicks; ++click) {
             ClickSomething();
-            player.Wait();
-            GameApp::Get()->requests.quit = false;
+            Wait();
         }
     }
     void Play(int frames) {
@@ -45,13 +56,12 @@ public:
             default:
                 break;
             }
-            player.Wait();
-            GameApp::Get()->requests.quit = false; // it would be over too soon
+            Wait();
         }
         for (const auto& [kind, button] : held)
             InjectInput(kind, button, 0);
         held.clear();
-        player.Wait(3); // the last key may still lead into the menu or out of it
+        Wait(3); // the last key may still lead into the menu or out of it
     }
 
 private:
@@ -78,8 +88,14 @@ private:
         windows->SetCursorPosition(corner.x + target.GetRectangle().Width() * part(),
                                    corner.y + target.GetRectangle().Height() * part());
         Toggle(InputKind::Mouse, 12);
-        player.Wait(2);
+        Wait(2);
         Toggle(InputKind::Mouse, 12);
+    }
+    void Wait(int frames = 1) {
+        while (frames-- > 0) {
+            player.Wait();
+            GameApp::Get()->requests.quit = false; // the menu's exit: it would be over too soon
+        }
     }
 
     std::uint32_t Below(std::uint32_t count) { return std::uint32_t(random() % count); }
