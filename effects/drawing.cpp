@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <bit>
 #include <mutex>
+#include <utility>
 
 N5mVector SignedRandomVector() {
     N5mVector vector;
@@ -65,6 +66,17 @@ std::vector<float> NumberedVertices(unsigned count) {
     for (unsigned i = 0; i < count; ++i)
         vertices.insert(vertices.end(), {float(i), 0});
     return vertices;
+}
+
+const MeshData& GetNumberedSquares() {
+    return GetSharedMesh(
+        {"NumberedSquares", VertexPosition, 12, D3DPT_TRIANGLELIST, 2 * MostSquares, 1, [] {
+             std::vector<float> vertices;
+             for (unsigned square = 0; square < MostSquares; ++square)
+                 for (const auto& [x, y] : {std::pair{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}})
+                     vertices.insert(vertices.end(), {float(x), float(y), float(square)});
+             return vertices;
+         }});
 }
 
 // ---- Drawing

@@ -38,6 +38,9 @@ const MeshData& GetSharedMesh(const SharedMesh& mesh); // made by the first who 
 float PackColour(D3DCOLOR colour);
 // Vertices that hold nothing but their number: shaders look up what they are.
 std::vector<float> NumberedVertices(unsigned count);
+// So many squares, whose X and Y go from 0 to 1. Their Z is their number: shaders place them.
+constexpr unsigned MostSquares = 50;
+const MeshData& GetNumberedSquares();
 
 // ---- Drawing
 

@@ -41,21 +41,6 @@ float VisibleIfSpare(float seenSize) { return std::clamp(2.4f - 4 * seenSize, 0.
 
 // ---- Pieces of fire and smoke
 
-constexpr unsigned Batch = 50; // in one draw
-
-// Corners of all pieces, and their number.
-const MeshData& Pieces() {
-    return GetSharedMesh(
-        {"ExplosionPieces", VertexPosition | VertexTexture1, 20, D3DPT_TRIANGLELIST, 2 * Batch, 1, [] {
-             std::vector<float> vertices;
-             for (unsigned piece = 0; piece < Batch; ++piece)
-                 for (const auto& [x, y] : {std::pair{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}})
-                     vertices.insert(vertices.end(),
-                                     {float(x) - 0.5f, float(y) - 0.5f, float(piece), float(x), float(y)});
-             return vertices;
-         }});
-}
-
 struct Piece {
     IDirect3DTexture9 *form, *colours;
     N5mVector middle; // in the space of the world matrix
@@ -77,9 +62,10 @@ void DrawPieces(N5xEffect* effect, const std::vector<Piece>& pieces) {
     SetHaze(*effect);
     for (std::size_t i = 0; i < pieces.size();) {
         const auto textures = pieces[i].GetTextures();
-        D3DXVECTOR4 places[Batch], looks[Batch];
+        D3DXVECTOR4 places[MostSquares], looks[MostSquares];
         unsigned count = 0;
-        for (; i < pieces.size() && count < Batch && pieces[i].GetTextures() == textures; ++i, ++count) {
+        for (; i < pieces.size() && count < MostSquares && pieces[i].GetTextures() == textures;
+             ++i, ++count) {
             const Piece& piece = pieces[i];
             N5mVector middle;
             piece.middle.TransformPoint(middle, toEye);
@@ -90,7 +76,7 @@ void DrawPieces(N5xEffect* effect, const std::vector<Piece>& pieces) {
         effect->SetTexture("ColorTexture", textures.second);
         effect->SetVectorArray("Places", places, count);
         effect->SetVectorArray("Looks", looks, count);
-        DrawWithEffect(effect, Pieces(), 2 * count);
+        DrawWithEffect(effect, GetNumberedSquares(), 2 * count);
     }
     DevApplyStagePreset(0);
 }

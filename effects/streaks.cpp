@@ -1,24 +1,10 @@
 #include "effects/streaks.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
 constexpr unsigned Batch = 20; // streaks in one draw
-
-// Corners of all streaks: across, along, and the number.
-const MeshData& Quads() {
-    return GetSharedMesh(
-        {"Streaks", VertexPosition | VertexTexture1, 20, D3DPT_TRIANGLELIST, 2 * Batch, 1, [] {
-             std::vector<float> vertices;
-             for (unsigned streak = 0; streak < Batch; ++streak)
-                 for (const auto& [x, y] : {std::pair{0, 0}, {0, 1}, {1, 1}, {0, 0}, {1, 1}, {1, 0}})
-                     vertices.insert(vertices.end(),
-                                     {float(x) - 0.5f, float(y), float(streak), float(x), float(y)});
-             return vertices;
-         }});
-}
 
 } // namespace
 
@@ -41,6 +27,6 @@ void StreakPen::Draw(const std::vector<Streak>& streaks, const D3DXVECTOR4& colo
         }
         effect->SetVectorArray("Starts", starts, count);
         effect->SetVectorArray("Ways", ways, count);
-        DrawWithEffect(effect.get(), Quads(), 2 * count);
+        DrawWithEffect(effect.get(), GetNumberedSquares(), 2 * count);
     }
 }

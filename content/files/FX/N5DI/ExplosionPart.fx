@@ -31,17 +31,18 @@ struct Point {
     float4 clear : COLOR0; // how much of it comes through the haze
 };
 
-Point Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
+Point Place(float4 corner : POSITION) {
     int piece = (int)corner.z;
     float4 place = Places[piece];
     float4 look = Looks[piece];
     float along = cos(look.x) * place.w;
     float across = sin(look.x) * place.w;
-    place.xy += float2(corner.x * along - corner.y * across, corner.x * across + corner.y * along);
+    float2 from = corner.xy - 0.5;
+    place.xy += float2(from.x * along - from.y * across, from.x * across + from.y * along);
 
     Point result;
     result.place = mul(float4(place.xyz, 1), toScreen);
-    result.at = at;
+    result.at = corner.xy;
     result.look = look.yzw;
     result.clear = exp(-Haze.w * result.place.w);
     return result;

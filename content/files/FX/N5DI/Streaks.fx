@@ -20,15 +20,15 @@ struct Corner {
     float3 at : TEXCOORD0; // with the brightness
 };
 
-Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
+Corner Place(float4 corner : POSITION) {
     int streak = (int)corner.z;
     float3 eye = mul(float4(Starts[streak].xyz + Ways[streak].xyz * corner.y, 1), toEye).xyz;
     float3 along = mul(float4(Ways[streak].xyz, 0), toEye).xyz;
-    eye += normalize(cross(along, eye)) * corner.x * Starts[streak].w;
+    eye += normalize(cross(along, eye)) * (corner.x - 0.5) * Starts[streak].w;
 
     Corner seen;
     seen.place = mul(float4(eye, 1), toScreen);
-    seen.at = float3(at, Ways[streak].w);
+    seen.at = float3(corner.xy, Ways[streak].w);
     return seen;
 }
 
