@@ -75,6 +75,9 @@ DomnaPart::Touch DomnaPart::MeetGround(float time) {
     constexpr double above = 400;    // metres: deeper it never gets
     constexpr float fastest = 60;    // metres per second, out of what it has met
     constexpr float friction = 0.5f; // of its speed, a second, for each place that touches
+    constexpr float dustPeriod = 1;  // seconds
+    sinceDust += time;
+    const bool raisesDust = sinceDust >= dustPeriod;
     Touch touch;
     TVector<double> up;
     TVector<double>::GetNormalized(up, dome->GetPosition());
@@ -87,7 +90,10 @@ DomnaPart::Touch DomnaPart::MeetGround(float time) {
             continue;
         ++touch.count;
         touch.onDome |= hit.collidable == dome;
-        dome->AddDust(ToBody(turn, (hit.point - dome->GetPosition()).ToFloat()));
+        if (raisesDust) {
+            dome->AddDust(ToBody(turn, (hit.point - dome->GetPosition()).ToFloat()));
+            sinceDust = 0;
+        }
         // It is lifted out of what it has met, without a jump, and goes on along it.
         const float depth = std::min(static_cast<float>((hit.point - place).Length()), fastest * time);
         const N5mVector normal = ToBody(turn, hit.normal);
@@ -100,8 +106,8 @@ DomnaPart::Touch DomnaPart::MeetGround(float time) {
             before[i] = points[i] - way * (1 - std::min(friction * time, 1.0f));
         }
     }
-    if (touch.onDome) {                                     // it slides and turns off the roof
-        constexpr std::array<float, 4> pulls{12, 3, 3, 20}; // metres per second, per second
+    if (touch.onDome) {                                        // it slides and turns off the roof
+        constexpr std::array<float, 4> pulls{60, 15, 15, 100}; // metres per second, per second
         for (std::size_t i = 0; i < points.size(); ++i)
             points[i].x -= pulls[i] * time * time;
     }

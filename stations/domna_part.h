@@ -7,6 +7,7 @@
 #include "platform/types.h"
 
 #include <array>
+#include <cmath>
 
 class Domna;
 class N5tNode;
@@ -48,7 +49,8 @@ private:
     std::array<N5mVector, PointCount> points, before;
     N5mVector position;
     N5mQuaternion orientation;
-    float lastStep = 0; // seconds
-    float stillFor = 0; // seconds
-    float touching = 0; // seconds, all together
+    float lastStep = 0;          // seconds
+    float stillFor = 0;          // seconds
+    float touching = 0;          // seconds, all together
+    float sinceDust = HUGE_VALF; // seconds
 };

@@ -43,7 +43,7 @@ TEST_F(Site, DomesBreakAndTheirPieceComesToRest) {
         EXPECT_EQ(dome.GetState(), Domna::Settled);
         const N5mVector place = dome.GetPart()->GetPosition();
         EXPECT_LT(place.Length(), 2500) << "not over the hills";
-        EXPECT_LT(std::abs(place.z), 800);
+        EXPECT_LT(std::abs(place.z), 300) << "on the ground, and not on the roof";
         if (frame > 0.04f)
             Look("dome_settled.png", dome, {900, -1700, 1000}, {0, 0, 200});
 
