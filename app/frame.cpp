@@ -2,6 +2,7 @@
 #include "app/game_app.h"
 #include "app/scene_light.h"
 #include "app/wide_screen.h"
+#include "effects/effect_haze.h"
 #include "effects/environment_cube_map.h"
 #include "effects/explosion_billboards.h"
 #include "effects/near_far_split.h"
@@ -382,6 +383,8 @@ void DrawSpace(Frame& frame) {
         DrawCockpit(frame);
         DrawNearEffects(frame);
     }
+
+    effectHaze = {}; // rooms have a light of their own
 
     DrawDistortion(frame);
     EndCaptureWithBloom(frame);

@@ -13,14 +13,13 @@ ExplosionElement::ExplosionElement(const char* name, std::uint32_t priority, std
     , lifetime(std::max(0.001f, lifetime)) {}
 
 void ExplosionElement::AddTo(N5aApplication& application, bool inRoom) {
-    const EffectScene* const scene = EffectScene::Get();
     localSpace = inRoom;
     if (renderMask == DistortionMask)
         renderMask = inRoom ? RoomDistortionMask : DistortionMask;
     else if (inRoom)
         renderMask = RoomMask;
-    else if (!scene || !scene->IsAsteroidField())
-        renderMask = SplitMask;
+    else
+        renderMask = ChooseLocationMask();
     application.AddTask(this);
 }
 
@@ -40,7 +39,5 @@ bool ExplosionElement::IsInHalf(const N5mMatrix& view) const {
     if (renderMask != SplitMask)
         return true;
     N5mMatrix back;
-    const N5mVector fromCamera = GetPosition() - N5mMatrix::Inverse(back, view).t;
-    const bool near = fromCamera.LengthSquared() <= nearFarSplit.radius * nearFarSplit.radius;
-    return near == nearFarSplit.inner;
+    return nearFarSplit.Takes(GetPosition() - N5mMatrix::Inverse(back, view).t);
 }

@@ -2,6 +2,8 @@
 
 #include "effects/effect_haze.h"
 #include "effects/effect_scene.h"
+#include "effects/explosion_element.h"
+#include "effects/near_far_split.h"
 #include "engine/application/application.h"
 
 #include <algorithm>
@@ -59,20 +61,20 @@ bool PuffCloud::Advance(float time) {
     return true;
 }
 
-void PuffCloud::Fade(float appears) {
-    const float rest = params.lifetime > appears ? (params.lifetime - age) / (params.lifetime - appears) : 0;
-    opacity = age < appears ? age / appears : std::sqrt(std::clamp(rest, 0.0f, 1.0f));
+float PuffCloud::Fade(float appears) {
+    if (params.lifetime <= appears) // it is gone before
+        appears = params.lifetime / 2;
+    const float rest = params.lifetime > appears ? (params.lifetime - age) / (params.lifetime - appears) : 0,
+                left = std::clamp(rest, 0.0f, 1.0f);
+    opacity = age < appears ? age / appears : std::sqrt(left);
+    return left;
 }
 
 // In gusts of a wind that turns slowly.
 void PuffCloud::Drift(float time) {
-    constexpr float appears = 5; // seconds
-    Fade(appears);
-    const float rest = params.lifetime > appears
-                           ? std::clamp((params.lifetime - age) / (params.lifetime - appears), 0.0f, 1.0f)
-                           : 0;
+    const float left = Fade(5);
     const float gust =
-        std::min(2 * std::pow(std::sin(rest * params.gustRate * 4 * Pi), 16.0f), 1.0f) * params.wind;
+        std::min(2 * std::pow(std::sin(left * params.gustRate * 4 * Pi), 16.0f), 1.0f) * params.wind;
     const float towards = 0.01f * age * params.windTurnRate; // radians
     const N5mVector blown{gust * std::sin(towards), gust * std::cos(towards), 0};
     const float lift = std::sqrt(opacity);
@@ -129,15 +131,19 @@ SpriteBatch::Sprite PuffCloud::ShowClod(const Piece& piece, const N5mMatrix& toE
 
 void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, const N5mMatrix& toEye) const {
     constexpr float seen = 0.004f;
-    const float dense = opacity * part;
-    if (dense < seen)
-        return;
     for (int number = 0; const Piece& piece : pieces) {
+        ++number;
+        // Whoever flies through one doesn't see it as a sheet.
+        N5mVector eye;
+        const float away = piece.place.TransformPoint(eye, toEye).Length() / std::max(piece.size, 0.01f);
+        const float dense = opacity * part * std::clamp(4 * away - 1, 0.0f, 1.0f);
+        if (dense < seen)
+            continue;
         sprites.push_back(
             kind == Earth ? ShowClod(piece, toEye)
                           : SpriteBatch::Sprite{piece.place, piece.size, piece.size, 0, age * piece.spin});
         sprites.back().colour |= DWORD(dense * 255) << 24;
-        sprites.back().quarter = number++ % 4;
+        sprites.back().quarter = number % 4;
     }
 }
 
@@ -170,7 +176,7 @@ void PuffEmitter::Update(float time, bool emits) {
     }
 }
 
-void PuffEmitter::Render(float opacity) {
+void PuffEmitter::Render(float opacity, bool inHalves) {
     if (clouds.empty())
         return;
     const WorldPlace placed(frame);
@@ -181,22 +187,25 @@ void PuffEmitter::Render(float opacity) {
     std::vector<SpriteBatch::Sprite> sprites;
     for (const PuffCloud& cloud : clouds)
         cloud.Collect(sprites, opacity, toEye);
-    batch.Draw(sprites, texture, toEye, effectHaze.light);
+    if (inHalves)
+        batch.DrawHalf(std::move(sprites), texture, toEye, effectHaze.light);
+    else
+        batch.Draw(sprites, texture, toEye, effectHaze.light);
 }
 
 // ---- On the ground
 
 GroundPlume::GroundPlume(PuffCloud::Kind kind, const PuffParams& params, const TVector<double>& place,
                          float period, float duration, const char* texture)
-    : N5aTask("GroundPlume", 0, 1)
+    : N5aTask("GroundPlume", 0, ChooseLocationMask())
     , place(place)
     , emitter(kind, params, {{}, Normalized(place.ToFloat()), Normalized(place.ToFloat())}, period, texture)
     , left(duration) {}
 
 void GroundPlume::Update() {
     const float time = manager->clock.frameTime;
-    left -= time;
     emitter.Update(time, left > 0);
+    left -= time;
     if (left <= 0 && emitter.IsEmpty())
         flags = Deleting;
 }
@@ -206,5 +215,5 @@ void GroundPlume::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
     N5mMatrix scene = viewer.turn;
     scene.t = viewer.ToScene(place);
     const WorldPlace placed(scene);
-    emitter.Render();
+    emitter.Render(1, renderMask == ExplosionElement::SplitMask);
 }

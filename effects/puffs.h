@@ -40,7 +40,7 @@ private:
         float driesAfter; // seconds: earth, which is dust from then on
     };
     SpriteBatch::Sprite ShowClod(const Piece& piece, const N5mMatrix& toEye) const;
-    void Fade(float appears); // seconds until all of it is seen
+    float Fade(float appears); // seconds until all of it is seen; says how much of the rest is left
     void Drift(float time);
     void Splash(float time);
     void Settle(float time);
@@ -68,8 +68,8 @@ public:
 
     void Update(float time, bool emits = true);
     void Emit() { EmitAt(position); }
-    void EmitAt(const N5mVector& place, float age = 0); // in the emitter's frame; seconds
-    void Render(float opacity = 1);
+    void EmitAt(const N5mVector& place, float age = 0);    // in the emitter's frame; seconds
+    void Render(float opacity = 1, bool inHalves = false); // see near_far_split.h
     bool IsEmpty() const { return clouds.empty(); }
 
 private:

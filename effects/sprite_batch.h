@@ -3,6 +3,7 @@
 #include "effects/drawing.h"
 
 #include <span>
+#include <vector>
 
 // Draws many pictures that face the camera at once: puffs of smoke, each with its own size and colour.
 class SpriteBatch {
@@ -19,6 +20,10 @@ public:
 
     void Draw(std::span<const Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,
               const N5mVector& light = {1, 1, 1});
+
+    // Those of the half that is being drawn, see near_far_split.h.
+    void DrawHalf(std::vector<Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,
+                  const N5mVector& light = {1, 1, 1});
 
 private:
     struct Vertex {

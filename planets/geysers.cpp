@@ -1,6 +1,7 @@
 #include "planets/geysers.h"
 
 #include "effects/effect_scene.h"
+#include "effects/explosion_element.h"
 #include "engine/application/application.h"
 #include "planets/ground.h"
 #include "world/position.h"
@@ -32,7 +33,7 @@ bool Geysers::Rhythm::Works(float time) {
 }
 
 Geysers::Geysers(const PlanetGround& ground)
-    : N5aTask("Geysers", 0, 1)
+    : N5aTask("Geysers", 0, ExplosionElement::SplitMask)
     , ground(ground) {
     for (const auto& [latitude, longitude] : ground.GetMap().GetSpecialAreas().GetGeysers()) {
         const TVector<double> up =
@@ -75,7 +76,7 @@ void Geysers::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
         scene.t = viewer.ToScene(ground.FromGround(spring.place));
         const WorldPlace placed(scene);
         const auto opacity = static_cast<float>(std::min(seen, 1.0));
-        spring.steam.Render(opacity);
-        spring.water.Render(opacity);
+        spring.steam.Render(opacity, true);
+        spring.water.Render(opacity, true);
     }
 }

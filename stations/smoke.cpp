@@ -1,13 +1,15 @@
 #include "stations/smoke.h"
 
+#include "effects/effect_haze.h"
 #include "effects/effect_scene.h"
+#include "effects/explosion_element.h"
 #include "engine/core/random.h"
 #include "objects/game_scene.h"
 
 #include <algorithm>
 
 Smoke::Smoke(GameScene& game, IDirect3DTexture9* texture)
-    : N5aTask("Smoke", 0, 1)
+    : N5aTask("Smoke", 0, ExplosionElement::SplitMask)
     , game(game)
     , texture(texture) {}
 
@@ -36,5 +38,5 @@ void Smoke::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
         puffs.push_back({viewer.ToScene(Widen(particle.position)), size, size,
                          particle.colour | DWORD(thick * 255) << 24, particle.angle});
     }
-    batch.Draw(puffs, texture, view);
+    batch.DrawHalf(std::move(puffs), texture, view, effectHaze.light);
 }

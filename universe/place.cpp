@@ -105,6 +105,10 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
         standing{camera, {}, ArtificialObjectList::GroundObjects}, all{camera, {}, {}};
     const ArtificialObjectList::Sphere far{camera, near, false};
     const ShipView ships{camera, camera, {}};
+    // One haze for all effects: what lies before things ahead. Objects have their own.
+    constexpr double ahead = 10000;
+    const EffectHaze haze = GetHazeBefore(camera + Widen(N5mVector{turn.x.z, turn.y.z, turn.z.z}) * ahead);
+    effectHaze.light = haze.light;
     if (game.hud)
         game.hud->BeginStencilMark();
     const bool isFlat = GetScannerLight(game) > 0;
@@ -120,9 +124,7 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     game.RenderShipStencilForPass(ShipPass, ships);
     if (game.pointSilhouettes)
         game.pointSilhouettes->Flush();
-    // One haze for all of them: what lies before things ahead.
-    constexpr double ahead = 10000;
-    effectHaze = GetHazeBefore(camera + Widen(N5mVector{turn.x.z, turn.y.z, turn.z.z}) * ahead);
+    effectHaze = haze;
     objects.RenderEffects(flying);
     objects.RenderEffectsInSphere(standing, far);
 
@@ -133,7 +135,7 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     const auto renderTasks = [&](TaskMask mask) { game.RenderTasks(game.cameraMatrix, projection, 0, mask); };
     renderTasks(PlainTasks);
     renderTasks(SplitTasks);
-    effectHaze = {};
+    effectHaze = {{}, 0, haze.light}; // it is the same near the ship
     if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
         const DistortionScope scope(*game.screenEffect);
         renderTasks(DistortingTasks);

@@ -40,6 +40,49 @@ TEST_F(Dust, ShowsHowFastAPilotFlies) {
     EXPECT_EQ(look(200), empty);
 }
 
+// Ships that fly through smoke are in it. Outside of a cockpit there is nothing that it could hide.
+TEST_F(Dust, OfBlastsIsDrawnNearOrFar) {
+    game->AddTask(
+        new GroundPlume(PuffCloud::Smoke, {20, 1, 30}, {0, -20, 0}, 0.2f, 10, "Resources\\land_smoke.tga"));
+    for (int i = 0; i < 60; ++i)
+        Step(0.1f);
+    const Picture empty = EmptyPicture();
+    const auto isSeen = [&](float radius, bool inner) {
+        BeginPicture();
+        nearFarSplit = {radius, inner};
+        DrawTasks(ExplosionElement::SplitMask);
+        return EndPicture() != empty;
+    };
+    for (const auto& [mode, isNear] :
+         {std::pair{ShipTarn::OutsideView, true}, {ShipTarn::CockpitView, false}}) {
+        ship->viewMode = mode;
+        EXPECT_EQ(isSeen(300, true), isNear); // it is 100 metres away
+        EXPECT_EQ(isSeen(300, false), !isNear);
+        EXPECT_FALSE(isSeen(30, true));
+        EXPECT_TRUE(isSeen(30, false));
+    }
+}
+
+// Authors choose how long smoke lasts. It comes and goes softly.
+TEST(Puffs, NeverVanishAtOnce) {
+    for (const float lifetime : {3.0f, 5.0f, 6.0f, 30.0f}) {
+        SCOPED_TRACE(lifetime);
+        PuffCloud cloud(PuffCloud::Smoke, {lifetime}, {0, 0, 1000}, {0, 0, 1});
+        int before = 0, most = 0;
+        for (bool lasts = true; lasts;) {
+            lasts = cloud.Advance(0.02f);
+            std::vector<SpriteBatch::Sprite> pieces;
+            if (lasts)
+                cloud.Collect(pieces, 1, {});
+            const int seen = pieces.empty() ? 0 : static_cast<int>(pieces[0].colour >> 24);
+            EXPECT_LT(std::abs(seen - before), 50);
+            before = seen;
+            most = std::max(most, seen);
+        }
+        EXPECT_GT(most, 240);
+    }
+}
+
 // The crown of a geyser is as wide on a slow machine as on a fast one.
 TEST(Puffs, SplashAsFarAtAnyFrameRate) {
     const auto width = [](int framesPerSecond) {

@@ -193,4 +193,10 @@ TEST_F(Site, SmokeFromTheirChimneys) {
     auto& chimney = Bring<SmokingObject>("Chimney");
     Wait(20);
     Look("smoke.png", chimney, {400, -800, 250}, {0, 0, 120}, 0.35);
+    game->world->FindLocationSystem("Alba")->SunDirection = Normalized(chimney.GetPosition().ToFloat());
+    Look("smoke_at_night.png", chimney, {400, -800, 250}, {0, 0, 120}, 0.35);
+    int bright = 0;
+    for (const D3DCOLOR pixel : Read().pixels)
+        bright += (pixel >> 8 & 255) > 100;
+    EXPECT_LT(bright, 2000) << "only the chimney itself is lit here";
 }
