@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "app/unseen_surroundings.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "interiors/interior.h"
@@ -101,6 +102,7 @@ void GameApp::FinishInteriorTransition() {
         if (starSystem)
             starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
+        DrawSurroundingsUnseen(*this);
     }
     if (loadingScreen)
         loadingScreen->Suspend();

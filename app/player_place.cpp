@@ -3,11 +3,13 @@
 #include "app/loading_screen.h"
 #include "app/player_sky.h"
 #include "effects/prepare_effects.h"
+#include "effects/screen_effect.h"
 #include "effects/space_dust.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "mission/followers.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
@@ -52,12 +54,21 @@ void GameApp::CreatePlayerShip() {
 
 namespace {
 
+// What lies over all rooms: the light of what is bright, and the windows.
+void PrepareRooms(GameApp& game) {
+    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+        game.screenEffect->DrawBlur(ScreenEffect::Bloom | ScreenEffect::DepthOfField);
+    if (game.interiorMenu)
+        game.interiorMenu->GetSystem()->Render();
+}
+
 // The tasks of the last place took theirs along.
 void MakeEffectsReady(GameApp& game) {
     const std::lock_guard loadingScreen(game.loadingLock);
     DevBeginScene();
     PrepareEffects(game);
     PrepareCaller(game);
+    PrepareRooms(game);
     DevEndScene();
 }
 

@@ -1,0 +1,80 @@
+#include "app/unseen_surroundings.h"
+
+#include "app/game_app.h"
+#include "app/scene_light.h"
+#include "effects/environment_cube_map.h"
+#include "effects/screen_effect.h"
+#include "engine/render/device.h"
+#include "engine/render/node.h"
+#include "engine/render/scene_lights.h"
+#include "hudmenus/hud.h"
+#include "objects/static_object.h"
+#include "planets/unseen_picture.h"
+#include "platform/clock.h"
+#include "player/ship_tarn.h"
+#include "universe/sky.h"
+
+namespace {
+
+// As in a picture of the place.
+void PrepareDrawing(GameApp& game) {
+    game.UpdateSunFlare();
+    SetLightColours(game);
+    SetLightDirections(game, {});
+    if (game.sun)
+        game.sun->EnableLight();
+    SetEnvironmentTexture(game.environmentMap ? game.environmentMap->GetTexture() : nullptr);
+    DevApplyStagePreset(0);
+    DevSetDepthTest(1);
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, {});
+    N5mMatrix projection;
+    DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(projection, 1, 4. / 3, 1, 200000), 1);
+}
+
+void DrawFrom(GameApp& game, const TVector<double>& camera, StaticObject& object) {
+    if (game.hud)
+        game.hud->BeginStencilMark();
+    object.RenderAt(camera, DrawUnculled, {});
+    if (game.hud)
+        game.hud->EndStencilMark();
+    if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail))
+        return;
+    const DistortionScope scope(*game.screenEffect);
+    object.RenderEffectsAt(camera);
+}
+
+template <class Draw>
+void DrawUnseen(GameApp& game, Draw draw) {
+    {
+        const UnseenPicture picture(game);
+        PrepareDrawing(game);
+        draw();
+        if (game.flares) {
+            game.flares->ResetFlares();
+            game.flares->ShowAllGroups(false);
+        }
+    }
+    SleepMilliseconds(1); // the loading screen goes on meanwhile
+}
+
+void DrawCabin(const ShipTarn& ship) {
+    const N5mVector& eyes = ship.GetCockpitPlace();
+    DevSetTransform(TransformView, N5mMatrix().TranslationXYZ(-eyes.x, -eyes.y, -eyes.z));
+    ship.GetCabin()->Draw();
+}
+
+} // namespace
+
+void DrawSurroundingsUnseen(GameApp& game) {
+    for (StaticObject* object : AllCollection<StaticObject>::Array)
+        if (object->IsInScene() && object->GetModelNode())
+            DrawUnseen(game, [&] {
+                const TVector<double> ahead{0, 0, 2 * double(object->GetRadius())},
+                    farther{0, 0, 600}; // metres. Ships have a simple model for the distance
+                DrawFrom(game, object->GetPosition() - ahead, *object);
+                DrawFrom(game, object->GetPosition() - ahead - farther, *object);
+            });
+    if (game.playerShip && game.playerShip->GetCabin())
+        DrawUnseen(game, [&] { DrawCabin(*game.playerShip); });
+}

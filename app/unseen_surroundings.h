@@ -1,0 +1,7 @@
+#pragma once
+
+class GameApp;
+
+// What is drawn for the first time takes long: its pictures are brought to the graphics card, and its shaders
+// are made. So all that stands near by is drawn before the player sees it. For the time of the loading screen.
+void DrawSurroundingsUnseen(GameApp& game);
