@@ -185,6 +185,7 @@ private:
     void CalmDown(float time);
     void LeavePhysicsToComputer();
     void LandAsSaved();
+    void RiseFromGround();
     void LimitEngines(float time);
     void WeakenTurning(float time);
     void BindModel();

@@ -153,6 +153,22 @@ void Ship::PlaceOnGround() {
     SetCollidable(ground);
 }
 
+// Nothing would ever push it out of a mountain into which a script has put it.
+void Ship::RiseFromGround() {
+    const dmLocationObject* record = GetDescription();
+    TarnLocation* const place = game.starSystem.get();
+    if (record->OnGround || !place || place->GetDescription() != record->location)
+        return;
+    Collidable* ground = nullptr;
+    if (place->SurfaceDistance(GetPosition(), &ground) >= 0 || !ground)
+        return;
+    constexpr double above = 50, highest = 10000; // metres
+    const double distance = GetPosition().Length();
+    const TVector<double> up = distance > 0 ? GetPosition() * (1 / distance) : TVector<double>{0, 1, 0},
+                          start = up * (place->Radius() * 1000.0 + highest);
+    SetPosition(start - up * (place->SurfaceDistance(start, nullptr) - above));
+}
+
 void Ship::OnCollidableChanged() {
     ComputerizedShip::OnCollidableChanged();
     if (!GetDescription())

@@ -33,6 +33,8 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
         return;
     ExchangeState(*record, [](const auto& saved, auto& live) { live = saved; });
     ReadGodModes();
+    if (record->DockingObjectName.IsEmpty())
+        RiseFromGround();
     SetVisible(!record->Hidden);
     if (!record->Physics)
         SetPhysicsEnabled(false);

@@ -74,6 +74,17 @@ TEST_F(OverPlanet, StandsWhereItWasSavedAndIsSavedWhereItStands) {
     EXPECT_NEAR(save(), 6'004'000, 0.01);
 }
 
+// Wherever a script has put it. One in a dock below the ground is at home there.
+TEST_F(OverPlanet, BeginsOverTheGroundAndNotInsideOfIt) {
+    for (const double distance : {0.0, 5'999'990.0}) {
+        dmShip& record = AddRecord(type);
+        record.Altitude = distance;
+        EXPECT_GT(AddShip(record).GetDistanceFromCentre(), 6'000'010) << distance;
+        record.DockingObjectName = "Hangar";
+        EXPECT_NEAR(AddShip(record).GetDistanceFromCentre(), distance, 1);
+    }
+}
+
 TEST_F(OverPlanet, LandsOnItsGearHoweverItFlew) {
     dmShip& record = AddRecord(type);
     Ship& ship = AddShip(record);
