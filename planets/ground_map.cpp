@@ -24,6 +24,10 @@ constexpr Octave Relief[] = {{211, 0.40}, {1747, 0.040}};
 constexpr Octave Craters[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
 constexpr Octave Billows[] = {{1747, 0.6}, {12229, 0.05}}; // of a giant's clouds
 constexpr double CraterDepth = 0.233;                      // of all together
+// Hills and craters that are smaller than the cells of the ground that is drawn wouldn't be where one sees
+// them.
+constexpr double SmallestHills = 55; // metres
+constexpr std::uint32_t LargestPicture = 4096;
 
 } // namespace
 
@@ -42,19 +46,21 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         dry = true;
     }
 
-    const auto read = [](const TextureImage& image, auto value) {
+    const auto read = [](const TextureImage& image, auto value) { // pulled into a square
+        const std::uint32_t size = std::min(std::max(image.width, image.height), LargestPicture);
         Picture picture;
-        picture.size = static_cast<int>(image.width);
-        picture.values.resize(std::size_t(image.width) * image.height);
-        for (std::size_t i = 0; i < picture.values.size(); ++i)
-            picture.values[i] = value(&image.pixels[i * 4]);
+        picture.size = static_cast<int>(size);
+        picture.values.reserve(std::size_t{size} * size);
+        for (std::size_t y = 0; y < size; ++y)
+            for (std::size_t x = 0; x < size; ++x)
+                picture.values.push_back(value(
+                    &image.pixels[(y * image.height / size * image.width + x * image.width / size) * 4]));
         return picture;
     };
     const auto load = [&](const char* key, auto value) {
         TextureImage image;
         const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
-        if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
-            image.width != image.height)
+        if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
             image.Clear();
         return read(image, value);
     };
@@ -68,12 +74,12 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         bumps.push_back(load("GlobalHeightMap", getHeight));
     else
         bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
-    const bool isFlat = kind == Ground && bumps[0].size == 0; // there is still land
+    const bool isFlat = kind != Clouds && bumps[0].size == 0; // there is still land
     if (isFlat)
         bumps[0] = {8, std::vector<float>(64, 0.5f)};
     AddLevels(bumps);
     relief.push_back(load("LocalHeightMap", getHeight));
-    if (relief[0].size == 0) { // ridges run where the bumps are in the middle
+    if (kind == Ground && relief[0].size == 0) { // ridges run where the bumps are in the middle
         relief[0] = bumps[0];
         for (float& height : relief[0].values)
             height = isFlat ? 0 : 1 - std::abs(2 * height - 1);
@@ -107,9 +113,13 @@ std::array<GroundMap::Hills, 2> GroundMap::GetHills() const {
 double GroundMap::GetMiddle() const {
     if (!dry || map.size == 0)
         return 0;
-    const double sum = std::accumulate(map.values.begin(), map.values.end(), 0.0);
-    const double middle = sum / static_cast<double>(map.values.size());
-    return mountains ? amplitude * middle + mountains->GetHeight() / 2 : amplitude * (middle + CraterDepth);
+    const double middle = map.GetMean();
+    return mountains ? amplitude * middle + mountains->GetHeight() * bumps.back().GetMean()
+                     : amplitude * (middle + CraterDepth);
+}
+
+double GroundMap::Picture::GetMean() const {
+    return std::accumulate(values.begin(), values.end(), 0.0) / static_cast<double>(values.size());
 }
 
 GroundMap::Picture GroundMap::Picture::Halved() const {
@@ -178,6 +188,7 @@ GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest,
 }
 
 double GroundMap::RockHeightAt(const Place& place, double finest) const {
+    finest = std::max(finest, SmallestHills);
     const MountainRelief::Place on = MountainRelief::Find(place.u, place.v, place.around);
     double height = amplitude * map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
     for (const MountainRelief::Layer& layer : mountains->layers) {
@@ -229,11 +240,9 @@ void GroundMap::PaintWinter() {
 }
 
 double GroundMap::HillsAt(const Place& place, double finest) const {
-    // What is smaller than the cells of the ground that is drawn wouldn't be where one sees it.
-    constexpr double smallest = 43; // metres
     double height = 0;
     for (const Octave& octave : Relief)
-        height += octave.height * Sample(relief, place, octave.repeats, std::max(finest, smallest));
+        height += octave.height * Sample(relief, place, octave.repeats, std::max(finest, SmallestHills));
     return height;
 }
 

@@ -60,6 +60,7 @@ public:
             return values[wrap(y) * static_cast<std::size_t>(size) + wrap(x)];
         }
         double Sample(double u, double v) const; // smooth, without creases
+        double GetMean() const;
         Picture Halved() const;
     };
     // Hills are repeated on the map, coarse and fine: their picture, from 0 to 1, and what they add to the

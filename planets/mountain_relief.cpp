@@ -6,10 +6,13 @@
 #include <cmath>
 #include <numbers>
 
-MountainRelief::MountainRelief(const std::string& folder, double halfRound)
-    : width(std::clamp<double>(ReadPlanetNumber(folder, "Width", 10000), 500, 1e6))
-    , amplitude(std::clamp<double>(ReadPlanetNumber(folder, "Amplitude", 300), 0, 1e5)) {
+MountainRelief::MountainRelief(const std::string& folder, double halfRound) {
     constexpr double timesAcrossWidth = 3, middle = 8, large = 53, lower = 0.8;
+    constexpr float usualWidth = 10000;
+    width = ReadPlanetNumber(folder, "Width", usualWidth);
+    width = width > 0 ? std::clamp(width, 500.0, 1e6) : usualWidth;
+    const double needles = width / 6;
+    amplitude = std::clamp<double>(ReadPlanetNumber(folder, "Amplitude", 300), 0, needles);
     const double smallest = std::max(std::round(halfRound * timesAcrossWidth / width), 1.0),
                  highest = 0.0016 * halfRound; // else small moons would be nothing but mountains
     const auto layer = [&](double size, double border) {

@@ -50,17 +50,20 @@ std::uint8_t ToByte(float value) {
     return static_cast<std::uint8_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
 }
 
-// The normals of a landscape, with its heights as alpha. The depth is given in pixels. Neighbours across may
-// be farther away than those upwards.
+// The normals of a landscape, with its heights as alpha. The depth is given in parts of its width. Neighbours
+// across may be farther away than those upwards.
 template <class Height, class Aside>
-TextureHolder MakeSlopes(int width, int height, float depth, Height heightAt, Aside asideAt) {
-    TextureImage image = MakeImage(width, height);
+TextureHolder MakeSlopes(const GroundMap::Picture& land, float depth, Height heightAt, Aside asideAt) {
+    if (land.size == 0)
+        return MakePlain({255, 128, 128, 128});
+    TextureImage image = MakeImage(land.size, land.size);
+    const float scale = depth * static_cast<float>(land.size) / 2;
     std::uint8_t* pixel = image.pixels.data();
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x, pixel += 4) {
+    for (int y = 0; y < land.size; ++y)
+        for (int x = 0; x < land.size; ++x, pixel += 4) {
             const int aside = asideAt(y);
-            const float dx = (heightAt(x - aside, y) - heightAt(x + aside, y)) * depth / 2,
-                        dy = (heightAt(x, y - 1) - heightAt(x, y + 1)) * depth / 2,
+            const float dx = (heightAt(x - aside, y) - heightAt(x + aside, y)) * scale,
+                        dy = (heightAt(x, y - 1) - heightAt(x, y + 1)) * scale,
                         half = 0.5f / std::sqrt(dx * dx + dy * dy + 1);
             pixel[0] = ToByte(0.5f + half);
             pixel[1] = ToByte(0.5f + dy * half);
@@ -70,33 +73,19 @@ TextureHolder MakeSlopes(int width, int height, float depth, Height heightAt, As
     return MakeTexture(std::move(image));
 }
 
-// The height is red. An alpha may hold its finer half.
-TextureHolder LoadSlopes(const std::string& folder, const char* key, float depth) {
-    const TextureImage image = Load(folder, key);
-    if (image.pixels.empty())
-        return MakePlain({255, 128, 128, 128});
-    const int width = static_cast<int>(image.width), height = static_cast<int>(image.height);
-    const auto wrap = [](int i, int size) { return (i % size + size) % size; };
-    const auto heightAt = [&](int x, int y) {
-        const std::uint8_t* const pixel =
-            &image.pixels[(static_cast<std::size_t>(wrap(y, height)) * image.width +
-                           static_cast<std::size_t>(wrap(x, width))) *
-                          4];
-        return (static_cast<float>(pixel[2]) + static_cast<float>(pixel[3]) / 256) / 255;
-    };
-    return MakeSlopes(width, height, depth * static_cast<float>(width), heightAt, [](int) { return 1; });
+// Of a picture that is repeated.
+TextureHolder MakeSlopes(const GroundMap::Picture& picture, float depth) {
+    return MakeSlopes(
+        picture, depth, [&](int x, int y) { return picture.At(x, y); }, [](int) { return 1; });
 }
 
-TextureHolder MakeLandSlopes(const GroundMap& map) {
-    const GroundMap::Picture& land = map.GetLand();
-    if (land.size == 0)
-        return MakePlain({255, 128, 128, 128});
+TextureHolder MakeLandSlopes(const GroundMap::Picture& land) {
     const auto heightAt = [&](int x, int y) { return land.At(x, std::clamp(y, 0, land.size - 1)); };
     const auto asideAt = [&](int y) {
         const double up = ((y + 0.5) / land.size - 0.5) * std::numbers::pi;
         return static_cast<int>(std::min(std::round(1 / std::cos(up)), land.size / 4.0));
     };
-    return MakeSlopes(land.size, land.size, LandDepth * static_cast<float>(land.size), heightAt, asideAt);
+    return MakeSlopes(land, LandDepth, heightAt, asideAt);
 }
 
 // How a colour of a picture follows from how light it is: all of them lie near a line.
@@ -141,7 +130,8 @@ float GetLight(const TextureImage& image) { // on the average
 MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map) {
     const MountainRelief& relief = *map.GetMountains();
     const auto readTiling = [&](const char* key, float other) {
-        return std::clamp(std::round(ReadPlanetNumber(folder, key, other)), 1.0f, 1000.0f);
+        const float tiling = std::round(ReadPlanetNumber(folder, key, other));
+        return tiling < 1 ? other : std::min(tiling, 1000.0f);
     };
     width = relief.width;
     tileLength = width / readTiling("DetailTiling", 50);
@@ -150,13 +140,13 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
         repeats[i] = static_cast<float>(relief.layers[i].repeats);
     depth = static_cast<float>(relief.amplitude * 3 / relief.width);
 
-    pictures[LandSlopes] = MakeLandSlopes(map);
+    pictures[LandSlopes] = MakeLandSlopes(map.GetLand());
     pictures[LandColours] = LoadPlanetTexture(folder, "GlobalTex0");
     if (!pictures[LandColours])
         pictures[LandColours] = MakePlain({120, 126, 130, 255});
     pictures[Pole] = LoadPoleTexture(folder);
-    pictures[Craters] = LoadSlopes(folder, "GlobalHeightMap", depth);
-    pictures[Details] = LoadSlopes(folder, "LocalHeightMap", LocalDepth);
+    pictures[Craters] = MakeSlopes(map.GetBumps(), depth);
+    pictures[Details] = MakeSlopes(map.GetRelief(), LocalDepth);
     LoadKinds(folder);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/render/state_scope.h"
 #include "planets/landscape.h"
+#include "planets/spherical.h"
 #include "platform/files.h"
 #include "tests/universe/stage.h"
 
@@ -20,6 +21,13 @@ protected:
         Stage::SetUp();
         ground.emplace(folder, Radius * 1000);
         landscape.emplace(Landscape::Earth, folder, ground->GetMap(), Radius);
+    }
+    void GoToMoon() {
+        constexpr double radius = 900;
+        const std::string moon = "Universe\\Alba\\Pebble\\";
+        landscape.reset();
+        ground.emplace(moon, radius * 1000, 0, GroundMap::Rock);
+        landscape.emplace(Landscape::Rock, moon, ground->GetMap(), radius);
     }
     void TearDown() override {
         landscape.reset();
@@ -58,12 +66,12 @@ protected:
 TEST_F(DrawnGround, IsWhereShipsTouchIt) {
     constexpr double above = 40, reach = 1, apart = 0.2; // metres
     constexpr int steps = 80;
-    for (int place = 0, seas = 0; place - seas < 60; ++place) {
-        const TVector<double> up = WayTo(place);
-        const double height = ground->OnGround(up).Length() - Radius * 1000;
-        if (height < 1 && ++seas > 5) // most of the planet
-            continue;
-        const TVector<double> camera = up * (Radius + (height + above) * 0.001);
+    const auto expectTouched = [&](const TVector<double>& spot) {
+        landscape->Follow(spot * ((ground->GetRadius() + 10000) * 0.001), 100);
+        // Between the corners of the cells, too.
+        TVector<double> up = spot + TVector<double>{0.31, -0.23, 0.19} * (700 / ground->GetRadius());
+        const double height = ground->OnGround(up.Normalize()).Length();
+        const TVector<double> camera = up * ((height + above) * 0.001);
         landscape->Follow(camera, 100);
         constexpr double nearPlane = 0.005;
         Draw(camera, -up, nearPlane);
@@ -87,8 +95,22 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
         }
         DevEndScene();
         const D3DCOLOR seen = Read().At(Width / 2, Height / 2);
-        EXPECT_NEAR(reach - 2 * reach * seen / steps, 0, apart) << place << ", " << height << " metres high";
+        EXPECT_NEAR(reach - 2 * reach * seen / steps, 0, apart) << height - ground->GetRadius() << " high";
+    };
+    for (int place = 0, seas = 0; place - seas < 60; ++place) {
+        SCOPED_TRACE(place);
+        const TVector<double> spot = WayTo(place);
+        if (ground->OnGround(spot).Length() < ground->GetRadius() + 1 && ++seas > 5) // most of the planet
+            continue;
+        expectTouched(spot);
     }
+    GoToMoon();
+    for (int place = 0; place < 30; ++place) {
+        SCOPED_TRACE("moon " + std::to_string(place));
+        expectTouched(WayTo(place));
+    }
+    for (const TVector<double>& edge : {TVector<double>{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}})
+        expectTouched(edge);
 }
 
 // Pieces of ships sink, everybody else is held by the sea.
@@ -212,5 +234,37 @@ TEST(PlanetNumbers, MakeSenseWhateverIsWritten) {
             EXPECT_TRUE(height >= 0 && height <= ground.GetMap().GetHighest()) << number << ": " << height;
             EXPECT_LE(height, 200000) << number;
         }
+    }
+}
+
+// Its globe and its ground are in one place, whatever its craters' picture is like.
+TEST(PlanetNumbers, MakeSenseWithoutAMoonsCraters) {
+    const std::filesystem::path pebble = GAME_FOLDER "/Universe/Alba/Pebble";
+    const std::string folder = (std::filesystem::current_path() / "moon").string() + '/';
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy_file(pebble / "GlobalInfoMap.tga", folder + "GlobalInfoMap.tga",
+                               std::filesystem::copy_options::overwrite_existing);
+    std::string low = *ReadWholeFile((pebble / "craters.tga").string()); // half as high as it is wide
+    low[15] = 1;
+    const struct {
+        std::string picture;
+        bool hasCraters;
+    } rows[] = {{"", false}, {low.substr(0, 3000), false}, {low, true}};
+    for (const auto& [picture, hasCraters] : rows) {
+        WriteWholeFile(folder + "craters.tga", picture);
+        WriteProfileString(folder + "planet.ini", "COMMON", "GlobalHeightMap", folder + "craters.tga");
+        constexpr double radius = 900000;
+        const PlanetGround ground(folder, radius, 0, GroundMap::Rock);
+        double sum = 0, rough = 0;
+        constexpr int places = 2000;
+        for (int i = 0; i < places; ++i) {
+            const TVector<double> up = SphericalToDirection({std::acos(1 - (i + 0.5) / places * 2), i * 2.4});
+            const double height = ground.OnGround(up).Length();
+            TVector<double> beside = up + TVector<double>{0.0001, 0.0001, 0.0001};
+            sum += height - radius;
+            rough += std::abs(ground.OnGround(beside.Normalize()).Length() - height);
+        }
+        EXPECT_NEAR(sum / places, ground.GetMap().GetMiddle(), 150) << picture.size();
+        EXPECT_EQ(rough / places > 20, hasCraters) << picture.size() << ": " << rough / places;
     }
 }
