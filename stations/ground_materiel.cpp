@@ -151,7 +151,7 @@ void GroundMateriel::Update() {
 
 void GroundMateriel::Fight(float time) {
     constexpr float patience = 3; // seconds, then it looks for a better one
-    if (target.IsNull() && order != Attack)
+    if (target.IsNull())
         target = FindSavedTarget(GetRecord()->TargetName);
     const bool isGone = target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get());
     targetTime += time;

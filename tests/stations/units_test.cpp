@@ -151,7 +151,7 @@ TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
     type->Velocity = 20;
     AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
     auto* tank = &Bring<GroundMateriel>("Tank");
-    const StaticObject &rig = Bring("Mine Rig"), &mine = Bring("Old Mine");
+    const StaticObject &rig = Bring("Mine Rig"), &mine = Bring("Old Mine"), &beacon = Bring("Landing Beacon");
     const auto saveAndLoad = [&] {
         tank->SaveState(*tank->GetDescription());
         game->RemoveTask(tank);
@@ -167,11 +167,15 @@ TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
     TArray<dmLocationObject*> list;
     list.Add(rig.GetDescription());
     list.Add(mine.GetDescription());
-    tank->ChooseTarget(list);
-    saveAndLoad();
-    Wait(1);
-    EXPECT_EQ(tank->GetOrder(), GroundMateriel::Attack);
-    EXPECT_EQ(tank->GetTarget(), &rig);
+    list.Add(beacon.GetDescription());
+    for (const StaticObject* chosen : {&rig, &mine, &rig, &mine, &rig, &mine}) {
+        while (tank->GetTarget() != chosen)
+            tank->ChooseTarget(list);
+        saveAndLoad();
+        Wait(0.1f);
+        EXPECT_EQ(tank->GetOrder(), GroundMateriel::Attack);
+        EXPECT_EQ(tank->GetTarget(), chosen);
+    }
 }
 
 TEST_F(Site, SmokeFromTheirChimneys) {
