@@ -204,10 +204,12 @@ void SunVisibility::Measure(double seconds) {
         DevDrawPrimitive(D3DPT_POINTLIST, 0, SampleSize * SampleSize);
         DevSetTexture(nullptr, 0);
     }
-    {
+    waited += std::max(seconds, 0.0);
+    constexpr double least = 0.03; // a texel has so few steps that shorter ones would lead nowhere
+    if (waited >= least) {
         const RenderTargetScope scope(*texels->Shared(0));
         states.Render(D3DRS_ALPHABLENDENABLE, 0);
-        const float part[4] = {0, 0, 0, static_cast<float>(std::min(1.4 * seconds, 1.0))};
+        const float part[4] = {0, 0, 0, static_cast<float>(std::min(1.4 * std::exchange(waited, 0), 1.0))};
         DevSetTexture(texels->Shared(1), 0);
         DevSetTexture(texels->Own(0), 1);
         adapt.Bind();
@@ -215,8 +217,8 @@ void SunVisibility::Measure(double seconds) {
         DevDrawPrimitive(D3DPT_POINTLIST, 0, 1);
         DevSetTexture(nullptr, 0);
         DevSetTexture(nullptr, 1);
+        std::swap(texels->own[0], texels->entry->shared[0]);
     }
-    std::swap(texels->own[0], texels->entry->shared[0]);
     ShaderPair::Unbind();
 }
 

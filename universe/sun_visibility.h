@@ -37,6 +37,7 @@ private:
     Targets sample; // 16 x 16
     Targets texels; // own: what the eye is used to; shared: its next value, the measured one
     D3DMATRIX place{};
+    double waited = 0; // seconds since the eye got used to more or less light
     ShaderPair black, first, shrink, sum, adapt, dazzle;
     VertexBufferHolder square, points;
 };

@@ -10,9 +10,9 @@
 class Lights : public Stage {
 protected:
     // What the sun, the stars and a lamp 500 metres ahead add to a black picture.
-    Picture Shine(bool covered) {
+    Picture Shine(bool covered, int frames = 12) {
         const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
-        for (int frame = 0; frame < 12; ++frame) {
+        for (int frame = 0; frame < frames; ++frame) {
             game->N5aApplication::Tick(0);
             DevBeginScene();
             DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
@@ -56,6 +56,22 @@ TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
         for (int x = 0; x < 1024; ++x)
             lit += (covered.At(x, y) & 0xFFFFFF) != 0;
     EXPECT_EQ(lit, 0);
+}
+
+// When the sun comes out it covers the picture with white, until the eye is used to it.
+TEST_F(Lights, DazzleOnlyForAMomentHoweverShortFramesAre) {
+    game->sun = MakeSun();
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    game->sun->SetDirection({0.3f, 0, 1});
+    group = game->flares->CreateLightGroup(1, true);
+    const auto seeCorner = [&](bool covered, int frames) {
+        return Shine(covered, frames).At(10, 700) & 0xFF;
+    };
+    game->clock.fixedStep = 1;
+    seeCorner(true, 3);
+    game->clock.fixedStep = 0.005f;
+    EXPECT_GT(seeCorner(false, 4), 50u);
+    EXPECT_LT(seeCorner(false, 300), 6u);
 }
 
 TEST_F(Lights, KeepTheirHandlesWhenOthersGoOut) {
