@@ -296,7 +296,8 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest,
     double height = 0.05 * land + 0.5 * land * land;
     // Mountains stand inland, where the land is high.
     const double inland = std::clamp((land - 0.25) / 0.45, 0.0, 1.0);
-    const double rough = std::min(land * 3, 1.0) * std::min(squeezed * 6, 1.0) *
+    // Round the poles, where the map would draw them out into streaks, there are no hills.
+    const double rough = std::min(land * 3, 1.0) * std::clamp((squeezed - 0.03) * 7.3, 0.0, 1.0) *
                          std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
                          std::lerp(0.3, 1.0, variety.Sample(place.u, place.v));
     height += rough * (fromSpace ? HillsFromSpace(*fromSpace, finest) : HillsAt(place, finest));

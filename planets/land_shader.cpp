@@ -50,8 +50,8 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
     const N5mVector more = haze.sunward - haze.away;
     const float hazed[3][4] = {{f(-log2e * log2e * haze.density), f(log2e / haze.thinning),
                                 f(height * log2e / haze.thinning), haze.nearest},
-                               {haze.away.x, haze.away.y, haze.away.z, 0},
-                               {more.x, more.y, more.z, 0}};
+                               {haze.away.x, haze.away.y, haze.away.z, f(-shading.airDepth * log2e)},
+                               {more.x, more.y, more.z, shading.globeAir}};
     DevSetVertexShaderConstants(9, hazed[0], 3);
     const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
                                {view.sun.r, view.sun.g, view.sun.b, 1},

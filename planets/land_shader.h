@@ -31,6 +31,7 @@ struct LandShading {
     float airDepth = 0.11f; // of all the air, straight up
     float lowered = 0;      // how much lower hills are drawn, 0 to 1
     float level = 0;        // to which they are lowered; metres above the sea
+    float globeAir = 0;     // how much of the air is that of the globe, 0 to 1
 };
 // Leads from metres round an origin into kilometres before the eye.
 N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin);

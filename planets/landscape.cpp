@@ -145,9 +145,7 @@ LandShading Landscape::GetShading(const BodyView& view) const {
     // From space nobody sees the slopes of a planet. Those of an earth are there when its planes give way.
     const double slopes = kind == Earth ? std::clamp((72000 - height) / 10000, 0.0, 1.0)
                                         : std::clamp((60000 - height) / 30000, 0.0, 1.0);
-    // The globe takes all of the air, also what is above the camera.
-    const double above = std::clamp((height - 30000) / 30000, 0.0, 1.0),
-                 air = kind == Earth ? airDepth * (1 + 0.12 * above) : airDepth;
+    const double globeAir = kind == Earth ? std::clamp((height - 30000) / 30000, 0.0, 1.0) : 0;
     // Its ground is level: hills grow on the way down.
     const double lowered = kind == Earth  ? std::clamp((height - 54000) / 16000, 0.0, 1.0)
                            : kind == Rock ? std::clamp(height / radius / 0.03 - 1, 0.0, 1.0)
@@ -157,9 +155,10 @@ LandShading Landscape::GetShading(const BodyView& view) const {
             repeats,
             materials ? materials->GetTileLength() : static_cast<float>(tileLength),
             static_cast<float>(slopes),
-            static_cast<float>(air),
+            static_cast<float>(airDepth),
             static_cast<float>(lowered),
-            static_cast<float>(middle)};
+            static_cast<float>(middle),
+            static_cast<float>(globeAir)};
 }
 
 void Landscape::Draw(const BodyView& view, Areas areas) const {
@@ -220,7 +219,12 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     SetLandConstants(view, shading);
     planes.SetVertexConstants(view, 15, shading.origin, radius);
     planes.SetPixelConstants(view, 4);
-    const float look[4] = {part, coasts, 0, glint};
+    // Planes show ice as it is seen from space. On the way down it gets the light that it has on the ground.
+    constexpr float onGround = 1.5f;
+    const double distance = view.camera.Length();
+    const auto near = static_cast<float>(std::clamp((75 - distance + radius * 0.001) / 13, 0.0, 1.0)),
+               sunHeight = static_cast<float>(view.camera.DotWith(Widen(view.towardsSun)) / distance);
+    const float look[4] = {part, coasts, near * (onGround * GetIceLight(sunHeight) - 1), glint};
     DevSetPixelShaderConstants(3, look, 1);
     StateScope states;
     states.SetDepth(part < 1 ? StateScope::DepthTested : StateScope::DepthWritten);

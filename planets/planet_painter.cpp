@@ -1,7 +1,6 @@
 #include "planets/planet_painter.h"
 
 #include "planets/globe.h"
-#include "planets/land_shader.h"
 #include "planets/spherical.h"
 
 #include <algorithm>
@@ -183,8 +182,7 @@ N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const
                                  ground.earth * (rest * (1 - grass)) + ground.rock * rock;
         constexpr float part = 0.66f;
         const float shade = (1 - 0.5f * wooded) * (0.45f * (point.coarse + point.fine) + 0.55f);
-        return Mix(point.colour * (1.9f * std::lerp(1.0f, point.iceLight, ice)), colour * shade,
-                   ground.isThere ? part * (1 - ice) : 0);
+        return Mix(point.colour * 1.9f, colour * shade, ground.isThere ? part : 0);
     };
     const float snowy = winter.isThere ? Ramp(-0.17f - soft, 0.17f + soft,
                                               0.8f * (point.coarse + point.fine - 1) + point.winter)
@@ -196,9 +194,9 @@ N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const
         colour = Mix(colour, cover(winter, 0), snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
     colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
-    // From far away the land looks as the globe does.
+    // From far away the land looks as the globe does, and ice always: one would see where a finer plane begins.
     const float afar = Ramp(0.3f, 3, static_cast<float>(sides.finest));
-    colour = Mix(colour, point.colour * slope.sun, afar);
+    colour = Mix(colour, point.colour * slope.sun, std::max(afar, ice));
 
     N5mVector detail;
     const auto add = [&](const SurfacePicture& layer, float part) {
@@ -305,7 +303,6 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
         const float level = up.ToFloat().DotWith(square.towardsSun),
                     tilt = right * square.frame.right.ToFloat().DotWith(square.towardsSun) +
                            ahead * square.frame.ahead.ToFloat().DotWith(square.towardsSun);
-        here.iceLight = GetIceLight(level);
         const float slope = std::clamp(lit(level - 1.2f * tilt) / lit(level), 0.35f, 1.8f),
                     sky = std::clamp(0.625f * level + 0.075f, 0.0f, 1.0f) / lit(level);
         colour = PaintLand(here, {steepness, slope, sky}, sides);

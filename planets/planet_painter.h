@@ -45,7 +45,6 @@ private:
         float height = 0; // metres
         float rough = 0, green = 0, winter = 0;
         float coarse = 0, fine = 0; // patches of woods and meadows
-        float iceLight = 1;
     };
     struct Strip;
     Point Survey(const TVector<double>& up, double finest) const;

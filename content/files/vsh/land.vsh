@@ -4,7 +4,7 @@
 ; c7: repeats of the bumps on the map and of the ground in a metre, how much lower hills are drawn, and how much slopes
 ; are shaded   c8: up
 ; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
-; c10, c11: its colour, and what it has more of towards the sun
+; c10, c11: its colour, and what it has more of towards the sun; the air's depth, and how much it is that of the globe
 ; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
 ; c15, c16: where a place lies on the planes   c17, c18: how far it is from below the camera
 ; v4: on the relief, how rough it is there, and how green   v5: how wintry, and how much of its slopes the relief has
@@ -16,7 +16,7 @@ dcl_texcoord1 v3
 dcl_texcoord2 v4
 dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
-def c21, 0.15, 0, 0, 0
+def c21, 0.15, 0.037, 0.984, 0.992
 ; from high up hills are lower: the globe has none
 mad r7.xyz, v0, c6.z, c8
 max r8.x, v3.x, c20.x
@@ -64,6 +64,16 @@ dp3 r4.z, v1, c8
 ; and the look
 mul r2.xyz, r2, r3.x
 dp3 r4.w, r2, c8
+; from high up the air is that of the globe, by the steepness of the look alone; pictures end in the middles of pixels
+dp3 r5.x, r2, r7
+max r5.x, -r5.x, c20.x
+add r5.x, r5.x, c21.y
+rcp r5.x, r5.x
+mul r5.x, r5.x, c10.w
+exp r5.x, r5.x
+mad r5.x, r5.x, -c21.z, c21.w
+sub r5.x, r5.x, r4.x
+mad r4.x, r5.x, c11.w, r4.x
 mov oT4, r4
 ; the haze, by what lies between the heights of both ends
 max r5.x, v3.x, c20.x
