@@ -177,6 +177,14 @@ void DxPlanet::Prepare(const TVector<double>& position) {
         landscape.Release();
 }
 
+void DxPlanet::PrepareAfar() {
+    if (active) // it will be prepared for the place itself
+        return;
+    active = true;
+    Prepare({0, 0, 10 * planet.Radius});
+    Leave();
+}
+
 void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     const UnseenPicture picture(game);
     const BodyView view = UnseenPicture::LookFrom(camera);
@@ -241,8 +249,10 @@ EffectHaze DxPlanet::GetHazeBefore(const TVector<double>& position) const {
     return GetHaze(seen, planet.Radius, position);
 }
 
-// Twice as wide as the globe, in the plane of its edge.
-void DxPlanet::DrawShroud(const BodyView& view) const {
+// Twice as wide as the globe, in the plane of its edge. It lies behind it also where depths are too coarse to
+// tell.
+void DxPlanet::DrawShroud(BodyView view) const {
+    view.MoveBack(1);
     constexpr double seenFrom = 150, fullFrom = 300; // kilometres above the sea
     const double distance = view.camera.Length(), radius = planet.Radius;
     const double seen = std::min((distance - radius - seenFrom) / (fullFrom - seenFrom), 1.0);

@@ -25,6 +25,8 @@ public:
     void Leave();
     // The ground is there at once for a player who begins at this place.
     void Prepare(const TVector<double>& position);
+    // For one who begins elsewhere in its system and may come here.
+    void PrepareAfar();
 
     void Draw(const BodyView& view);
     void DrawAround(const BodyView& view); // air and clouds, through which the sky is seen
@@ -42,7 +44,7 @@ private:
     void DrawUnseen(const TVector<double>& camera);
     void DrawMap(const BodyView& view);
     void DrawClouds(const BodyView& view);
-    void DrawShroud(const BodyView& view) const;
+    void DrawShroud(BodyView view) const;
     void DrawAurora(const BodyView& view) const;
 
     GameApp& game;

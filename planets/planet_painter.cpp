@@ -194,7 +194,7 @@ N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const
         colour = Mix(colour, cover(winter, 0), snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
     colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
-    // From far away the land looks as the globe does, and ice always: one would see where a finer plane begins.
+    // From far away the land looks as the globe does. Ice always does: else a finer plane would be a disc in it.
     const float afar = Ramp(0.3f, 3, static_cast<float>(sides.finest));
     colour = Mix(colour, point.colour * slope.sun, std::max(afar, ice));
 

@@ -19,7 +19,7 @@ static DWORD Scale(DWORD colour, double factor) {
 TarnPlanet::TarnPlanet(GameApp& game, dmPlanet& planet)
     : Place(game, planet)
     , planet(planet)
-    , reach(ReadPlanetNumber(folder, "ColorCoef", 2)) {}
+    , reach(std::max(ReadPlanetNumber(folder, "ColorCoef", 2), 0.01f)) {}
 
 float TarnPlanet::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)

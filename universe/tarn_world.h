@@ -12,6 +12,7 @@ public:
     void Deactivate() override;
     void DrawBody(const BodyView& view) override { body.Draw(view); }
     void DrawAround(const BodyView& view) override { body.DrawAround(view); }
+    void DrawUnseen() override { body.PrepareAfar(); }
 
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
     float AvoidanceMargin() const override { return 100; }
