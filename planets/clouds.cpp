@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double Cell = 400; // metres, where there is a relief
-constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 12; // from the middle to an edge
+constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
 constexpr double ReliefFrom = 22000, NoRelief = 30000;                       // metres of height
 constexpr double FarthestAnchor = 60000;                                     // metres
 constexpr std::size_t MostPoints = 14000;
@@ -65,7 +65,9 @@ void Clouds::Follow(const TVector<double>& camera, double height) {
         if (isFromSpace && (camera - seenFrom).Length() * 1000 < unseen * height)
             return;
         Anchor(towards);
-        Lay({SpaceHalf, 0, horizon(height), 1.1}, 0, 0);
+        // Fine below the camera, until all of it is far away: whoever climbs doesn't see them move.
+        const double growth = std::lerp(1.7, 1.1, Part(height, NoRelief, 1000000));
+        Lay({SpaceHalf, 0, horizon(height), growth}, 0, 0);
         isFromSpace = true;
         seenFrom = camera;
         return;
@@ -275,6 +277,7 @@ void Clouds::Draw(const BodyView& view) {
         look[1][i] = ToFloat(weights[i]);
         look[2][i] = ToFloat(repeats[i]);
     }
+    look[1][3] *= look[0][1]; // nobody sees the finest from below
     look[0][3] = (look[1][0] + look[1][1] + look[1][2]) / 2;
     DevSetPixelShaderConstants(3, look[0], 3);
     {

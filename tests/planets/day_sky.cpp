@@ -2,6 +2,7 @@
 #include "tests/universe/system_stage.h"
 
 #include <algorithm>
+#include <tuple>
 
 // What somebody who stands on the landing planet sees above him.
 
@@ -78,6 +79,34 @@ TEST_F(DaySky, HasTheSameCloudsAtEachVisit) {
     }
     game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba")); // as after a load
     EXPECT_LT(countOthers(visit("clouds_loaded.png")), 500);
+}
+
+// They are drawn in other ways from below, from near by and from space.
+TEST_F(DaySky, KeepsItsCloudsWhileSomebodyClimbsThroughIt) {
+    game->clock.fixedStep = 1e-4f;
+    TVector<double> place{0.1710, 0.2079, 0.9631}, overSea{0.9361, 0.0872, 0.3407};
+    place.Normalize();
+    overSea.Normalize();
+    const std::tuple<TVector<double>, double, double> borders[] = {{overSea, 6.9, 0.1}, {place, 30, -0.35}};
+    for (const auto& [way, height, steepness] : borders) {
+        TVector<double> north = TVector<double>{0, 1, 0} - way * way.y;
+        north.Normalize();
+        up = way.ToFloat();
+        game->world->FindLocationSystem("Alba")->SunDirection = (way * -0.6 - north * 0.3).ToFloat();
+        Picture pictures[2];
+        game->starSystem->PrepareSurfaceAt(way * (6000 + height));
+        for (const int above : {0, 1}) {
+            const TVector<double> camera = way * (6000 + height + (above - 0.5) * 0.002);
+            for (int frame = 0; frame < 8; ++frame)
+                Draw(camera, camera + north + way * steepness);
+            pictures[above] =
+                Save("clouds" + std::to_string(int(height)) + (above ? "above.png" : "below.png"));
+        }
+        std::size_t changed = 0;
+        for (std::size_t i = 0; i < pictures[0].pixels.size(); ++i)
+            changed += std::abs(Light(pictures[0].pixels[i]) - Light(pictures[1].pixels[i])) > 24;
+        EXPECT_LT(changed, pictures[0].pixels.size() / 50) << height;
+    }
 }
 
 TEST_F(DaySky, HasPolarLightOnlyAtNight) {
