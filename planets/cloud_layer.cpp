@@ -28,15 +28,6 @@ IndexBufferHolder MakeIndices() {
     return MakeIndexBuffer(indices);
 }
 
-// Neighbours have nothing in common.
-std::uint32_t SeedOf(int column, int ring) {
-    std::uint32_t seed =
-        static_cast<std::uint32_t>(column) * 0x9E3779B1u ^ static_cast<std::uint32_t>(ring) * 0x85EBCA77u;
-    seed = (seed ^ seed >> 15) * 0x2C1B3C6Du;
-    seed = (seed ^ seed >> 12) * 0x297A2D39u;
-    return seed ^ seed >> 15;
-}
-
 struct Axes {
     TVector<double> east, north;
 };
@@ -53,6 +44,7 @@ Axes AxesAt(const TVector<double>& up) {
 CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius * 1000)
+    , cells(CellSize, this->radius)
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_layer.psh", LandVertexLayout))
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
     , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
@@ -75,42 +67,21 @@ CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double r
 }
 
 void CloudLayer::Follow(const TVector<double>& camera) {
-    const double latitude = std::asin(std::clamp(camera.y / camera.Length(), -1.0, 1.0)),
-                 longitude = std::atan2(camera.z, camera.x);
-    const auto columnsOf = [&](int at) {
-        const double round = std::cos((at + 0.5) * CellSize / radius - std::numbers::pi / 2);
-        return std::max(static_cast<int>(2 * std::numbers::pi * radius * round / CellSize), 1);
-    };
-    const auto columnAt = [&](int at) {
-        return static_cast<int>(std::floor(longitude / 2 / std::numbers::pi * columnsOf(at)));
-    };
-    const int newRing = static_cast<int>((latitude + std::numbers::pi / 2) * radius / CellSize);
-    if (newRing == ring && columnAt(newRing) == column)
+    const GlobeCells::Cell here = cells.Find(camera);
+    if (here == below)
         return;
-    ring = newRing;
-    column = columnAt(newRing);
+    below = here;
     puffs.clear();
-    const int reach = static_cast<int>(Farthest / CellSize) + 1;
-    const int rings = static_cast<int>(std::numbers::pi * radius / CellSize);
-    for (int y = std::max(ring - reach, 0); y <= std::min(ring + reach, rings); ++y) {
-        // Round a pole they are few: none comes twice.
-        const int columns = columnsOf(y), first = columnAt(y) - std::min(reach, columns / 2);
-        for (int x = first; x < first + std::min(2 * reach + 1, columns); ++x) {
-            const int place = (x % columns + columns) % columns;
-            Random random(SeedOf(place, y));
-            const auto chance = [&] { return static_cast<double>(random.Next()) / Random::Max; };
-            // Regions with many clouds, and others with few.
-            const double weather = 0.22 + 0.18 * std::sin(y * 0.11) * std::sin(place * 0.13);
-            if (chance() > weather)
-                continue;
-            const double up = (y + chance()) * CellSize / radius - std::numbers::pi / 2,
-                         around = (place + chance()) / columns * 2 * std::numbers::pi;
-            const double height = radius + LayerHeight + 500 * chance();
-            Heap(TVector<double>{std::cos(up) * std::cos(around), std::sin(up),
-                                 std::cos(up) * std::sin(around)} *
-                     height,
-                 kinds[static_cast<std::size_t>(random.Next() % Kinds)]);
-        }
+    for (const GlobeCells::Cell& cell : cells.FindRound(camera, static_cast<int>(Farthest / CellSize) + 2)) {
+        Random random(GlobeCells::SeedOf(cell));
+        const auto chance = [&] { return static_cast<double>(random.Next()) / Random::Max; };
+        // Regions with many clouds, and others with few.
+        const double weather = 0.22 + 0.18 * std::sin(cell.first * 0.11) * std::sin(cell.second * 0.13);
+        if (chance() > weather)
+            continue;
+        const double toNorth = chance(), toEast = chance(), height = radius + LayerHeight + 500 * chance();
+        Heap(cells.WayTo(cell, toNorth, toEast) * height,
+             kinds[static_cast<std::size_t>(random.Next() % Kinds)]);
     }
 }
 

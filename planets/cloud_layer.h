@@ -4,9 +4,11 @@
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/globe_cells.h"
 #include "planets/ground_map.h"
 #include "planets/mist.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -38,14 +40,15 @@ private:
 
     const GroundMap& map;
     const double radius; // metres
+    const GlobeCells cells;
     ShaderPair shaders;
     TextureHolder picture;
     VertexBufferHolder vertices; // laid anew in each picture
     IndexBufferHolder indices;
     std::vector<std::vector<Puff>> kinds;
-    std::vector<Placed> puffs;  // near enough to be seen
-    int ring = -1, column = -1; // over which the camera was
-    UINT count = 0;             // of puffs in the picture
-    float inside = 0;           // how deep the camera is in one of them, above 0
+    std::vector<Placed> puffs;             // near enough to be seen
+    std::optional<GlobeCells::Cell> below; // the camera, when they were laid
+    UINT count = 0;                        // of puffs in the picture
+    float inside = 0;                      // how deep the camera is in one of them, above 0
     const Mist mist;
 };

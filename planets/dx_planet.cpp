@@ -137,7 +137,8 @@ void DxPlanet::FollowGround(const TVector<double>& camera) {
     landscape.Follow(camera);
     if (GetDetail() > 0) {
         forest.SetClearings(FindClearings(ground));
-        forest.Follow(camera);
+        // As many in a second at any frame rate.
+        forest.Follow(camera, std::min(static_cast<int>(1 + 90 * game.clock.frameTime), 8));
     } else {
         forest.Clear();
     }

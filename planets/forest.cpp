@@ -32,19 +32,12 @@ double FirsAt(const GroundMap::Place& place, double height) {
            (height - 400) / 400;
 }
 
-// Evenly spread, also for cells that lie side by side.
-std::uint32_t SeedOf(int ring, int column) {
-    std::uint32_t bits =
-        static_cast<std::uint32_t>(ring) * 73856093u ^ static_cast<std::uint32_t>(column) * 19349663u;
-    bits = (bits ^ bits >> 13) * 1274126177u;
-    return bits ^ bits >> 16;
-}
-
 } // namespace
 
 Forest::Forest(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius * 1000)
+    , cells(CellSize, this->radius)
     , file(ReadForest(folder))
     , trees(LoadPicture(file.trees))
     , sprites(LoadPicture(file.sprites))
@@ -65,12 +58,12 @@ std::size_t Forest::ChooseType(const Plot::Spot& spot, const GroundMap::Place& p
 }
 
 // Each has a square of its own, somewhere in which it stands.
-Grove Forest::Plant(const Cell& cell) const {
+Grove Forest::Plant(const GlobeCells::Cell& cell) const {
     constexpr int rows = 16;
-    const Plot plot(map, radius, cell.first, cell.second);
+    const Plot plot(map, cells, cell);
     Grove grove;
     grove.origin = plot.WayTo(0.5, 0.5) * radius;
-    Random random(SeedOf(cell.first, cell.second));
+    Random random(GlobeCells::SeedOf(cell));
     const auto chance = [&] { return static_cast<double>(random.Next()) / (Random::Max + 1); };
     for (int square = 0; square < rows * rows && !plot.IsBare(); ++square) {
         const double toNorth = (square / rows + chance()) / rows, toEast = (square % rows + chance()) / rows;
@@ -150,25 +143,11 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
     std::erase_if(groves, [&](const auto& entry) {
         return (entry.second.origin - foot).Length() > Farthest + 2 * CellSize;
     });
-    const double latitude = std::asin(std::clamp(foot.y / radius, -1.0, 1.0)),
-                 longitude = std::atan2(foot.z, foot.x);
-    const int middle = static_cast<int>((latitude + std::numbers::pi / 2) * radius / CellSize),
-              reach = static_cast<int>(Farthest / CellSize) + 1;
-    std::vector<std::pair<int, Cell>> missing; // by their distance, in cells
-    for (int ring = middle - reach; ring <= middle + reach; ++ring) {
-        const int columns = Plot::CountColumns(ring, radius),
-                  here = static_cast<int>(std::floor(longitude / 2 / std::numbers::pi * columns));
-        for (int column = here - reach; column <= here + reach; ++column) {
-            const int away = (ring - middle) * (ring - middle) + (column - here) * (column - here);
-            const Cell cell{ring, (column % columns + columns) % columns};
-            if (away <= reach * reach && !groves.contains(cell))
-                missing.emplace_back(away, cell);
-        }
-    }
-    std::ranges::sort(missing);
-    for (const auto& [away, cell] : missing)
-        if (budget-- > 0)
+    for (const GlobeCells::Cell& cell : cells.FindRound(foot, static_cast<int>(Farthest / CellSize) + 1))
+        if (budget > 0 && !groves.contains(cell)) {
             groves.emplace(cell, Plant(cell));
+            --budget;
+        }
     MakeDetails(foot, std::max(budget, 1));
 }
 

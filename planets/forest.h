@@ -5,13 +5,11 @@
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
 #include "planets/clearings.h"
-#include "planets/ground_map.h"
 #include "planets/grove.h"
 #include "planets/plot.h"
 
 #include <map>
 #include <string>
-#include <utility>
 #include <vector>
 
 // Trees round a camera that is near the ground. Where they stand depends on the place alone: they are the
@@ -37,8 +35,7 @@ public:
 private:
     static constexpr double Farthest = 1600; // metres
 
-    using Cell = std::pair<int, int>; // rings from the south, and columns along them
-    Grove Plant(const Cell& cell) const;
+    Grove Plant(const GlobeCells::Cell& cell) const;
     void MakeDetails(const TVector<double>& camera, int budget);
     std::size_t ChooseType(const Plot::Spot& spot, const GroundMap::Place& place, double chance) const;
 
@@ -60,11 +57,12 @@ private:
 
     const GroundMap& map;
     const double radius; // metres
+    const GlobeCells cells;
     const ForestFile file;
     TextureHolder trees, sprites;
     ShaderPair treeShaders, billboardShaders, shadowShaders;
     IndexBufferHolder indices; // of what is drawn, anew each time
-    std::map<Cell, Grove> groves;
+    std::map<GlobeCells::Cell, Grove> groves;
     std::vector<Seen> seen; // of the picture that was begun last
     float stretch = 1;      // of the distances at which trees are seen
     std::vector<Clearing> clearings;

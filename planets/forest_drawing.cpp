@@ -64,6 +64,8 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
 
 void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer,
                        double reach) {
+    if (!(layer == Grove::Trunks ? trees : sprites))
+        return;
     std::vector<std::uint16_t> numbers;
     std::vector<UINT> ends;
     const auto quads = static_cast<std::size_t>(Grove::Quads[layer]);
@@ -230,6 +232,10 @@ void Forest::DrawShadows(const BodyView& view, const std::vector<Seen>& groups) 
                                    {sun.x, sun.y, sun.z, 1 / longest},
                                    {nearer, 0, 0, 0}};
     DevSetVertexShaderConstants(5, constants[0], 4);
+    const auto setLeast = [&](float part) {
+        const float least[4] = {up.x, up.y, up.z, part * (1 - sunHeight * sunHeight)};
+        DevSetVertexShaderConstants(9, least, 1);
+    };
     // Where several fall it is no darker. The marks of objects in the stencil are lower bits.
     constexpr DWORD mark = 0x80;
     StateScope states;
@@ -241,8 +247,10 @@ void Forest::DrawShadows(const BodyView& view, const std::vector<Seen>& groups) 
     states.Render(D3DRS_STENCILPASS, D3DSTENCILOP_REPLACE);
     {
         const PicturePass pass(shadowShaders, sprites.get(), StateScope::DepthTested, PicturePass::Blend);
+        setLeast(0);
         DrawLayer(view, groups, Grove::Crowns, ShadowsTo);
     }
     const PicturePass pass(shadowShaders, trees.get(), StateScope::DepthTested, PicturePass::Blend);
+    setLeast(0.49f);
     DrawLayer(view, groups, Grove::Trunks, ShadowsTo);
 }

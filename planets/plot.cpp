@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace {
 
@@ -10,16 +9,9 @@ constexpr double TreeLine = 2300, Shore = 5; // metres above the sea
 
 }
 
-int Plot::CountColumns(int ring, double radius) {
-    const double latitude = (ring + 0.5) * Size / radius - std::numbers::pi / 2;
-    return std::max(static_cast<int>(2 * std::numbers::pi * radius * std::cos(latitude) / Size), 1);
-}
-
-Plot::Plot(const GroundMap& map, double radius, int ring, int column)
-    : radius(radius)
-    , ring(ring)
-    , column(column)
-    , columns(CountColumns(ring, radius))
+Plot::Plot(const GroundMap& map, const GlobeCells& cells, const GlobeCells::Cell& cell)
+    : cells(cells)
+    , cell(cell)
     , up(WayTo(0.5, 0.5))
     , east(WayTo(0.5, 1) - WayTo(0.5, 0))
     , north(WayTo(1, 0.5) - WayTo(0, 0.5)) {
@@ -40,16 +32,8 @@ Plot::Plot(const GroundMap& map, double radius, int ring, int column)
         }
 }
 
-TVector<double> Plot::WayTo(double toNorth, double toEast) const {
-    const double latitude = (ring + toNorth) * Size / radius - std::numbers::pi / 2,
-                 longitude = (column + toEast) / columns * 2 * std::numbers::pi;
-    return {std::cos(latitude) * std::cos(longitude), std::sin(latitude),
-            std::cos(latitude) * std::sin(longitude)};
-}
-
 void Plot::FindSlopes() {
-    const double apart = Size / (Points - 1),
-                 apartEast = 2 * std::numbers::pi * radius * std::hypot(up.x, up.z) / columns / (Points - 1);
+    const double apart = Size / (Points - 1), apartEast = cells.GetWidth(cell.first) / (Points - 1);
     for (std::size_t j = 0; j < Points; ++j)
         for (std::size_t i = 0; i < Points; ++i) {
             const std::size_t left = i - (i > 0), right = i + (i + 1 < Points), low = j - (j > 0),

@@ -1,20 +1,20 @@
 #pragma once
 
+#include "planets/globe_cells.h"
 #include "planets/ground_map.h"
 
 #include <array>
 
-// The ground on which a grove stands: a cell of a lattice along the latitudes. Places in it go from 0 to 1,
-// to the north and to the east.
+// The ground on which a grove stands: a cell of the globe. Places in it go from 0 to 1, to the north and to
+// the east.
 class Plot {
 public:
     static constexpr double Size = 150; // metres
-    static int CountColumns(int ring,
-                            double radius); // in a ring, of which the first one is at the south pole
 
-    Plot(const GroundMap& map, double radius, int ring, int column);
+    Plot(const GroundMap& map, const GlobeCells& cells, const GlobeCells::Cell& cell);
 
-    TVector<double> WayTo(double toNorth, double toEast) const; // from the planet's centre, of unit length
+    // From the planet's centre, of unit length.
+    TVector<double> WayTo(double toNorth, double toEast) const { return cells.WayTo(cell, toNorth, toEast); }
     struct Spot {
         double height;    // metres above the sea
         double density;   // how many of the trees that have room stand there, 0 to 1
@@ -33,8 +33,8 @@ private:
     static double BuildForestDensity(const GroundMap& map, const GroundMap::Place& place, const Point& point);
     void FindSlopes();
 
-    const double radius; // metres
-    const int ring, column, columns;
+    const GlobeCells& cells;
+    const GlobeCells::Cell cell;
     TVector<double> up, east, north; // in its middle
     std::array<std::array<Point, Points>, Points> points;
     bool isBare = true;

@@ -3,6 +3,8 @@
 #include "platform/files.h"
 #include "tests/universe/system_stage.h"
 
+#include <fstream>
+
 class Forests : public SystemStage {
 protected:
     // How many pixels two pictures don't share.
@@ -63,6 +65,37 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
     EXPECT_EQ(forest.GetTreeCount(), most);
     forest.Follow(above(there) * 1.01, 100000);
     EXPECT_EQ(forest.GetTreeCount(), 0u) << "nobody sees them from up there";
+}
+
+TEST_F(Forests, WithoutPicturesAreNotDrawn) {
+    const GroundMap map("Universe\\Alba\\Terna\\", 6000000);
+    const TVector<double> wood{0.1699, 0.2079, 0.9633};
+    const std::filesystem::path folder = start / "woods", pictures = "Universe/Alba/Terna/forest";
+    std::filesystem::remove_all(folder);
+    std::filesystem::create_directories(folder / "forest");
+    std::ofstream(folder / "planet.ini") << "[COMMON]\nforest=1\n";
+    std::filesystem::copy(pictures / "forest.ftd", folder / "forest");
+    BodyView view;
+    view.camera = wood * (6000.1 + map.HeightAt(GroundMap::PlaceOf(wood)) / 1000);
+    NormalizeFloatVector(view.towardsSun, view.camera.ToFloat());
+    view.toEye = LookTo(view.towardsSun * -1);
+    view.projection = Lens(0.0005, 10);
+    const auto countDrawn = [&] {
+        Forest forest(folder.string() + "/", map, 6000);
+        forest.Follow(view.camera, 100000);
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0xFF00FF);
+        forest.DrawForest(view, view.camera * 1000);
+        forest.DrawForestShadows(view);
+        DevEndScene();
+        const Picture picture = Read();
+        return std::ranges::count_if(picture.pixels,
+                                     [](D3DCOLOR pixel) { return (pixel & 0xFFFFFF) != 0xFF00FF; });
+    };
+    EXPECT_EQ(countDrawn(), 0);
+    for (const char* name : {"trees.tga", "sprites.tga"})
+        std::filesystem::copy(pictures / name, folder / "forest");
+    EXPECT_GT(countDrawn(), 1000);
 }
 
 TEST(ForestFiles, AreReadWholeOrNotAtAll) {
