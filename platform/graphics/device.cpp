@@ -258,6 +258,7 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
         card.Show(changes, *backBuffer, UINT(width), UINT(height));
         SDL_GL_SwapWindow(context->Window());
     }
+    objects->BringFilled();
     return D3D_OK;
 }
 

@@ -1,5 +1,8 @@
 #include "platform/graphics/gl_objects.h"
 
+#include "platform/clock.h"
+#include "platform/graphics/texture_storage.h"
+
 namespace graphics {
 
 void GlObjects::Discard(std::vector<std::uint32_t>& list, std::uint32_t name) {
@@ -18,6 +21,26 @@ GlObjects::Waste GlObjects::Take() {
     waste.buffers.swap(buffers);
     waste.stages.swap(stages);
     return waste;
+}
+
+void GlObjects::AddFilled(TextureStorage& texture) {
+    std::lock_guard guard(filledMutex);
+    filled.push_back(&texture);
+}
+
+void GlObjects::ForgetFilled(const TextureStorage& texture) {
+    std::lock_guard guard(filledMutex);
+    std::erase(filled, &texture);
+}
+
+void GlObjects::BringFilled() {
+    constexpr double patience = 0.002; // seconds
+    const double end = ClockSeconds() + patience;
+    std::lock_guard guard(filledMutex);
+    while (!filled.empty() && ClockSeconds() < end) {
+        filled.front()->Name();
+        filled.pop_front();
+    }
 }
 
 void GlObjects::Close() {

@@ -4,12 +4,14 @@
 
 #include <atomic>
 #include <cstdint>
+#include <deque>
 #include <mutex>
 #include <vector>
 
 namespace graphics {
 
 class GlContext;
+class TextureStorage;
 
 // Resources are released on any thread, but OpenGL objects can only be deleted where the context is. They
 // wait here for the drawing thread. The bin outlives the device when resources do.
@@ -26,6 +28,12 @@ public:
     // A vertex or pixel stage that no program will ask for again.
     void DiscardStage(std::uint32_t id) { Discard(stages, id); }
 
+    // What was filled in memory and never drawn. A bit of it is brought to the card after each picture, so
+    // that the first one with something new in it doesn't wait for all of that.
+    void AddFilled(TextureStorage& texture);
+    void ForgetFilled(const TextureStorage& texture);
+    void BringFilled(); // the drawing thread
+
     struct Waste {
         std::vector<GLuint> textures, buffers;
         std::vector<std::uint32_t> stages;
@@ -41,6 +49,9 @@ private:
     std::atomic<GlContext*> context;
     std::atomic<bool> hasWaste{false};
     std::vector<std::uint32_t> textures, buffers, stages;
+
+    std::mutex filledMutex; // taken before a texture's own lock
+    std::deque<TextureStorage*> filled;
 };
 
 } // namespace graphics

@@ -70,7 +70,11 @@ std::unique_ptr<TextureStorage> TextureStorage::Create(std::shared_ptr<GlObjects
     return result;
 }
 
-TextureStorage::~TextureStorage() { objects->DiscardTexture(name); }
+TextureStorage::~TextureStorage() {
+    if (isAwaited)
+        objects->ForgetFilled(*this);
+    objects->DiscardTexture(name);
+}
 
 std::size_t TextureStorage::SliceBytes(unsigned level) const {
     return std::size_t(Pitch(level)) * format.Blocks(levels[level].size.height);
@@ -106,13 +110,18 @@ HRESULT TextureStorage::Lock(unsigned face, unsigned index, const D3DBOX* box, D
 HRESULT TextureStorage::Unlock(unsigned face, unsigned index) {
     if (face >= faces || index >= Levels())
         return D3DERR_INVALIDCALL;
-    std::lock_guard guard(mutex);
-    Level& level = At(face, index);
-    if (level.locks == 0)
-        return D3DERR_INVALIDCALL;
-    --level.locks;
-    if (level.changed.Right)
-        stale = true;
+    {
+        std::lock_guard guard(mutex);
+        Level& level = At(face, index);
+        if (level.locks == 0)
+            return D3DERR_INVALIDCALL;
+        --level.locks;
+        if (level.changed.Right)
+            stale = true;
+    }
+    const bool isLast = face + 1 == faces && index + 1 == Levels();
+    if (isLast && pool == D3DPOOL_MANAGED && !usage && !isAwaited.exchange(true))
+        objects->AddFilled(*this);
     return D3D_OK;
 }
 

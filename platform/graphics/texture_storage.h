@@ -84,6 +84,7 @@ private:
     std::vector<Level> levels; // all levels of the first face, then the next
     std::mutex mutex;          // guards changed boxes and locks
     std::atomic<bool> stale{false};
+    std::atomic<bool> isAwaited{false}; // by the objects that are to be brought to the card
     GLuint name = 0;
 };
 
