@@ -1,6 +1,9 @@
 #include "universe/tarn_small.h"
 
+#include "app/scene_light.h"
 #include "planets/unseen_picture.h"
+
+#include <algorithm>
 
 TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
     : SolidPlanet(game, planet, GroundMap::Rock)
@@ -21,4 +24,17 @@ void TarnSmall::Deactivate() {
 void TarnSmall::DrawUnseen() {
     const UnseenPicture picture(game);
     body.DrawUnseen();
+}
+
+// There is none without air, but smoke is as dark as the ground. Nights begin at once.
+EffectHaze TarnSmall::GetHazeBefore(const TVector<double>& position) const {
+    EffectHaze haze;
+    if (!body.IsLow())
+        return haze;
+    constexpr float least = 0.1f, dusk = 0.1f;
+    N5mVector up, towardsSun;
+    NormalizeFloatVector(up, position.ToFloat());
+    NormalizeFloatVector(towardsSun, TowardsSun(game));
+    haze.light = N5mVector{1, 1, 1} * std::clamp(up.DotWith(towardsSun) / dusk, least, 1.0f);
+    return haze;
 }

@@ -15,6 +15,9 @@ public:
     bool StandsOnGround() const override { return body.IsLow(); }
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
 
+protected:
+    EffectHaze GetHazeBefore(const TVector<double>& position) const override;
+
 private:
     DxSmall body;
 };
