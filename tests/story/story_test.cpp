@@ -171,6 +171,42 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// His friends can manage the rest of the last fight, but not all of it.
+TEST(Story, IsNotWonByWatching) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Run("scenario.findObject('Intruder').delete();");
+        reader.Begin("LastFight", "Mission 6");
+        reader.StepBy(0.07f);
+        reader.Run("scenario.playerShip.godsMode = 1;");
+        const auto watch = [&](double seconds) {
+            const int frames = int(seconds / 0.07);
+            reader.game.framesToSkip = frames;
+            player.Wait(frames);
+        };
+        watch(200);
+        EXPECT_FALSE(reader.IsTrue("scenario.findObject('Fleet 1')"));
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('Fleet captain')"));
+        reader.Run("scenario.findObject('Fleet captain').kill();");
+        watch(30);
+        EXPECT_EQ(reader.GetTitle(), "Free flight");
+
+        // The same with those who come later.
+        for (const auto& [destroyer, money] : {std::pair{"Guard", "0"}, {"PlayerShip", "400"}}) {
+            reader.Run(
+                "cashBefore = scenario.Player.cash; trigger event { 'type' => 'ShipDestroyed', 'ship' =>"
+                " scenario.createShip('Ship Scorpion', 'Terna', 'neutral', 0, 'Stray 1'),"
+                " 'destroyer' => scenario.findObject('" +
+                std::string(destroyer) + "') };");
+            player.Wait(3);
+            EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + " + std::string(money)))
+                << destroyer;
+        }
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // The second half of the raiders was on its way to the freighter that is lost.
 TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
     const Boxes boxes;
