@@ -99,7 +99,11 @@ private:
     }
 
     std::uint32_t Below(std::uint32_t count) { return std::uint32_t(random() % count); }
-    std::uint32_t AnyKey() { return Below(5) ? 1 + Below(88) : 199 + Below(13); }
+    std::uint32_t AnyKey() {
+        constexpr std::uint32_t f4 = 62; // closes the window while Alt is held
+        const std::uint32_t key = Below(5) ? 1 + Below(88) : 199 + Below(13);
+        return key == f4 ? AnyKey() : key;
+    }
     void Toggle(InputKind kind, std::uint32_t button) {
         const auto old = std::ranges::find(held, std::pair(kind, button));
         InjectInput(kind, button, old == held.end() ? InputPressed : 0);
