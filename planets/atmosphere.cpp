@@ -96,7 +96,7 @@ Level MakeLevel(double height, double angle, float depth, const HazeView& haze, 
 
 Atmosphere::Atmosphere(const std::string& folder, double radius)
     : radius(radius)
-    , depth(ReadPlanetNumber(folder, "AirDepth", 0.11f))
+    , depth(ReadAirDepth(folder))
     , shaders(ShaderPair::FromFiles("vsh\\Atmosphere0.vsh", "psh\\Atmosphere0.psh", Layout))
     , vertices(MakeVertices())
     , indices(MakeIndices())

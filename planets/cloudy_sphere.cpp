@@ -24,7 +24,7 @@ double Pass(double value, double from, double to) {
 
 CloudySphere::CloudySphere(const std::string& folder, double radius)
     : scale(radius / UsualRadius)
-    , tiling(std::max(static_cast<int>(ReadPlanetNumber(folder, "CloudsTiling", 4)), 1))
+    , tiling(static_cast<int>(std::clamp(ReadPlanetNumber(folder, "CloudsTiling", 4), 1.0f, 1000.0f)))
     , poleAngle(
           std::clamp(static_cast<double>(ReadPlanetNumber(folder, "CloudsPoleAngle", 0.25f)), 0.0, 0.5)) {
     for (std::size_t i = 0; i < pictures.size(); ++i) {

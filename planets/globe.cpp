@@ -91,7 +91,13 @@ float ReadPlanetNumber(const std::string& folder, const char* key, float other, 
     return text.empty() || !std::isfinite(value) ? other : value;
 }
 
-float ReadWaterGlint(const std::string& folder) { return ReadPlanetNumber(folder, "WaterPower", 10) * 0.06f; }
+float ReadWaterGlint(const std::string& folder) {
+    return std::clamp(ReadPlanetNumber(folder, "WaterPower", 10), 0.0f, 1000.0f) * 0.06f;
+}
+
+float ReadAirDepth(const std::string& folder) {
+    return std::clamp(ReadPlanetNumber(folder, "AirDepth", 0.11f), 0.0f, 10.0f);
+}
 
 Globe::Globe(const std::string& folder, const char* vertexShader, const char* pixelShader, double radius,
              double afarFrom)

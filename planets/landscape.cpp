@@ -76,7 +76,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , radius(radius * 1000)
     , middle(map.GetMiddle())
     , amplitude(ReadPlanetNumber(folder, "amplitude", 10000))
-    , airDepth(ReadPlanetNumber(folder, "AirDepth", LandShading().airDepth))
+    , airDepth(ReadAirDepth(folder))
     , tileLength(Skins[kind].tileLength)
     , patternLength(Skins[kind].allTogether) {
     if (kind != Earth)

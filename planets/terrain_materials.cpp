@@ -79,6 +79,10 @@ TextureHolder MakeTexture(std::uint32_t size, std::vector<std::uint8_t> pixels) 
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
 
+float ReadDistance(const std::string& folder, const char* key, float other) {
+    return std::clamp(ReadPlanetNumber(folder, key, other), 0.0f, 100000.0f);
+}
+
 double ReadTiles(const std::string& folder, const char* key, float other) {
     return std::clamp(std::round(ReadPlanetNumber(folder, key, other) * 2) / 2, 0.5f, 256.0f);
 }
@@ -89,8 +93,8 @@ TerrainMaterialSet::TerrainMaterialSet(const std::string& folder, const GroundMa
     : nearTiles(static_cast<float>(ReadTiles(folder, "fTNear", 16)))
     , farTiles(static_cast<float>(ReadTiles(folder, "fTFar", 2)))
     , detailTiles(static_cast<float>(ReadTiles(folder, "fTDetail", 32)))
-    , nearEnd(ReadPlanetNumber(folder, "bNear", 2000))
-    , farBegin(ReadPlanetNumber(folder, "bFar", 4000))
+    , nearEnd(ReadDistance(folder, "bNear", 2000))
+    , farBegin(ReadDistance(folder, "bFar", 4000))
     , layers{LoadLayers(folder, ".tga"), LoadLayers(folder, "_winter.tga")}
     , repeats{map.GetHills()[0].repeats, map.GetHills()[1].repeats} {
     farBegin = std::max(farBegin, nearEnd + 1);
