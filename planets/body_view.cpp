@@ -8,7 +8,9 @@ BodyView BodyView::Turned(double angle) const {
     N5mMatrix there, back;
     there.RotationY(angle);
     back.RotationY(-angle);
-    camera.TransformPoint(turned.camera, back);
+    // The matrix would move the ground by half a metre, there and back, while it turns.
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    turned.camera = {camera.x * cosine - camera.z * sine, camera.y, camera.x * sine + camera.z * cosine};
     towardsSun.TransformDirection(turned.towardsSun, back);
     turned.toEye = there * toEye;
     return turned;

@@ -113,6 +113,18 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
         expectTouched(edge);
 }
 
+// Also while it turns: floats would make it tremble below whoever stands on it.
+TEST_F(DrawnGround, TurnsWithWhatShipsTouch) {
+    BodyView view;
+    view.camera = WayTo(4) * (Radius + 0.5);
+    for (int i = 0; i < 100; ++i) {
+        const double angle = 1 + i * 1e-6;
+        ground->SetTurn(angle);
+        const TVector<double> touched = ground->ToGround(view.camera * 1000);
+        EXPECT_LT((view.Turned(angle).camera * 1000 - touched).Length(), 0.001) << angle;
+    }
+}
+
 // Pieces of ships sink, everybody else is held by the sea.
 TEST_F(DrawnGround, HasABedBelowItsSea) {
     int seas = 0;
