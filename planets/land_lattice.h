@@ -72,7 +72,8 @@ public:
     std::span<const std::unique_ptr<Grid>> GetGrids() const { // to be drawn, the finest first
         return {grids.data() + drawn, end - drawn};
     }
-    const TVector<double>& GetOrigin() const { return origin; }      // of its vertices
+    const TVector<double>& GetOrigin() const { return origin; }                // of its vertices
+    std::array<TVector<double>, 2> GetLines() const { return {right, ahead}; } // as they run there
     const GroundMap::Place& GetOriginOnMap() const { return onMap; } // where the relief's coordinates begin
 
     struct Spot {

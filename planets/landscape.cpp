@@ -60,6 +60,16 @@ void SetBillowConstants(const GroundMap::Place& origin) {
     DevSetVertexShaderConstants(12, begins[0], 2);
 }
 
+// For "vsh\\mountains.vsh".
+void SetLineConstants(const LandLattice& lattice) {
+    UINT next = 12;
+    for (const TVector<double>& line : lattice.GetLines()) {
+        const N5mVector way = line.ToFloat();
+        const float constant[4] = {way.x, way.y, way.z, 0};
+        DevSetVertexShaderConstants(next++, constant, 1);
+    }
+}
+
 // How much of the sun is above the sea's horizon, for an eye so many radii over it.
 float GetSunOverSea(float sunHeight, double height) {
     constexpr float glow = 0.03f; // below the horizon, as a sine
@@ -168,6 +178,8 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     SetLandConstants(view, shading);
     if (kind == Gas)
         SetBillowConstants(lattice->GetOriginOnMap());
+    else if (kind == Rock)
+        SetLineConstants(*lattice);
 
     // From space the globe shows none of the woods and fields.
     TVector<double> up;

@@ -134,8 +134,10 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
         return tiling < 1 ? other : std::min(tiling, 1000.0f);
     };
     width = relief.width;
-    tileLength = width / readTiling("DetailTiling", 50);
-    kindRepeats = std::round(relief.layers[2].repeats / 3 * readTiling("EcoTiling", 10));
+    const float kindTiling = readTiling("EcoTiling", 10), detailTiling = readTiling("DetailTiling", 50);
+    tileLength = width / detailTiling;
+    kindPart = kindTiling / detailTiling;
+    kindRepeats = std::round(relief.layers[2].repeats / 3 * kindTiling);
     for (std::size_t i = 0; i < repeats.size(); ++i)
         repeats[i] = static_cast<float>(relief.layers[i].repeats);
     depth = static_cast<float>(relief.amplitude * 3 / relief.width);
@@ -217,6 +219,6 @@ std::vector<D3DXVECTOR4> MountainSurface::GetLook(double height) const {
     for (const auto& [dust, rubble, rock, young] : colours)
         look.push_back({dust, rubble, rock, young});
     look.push_back({lights[0], lights[1], lights[2], lights[3]});
-    look.push_back({0.15f + 0.85f * near(40, 300), 0.2f + 0.8f * near(1, 8), 0, 0});
+    look.push_back({0.15f + 0.85f * near(40, 300), 0.2f + 0.8f * near(1, 8), kindPart, 0});
     return look;
 }

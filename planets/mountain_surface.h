@@ -47,5 +47,6 @@ private:
     std::array<float, 4> lights{};  // on the average
     std::array<float, 3> repeats{}; // of the craters on half a round
     double width, tileLength, kindRepeats = 0;
-    float depth = 0; // of craters, in parts of their picture's width
+    float kindPart = 0; // how often kinds of ground are repeated as seen from above, for each repeat near by
+    float depth = 0;    // of craters, in parts of their picture's width
 };

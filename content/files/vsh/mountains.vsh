@@ -1,5 +1,5 @@
 ; Bare ground from near by. The constants are those of land.vsh, what the pixels get is that of Small.vsh.
-; c8: up, and how high the globe is, into which the ground passes from high up
+; c8: up, and how high the globe is, into which the ground passes from high up; c12, c13: along the lattice's lines
 vs_1_1
 dcl_position v0
 dcl_normal v1
@@ -10,7 +10,9 @@ mov oT0.xy, v2
 ; the lattice's lines run to the west and to the north
 mul r0.xy, v2.zwzw, c7.y
 mov r0.x, -r0.x
-mov oT2.xy, r0
+mul r0.z, v3.x, c7.y
+dp3 r0.w, v1, c13
+mov oT2, r0
 ; up
 mad r4.xyz, v0, c6.z, c8
 dp3 r1.x, r4, r4
@@ -38,4 +40,5 @@ mad r2.xyz, r0.yzx, r4.zxy, -r2
 dp3 r3.x, r0, c5
 dp3 r3.y, r2, c5
 dp3 r3.z, r4, c5
+dp3 r3.w, v1, c12
 mov oT1, r3
