@@ -71,6 +71,8 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         forests = read(info, [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
     }
     if (mountains)
+        JoinAtPoles();
+    if (mountains)
         bumps.push_back(load("GlobalHeightMap", getHeight));
     else
         bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
@@ -185,6 +187,20 @@ GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest,
     const Surface ground = OwnSurfaceAt(place, finest, fromSpace);
     return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part,
             std::lerp(ground.coast, area.height, area.part)};
+}
+
+// All longitudes meet there: ground that is not level would stand in spikes.
+void GroundMap::JoinAtPoles() {
+    const int level = map.size / 128 + 2, slope = map.size / 64 + 1; // rows
+    for (int y = 0; y < map.size; ++y) {
+        const int away = std::min(y, map.size - 1 - y) - level;
+        if (away >= slope)
+            continue;
+        const auto row = map.values.begin() + std::ptrdiff_t{y} * map.size;
+        const float middle = std::accumulate(row, row + map.size, 0.0f) / static_cast<float>(map.size),
+                    part = static_cast<float>(std::max(away, 0)) / static_cast<float>(slope);
+        std::for_each(row, row + map.size, [&](float& height) { height = std::lerp(middle, height, part); });
+    }
 }
 
 double GroundMap::RockHeightAt(const Place& place, double finest) const {

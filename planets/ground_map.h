@@ -84,6 +84,7 @@ private:
     double HillsAt(const Place& place, double finest) const; // parts of the amplitude
     double HillsFromSpace(const TVector<double>& direction, double finest) const;
     double SampleTurned(const Place& place, int across, int along, double finest) const;
+    void JoinAtPoles();
     void PaintVariety();
     void PaintWinter();
     double RockHeightAt(const Place& place, double finest) const;

@@ -280,3 +280,19 @@ TEST(PlanetNumbers, MakeSenseWithoutAMoonsCraters) {
         EXPECT_EQ(rough / places > 20, hasCraters) << picture.size() << ": " << rough / places;
     }
 }
+
+// A ship that came down there was wedged between spikes.
+TEST(PlanetNumbers, LeaveAMoonsPolesLevel) {
+    constexpr double radius = 900000, aside = 5 / radius;
+    const PlanetGround ground(GAME_FOLDER "/Universe/Alba/Pebble/", radius, 0, GroundMap::Rock);
+    for (const double pole : {1.0, -1.0}) {
+        double lowest = 1e9, highest = 0;
+        for (int i = 0; i < 60; ++i) {
+            TVector<double> up{aside * std::cos(i * 0.1047), pole, aside * std::sin(i * 0.1047)};
+            const double height = ground.OnGround(up.Normalize()).Length();
+            lowest = std::min(lowest, height);
+            highest = std::max(highest, height);
+        }
+        EXPECT_LT(highest - lowest, 3) << pole;
+    }
+}
