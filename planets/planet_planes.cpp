@@ -129,15 +129,22 @@ PlanetPlanes::PlanetPlanes(const std::string& folder, const GroundMap& map, doub
         plane.pixel = 2 * plane.half * radius / size;
 }
 
-PlanetPlanes::~PlanetPlanes() { Release(); }
-
-void PlanetPlanes::Release() {
+PlanetPlanes::~PlanetPlanes() {
     stop = true;
     EndJob();
+}
+
+// Nobody waits for the painter, who comes last where others need the processors.
+void PlanetPlanes::Release() {
+    stop = true;
     shown.reset();
     next.reset();
     arrived = 0;
+    if (!IsBusy())
+        EndJob();
 }
+
+bool PlanetPlanes::IsBusy() const { return worker && !worker->Ended().Wait(0); }
 
 void PlanetPlanes::EndJob() {
     worker.reset();
@@ -262,14 +269,9 @@ void PlanetPlanes::Keep(Job& done) {
 }
 
 void PlanetPlanes::Follow(const BodyView& view, float time) {
-    const bool isBusy = worker && !worker->Ended().Wait(0);
-    if (IsFar(view)) {
-        stop = true; // nobody waits for the painter
-        if (!isBusy)
-            Release();
-        return;
-    }
-    if (worker && !isBusy) {
+    if (IsFar(view))
+        return Release();
+    if (worker && !IsBusy()) {
         if (!stop) {
             Keep(*job);
             sender->Send(job->atlas->picture.get());
@@ -305,6 +307,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
 
 void PlanetPlanes::Finish(const BodyView& view) {
     Release();
+    EndJob();
     const int threads = static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u));
     const std::string planet = DescribePainted(folder, map, radius);
     shown = MakeAtlas(view.camera);

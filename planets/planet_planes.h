@@ -47,7 +47,8 @@ private:
     };
 
     bool IsFar(const BodyView& view) const;
-    void EndJob();
+    bool IsBusy() const;
+    void EndJob(); // waits for the painter
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     // How far from the point below the camera a plane is of use, in radii.
     double GetReach(int index, double height) const;
