@@ -131,7 +131,8 @@ public:
     void RecreatePlayerShip(); // from its record, which has become another ship's
     void WaitForModels();      // until no object is being loaded
     // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
-    void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
+    // False when it isn't written.
+    bool SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
     bool CanSave() const;
     void PlayRefusal(); // what the player wants can't be done now
 

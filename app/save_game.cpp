@@ -189,21 +189,23 @@ bool WriteFile(const std::string& target, const std::string& state, const std::s
 }
 
 // Where the player looks.
-void SayNotSaved(GameApp& game, const char* why) {
-    game.PlayRefusal();
+bool TellOfSave(GameApp& game, bool saved, const char* news) {
+    if (!saved)
+        game.PlayRefusal();
     if (game.menu)
-        game.menu->ForEachPage([&](MenuPage& page) { page.ShowMessage(Localise(why)); });
+        game.menu->ForEachPage([&](MenuPage& page) { page.ShowMessage(Localise(news)); });
     else if (game.scenario)
-        game.scenario->pager.Add(Localise(why));
+        game.scenario->pager.Add(Localise(news));
+    return saved;
 }
 
 } // namespace
 
-void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
+bool GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (session || !world || !world->FindObject(playerObjectName))
-        return;
+        return false;
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
-        return SayNotSaved(*this, "pager_cannot_save_now");
+        return TellOfSave(*this, false, "pager_cannot_save_now");
 
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
@@ -222,8 +224,9 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
         Log("%s.n5c: line %i: %s", base.c_str(), error.line + 1, error.message.c_str());
     }
     pendingSave.ignoreInMenu = false;
-    if (!written)
-        SayNotSaved(*this, "pager_not_saved");
-    else if (!menu && scenario) // afterwards: the saved game itself doesn't say so
-        scenario->pager.Add(Localise(automatic ? "pager_autosave" : "pager_save"));
+    // Afterwards: the saved game itself doesn't say so.
+    return TellOfSave(*this, written,
+                      !written    ? "pager_not_saved"
+                      : automatic ? "pager_autosave"
+                                  : "pager_save");
 }

@@ -22,8 +22,7 @@ bool EscapePage::OnCommand(int command) {
         return true;
     case MenuCommand::SaveGame:
         message->SetText("");
-        game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured);
-        if (message->GetText().empty())
+        if (game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured))
             kit.sounds.save.Play();
         return true;
     default:

@@ -88,6 +88,11 @@ TEST(Saves, BringEverythingBack) {
             pilot.Game().HideLetterbox();
             EXPECT_TRUE(
                 pilot.Game().scenario->pager.GetHistory().back().ends_with("can't be saved just now"));
+            player.Press(Player::Escape);
+            N5wSystem* const menu = pilot.Game().menu->GetSystem();
+            player.Click(*FindButton(menu, "Save game"));
+            EXPECT_TRUE(FindControl<N5wText>(
+                menu, [](const N5wText& text) { return text.GetText() == "The game is saved"; }));
         }),
         0);
     EXPECT_EQ(PlayTarn(
