@@ -34,7 +34,7 @@ ComputerWindow::ComputerWindow(FlightMenu& menu)
     build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
     build.AddText("text_target_", "text_target_text", MenuWhite);
     list = build.AddList<N5wListBox>("List_box_", HudCommand::SelectItem);
-    TightenList(*list);
+    MenuBuilder::Tighten(*list);
     nothing = build.AddText("nothing_", "", NoteColour);
     nothing->SetText("Ничего нет"_game);
     about = build.AddText("about_");

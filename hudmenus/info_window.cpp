@@ -53,7 +53,7 @@ InfoWindow::InfoWindow(FlightMenu& menu)
         details.push_back(build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i),
                                         i % 2 == 0 ? MenuTextColour : MenuWhite));
     list = build.AddList<N5wListBox>("List_box_", 0);
-    TightenList(*list);
+    MenuBuilder::Tighten(*list);
     nothing = build.AddText("nothing_", "nothing_text");
     build.AddButton("Button_close_window_", {HudCommand::CloseInfo, &build.kit.sounds.cancel});
     game.hud->taskNews = std::clamp(TakeGlobalNumber(*game.vm, NewsVariable, GetNews()), 0, NewsCount - 1);

@@ -20,6 +20,13 @@ N5wExpertWindow* AddMenuFrame(MenuKit& kit, const char* section, const MenuLayou
     return frame;
 }
 
+void MenuBuilder::Tighten(N5wListBox& list) {
+    list.liningInset = 0.2f;
+    list.textOffset = 0.5f;
+    list.topMargin = 0.4f;
+    list.SetLining(DevMakeColor(164, 229, 201, 20), DevMakeColor(120, 200, 230, 90), 0.003f);
+}
+
 void MenuBuilder::Outline(N5wgWindow& window) {
     const float width = window.GetRectangle().Width(), height = window.GetRectangle().Height();
     const N5wLineVertex points[] = {{0, 0, 0, OutlineColour},

@@ -102,6 +102,7 @@ public:
 
     // The line round frames and lists.
     static void Outline(N5wgWindow& window);
+    static void Tighten(N5wListBox& list); // with less air than the main menu's
 
     // ---- For elements of other kinds
 

@@ -11,13 +11,6 @@ MenuWindow::MenuWindow(FlightMenu& menu, const char* section)
     build.font = game.font.get();
 }
 
-void MenuWindow::TightenList(N5wListBox& list) {
-    list.liningInset = 0.2f;
-    list.textOffset = 0.5f;
-    list.topMargin = 0.4f;
-    list.SetLining(DevMakeColor(164, 229, 201, 20), DevMakeColor(120, 200, 230, 90), 0.003f);
-}
-
 void MenuWindow::SetShown(bool on) {
     if (on != IsShown())
         on ? frame->Show() : frame->Hide();

@@ -23,7 +23,6 @@ public:
 
 protected:
     MenuWindow(FlightMenu& menu, const char* section);
-    static void TightenList(N5wListBox& list); // with less air than the main menu's
 
     FlightMenu& menu;
     GameApp& game;

@@ -14,7 +14,7 @@ PhoneWindow::PhoneWindow(FlightMenu& menu)
     MenuBuilder::Outline(*frame);
     title = build.AddText("text_panel_name_", "", MenuWhite);
     list = build.AddList<N5wListBox>("List_box_", 0);
-    TightenList(*list);
+    MenuBuilder::Tighten(*list);
     call = build.AddButton("Button_set_", {HudCommand::Call, &build.kit.sounds.ok});
     close = build.AddButton("Button_close_window_", {HudCommand::ClosePhone, &build.kit.sounds.cancel});
 }

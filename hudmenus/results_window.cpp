@@ -40,7 +40,7 @@ ResultsWindow::ResultsWindow(FlightMenu& menu)
     money = build.AddText("money_", "", MenuWhite);
     build.AddText("items_", "items_text");
     items = build.AddList<N5wListBox>("List_box0_", 0);
-    TightenList(*items);
+    MenuBuilder::Tighten(*items);
     build.AddButton("Button_close_window_", {HudCommand::CloseResults, &build.kit.sounds.ok});
 }
 

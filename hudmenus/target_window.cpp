@@ -98,7 +98,7 @@ TargetWindow::TargetWindow(FlightMenu& menu)
     : MenuDrawer(menu, "select_items_menu", HudCommand::ToggleTargets) {
     title = build.AddText("title_");
     list = build.AddList<SelectListBox>("List_box_", HudCommand::SelectTarget);
-    TightenList(*list);
+    MenuBuilder::Tighten(*list);
     for (int i = 0; i < CategoryCount; ++i) { // last, so that their hints lie over the list
         categories.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstCategory + i));
         build.AddHint(*categories.back(), Titles[i]);

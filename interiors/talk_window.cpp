@@ -15,6 +15,7 @@ TalkWindow::TalkWindow(InteriorMenu* menu, N5fFont* font) {
     speaker = build.AddText("text_panel_name_");
     speech = build.AddText("List_box0_", "", MenuWhite);
     answers = build.AddList<N5wListBox>("List_box1_", ChooseCommand);
+    MenuBuilder::Tighten(*answers);
 }
 
 TalkWindow::~TalkWindow() { delete frame.Get(); }

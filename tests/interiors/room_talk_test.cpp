@@ -71,7 +71,7 @@ TEST(RoomTalk, GoesThroughADialogue) {
                       });
                   ASSERT_TRUE(answers);
                   const N5wPoint corner = answers->GetScreenPosition();
-                  player.Click(corner.x + 8, corner.y + 6.9f); // the second one: no
+                  player.Click(corner.x + 8, corner.y + 4.4f); // the second one: no
                   player.WaitUntil([] { return !IsTalking(); });
                   player.Wait(5);
                   EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
