@@ -9,6 +9,7 @@
 #include "app/net/session.h"
 #include "app/screen_shot_maker.h"
 #include "app/wide_screen.h"
+#include "effects/aurora.h"
 #include "effects/environment_cube_map.h"
 #include "effects/point_silhouettes.h"
 #include "engine/core/ini_cache.h"
@@ -20,6 +21,7 @@
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
 #include "engine/script/print.h"
+#include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
@@ -272,6 +274,15 @@ void TurnSky(GameApp& game) {
         game.gameClock = turn.GetNumber();
 }
 
+void ShowAurora(GameApp& game) {
+    const N5cVector* const place = GetScriptVector(FindGlobal(game, "AuroraPlace"));
+    Aurora* const aurora = game.FindTask<Aurora>();
+    if (!place || !aurora)
+        return;
+    aurora->position = place->vector;
+    aurora->visible = true;
+}
+
 void ReturnToRoom(GameApp& game) {
     const N5cHandle place = FindGlobal(game, "InnerObject");
     if (!place)
@@ -293,6 +304,7 @@ void ReturnToFilm(GameApp& game) {
 void ShowFirstPlace(Start& start) {
     GameApp& game = start.game;
     TurnSky(game);
+    ShowAurora(game);
     game.playerShip->LoadSelection();
     ReturnToRoom(game);
     game.vm->RunString("var blur = 1;");

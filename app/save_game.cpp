@@ -2,6 +2,7 @@
 #include "app/loading_screen.h"
 #include "app/save_picture.h"
 #include "app/screen_shot_maker.h"
+#include "effects/aurora.h"
 #include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
@@ -98,6 +99,14 @@ void WritePlaceInside(const GameApp& game, Storage& storage) {
     storage.WriteText("\n};\n");
 }
 
+void WriteAurora(const GameApp& game, Storage& storage) {
+    const Aurora* const aurora = game.FindTask<Aurora>();
+    if (!aurora || !aurora->visible)
+        return;
+    const auto& [x, y, z] = aurora->position;
+    storage.Printf("var AuroraPlace = vector(%.17g,%.17g,%.17g);\n", Finite(x), Finite(y), Finite(z));
+}
+
 std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
@@ -105,6 +114,7 @@ std::string WriteState(GameApp& game) {
     if (game.hud && game.hud->menu)
         game.hud->menu->WriteSave(storage);
     WriteNumber(storage.WriteText("var SkyTurn = "), game.gameClock).WriteText(";\n");
+    WriteAurora(game, storage);
     WritePlaceInside(game, storage);
     // What the ship's record says of its place is the running game's again afterwards.
     dmLocationObject* const record = game.world->FindObject(game.playerObjectName);

@@ -1,4 +1,5 @@
 #include "app/save_picture.h"
+#include "effects/aurora.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
@@ -66,7 +67,9 @@ TEST(Saves, BringEverythingBack) {
             pilot.StartNewGame();
             pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
                                        "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
-                                       "scenario.findObject('Landing Beacon').position, 'Lander');");
+                                       "scenario.findObject('Landing Beacon').position, 'Lander');"
+                                       "scenario.aurora.position = vector(1000.1, 6500000, 70000);"
+                                       "scenario.aurora.visible = true;");
             pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews + 2); // no longer what it is at first
             player.Wait(5);
             pilot.Ship().RequestEngine(FwdPlanetary, true);
@@ -104,6 +107,7 @@ TEST(Saves, BringEverythingBack) {
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
                       pilot.Game().SaveGame(false, false, "Again", nullptr, GameApp::SaveAsBinary);
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
+                      EXPECT_TRUE(pilot.Game().FindTask<Aurora>()->visible);
                       EXPECT_EQ(pilot.Game().hud->taskNews, 2);
                       EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("visits").GetNumber(), 3);
                       player.Wait(10);
