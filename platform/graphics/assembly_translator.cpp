@@ -279,9 +279,9 @@ std::string AssemblyTranslator::Definitions() const {
     std::string text = helpers;
     const std::string list = ConstantList();
     if (constants > 0)
-        text += version.pixel
-                    ? "layout(std140, binding = 1) uniform PixelConstants { vec4 " + list + "[224]; };\n"
-                    : "layout(std140, binding = 0) uniform VertexConstants { vec4 " + list + "[256]; };\n";
+        text += (version.pixel ? "layout(std140, binding = 1) uniform PixelConstants { vec4 "
+                               : "layout(std140, binding = 0) uniform VertexConstants { vec4 ") +
+                list + "[" + std::to_string(constants) + "]; };\n";
     std::string cases;
     for (const auto& [index, values] : definitions) {
         const std::string name = "defined" + std::to_string(index);

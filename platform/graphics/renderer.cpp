@@ -207,8 +207,7 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
         constants.Bind(2, MakeSharedBlock(state, largestPoint, float(margin)));
     if (const VertexShader* shader = ShaderOf(state.vertexShader)) {
         if (shader->Source().constants && due(ChangedVertexConstants))
-            constants.Bind(0, state.vertexConstants.data(), shader->Source().constants * sizeof(Vector4),
-                           sizeof state.vertexConstants);
+            constants.Bind(0, state.vertexConstants.data(), shader->Source().constants * sizeof(Vector4));
     } else {
         if (due(ChangedTransforms))
             constants.Bind(3, MakeTransformBlock(state));
@@ -219,8 +218,7 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
     }
     if (const PixelShader* shader = ShaderOf(state.pixelShader)) {
         if (shader->Source().constants && due(ChangedPixelConstants))
-            constants.Bind(1, state.pixelConstants.data(), shader->Source().constants * sizeof(Vector4),
-                           sizeof state.pixelConstants);
+            constants.Bind(1, state.pixelConstants.data(), shader->Source().constants * sizeof(Vector4));
     } else if (due(ChangedStageConstants)) {
         constants.Bind(6, MakeStageBlock(state));
     }

@@ -29,10 +29,10 @@ bool UniformStream::PrepareDraw() {
     return true;
 }
 
-void UniformStream::Bind(GLuint binding, const void* data, std::size_t bytes, std::size_t blockBytes) {
+void UniformStream::Bind(GLuint binding, const void* data, std::size_t bytes) {
     const std::size_t offset = part * partBytes + position;
     std::memcpy(memory + offset, data, bytes);
-    glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, GLintptr(offset), GLsizeiptr(blockBytes));
+    glBindBufferRange(GL_UNIFORM_BUFFER, binding, buffer, GLintptr(offset), GLsizeiptr(bytes));
     position += (bytes + alignment - 1) / alignment * alignment;
 }
 

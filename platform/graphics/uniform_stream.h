@@ -18,12 +18,12 @@ public:
     // Makes room for the blocks of a draw. True when that took another part: none of the blocks is in it yet.
     bool PrepareDraw();
 
-    // Binds a block. When only the first bytes are given, the shader must not read the rest.
-    void Bind(GLuint binding, const void* data, std::size_t bytes, std::size_t blockBytes);
+    // Software renderers copy all that is bound at every draw: no more than the shader's block holds.
+    void Bind(GLuint binding, const void* data, std::size_t bytes);
 
     template <typename Block>
     void Bind(GLuint binding, const Block& block) {
-        Bind(binding, &block, sizeof block, sizeof block);
+        Bind(binding, &block, sizeof block);
     }
 
 private:
