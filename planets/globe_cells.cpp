@@ -39,16 +39,23 @@ GlobeCells::Cell GlobeCells::Find(const TVector<double>& place) const {
 }
 
 std::vector<GlobeCells::Cell> GlobeCells::FindRound(const TVector<double>& place, int reach) const {
+    const TVector<double> towards = place * (1 / place.Length());
+    const double farthest = reach * size / radius, round = std::hypot(towards.x, towards.z);
     const int middle = Find(place).first;
-    std::vector<std::pair<int, Cell>> found; // by their distance
+    std::vector<std::pair<double, Cell>> found; // by their distance
     for (int ring = std::max(middle - reach, 0); ring <= std::min(middle + reach, rings - 1); ++ring) {
-        const int columns = CountColumns(ring), here = FindColumn(ring, place);
-        // Round a pole they are few: none comes twice.
-        const int first = here - std::min(reach, columns / 2);
-        for (int column = first; column < first + std::min(2 * reach + 1, columns); ++column) {
-            const int away = (ring - middle) * (ring - middle) + (column - here) * (column - here);
-            if (away <= reach * reach)
-                found.push_back({away, {ring, Wrap(column, columns)}});
+        // How far the circle reaches along the ring. Round a pole that is all of it.
+        const double latitude = (ring + 0.5) * size / radius - std::numbers::pi / 2,
+                     cosine = (std::cos(farthest) - std::sin(latitude) * towards.y) /
+                              std::max(std::cos(latitude) * round, 1e-12),
+                     part = std::acos(std::clamp(cosine, -1.0, 1.0)) / 2 / std::numbers::pi;
+        const int columns = CountColumns(ring), aside = static_cast<int>(part * columns) + 1,
+                  first = FindColumn(ring, place) - aside;
+        for (int column = first; column < first + std::min(2 * aside + 1, columns); ++column) {
+            const Cell cell{ring, Wrap(column, columns)};
+            const double away = (WayTo(cell, 0.5, 0.5) - towards).Length();
+            if (away <= farthest)
+                found.emplace_back(away, cell);
         }
     }
     std::ranges::sort(found);

@@ -17,7 +17,7 @@ public:
     // Of unit length, from the globe's centre. Places in a cell go from 0 to 1, to the north and to the east.
     TVector<double> WayTo(const Cell& cell, double toNorth, double toEast) const;
     Cell Find(const TVector<double>& place) const;
-    // So many cells away at most, the nearest first.
+    // Those whose middle is so many cells away at most, the nearest first.
     std::vector<Cell> FindRound(const TVector<double>& place, int reach) const;
 
     static std::uint32_t SeedOf(const Cell& cell); // neighbours have nothing in common
