@@ -6,6 +6,7 @@
 #include "objects/static_object.h"
 #include "planets/land_shader.h"
 #include "planets/picture_pass.h"
+#include "stations/deposit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,6 +31,8 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
     for (StaticObject* object : AllCollection<StaticObject>::Array) {
         const N5tNode* const model = object->GetModelNode();
         if (!model || object->IsBusy() || object->IsBeingRemoved() || !object->IsVisible())
+            continue;
+        if (dynamic_cast<const Deposit*>(object)) // its model is a shield, which throws none
             continue;
         const TVector<double> place = ground.ToGround(object->GetPosition());
         const auto distance = static_cast<float>((place - view.camera * 1000).Length());
