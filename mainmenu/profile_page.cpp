@@ -85,6 +85,17 @@ void ProfilePage::OnFrame(float seconds) {
         UpdateProfileButtons();
 }
 
+// Enter makes the pilot whose name has just been typed, and then lets him fly.
+void ProfilePage::OnKeyUp(int scanCode) {
+    if (!IsShown() || !N5wIsEnterKey(scanCode))
+        return;
+    const std::string& name = nameBox->GetText();
+    if (N5wGetFocus() == nameBox && IsProfileName(name) && name != profiles->GetSelectedText())
+        CreateProfile();
+    else
+        ChooseProfile();
+}
+
 void ProfilePage::UpdateProfileButtons() {
     const bool selected = profiles->GetSelection() >= 0;
     deleteButton->SetStateBit(N5wgWindow::Disabled, !selected);

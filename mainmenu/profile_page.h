@@ -11,6 +11,7 @@ public:
     ProfilePage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
     void OnFrame(float seconds) override;
+    void OnKeyUp(int scanCode) override;
 
 private:
     void FillProfileList();

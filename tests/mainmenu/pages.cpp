@@ -44,6 +44,18 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     EXPECT_EQ(game->profileName, "Pilot");
 }
 
+TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
+    constexpr int enter = 28;
+    Open(MenuProfiles);
+    TypeName({48, 24, 48});
+    Type(enter);
+    EXPECT_TRUE(FolderExists("Profiles/bob"));
+    EXPECT_FALSE(Sees("New game"));
+    Type(enter);
+    EXPECT_TRUE(Sees("New game"));
+    EXPECT_EQ(game->profileName, "bob");
+}
+
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     CreateFolder("Profiles/bob");
     WriteProfileString("Profiles/bob/Settings.ini", "Video", "Gamma", "1.5");

@@ -27,8 +27,8 @@ protected:
         file.Seek(blobs.PositionAt(0));
         file.Write(words.data(), words.size() * 4);
         file.Close();
-        // Later saves are newer, however fast this goes.
-        static auto time = std::filesystem::file_time_type::clock::now();
+        // Later saves are newer, and newer than a script, however fast or slowly this goes.
+        static auto time = std::filesystem::file_time_type::clock::now() + std::chrono::hours(1);
         std::filesystem::last_write_time(path, time += std::chrono::seconds(1));
     }
     static std::string Described(const std::string& description, const std::string& more = "") {
