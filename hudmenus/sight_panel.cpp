@@ -35,6 +35,8 @@ DWORD GetBarColour(float value) {
     return DevMakeColor(part(2 - 2 * value), part(2 * value), value > 0.5f ? 40 : 0, 200);
 }
 
+constexpr float AboveArrows = 0.92f; // below it those stand that point at what lies under the picture
+
 // The keys that a flight needs first.
 constexpr int HelpActions[] = {Action::Engine_Fwd,
                                Action::Engine_Rev,
@@ -171,7 +173,8 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     for (const ShipLamp& lamp : lamps)
         width += game.font->GetTextWidth(Localise(lamp.text)) + space;
     float x = 0.5f - width / 2;
-    const float line = game.font->GetHeight(), y = IsPointing(game) ? 0.79f - line : 0.98f - 3.3f * line;
+    const float line = game.font->GetHeight(),
+                y = IsPointing(game) ? 0.79f - line : AboveArrows - 3.3f * line;
     for (const ShipLamp& lamp : lamps) {
         Write(x, y, Localise(lamp.text), lamp.colour);
         x += game.font->GetTextWidth(Localise(lamp.text)) + space;
@@ -180,8 +183,8 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
 
 void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     const float line = game.font ? game.font->GetHeight() : 0;
-    const float top = 0.98f - 2 * line;
     if (!ship.ShowsCabin()) {
+        const float top = AboveArrows - 2 * line;
         Write(0.49f, top, Localise("hud_speed"), DimColour, true);
         Write(0.50f, top, FormatSpeed(ship.GetSpeed(), units), TextColour);
         if (ship.nearSurface) {
@@ -192,7 +195,7 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
         return;
     }
     const Weapons& weapons = ship.GetParts().weapons;
-    float y = top;
+    float y = 0.98f - 2 * line;
     for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})
         for (int i = 0; i < weapons.Count(); ++i)
             if (weapons[i].kind == kind && weapons[i].IsActivated()) {
@@ -215,9 +218,9 @@ void SightPanel::DrawHelp() {
     const float line = game.font ? game.font->GetHeight() : 0;
     float y = 0.06f;
     for (const int action : HelpActions) {
-        const char *input = game.actionBindings->GetInputName(action),
-                   *title = game.actionBindings->GetActionTitle(action);
-        if (!input || !title)
+        const std::string input = game.actionBindings->GetShortInputName(action);
+        const char* const title = game.actionBindings->GetActionTitle(action);
+        if (input.empty() || !title)
             continue;
         Write(0.15f, y, input, TextColour, true);
         Write(0.16f, y, title, DimColour);

@@ -74,6 +74,7 @@ public:
     const char* GetMouseEventName(int event, int negative) const;
     const char* GetJoystickEventName(int event, int negative, int type) const;
     const char* GetInputName(int action) const;             // the key or mouse button that an action has
+    std::string GetShortInputName(int action) const;        // "Left mouse"; empty without one
     std::string NameInputs(std::string text) const;         // "[SelectEnemy] finds him" becomes "F finds him"
     std::string NameInputsOnButton(std::string text) const; // "Enemy ([SelectEnemy])" becomes "Enemy (F)"
     const char* GetActionTitle(int action) const;

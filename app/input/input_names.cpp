@@ -121,16 +121,26 @@ static std::string InSentence(const char* input) {
     return input;
 }
 
-// On a button it has a shorter one.
+// Where there is little room it has a shorter one.
 static std::string ShortName(std::string_view input) {
     static constexpr std::pair<std::string_view, std::string_view> names[] = {
-        {"Escape", "Esc"},         {"BACKSPACE", "Back"},
-        {"Left Control", "LCtrl"}, {"Right Control", "RCtrl"},
-        {"Left Shift", "LShift"},  {"Right Shift", "RShift"},
-        {"Left Alt", "LAlt"},      {"Right Alt", "RAlt"},
-        {"SPACE", "Space"},        {"PageUp", "PgUp"},
-        {"PageDown", "PgDn"},      {"Mouse wheel up", "Wheel up"},
-        {"NUMPAD", "Num"},         {"Mouse wheel down", "Wheel down"},
+        {"Escape", "Esc"},
+        {"BACKSPACE", "Backspace"},
+        {"Left Control", "LCtrl"},
+        {"Right Control", "RCtrl"},
+        {"Left Shift", "LShift"},
+        {"Right Shift", "RShift"},
+        {"Left Alt", "LAlt"},
+        {"Right Alt", "RAlt"},
+        {"SPACE", "Space"},
+        {"PageUp", "PgUp"},
+        {"PageDown", "PgDn"},
+        {"Mouse wheel up", "Wheel up"},
+        {"NUMPAD", "Num"},
+        {"Mouse wheel down", "Wheel down"},
+        {"Mouse btn.0", "Left mouse"},
+        {"Mouse btn.1", "Right mouse"},
+        {"Mouse btn.2", "Middle mouse"},
         {"Mouse btn.", "Mouse "}};
     for (const auto& [name, shorter] : names)
         if (input.starts_with(name))
@@ -153,6 +163,11 @@ static std::string ReplaceMarks(std::string text, const std::string& before, con
     return text;
 }
 
+std::string ActionBindings::GetShortInputName(int action) const {
+    const char* const input = GetInputName(action);
+    return input ? ShortName(input) : "";
+}
+
 std::string ActionBindings::NameInputs(std::string text) const {
     return ReplaceMarks(std::move(text), "[", "]", [this](int action) {
         const char* const input = GetInputName(action);
@@ -162,8 +177,8 @@ std::string ActionBindings::NameInputs(std::string text) const {
 
 std::string ActionBindings::NameInputsOnButton(std::string text) const {
     return ReplaceMarks(std::move(text), " ([", "])", [this](int action) {
-        const char* const input = GetInputName(action);
-        return input ? " (" + ShortName(input) + ")" : std::string();
+        const std::string input = GetShortInputName(action);
+        return input.empty() ? input : " (" + input + ")";
     });
 }
 
