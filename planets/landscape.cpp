@@ -283,7 +283,8 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
             states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
         }
         DevSetTexture(materials->GetLayers(season), layers);
-        materials->SetPixelConstants(season, view.camera, view.towardsSun, part);
+        materials->SetPixelConstants(season, view.camera, view.camera.Length() - radius * 0.001,
+                                     view.towardsSun, part);
         for (std::size_t i = 0; i < grids.size(); ++i)
             if (season == TerrainMaterialSet::Summer ? grids[i]->leastWinter < patches
                                                      : grids[i]->mostWinter > -patches) {

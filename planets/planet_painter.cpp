@@ -2,6 +2,7 @@
 
 #include "planets/globe.h"
 #include "planets/spherical.h"
+#include "planets/terrain_materials.h"
 
 #include <algorithm>
 #include <array>
@@ -173,15 +174,16 @@ N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const
     // The smaller patches are, the less of their edges is seen.
     const float soft = std::min(0.05f * static_cast<float>(sides.finest), 0.25f);
     const float woods = (1 - rock) * Ramp(0.87f - soft, 1.07f + soft, point.coarse + 0.7f * point.fine) *
-                        Ramp(2300, 1900, height) * point.green,
-                grass = Ramp(0.42f - soft, 0.62f + soft, 0.4f * point.coarse + 0.6f * point.fine) *
-                        Ramp(8, 18, height) * std::min(point.green + 0.35f, 1.0f) * Ramp(2333, 1500, height);
-    const auto cover = [&](const Ground& ground, float wooded) {
-        const float rest = 1 - rock - wooded;
+                        Ramp(2300, 1900, height) * point.green;
+    const auto cover = [&](const Ground& ground, float wooded, float fine) {
+        const float rest = 1 - rock - wooded,
+                    grass = Ramp(0.42f - soft, 0.62f + soft, 0.4f * point.coarse + 0.6f * fine) *
+                            Ramp(8, 18, height) * std::min(point.green + 0.35f, 1.0f) *
+                            Ramp(2333, 1500, height);
         const N5mVector colour = ground.grass * (rest * grass) + ground.woods * wooded +
                                  ground.earth * (rest * (1 - grass)) + ground.rock * rock;
         constexpr float part = 0.66f;
-        const float shade = (1 - 0.5f * wooded) * (0.45f * (point.coarse + point.fine) + 0.55f);
+        const float shade = (1 - 0.5f * wooded) * (0.45f * (point.coarse + fine) + 0.55f);
         return Mix(point.colour * 1.9f, colour * shade, ground.isThere ? part : 0);
     };
     const float snowy = winter.isThere ? Ramp(-0.17f - soft, 0.17f + soft,
@@ -189,9 +191,11 @@ N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const
                                        : 0;
     N5mVector colour;
     if (snowy < 1)
-        colour = cover(summer, woods);
+        colour = cover(summer, woods, point.fine);
     if (snowy > 0)
-        colour = Mix(colour, cover(winter, 0), snowy);
+        colour = Mix(colour,
+                     cover(winter, 0, std::lerp(0.5f, point.fine, TerrainMaterialSet::SnowPatchesFromAbove)),
+                     snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
     colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
     // From far away the land looks as the globe does. Ice always does: else a finer plane would be a disc in it.

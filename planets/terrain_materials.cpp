@@ -194,7 +194,7 @@ void TerrainMaterialSet::SetVertexConstants(const GroundMap::Place& reliefStart)
     DevSetVertexShaderConstants(12, constants[0], 3);
 }
 
-void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>& camera,
+void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>& camera, double height,
                                            const N5mVector& towardsSun, float part) const {
     TVector<double> up, east{-camera.z, 0, camera.x}, north;
     TVector<double>::GetNormalized(up, camera);
@@ -203,12 +203,14 @@ void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>&
     east.Cross(north, up);
     const TVector<double> sun = Widen(towardsSun);
     const Layers& chosen = layers[season];
+    const auto above = static_cast<float>(std::clamp((height - 8) / 27, 0.0, 1.0));
     const float nearer = 1 / (farBegin - nearEnd), aside = static_cast<float>(1 / narrow),
                 coarse = steepness[0] * part, fine = steepness[1] * part, half = (coarse + fine) / 2;
     const float constants[2][4] = {
         {-nearer, farBegin * nearer, GetDetailRepeats(), Has(season) ? LayersPart * part : 0},
         {static_cast<float>(east.DotWith(sun)), static_cast<float>(north.DotWith(sun)),
-         season == Summer ? 1.0f : 0.0f, 0}};
+         season == Summer ? 1.0f : 0.0f,
+         season == Summer ? 1.0f : std::lerp(1.0f, SnowPatchesFromAbove, above)}};
     DevSetPixelShaderConstants(4, constants[0], 2);
     DevSetPixelShaderConstants(6, chosen.dark[0], 4);
     DevSetPixelShaderConstants(10, chosen.lighter[0], 4);

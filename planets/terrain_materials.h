@@ -25,10 +25,13 @@ public:
 
     // After those of the land's vertices. The relief begins at a place of the map.
     void SetVertexConstants(const GroundMap::Place& reliefStart) const;
-    // From c4 on. The sun's direction lies in the planet's axes, as the camera; the part says how much is
-    // seen of what is too small for the globe.
-    void SetPixelConstants(Season season, const TVector<double>& camera, const N5mVector& towardsSun,
-                           float part) const;
+    // From c4 on. The sun's direction lies in the planet's axes, as the camera, which is so many kilometres
+    // high; the part says how much is seen of what is too small for the globe.
+    void SetPixelConstants(Season season, const TVector<double>& camera, double height,
+                           const N5mVector& towardsSun, float part) const;
+
+    // How much is seen of small patches of snow from high up, where their repeats lie side by side.
+    static constexpr float SnowPatchesFromAbove = 0.2f;
 
     // How often pictures are repeated is counted on such a length, in metres.
     static constexpr float PatchLength = 1562.5f;
