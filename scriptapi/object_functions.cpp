@@ -37,6 +37,8 @@ void MoveObject(dmLocationObject& record, const TVector<double>& place) {
         moving->SetCollidable(nullptr);
     if (object)
         object->SetPosition(place);
+    if (auto* ship = dynamic_cast<Ship*>(object))
+        ship->RiseFromGround();
 }
 
 N5cHandle DeleteObject(dmLocationObject& record, const Arguments&) {

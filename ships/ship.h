@@ -122,6 +122,7 @@ public:
     void ToggleLandingGear();
     float GetGearPosition() const; // 0 down, 1 up
     void PlaceOnGround() override; // when its record says that it stands there
+    void RiseFromGround();         // when a script has put it inside
 
     // ---- Weapons
 
@@ -185,7 +186,6 @@ private:
     void CalmDown(float time);
     void LeavePhysicsToComputer();
     void LandAsSaved();
-    void RiseFromGround();
     void LimitEngines(float time);
     void WeakenTurning(float time);
     void BindModel();

@@ -153,7 +153,7 @@ void Ship::PlaceOnGround() {
     SetCollidable(ground);
 }
 
-// Nothing would ever push it out of a mountain into which a script has put it.
+// Nothing would ever push it out of a mountain.
 void Ship::RiseFromGround() {
     const dmLocationObject* record = GetDescription();
     TarnLocation* const place = game.starSystem.get();
@@ -162,11 +162,12 @@ void Ship::RiseFromGround() {
     Collidable* ground = nullptr;
     if (place->SurfaceDistance(GetPosition(), &ground) >= 0 || !ground)
         return;
-    constexpr double above = 50, highest = 10000; // metres
+    constexpr double above = 50; // metres
     const double distance = GetPosition().Length();
-    const TVector<double> up = distance > 0 ? GetPosition() * (1 / distance) : TVector<double>{0, 1, 0},
-                          start = up * (place->Radius() * 1000.0 + highest);
-    SetPosition(start - up * (place->SurfaceDistance(start, nullptr) - above));
+    // From the centre it comes up far away from the poles and their storms.
+    const TVector<double> up = distance > 0 ? GetPosition() * (1 / distance) : TVector<double>{1, 0, 0},
+                          level = up * (place->Radius() * 1000.0);
+    SetPosition(level - up * (place->SurfaceDistance(level, nullptr) - above));
 }
 
 void Ship::OnCollidableChanged() {

@@ -1,4 +1,5 @@
 #include "objects/physics/body_frame.h"
+#include "scriptapi/object_members.h"
 #include "tests/ships/fleet.h"
 #include "universe/location.h"
 
@@ -79,7 +80,10 @@ TEST_F(OverPlanet, BeginsOverTheGroundAndNotInsideOfIt) {
     for (const double distance : {0.0, 5'999'990.0}) {
         dmShip& record = AddRecord(type);
         record.Altitude = distance;
-        EXPECT_GT(AddShip(record).GetDistanceFromCentre(), 6'000'010) << distance;
+        Ship& ship = AddShip(record);
+        EXPECT_GT(ship.GetDistanceFromCentre(), 6'000'010) << distance;
+        MoveObject(record, {0, distance, 0});
+        EXPECT_GT(ship.GetDistanceFromCentre(), 6'000'010) << distance;
         record.DockingObjectName = "Hangar";
         EXPECT_NEAR(AddShip(record).GetDistanceFromCentre(), distance, 1);
     }
