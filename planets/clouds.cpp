@@ -30,6 +30,7 @@ double Part(double value, double from, double to) {
 Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air)
     : map(map)
     , radius(radius * 1000)
+    , airDepth(ReadAirDepth(folder))
     , sphere(folder, radius)
     , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
     , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout))
@@ -262,7 +263,7 @@ void Clouds::Draw(const BodyView& view) {
     const double lifted = 1 + std::clamp(0.003 * (height - 300000) / radius, 0.0, 0.01);
     // The shader takes the way's mean: from space most of it has no air.
     const double thinning = radius * Atmosphere::Thinning;
-    const double depth = LandShading().airDepth * std::min(6 * thinning / std::max(height, 1.0), 1.0);
+    const double depth = airDepth * std::min(6 * thinning / std::max(height, 1.0), 1.0);
     BodyView seen = view;
     seen.camera = view.camera * (1 / lifted);
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});

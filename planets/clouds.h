@@ -49,6 +49,7 @@ private:
 
     const GroundMap& map;
     const double radius; // metres
+    const double airDepth;
     const CloudySphere sphere;
     const ShaderPair shaders, shadersBelow, shadersAfar;
     const TextureHolder air;
