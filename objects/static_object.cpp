@@ -10,6 +10,7 @@
 #include "objects/physics/physical_object.h"
 #include "objects/physics_settings.h"
 #include "objects/scheduled_destruction.h"
+#include "planets/spherical.h"
 #include "universe/location.h"
 #include "world/position.h"
 
@@ -51,10 +52,7 @@ double StaticObject::GetLocationTurn() const {
 
 TVector<double> StaticObject::TurnWithLocation(const TVector<double>& place) const {
     const double angle = GetLocationTurn();
-    if (angle == 0)
-        return place;
-    const double c = std::cos(angle), s = std::sin(angle); // as floats they would make it drift away
-    return {place.x * c + place.z * s, place.y, place.z * c - place.x * s};
+    return angle == 0 ? place : TurnWithGlobe(place, angle);
 }
 
 double StaticObject::RotateWithLocation() {

@@ -1,5 +1,7 @@
 #include "planets/body_view.h"
 
+#include "planets/spherical.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -8,9 +10,7 @@ BodyView BodyView::Turned(double angle) const {
     N5mMatrix there, back;
     there.RotationY(angle);
     back.RotationY(-angle);
-    // The matrix would move the ground by half a metre, there and back, while it turns.
-    const double cosine = std::cos(angle), sine = std::sin(angle);
-    turned.camera = {camera.x * cosine - camera.z * sine, camera.y, camera.x * sine + camera.z * cosine};
+    turned.camera = TurnWithGlobe(camera, -angle);
     towardsSun.TransformDirection(turned.towardsSun, back);
     turned.toEye = there * toEye;
     return turned;

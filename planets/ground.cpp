@@ -1,5 +1,7 @@
 #include "planets/ground.h"
 
+#include "planets/spherical.h"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -19,15 +21,11 @@ double PlanetGround::GetHeightOver(const TVector<double>& position, double level
 }
 
 TVector<double> PlanetGround::ToGround(const TVector<double>& position) const {
-    if (turn == 0)
-        return position;
-    const double cosine = std::cos(turn), sine = std::sin(turn);
-    return {position.x * cosine - position.z * sine, position.y, position.x * sine + position.z * cosine};
+    return turn == 0 ? position : TurnWithGlobe(position, -turn);
 }
 
 TVector<double> PlanetGround::FromGround(const TVector<double>& place) const {
-    const double cosine = std::cos(turn), sine = std::sin(turn);
-    return {place.x * cosine + place.z * sine, place.y, place.z * cosine - place.x * sine};
+    return TurnWithGlobe(place, turn);
 }
 
 TVector<double> PlanetGround::OnGround(const TVector<double>& direction) const {

@@ -20,6 +20,11 @@ TVector<double> SphericalToDirection(const SphericalAngles& angles) {
     return {level * std::cos(angles.azimuth), std::cos(angles.polar), level * std::sin(angles.azimuth)};
 }
 
+TVector<double> TurnWithGlobe(const TVector<double>& place, double angle) {
+    const double cosine = std::cos(angle), sine = std::sin(angle);
+    return {place.x * cosine + place.z * sine, place.y, place.z * cosine - place.x * sine};
+}
+
 TVector<double> SphereGridPoint(int ring, int segment, int segments) {
     const double step = 2 * std::numbers::pi / segments;
     return SphericalToDirection({step * (ring + 1), step * segment});

@@ -13,6 +13,9 @@ struct SphericalAngles {
 SphericalAngles DirectionToSpherical(const TVector<double>& direction);
 TVector<double> SphericalToDirection(const SphericalAngles& angles); // of unit length
 
+// By an angle about the Y axis, as a planet turns. The floats of a matrix would miss by half a metre.
+TVector<double> TurnWithGlobe(const TVector<double>& place, double angle);
+
 // A corner of a globe's grid, of unit length. So many segments go round it; ring -1 is the north pole.
 TVector<double> SphereGridPoint(int ring, int segment, int segments);
 
