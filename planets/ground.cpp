@@ -38,8 +38,7 @@ bool PlanetGround::GetBounds(TVector<double>& centre, double& boundingRadius) co
     return true;
 }
 
-N5mVector PlanetGround::GetNormal(const TVector<double>& position, double level) const {
-    constexpr double step = 4; // metres
+N5mVector PlanetGround::GetNormal(const TVector<double>& position, double level, double step) const {
     const TVector<double> up = position * (1 / position.Length());
     TVector<double> east, north;
     (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(east, up).Normalize();
@@ -88,7 +87,11 @@ bool PlanetGround::TestSegment(const TVector<double>& start, const TVector<doubl
             (heightAt(start + way * middle) < 0 ? below : above) = middle;
         }
         hit.point = start + way * above;
-        hit.normal = GetNormal(hit.point, level);
+        // At an edge the slopes on both sides together may lead into the ground.
+        constexpr double slope = 4, edge = 0.05; // metres
+        hit.normal = GetNormal(hit.point, level, slope);
+        if (hit.normal.DotWith(way.ToFloat()) >= 0)
+            hit.normal = GetNormal(hit.point, level, edge);
         hit.surfaceVelocity = {};
         hit.collidable = this;
         return true;

@@ -36,7 +36,7 @@ public:
 private:
     // Above the ground, or above a level that covers it where it lies lower.
     double GetHeightOver(const TVector<double>& position, double level) const;
-    N5mVector GetNormal(const TVector<double>& position, double level) const;
+    N5mVector GetNormal(const TVector<double>& position, double level, double step) const;
 
     GroundMap map;
     double radius;

@@ -70,11 +70,10 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
         map = read(info, getHeight);
         forests = read(info, [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
     }
-    if (mountains)
+    if (mountains) {
         JoinAtPoles();
-    if (mountains)
         bumps.push_back(load("GlobalHeightMap", getHeight));
-    else
+    } else
         bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
     const bool isFlat = kind != Clouds && bumps[0].size == 0; // there is still land
     if (isFlat)

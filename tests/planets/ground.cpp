@@ -296,3 +296,32 @@ TEST(PlanetNumbers, LeaveAMoonsPolesLevel) {
         EXPECT_LT(highest - lowest, 3) << pole;
     }
 }
+
+// Who was pushed into it was wedged there.
+TEST(PlanetNumbers, PushNobodyIntoTheGround) {
+    const std::filesystem::path pebble = GAME_FOLDER "/Universe/Alba/Pebble";
+    const std::string folder = (std::filesystem::current_path() / "steep").string() + '/';
+    std::filesystem::create_directories(folder);
+    std::filesystem::copy_file(pebble / "GlobalInfoMap.tga", folder + "GlobalInfoMap.tga",
+                               std::filesystem::copy_options::overwrite_existing);
+    const auto write = [&](const char* key, const std::string& value) {
+        WriteProfileString(folder + "planet.ini", "COMMON", key, value);
+    };
+    write("GlobalHeightMap", (pebble / "craters.tga").string());
+    write("Width", "500");
+    write("Amplitude", "1000");
+    PlanetGround ground(folder, 900000, 0, GroundMap::Rock);
+    constexpr int ways = 100000;
+    int hits = 0;
+    for (int i = 0; i < ways; ++i) {
+        const TVector<double> up = SphericalToDirection({std::acos(1 - (i + 0.5) / ways * 2), i * 2.4});
+        const TVector<double> start = ground.OnGround(up) + up * (i % 7 * 0.1);
+        const TVector<double> way{std::sin(i * 1.7), std::sin(i * 2.9), std::sin(i * 4.3)};
+        RayHit hit;
+        if (ground.TestSegment(start, start + way * 5, hit, AllCollisionKinds)) {
+            ++hits;
+            EXPECT_LE(Widen(hit.normal).DotWith(way), 0) << i;
+        }
+    }
+    EXPECT_GT(hits, ways / 4);
+}
