@@ -10,6 +10,7 @@
 #include "objects/object_loading.h"
 #include "objects/physics/collidable.h"
 #include "objects/physics/physical_object.h"
+#include "platform/system.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 #include "universe/location.h"
@@ -103,6 +104,7 @@ void GameApp::FinishInteriorTransition() {
             starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
         DrawSurroundingsUnseen(*this);
+        KeepMemoryReady();
     }
     if (loadingScreen)
         loadingScreen->Suspend();

@@ -12,6 +12,7 @@
 #include "planets/unseen_picture.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
+#include "ships/ship.h"
 #include "universe/sky.h"
 
 namespace {
@@ -32,12 +33,16 @@ void PrepareDrawing(GameApp& game) {
     DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(projection, 1, 4. / 3, 1, 200000), 1);
 }
 
-void DrawFrom(GameApp& game, const TVector<double>& camera, StaticObject& object) {
+void DrawBody(GameApp& game, const TVector<double>& camera, StaticObject& object) {
     if (game.hud)
         game.hud->BeginStencilMark();
     object.RenderAt(camera, DrawUnculled, {});
     if (game.hud)
         game.hud->EndStencilMark();
+}
+
+void DrawFrom(GameApp& game, const TVector<double>& camera, StaticObject& object) {
+    DrawBody(game, camera, object);
     if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail))
         return;
     const DistortionScope scope(*game.screenEffect);
@@ -45,9 +50,9 @@ void DrawFrom(GameApp& game, const TVector<double>& camera, StaticObject& object
 }
 
 template <class Draw>
-void DrawUnseen(GameApp& game, Draw draw) {
+void DrawUnseen(GameApp& game, Draw draw, bool isFinished = false) {
     {
-        const UnseenPicture picture(game);
+        const UnseenPicture picture(game, isFinished);
         PrepareDrawing(game);
         draw();
         if (game.flares) {
@@ -67,14 +72,21 @@ void DrawCabin(const ShipTarn& ship) {
 } // namespace
 
 void DrawSurroundingsUnseen(GameApp& game) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
-        if (object->IsInScene() && object->GetModelNode())
-            DrawUnseen(game, [&] {
-                const TVector<double> ahead{0, 0, 2 * double(object->GetRadius())},
-                    farther{0, 0, 600}; // metres. Ships have a simple model for the distance
-                DrawFrom(game, object->GetPosition() - ahead, *object);
-                DrawFrom(game, object->GetPosition() - ahead - farther, *object);
-            });
+    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
+        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+        if (!object.IsInScene() || !object.GetModelNode())
+            continue;
+        const TVector<double> near = object.GetPosition() -
+                                     TVector<double>{0, 0, 2 * double(object.GetRadius())},
+                              far = near - TVector<double>{0, 0, 600}; // ships have a simple model there
+        DrawUnseen(game, [&] {
+            DrawFrom(game, near, object);
+            DrawFrom(game, far, object);
+        });
+        const auto besideThePlayers = [&] { DrawBody(game, near, object); };
+        if (dynamic_cast<Ship*>(&object))
+            DrawUnseen(game, besideThePlayers, true);
+    }
     if (game.playerShip && game.playerShip->GetCabin())
         DrawUnseen(game, [&] { DrawCabin(*game.playerShip); });
 }

@@ -6,10 +6,10 @@
 
 #include <cmath>
 
-UnseenPicture::UnseenPicture(GameApp& game)
+UnseenPicture::UnseenPicture(GameApp& game, bool isFinished)
     : lock(game.loadingLock) {
     DevBeginScene();
-    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+    if (!isFinished && game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
         if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
             scope.emplace(*picture);
 }

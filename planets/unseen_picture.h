@@ -14,7 +14,8 @@ class GameApp;
 // loading screen.
 class UnseenPicture {
 public:
-    explicit UnseenPicture(GameApp& game);
+    // Of the scene, or of what is drawn over it when the effects of the whole picture are done.
+    explicit UnseenPicture(GameApp& game, bool isFinished = false);
     ~UnseenPicture();
     UnseenPicture(const UnseenPicture&) = delete;
     UnseenPicture& operator=(const UnseenPicture&) = delete;

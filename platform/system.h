@@ -47,6 +47,10 @@ struct MachineFacts {
 };
 MachineFacts& Machine();
 
+// Memory that was never used before is slow to use, on virtual machines most of all: a large texture of 25 MB
+// takes up to 100 ms there. So the calling thread gets some to keep. For the time of a loading screen.
+void KeepMemoryReady();
+
 // The user's documents folder, without a separator at its end.
 std::string DocumentsFolder();
 
