@@ -384,8 +384,6 @@ void DrawSpace(Frame& frame) {
         DrawNearEffects(frame);
     }
 
-    effectHaze = {}; // rooms have a light of their own
-
     DrawDistortion(frame);
     EndCaptureWithBloom(frame);
 
@@ -393,6 +391,7 @@ void DrawSpace(Frame& frame) {
     DrawNearShips(frame, false);
     if (frame.tower)
         DrawNearObjects(frame);
+    effectHaze = {}; // rooms have a light of their own
     DrawGlare(frame);
     DrawBars(frame);
     SetLightEnabled(0, 1);
