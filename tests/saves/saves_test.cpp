@@ -83,14 +83,17 @@ TEST(Saves, BringEverythingBack) {
             EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
             std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
             pilot.Game().SaveGame(false, false, "Blocked", nullptr, GameApp::SaveAsBinary);
-            EXPECT_TRUE(
-                pilot.Game().scenario->pager.GetHistory().back().starts_with("The game can't be saved"));
+            const auto reads = [&](const std::string& text) { // others may have written since
+                return std::ranges::any_of(pilot.Game().scenario->pager.GetHistory(), [&](const auto& line) {
+                    return line.find(text) != std::string::npos;
+                });
+            };
+            EXPECT_TRUE(reads("room on the disk"));
             std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
             pilot.Game().ShowLetterbox();
             player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
             pilot.Game().HideLetterbox();
-            EXPECT_TRUE(
-                pilot.Game().scenario->pager.GetHistory().back().ends_with("can't be saved just now"));
+            EXPECT_TRUE(reads("can't be saved just now"));
             player.Press(Player::Escape);
             N5wSystem* const menu = pilot.Game().menu->GetSystem();
             player.Click(*FindButton(menu, "Save game"));

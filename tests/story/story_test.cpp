@@ -192,13 +192,15 @@ TEST(Story, IsNotWonByWatching) {
         watch(30);
         EXPECT_EQ(reader.GetTitle(), "Free flight");
 
-        // The same with those who come later.
-        for (const auto& [destroyer, money] : {std::pair{"Guard", "0"}, {"PlayerShip", "400"}}) {
+        // The same with those who come later. One who flies into a rock has been chased there.
+        for (const auto& [destroyer, money] :
+             {std::pair{", 'destroyer' => scenario.findObject('Guard')", "0"},
+              {", 'destroyer' => scenario.playerShip", "400"},
+              {"", "400"}}) {
             reader.Run(
                 "cashBefore = scenario.Player.cash; trigger event { 'type' => 'ShipDestroyed', 'ship' =>"
-                " scenario.createShip('Ship Scorpion', 'Terna', 'neutral', 0, 'Stray 1'),"
-                " 'destroyer' => scenario.findObject('" +
-                std::string(destroyer) + "') };");
+                " scenario.createShip('Ship Scorpion', 'Terna', 'neutral', 0, 'Stray 1')" +
+                std::string(destroyer) + " };");
             player.Wait(3);
             EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + " + std::string(money)))
                 << destroyer;
