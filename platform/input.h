@@ -60,6 +60,9 @@ public:
 // Null when there is no such device. All of it belongs to the main thread.
 std::unique_ptr<InputDevice> OpenInputDevice(InputKind kind, Window& window);
 
+// What stands on a key of the player's own keyboard: a capital letter, a digit, another sign of ASCII or 0.
+char GetKeySign(int scanCode);
+
 // For tests. Injected records reach the acquired devices as if the player had made them, from any thread.
 void InjectInput(InputKind kind, std::uint32_t offset, std::uint32_t data);
 

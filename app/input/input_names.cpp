@@ -1,6 +1,8 @@
 #include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
+#include "platform/input.h"
 
+#include <array>
 #include <cstring>
 #include <optional>
 #include <utility>
@@ -79,8 +81,17 @@ std::optional<std::string> JoystickEventName(int event, int negative, int type) 
 
 } // namespace
 
+// Keys that type something have the name that stands on the player's own keyboard.
 const char* ActionBindings::GetKeyName(int scanCode) const {
-    return scanCode >= 0 && scanCode < 256 ? keyNames.of[scanCode] : nullptr;
+    static constexpr auto signs = [] {
+        std::array<char[2], 128> names{};
+        for (std::size_t i = 0; i < names.size(); ++i)
+            names[i][0] = static_cast<char>(i);
+        return names;
+    }();
+    const char* const name = scanCode >= 0 && scanCode < 256 ? keyNames.of[scanCode] : nullptr;
+    const char sign = name && !name[1] ? GetKeySign(scanCode) : '\0';
+    return sign ? signs[static_cast<std::size_t>(sign)] : name;
 }
 
 const char* ActionBindings::GetMouseEventName(int event, int negative) const {

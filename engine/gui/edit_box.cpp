@@ -1,6 +1,7 @@
 #include "engine/gui/edit_box.h"
 
 #include "engine/gui/keyboard.h"
+#include "platform/input.h"
 
 #include <algorithm>
 
@@ -163,8 +164,11 @@ int N5wEditBox::OnKeyUp(int scanCode, int) {
 }
 
 bool N5wEditBox::Type(int scanCode) {
-    const char letter =
-        ScanCodeToChar(scanCode, shiftedKeys[static_cast<std::size_t>(scanCode) % shiftedKeys.size()]);
+    const bool shift = shiftedKeys[static_cast<std::size_t>(scanCode) % shiftedKeys.size()];
+    char letter = ScanCodeToChar(scanCode, shift);
+    // Letters lie where the player's own keyboard has them.
+    if (const char own = GetKeySign(scanCode); own >= 'A' && own <= 'Z')
+        letter = static_cast<char>(shift ? own : own - 'A' + 'a');
     if (letter == 0)
         return false;
     if (text.size() >= LongestText)

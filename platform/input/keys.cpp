@@ -1,8 +1,11 @@
 #include "platform/input/keys.h"
 
+#include "platform/input.h"
+
+#include <algorithm>
 #include <array>
 #include <initializer_list>
-#include <SDL_scancode.h>
+#include <SDL_keyboard.h>
 
 namespace {
 
@@ -58,3 +61,16 @@ constexpr Codes codes = MakeCodes();
 } // namespace
 
 std::uint32_t ScanCode(int key) { return key >= 0 && key < SDL_NUM_SCANCODES ? codes.of[key] : 0; }
+
+char GetKeySign(int scanCode) {
+    const auto key = scanCode > 0 ? std::ranges::find(codes.of, scanCode) : codes.of.end();
+    if (key == codes.of.end())
+        return 0;
+    const auto place = static_cast<SDL_Scancode>(key - codes.of.begin());
+    if (place >= SDL_SCANCODE_1 && place <= SDL_SCANCODE_0) // in some countries they are typed with Shift
+        return "1234567890"[place - SDL_SCANCODE_1];
+    const SDL_Keycode sign = SDL_GetKeyFromScancode(place);
+    if (sign <= ' ' || sign > '~')
+        return 0;
+    return static_cast<char>(sign >= 'a' && sign <= 'z' ? sign - 'a' + 'A' : sign);
+}
