@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
+#include "app/input/input_system.h"
 #include "engine/gui/system.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
@@ -78,9 +79,23 @@ bool GoesToPhone(const GameApp& game, const InputEvent& event) {
     return game.phone->TakeDigit(hangsUp ? 0 : static_cast<int>(digit - digits.begin()) + 1);
 }
 
+// Whoever pushes the menu's cursor over the edge of its window is on his way to the desktop.
+void LetMouseOut(const GameApp& game, const InputEvent& event) {
+    const N5wPoint at = N5wGetCursorPos();
+    const N5wRectangle area = N5wGetCursorRect();
+    const float left = event.type == MouseX ? at.x - area.left : at.y - area.top;
+    const float right = event.type == MouseX ? area.right - at.x : area.bottom - at.y;
+    if ((event.value < 0 && left <= 0) || (event.value > 0 && right <= 0))
+        game.inputSystem->LetMouseOut(at.x, at.y);
+}
+
 int Route(const GameApp& game, const InputEvent& event) {
-    if (game.menu)
-        return event.GiveTo(game.menu->GetSystem());
+    if (game.menu) {
+        const int answer = event.GiveTo(game.menu->GetSystem());
+        if (event.type == MouseX || event.type == MouseY)
+            LetMouseOut(game, event);
+        return answer;
+    }
     if (IsHudMenuShown(game))
         return event.GiveTo(GetHudMenu(game)->GetMenuSystem(), *game.actionBindings);
     const bool windowOpen = IsHudWindowOpen(game);

@@ -57,6 +57,7 @@ void LeaveMenu(GameApp& game) {
     game.requests.leaveMenu = false;
     game.LoadStarFields();
     game.menu.reset();
+    game.inputSystem->Acquire(); // the mouse may be out on the desktop
     N5sSystem::Get()->ResumeCategory(SOUND_SPEECH);
     N5sSystem::Get()->ResumeCategory(SOUND_EFFECTS);
 }

@@ -11,7 +11,8 @@ class Window;
 // The mouse, the keyboard and the first game controller, as buffered records in order of time.
 //
 // A record says which part of the device changed (offset) and to what (data):
-//   mouse       0, 4, 8 movement in X, Y and wheel (signed, a notch is 120); 12-19 buttons
+//   mouse       0, 4, 8 movement in X, Y and wheel (signed, a notch is 120); 12-19 buttons;
+//               20, 24 how far in X and Y from where it was let out it came back (thousandths of the window)
 //   keyboard    the key's scan code: set 1, extended keys + 128; a held key reports once
 //   controller  0-28 in steps of 4 the axes X, Y, Z, RX, RY, RZ and two sliders (0..65535);
 //               32, 36, 40, 44 hats (hundredths of a degree clockwise from up, all bits set when centred);
@@ -49,6 +50,11 @@ public:
     // window, moves without limits and shows no pointer.
     virtual HRESULT Acquire() = 0;
     virtual void Unacquire() = 0;
+
+    // Gives an acquired mouse in a window on the desktop back to the system: its pointer appears beside the
+    // window, next to the place (per cent of the window). The device is silent until that comes back, or
+    // until it is acquired again.
+    virtual void LetOut(float x, float y) = 0;
 
     // Moves the oldest records, up to 512, into the list in place of what it held.
     virtual HRESULT Read(std::vector<InputRecord>& records) = 0;

@@ -49,6 +49,11 @@ void N5InputSystem::Unacquire() {
     ForgetHeldKeys();
 }
 
+void N5InputSystem::LetMouseOut(float x, float y) {
+    if (mouse)
+        mouse->LetOut(x, y);
+}
+
 // Nobody hears of a release while the window is inactive.
 void N5InputSystem::ForgetHeldKeys() { altHeld = f4Held = false; }
 
@@ -83,6 +88,9 @@ void N5InputSystem::ReadMouse() {
                     static_cast<float>(std::int32_t(record.data)) / mouseDivisor);
         else if (record.offset < 20)
             Deliver(record.offset - 12 + PressBit(record), static_cast<std::int32_t>(record.time), 0);
+        else
+            Deliver(MouseX + (record.offset - 20) / 4, 0,
+                    static_cast<float>(std::int32_t(record.data)) / 10);
     }
 }
 

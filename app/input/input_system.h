@@ -17,6 +17,9 @@ public:
     void Acquire();
     void Unacquire();
 
+    // The system's pointer goes on beside the window, next to the place (per cent of the screen).
+    void LetMouseOut(float x, float y);
+
     // Gives everything that was done since the last time to the handler. Without a handler it stays where it
     // is and the result is a failure. Alt and F4 together destroy the window.
     HRESULT ReadEvents();

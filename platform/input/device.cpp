@@ -5,6 +5,7 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <cmath>
 #include <mutex>
 #include <SDL.h>
 
@@ -32,9 +33,10 @@ HRESULT BufferedDevice::Acquire() {
         return DIERR_OTHERAPPHASPRIO;
     {
         std::lock_guard guard(lock);
-        if (state == Acquired)
+        if (state == Acquired && !isOut)
             return S_FALSE;
         state = Acquired;
+        isOut = false;
         waiting.clear();
     }
     if (kind == InputKind::Mouse)
@@ -45,6 +47,44 @@ HRESULT BufferedDevice::Acquire() {
 void BufferedDevice::Unacquire() { Stop(false); }
 void BufferedDevice::Lose() { Stop(true); }
 
+void BufferedDevice::LetOut(float x, float y) {
+    if (kind != InputKind::Mouse || !HasScreen() || window.IsFullscreen())
+        return;
+    {
+        std::lock_guard guard(lock);
+        if (state != Acquired || isOut)
+            return;
+        isOut = true;
+    }
+    outX = x;
+    outY = y;
+    const auto getPixel = [](float place, int size) {
+        constexpr int beside = 8;
+        const int pixel = static_cast<int>(place * static_cast<float>(size) / 100);
+        return pixel <= 0 ? -beside : pixel >= size ? size + beside : pixel;
+    };
+    SDL_SetRelativeMouseMode(SDL_FALSE);
+    SDL_WarpMouseInWindow(window.Handle(), getPixel(x, window.Width()), getPixel(y, window.Height()));
+}
+
+void BufferedDevice::ComeBack() {
+    int x = 0, y = 0;
+    SDL_GetMouseState(&x, &y);
+    const auto getWay = [](float from, int pixel, int size) {
+        const float place = 100 * static_cast<float>(pixel) / static_cast<float>(size);
+        return static_cast<std::uint32_t>(std::lround(10 * (std::clamp(place, 0.5f, 99.5f) - from)));
+    };
+    {
+        std::lock_guard guard(lock);
+        if (!isOut)
+            return;
+        isOut = false;
+        Add(20, getWay(outX, x, window.Width()));
+        Add(24, getWay(outY, y, window.Height()));
+    }
+    SDL_SetRelativeMouseMode(SDL_TRUE);
+}
+
 void BufferedDevice::Stop(bool lost) {
     {
         std::lock_guard guard(lock);
@@ -54,6 +94,7 @@ void BufferedDevice::Stop(bool lost) {
             return;
         }
         state = lost ? Lost : Idle;
+        isOut = false;
     }
     if (kind == InputKind::Mouse)
         SDL_SetRelativeMouseMode(SDL_FALSE);
@@ -76,7 +117,7 @@ HRESULT BufferedDevice::Read(std::vector<InputRecord>& records) {
 }
 
 void BufferedDevice::Add(std::uint32_t offset, std::uint32_t data) {
-    if (state != Acquired)
+    if (state != Acquired || isOut)
         return;
     // Nobody reads during a long step. Movements then run together, so that no press or release gets lost.
     bool relative = kind == InputKind::Mouse && offset < 12;
@@ -96,6 +137,13 @@ void LoseInput(std::uint32_t windowId) {
     for (BufferedDevice* device : devices) {
         if (SDL_GetWindowID(device->window.Handle()) == windowId)
             device->Lose();
+    }
+}
+
+void ReturnMouse(std::uint32_t windowId) {
+    for (BufferedDevice* device : devices) {
+        if (SDL_GetWindowID(device->window.Handle()) == windowId)
+            device->ComeBack();
     }
 }
 

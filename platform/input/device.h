@@ -12,6 +12,7 @@ public:
 
     HRESULT Acquire() override;
     void Unacquire() override;
+    void LetOut(float x, float y) override;
     HRESULT Read(std::vector<InputRecord>& records) override;
     std::unique_ptr<ForceEffect> CreateRampForce(int, int, std::uint32_t) override { return nullptr; }
 
@@ -19,6 +20,7 @@ public:
     void Add(std::uint32_t offset, std::uint32_t data);
 
     void Lose(); // its window went inactive
+    void ComeBack(); // the pointer is over the window again
 
     const InputKind kind;
     Window& window;
@@ -27,10 +29,13 @@ private:
     void Stop(bool lost);
 
     enum { Idle, Acquired, Lost } state = Idle;
+    bool isOut = false; // an acquired mouse
+    float outX = 0, outY = 0; // per cent of the window
     std::deque<InputRecord> waiting;
 };
 
 void LoseInput(std::uint32_t windowId); // of all devices of the window
+void ReturnMouse(std::uint32_t windowId);
 
 std::unique_ptr<InputDevice> OpenController(Window& window);
 void HandleControllerEvent(const union SDL_Event& event);

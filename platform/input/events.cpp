@@ -32,6 +32,8 @@ void HandleInputEvent(const SDL_Event& event) {
         MoveMouse(8, static_cast<int>(std::lround(event.wheel.preciseY * 120)));
         break;
     case SDL_MOUSEBUTTONDOWN:
+        ReturnMouse(event.button.windowID);
+        [[fallthrough]];
     case SDL_MOUSEBUTTONUP:
         if (std::uint32_t button = MouseButton(event.button.button); button < 8)
             InjectInput(InputKind::Mouse, 12 + button, event.button.state == SDL_PRESSED ? InputPressed : 0);
@@ -44,6 +46,8 @@ void HandleInputEvent(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)
             LoseInput(event.window.windowID);
+        else if (event.window.event == SDL_WINDOWEVENT_ENTER)
+            ReturnMouse(event.window.windowID);
         break;
     default:
         HandleControllerEvent(event);
