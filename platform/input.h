@@ -12,7 +12,7 @@ class Window;
 //
 // A record says which part of the device changed (offset) and to what (data):
 //   mouse       0, 4, 8 movement in X, Y and wheel (signed, a notch is 120); 12-19 buttons;
-//               20, 24 how far in X and Y from where it was let out it came back (thousandths of the window)
+//               20, 24 where in X and Y it came back after it was let out (thousandths of the window)
 //   keyboard    the key's scan code: set 1, extended keys + 128; a held key reports once
 //   controller  0-28 in steps of 4 the axes X, Y, Z, RX, RY, RZ and two sliders (0..65535);
 //               32, 36, 40, 44 hats (hundredths of a degree clockwise from up, all bits set when centred);

@@ -1,6 +1,7 @@
 #include "app/input/input_system.h"
 
 #include "engine/core/random.h"
+#include "engine/gui/system.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 
@@ -83,14 +84,15 @@ std::vector<InputRecord> N5InputSystem::Read(InputDevice* device) {
 
 void N5InputSystem::ReadMouse() {
     for (const InputRecord& record : Read(mouse.get())) {
+        const float data = static_cast<float>(std::int32_t(record.data));
         if (record.offset < 12)
-            Deliver(MouseX + record.offset / 4, 0,
-                    static_cast<float>(std::int32_t(record.data)) / mouseDivisor);
+            Deliver(MouseX + record.offset / 4, 0, data / mouseDivisor);
         else if (record.offset < 20)
             Deliver(record.offset - 12 + PressBit(record), static_cast<std::int32_t>(record.time), 0);
+        else if (record.offset == 20)
+            Deliver(MouseX, 0, data / 10 - N5wGetCursorPos().x);
         else
-            Deliver(MouseX + (record.offset - 20) / 4, 0,
-                    static_cast<float>(std::int32_t(record.data)) / 10);
+            Deliver(MouseY, 0, data / 10 - N5wGetCursorPos().y);
     }
 }
 

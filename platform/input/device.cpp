@@ -5,7 +5,6 @@
 #include "platform/window.h"
 
 #include <algorithm>
-#include <cmath>
 #include <mutex>
 #include <SDL.h>
 
@@ -56,8 +55,6 @@ void BufferedDevice::LetOut(float x, float y) {
             return;
         isOut = true;
     }
-    outX = x;
-    outY = y;
     const auto getPixel = [](float place, int size) {
         constexpr int beside = 8;
         const int pixel = static_cast<int>(place * static_cast<float>(size) / 100);
@@ -70,17 +67,16 @@ void BufferedDevice::LetOut(float x, float y) {
 void BufferedDevice::ComeBack() {
     int x = 0, y = 0;
     SDL_GetMouseState(&x, &y);
-    const auto getWay = [](float from, int pixel, int size) {
-        const float place = 100 * static_cast<float>(pixel) / static_cast<float>(size);
-        return static_cast<std::uint32_t>(std::lround(10 * (std::clamp(place, 0.5f, 99.5f) - from)));
+    const auto getPlace = [](int pixel, int size) {
+        return static_cast<std::uint32_t>(std::clamp(1000 * pixel / std::max(size, 1), 5, 995));
     };
     {
         std::lock_guard guard(lock);
         if (!isOut)
             return;
         isOut = false;
-        Add(20, getWay(outX, x, window.Width()));
-        Add(24, getWay(outY, y, window.Height()));
+        Add(20, getPlace(x, window.Width()));
+        Add(24, getPlace(y, window.Height()));
     }
     SDL_SetRelativeMouseMode(SDL_TRUE);
 }

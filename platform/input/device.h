@@ -30,7 +30,6 @@ private:
 
     enum { Idle, Acquired, Lost } state = Idle;
     bool isOut = false; // an acquired mouse
-    float outX = 0, outY = 0; // per cent of the window
     std::deque<InputRecord> waiting;
 };
 
