@@ -157,12 +157,19 @@ void Answer(const Call& call, bool obeys) {
         call.game.PlayRefusal();
 }
 
+// Without a target most orders mean nothing.
+void AnswerAboutTarget(const Call& call, bool obeys) {
+    Answer(call, obeys);
+    if (!GetSelectedObject() && !GetSelectedWorldPoint() && call.game.scenario)
+        call.game.scenario->pager.Add(call.game.actionBindings->NameInputs(Localise("pager_no_target")));
+}
+
 void FlyToSelected(const Call& call) {
     FreeAutopilot(call);
     AIShip& pilot = call.Ship().GetAI();
     const StaticObject* object = GetSelectedObject();
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
-    Answer(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
+    AnswerAboutTarget(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
 
 void LandHere(const Call& call) { Answer(call, call.Ship().GetAI().StartAutoLanding()); }
@@ -170,13 +177,13 @@ void LandHere(const Call& call) { Answer(call, call.Ship().GetAI().StartAutoLand
 void FlyIntoSelected(const Call& call) {
     FreeAutopilot(call);
     const StaticObject* object = GetSelectedObject();
-    Answer(call, object && call.Ship().GetAI().StartApproach(*object));
+    AnswerAboutTarget(call, object && call.Ship().GetAI().StartApproach(*object));
 }
 
 void JoinSelectedWing(const Call& call) {
     FreeAutopilot(call);
     const auto* leader = dynamic_cast<const ::Ship*>(GetSelectedObject());
-    Answer(call, leader && call.Ship().GetAI().JoinWingOf(*leader));
+    AnswerAboutTarget(call, leader && call.Ship().GetAI().JoinWingOf(*leader));
 }
 
 void SelectWingLeader(const Call& call) { SelectTarget(call.Ship(), TargetKey::WingLeader); }
