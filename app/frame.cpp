@@ -7,6 +7,7 @@
 #include "effects/explosion_billboards.h"
 #include "effects/near_far_split.h"
 #include "effects/screen_effect.h"
+#include "effects/smoke_veil.h"
 #include "engine/gui/console.h"
 #include "engine/render/device.h"
 #include "engine/render/scene_lights.h"
@@ -360,6 +361,7 @@ void DrawGlare(Frame& frame) {
 
 void DrawSpace(Frame& frame) {
     RefreshNextFace(frame);
+    const SmokeVeil veil;
     BeginCapture(frame);
     ReflectSurroundings(frame);
     ClearPicture();

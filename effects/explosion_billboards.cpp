@@ -1,6 +1,7 @@
 #include "effects/explosion_billboards.h"
 
 #include "effects/effect_haze.h"
+#include "effects/smoke_veil.h"
 #include "engine/core/ini_cache.h"
 
 #include <algorithm>
@@ -69,8 +70,10 @@ void DrawPieces(N5xEffect* effect, const std::vector<Piece>& pieces) {
             const Piece& piece = pieces[i];
             N5mVector middle;
             piece.middle.TransformPoint(middle, toEye);
+            const float burnt = std::min(piece.progress, 1.0f);
+            SmokeVeil::AddPuff(middle, piece.size, 2 * burnt * (1 - burnt) * piece.visible); // half at most
             places[count] = {middle.x, middle.y, middle.z, piece.size};
-            looks[count] = {piece.angle, std::min(piece.progress, 1.0f), piece.row, piece.visible};
+            looks[count] = {piece.angle, burnt, piece.row, piece.visible};
         }
         effect->SetTexture("FormTexture", textures.first);
         effect->SetTexture("ColorTexture", textures.second);

@@ -3,6 +3,7 @@
 #include "effects/effect_haze.h"
 #include "effects/effect_scene.h"
 #include "effects/near_far_split.h"
+#include "effects/smoke_veil.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,6 +27,11 @@ void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* textu
         IDirect3DVertexBuffer9* buffer = nullptr;
         DevCreateVertexBuffer(Most * 6 * sizeof(Vertex), Format, buffer, 1);
         vertices.reset(buffer);
+    }
+    for (const Sprite& sprite : sprites) {
+        N5mVector seen;
+        SmokeVeil::AddPuff(sprite.place.TransformPoint(seen, view), sprite.width,
+                           static_cast<float>(sprite.colour >> 24) / 255);
     }
     N5mMatrix cameraRotation;
     N5mMatrix::Inverse(cameraRotation, view).t = {};

@@ -1,5 +1,6 @@
 #include "planets/cloud_layer.h"
 
+#include "effects/smoke_veil.h"
 #include "engine/core/random.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
@@ -143,6 +144,9 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         const auto farthest = static_cast<float>(placed->isSpare ? SpareTo : Farthest);
         const float part = placed->part * std::min(std::clamp((farthest - distance) / comes, 0.0f, 1.0f),
                                                    std::clamp((distance - near) / clear, 0.0f, 1.0f));
+        N5mVector before;
+        (place - eye).TransformDirection(before, view.toEye);
+        SmokeVeil::AddPuff(before, 2 * Cut * puff->size, part);
         const float left = static_cast<float>(puff->picture % Columns) / Columns,
                     low = static_cast<float>(puff->picture / Columns) / Columns;
         for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {

@@ -1,5 +1,6 @@
 #include "planets/mist.h"
 
+#include "effects/smoke_veil.h"
 #include "engine/render/device.h"
 #include "engine/render/height_map.h"
 #include "engine/render/state_scope.h"
@@ -72,6 +73,7 @@ Mist::Mist(const std::string& wisps)
 void Mist::Draw(const D3DCOLORVALUE& colour, double way) const {
     if (!shaders || colour.a <= 0)
         return;
+    SmokeVeil::AddMist(std::min(colour.a, 1.0f));
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);

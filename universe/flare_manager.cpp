@@ -1,3 +1,4 @@
+#include "effects/smoke_veil.h"
 #include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
@@ -115,6 +116,7 @@ public:
         std::copy(clip.begin(), clip.end(), block.begin());
         block[5][2] = projection.t.z;
         block[7] = {view.x.z, view.y.z, view.z.z, Step};
+        toEye = view;
         isTested = false;
     }
 
@@ -242,12 +244,12 @@ private:
             if (effect >= effects.size())
                 continue;
             NormalizeFloatVector(direction, direction);
+            stars.push_back(direction);
             before.push_back({direction, 0});
             at.push_back({direction, 1});
             AddStar(corners, direction, size, effects[effect]);
         }
-        starCount = static_cast<UINT>(at.size());
-        if (starCount == 0)
+        if (stars.empty())
             return;
         before.insert(before.end(), at.begin(), at.end());
         starDots = MakeVertexBuffer(before);
@@ -309,11 +311,11 @@ private:
     }
 
     void DrawStarDots(const ShaderPair& shaders) const {
-        if (starCount == 0 || !shaders)
+        if (stars.empty() || !shaders)
             return;
         shaders.Bind();
         DevGetDevice()->SetStreamSource(0, starDots.get(), 0, sizeof(StarDot));
-        DevDrawPrimitive(D3DPT_POINTLIST, 0, 2 * starCount);
+        DevDrawPrimitive(D3DPT_POINTLIST, 0, static_cast<UINT>(2 * stars.size()));
     }
 
     // Whole when it is new in this frame, later only where something hides it by now.
@@ -339,13 +341,23 @@ private:
     // ---- Sprites
 
     void DrawStars(float brightness) const {
-        if (starCount == 0 || !starsBlend)
+        if (stars.empty() || !starsBlend || brightness <= 0)
             return;
         starsBlend.Bind();
         SetRegisters(0, block.data(), PointRegister);
-        SetPixelRegister(0, brightness);
         DevGetDevice()->SetStreamSource(0, starCorners.get(), 0, sizeof(StarCorner));
-        DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * starCount);
+        const auto count = static_cast<UINT>(stars.size());
+        std::vector<float> clear(count);
+        std::ranges::transform(stars, clear.begin(), [this](const N5mVector& star) {
+            N5mVector seen;
+            return SmokeVeil::GetClear(star.TransformDirection(seen, toEye));
+        });
+        for (UINT from = 0, to = 0; from < count; from = to) { // most are alike
+            while (to < count && clear[to] == clear[from])
+                ++to;
+            SetPixelRegister(0, brightness * clear[from]);
+            DevDrawPrimitive(D3DPT_TRIANGLELIST, 6 * from, 2 * (to - from));
+        }
     }
 
     void DrawFlares(const std::array<Register, 4>& clip, const N5mMatrix& view) const {
@@ -385,7 +397,8 @@ private:
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;
     TextureHolder picture;
     VertexBufferHolder dots, sprites, starDots, starCorners;
-    UINT starCount = 0;
+    std::vector<N5mVector> stars; // their directions
+    N5mMatrix toEye;
     std::vector<Effect> effects;
     std::vector<Register> flares; // of this frame
     std::vector<std::unique_ptr<LightGroup>> groups;

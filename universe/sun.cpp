@@ -1,3 +1,4 @@
+#include "effects/smoke_veil.h"
 #include "engine/application/application.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
@@ -64,7 +65,8 @@ public:
     void DisableLight() override { DevPopLight(); }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection) override {
-        visible = shaders && N5mVector{view.x.z, view.y.z, view.z.z}.DotWith(direction) >= 0;
+        direction.TransformDirection(seen, view);
+        visible = shaders && seen.z >= 0;
         if (!visible)
             return;
         const N5mMatrix world{right * size, up * size, direction, direction};
@@ -104,7 +106,7 @@ public:
         const double now = N5aGameTime(), passed = now - std::exchange(lastGlare, now);
         if (!visible)
             return;
-        visibility.Measure(passed);
+        visibility.Measure(passed, SmokeVeil::GetClear(seen));
         visibility.DrawDazzle();
         sprites->Draw(disc._41 / disc._44, disc._42 / disc._44, aspect, intensity, visibility.GetMeasured());
     }
@@ -131,6 +133,7 @@ private:
     SunVisibility visibility;
     D3DLIGHT9 light{};
     N5mVector right, up, direction;
+    N5mVector seen;   // the direction, by the eye of the last picture
     D3DMATRIX disc{}; // of the last picture
     float aspect = 1;
     bool visible = false;

@@ -64,6 +64,9 @@ constexpr char OneOf255[] = "ps_2_0\n"
                             "texld r0, t0, s0\n"
                             "mul r0, r0, c0\n"
                             "mov oC0, r0\n";
+constexpr char Constant[] = "ps_2_0\n"
+                            "mov r0, c0\n"
+                            "mov oC0, r0\n";
 constexpr char Towards[] = "ps_2_0\n"
                            "texld r0, t0, s0\n"
                            "texld r1, t0, s1\n"
@@ -116,6 +119,7 @@ SunVisibility::SunVisibility()
     , first(OnDisc, PictureAlpha, TexturedLayout)
     , shrink(FromDisc, MaskOnScreen, TexturedLayout)
     , sum(Flat, OneOf255, TexturedLayout)
+    , dim(Flat, Constant, TexturedLayout)
     , adapt(Flat, Towards, TexturedLayout)
     , dazzle(Flat, Difference, TexturedLayout)
     , square(MakeVertexBuffer(MakeSquare()))
@@ -175,7 +179,7 @@ void SunVisibility::Test() {
     Cover(black, LargerSquare, D3DCMP_GREATER);
 }
 
-void SunVisibility::Measure(double seconds) {
+void SunVisibility::Measure(double seconds, float clear) {
     Test();
     IDirect3DDevice9& device = *DevGetDevice();
     StateScope states;
@@ -203,6 +207,13 @@ void SunVisibility::Measure(double seconds) {
         sum.Bind();
         DevDrawPrimitive(D3DPT_POINTLIST, 0, SampleSize * SampleSize);
         DevSetTexture(nullptr, 0);
+        if (clear < 1) {
+            const float part[4] = {clear, clear, clear, clear};
+            states.Blend(D3DBLEND_ZERO, D3DBLEND_SRCCOLOR);
+            dim.Bind();
+            DevSetPixelShaderConstants(0, part, 1);
+            DevDrawPrimitive(D3DPT_POINTLIST, 0, 1);
+        }
     }
     waited += std::max(seconds, 0.0);
     constexpr double least = 0.03; // a texel has so few steps that shorter ones would lead nowhere

@@ -16,8 +16,9 @@ public:
 
     // The matrix leads a square from -1 to 1 onto the disc's place on the screen.
     void Start(const D3DMATRIX& disc, IDirect3DTexture9* picture);
-    void Test();                  // against the depths that there are now
-    void Measure(double seconds); // since the last time: an eye gets used to the light
+    void Test(); // against the depths that there are now
+    // So many seconds after the last time: an eye gets used to the light. Smoke leaves a part of it, 0 to 1.
+    void Measure(double seconds, float clear);
 
     IDirect3DTexture9* GetMeasured() const { return texels->Shared(1); }
     void DrawDazzle() const; // over the whole screen: white when the sun comes out, dark when it goes
@@ -38,6 +39,6 @@ private:
     Targets texels; // own: what the eye is used to; shared: its next value, the measured one
     D3DMATRIX place{};
     double waited = 0; // seconds since the eye got used to more or less light
-    ShaderPair black, first, shrink, sum, adapt, dazzle;
+    ShaderPair black, first, shrink, sum, dim, adapt, dazzle;
     VertexBufferHolder square, points;
 };

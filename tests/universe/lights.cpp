@@ -1,3 +1,5 @@
+#include "effects/smoke_veil.h"
+#include "effects/sprite_batch.h"
 #include "engine/render/device_objects.h"
 #include "stations/approach_lights.h"
 #include "tests/universe/stage.h"
@@ -12,7 +14,9 @@ protected:
     // What the sun, the stars and a lamp 500 metres ahead add to a black picture.
     Picture Shine(bool covered, int frames = 12) {
         const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
+        SpriteBatch batch;
         for (int frame = 0; frame < frames; ++frame) {
+            const SmokeVeil veil;
             game->N5aApplication::Tick(0);
             DevBeginScene();
             DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
@@ -24,6 +28,11 @@ protected:
                 DevSetTexture(nullptr, 0);
                 DrawRectangle(0, 0, 1024, 768, 0xFF000000);
             }
+            if (!smoke.empty()) {
+                DevSetTransform(TransformView, view);
+                DevSetTransform(TransformProjection, lens, 1);
+                batch.Draw(smoke, LoadEffectTexture("Resources\\land_smoke.tga"), view);
+            }
             game->sun->UpdateOcclusion();
             game->flares->Accumulate();
             game->sun->RenderGlare(1);
@@ -33,6 +42,7 @@ protected:
         return Read();
     }
     FlareManager::LightGroup* group = nullptr;
+    std::vector<SpriteBatch::Sprite> smoke;
 };
 
 TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
@@ -56,6 +66,27 @@ TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
         for (int x = 0; x < 1024; ++x)
             lit += (covered.At(x, y) & 0xFFFFFF) != 0;
     EXPECT_EQ(lit, 0);
+}
+
+// The sun's reflections lie on the other side of the picture, where there is no smoke.
+TEST_F(Lights, ComeDimlyThroughSmoke) {
+    game->sun = MakeSun();
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    game->sun->SetDirection({0.3f, 0, 1});
+    group = game->flares->CreateLightGroup(1, true);
+    const auto seeReflections = [&](std::size_t puffs, float aside) {
+        smoke.assign(puffs, {{30 + aside, 0, 100}, 30, 30, 0xFF000000, 0, 0});
+        const Picture picture = Shine(false);
+        double light = 0;
+        for (int y = 284; y < 484; ++y)
+            for (int x = 0; x < 500; ++x)
+                light += picture.At(x, y) & 0xFF;
+        return light;
+    };
+    const double open = seeReflections(0, 0);
+    EXPECT_GT(open, 10000);
+    EXPECT_LT(seeReflections(9, 0), open / 20);
+    EXPECT_NEAR(seeReflections(9, 20), open, open / 20) << "it is beside the sun";
 }
 
 // When the sun comes out it covers the picture with white, until the eye is used to it.

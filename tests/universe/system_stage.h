@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/smoke_veil.h"
 #include "engine/script/vm.h"
 #include "objects/physics/physics_solver.h"
 #include "planets/spherical.h"
@@ -48,6 +49,7 @@ protected:
         app.playerShip->SetPosition(camera * 1000);
         app.playerShip->SetOrientation({});
         app.cameraMatrix = view; // from the ship, which looks along the axes
+        const SmokeVeil veil;
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
         app.UpdateSunFlare();

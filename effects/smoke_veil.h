@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/core/vector.h"
+
+#include <vector>
+
+// What smoke, steam and clouds leave of the lights that are drawn last, over everything: the sun's glare and
+// the flares of stars. Whoever draws them tells the veil of the picture that is being drawn, if it has one.
+class SmokeVeil {
+public:
+    SmokeVeil() { current = this; }
+    ~SmokeVeil() { current = nullptr; }
+    SmokeVeil(const SmokeVeil&) = delete;
+    SmokeVeil& operator=(const SmokeVeil&) = delete;
+
+    // A soft round puff, as the eye sees it, with the opacity of its middle.
+    static void AddPuff(const N5mVector& place, float width, float opacity);
+    static void AddMist(float opacity); // over all of the picture
+    // How much light from far away comes through, 0 to 1. The direction is the eye's, too.
+    static float GetClear(const N5mVector& towards);
+
+private:
+    struct Puff {
+        float x, y, radius; // at a distance of 1
+        float opacity;
+    };
+    std::vector<Puff> puffs;
+    float clear = 1; // of mist
+
+    static inline SmokeVeil* current = nullptr;
+};
