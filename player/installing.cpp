@@ -110,15 +110,15 @@ int FindNearestAsteroid(const AsteroidSurfaces& field, const TVector<double>& pl
                         AsteroidSurfaces::Asteroid& nearest) {
     int found = ArtificialObject::NoAsteroid;
     double least = 0;
-    AsteroidSurfaces::Asteroid asteroid;
-    for (int i = 0; field.FindAsteroid(i, asteroid); ++i) {
+    field.ForEachAsteroid([&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
         const double away = (asteroid.centre - place).LengthSquared();
-        if (found != ArtificialObject::NoAsteroid && away >= least)
-            continue;
-        found = i;
-        least = away;
-        nearest = asteroid;
-    }
+        if (found == ArtificialObject::NoAsteroid || away < least) {
+            found = index;
+            least = away;
+            nearest = asteroid;
+        }
+        return true;
+    });
     return found;
 }
 

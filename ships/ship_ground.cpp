@@ -28,14 +28,6 @@ N5mVector Ship::GetLocalUp() const {
     return GetAsteroids(game) ? N5mVector{0, 0, 1} : ComputerizedShip::GetLocalUp();
 }
 
-template <class Do>
-static void ForEachAsteroid(const AsteroidSurfaces& field, Do action) {
-    AsteroidSurfaces::Asteroid asteroid;
-    for (int i = 0; field.FindAsteroid(i, asteroid); ++i)
-        if (!action(i, asteroid))
-            return;
-}
-
 // Of the slope around a place, as three points of it say. The trace finds the ground that lies below a place
 // so far aside. Without ground there it is the way up.
 template <class Trace>
@@ -58,7 +50,7 @@ N5mVector Ship::GetUpVector() const {
     N5mVector up = ComputerizedShip::GetLocalUp();
     constexpr double near = 500; // metres above it
     if (field)
-        ForEachAsteroid(*field, [&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
+        field->ForEachAsteroid([&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
             const TVector<double> away = GetPosition() - asteroid.centre;
             const double height = away.Length(), reach = asteroid.radius + near;
             if (height >= reach)
@@ -191,7 +183,7 @@ void Ship::OnCollidableChanged() {
 
 void Ship::TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const {
     double nearest = 0;
-    ForEachAsteroid(field, [&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
+    field.ForEachAsteroid([&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
         const double distance = (GetPosition() - asteroid.centre).LengthSquared();
         if (!event.HasMember("asteroid") || distance < nearest) {
             nearest = distance;

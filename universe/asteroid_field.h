@@ -32,7 +32,9 @@ public:
         D3DCOLORVALUE sun{1, 1, 1, 1}, ambient{};
         float scannerLight = 0; // above 0 they are seen by the scanner
     };
-    void Render(const View& view, double time);
+    // Whoever is far away fades, and is to be drawn after all else that is solid: it is seen through him.
+    enum Part { Solid, Faint };
+    void Render(const View& view, double time, Part part) const;
 
     using Cell = std::array<int, 3>;
     struct Asteroid {
@@ -47,20 +49,22 @@ public:
         TVector<double> point;
         N5mVector normal;
     };
-    // The first one on the way.
-    bool TraceSegment(const TVector<double>& start, const TVector<double>& end, double time, Hit& hit);
+    // The first one on the way, unless it is many cells away.
+    bool TraceSegment(const TVector<double>& start, const TVector<double>& end, double time, Hit& hit) const;
     // The nearest one of those that stand in a cell so near; false when there is none.
-    bool FindNearest(const TVector<double>& place, Asteroid& nearest, double reach);
-    bool FindNearest(const TVector<double>& place, Asteroid& nearest) {
+    bool FindNearest(const TVector<double>& place, Asteroid& nearest, double reach) const;
+    bool FindNearest(const TVector<double>& place, Asteroid& nearest) const {
         return FindNearest(place, nearest, cellSize);
     }
     // The first one that a ball on its way touches, and where the ball's centre is then.
     bool SweepSphere(const TVector<double>& start, const TVector<double>& end, double ballRadius,
-                     Asteroid& touched, TVector<double>& centre);
+                     Asteroid& touched, TVector<double>& centre) const;
     bool TraceAsteroid(const Asteroid& asteroid, const TVector<double>& start, const TVector<double>& end,
                        double time, Hit& hit) const;
     N5mMatrix GetTurn(const Asteroid& asteroid, double from, double to) const; // round its centre
+    // By its number in the settings, some of which may belong to none.
     bool GetSpecial(int index, Asteroid& asteroid) const;
+    int GetSpecialCount() const { return specials.empty() ? 0 : specials.back().index + 1; }
 
     void RemoveAsteroid(const Asteroid& asteroid); // for good
 
@@ -75,14 +79,21 @@ private:
         TVector<double> place; // in its layout from the cell's corner, else from the field's origin
         N5mVector spin;        // radians per second
         int index;             // in its layout
+
+        N5mMatrix GetTurn(double time) const;
     };
     using Rocks = std::vector<Rock>;
+    struct Seen {
+        Rock rock;
+        N5mVector place; // from the camera
+        float fade;
+    };
 
     void FindTypes(N5tScene& scene, std::vector<Type>& types) const;
     void ReadSpecials(const std::string& path, const char* section);
     void MakeLayouts(const std::string& path, const char* section);
     N5mVector MakeSpin(Random& random, double radius, double fastest, double slowest) const;
-    const Rocks& GetRocks(const Cell& cell);
+    const Rocks& GetRocks(const Cell& cell) const; // until the next call
     Cell CellOf(const TVector<double>& place) const;
     Asteroid Describe(const Cell& cell, const Rock& rock) const;
     bool TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end, double time,
@@ -90,6 +101,11 @@ private:
     const Rock* FindRock(const Asteroid& asteroid) const;
     template <class Visit>
     void VisitCells(const TVector<double>& start, const TVector<double>& end, Visit visit) const;
+    std::vector<Cell> FindCellsAround(const TVector<double>& place, double reach) const;
+
+    void PrepareDrawing(const std::string& scannerPicture);
+    std::vector<Seen> FindSeen(const View& view, Part part) const;
+    static void PlaceRock(const Seen& one, const View& view, double time, bool scans);
 
     IsFree isFree;
     double cellSize;
@@ -97,8 +113,8 @@ private:
     std::vector<Type> types, specialTypes;
     std::deque<Type> spheres; // of specials without a mesh
     std::vector<Rocks> layouts;
-    Rocks specials;
-    std::map<Cell, Rocks> cells; // those that were asked for lately
+    Rocks specials, clearings;           // where they stood at first nobody else does
+    mutable std::map<Cell, Rocks> cells; // those that were asked for lately
     std::set<std::pair<Cell, int>> removed;
     ShaderPair shaders, scannerShaders;
     TextureHolder scannerColours;

@@ -72,7 +72,8 @@ void CollidableAsteroid::OnHit(const WeaponHit& hit) {
     game.vm->PostEvent(event);
 }
 
-void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& projection) {
+void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& projection,
+                              CGAsteroids::Part part) {
     CGAsteroids::View seen;
     seen.camera = view.camera * 1000;
     seen.toEye = view.matrix;
@@ -82,7 +83,7 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
     seen.sun = CurrentSceneLights().colours[0];
     seen.ambient = CurrentSceneLights().ambient;
     seen.scannerLight = GetScannerLight(game);
-    field.Render(seen, GetTime());
+    field.Render(seen, GetTime(), part);
 }
 
 double CollidableAsteroid::GetTime() const { return game.world ? game.world->GameTime : game.clock.gameTime; }
@@ -146,5 +147,9 @@ bool TarnAsteroid::TraceAsteroid(int index, const TVector<double>& start, const 
 }
 
 void TarnAsteroid::DrawGround(const View& view, const N5mMatrix& projection) {
-    asteroids.Draw(view, projection);
+    asteroids.Draw(view, projection, CGAsteroids::Solid);
+}
+
+void TarnAsteroid::DrawFaintGround(const View& view, const N5mMatrix& projection) {
+    asteroids.Draw(view, projection, CGAsteroids::Faint);
 }

@@ -19,7 +19,7 @@ public:
     CollisionKinds GetCollisionKind() const override { return CollidesAsAsteroids; }
     void OnHit(const WeaponHit& hit) override; // one weapon destroys them
 
-    void Draw(const TarnLocation::View& view, const N5mMatrix& projection);
+    void Draw(const TarnLocation::View& view, const N5mMatrix& projection, CGAsteroids::Part part);
     bool FindTurn(const TVector<double>& place, double seconds, Turn& turn) override;
     double GetTime() const; // by which they turn, also after a saved game
 
@@ -41,12 +41,14 @@ public:
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
     const AsteroidSurfaces* GetAsteroids() const override { return this; }
 
+    int GetAsteroidCount() const override { return asteroids.field.GetSpecialCount(); }
     bool FindAsteroid(int index, Asteroid& asteroid) const override;
     bool TraceAsteroid(int index, const TVector<double>& start, const TVector<double>& end,
                        TVector<double>& hit) const override;
 
 protected:
     void DrawGround(const View& view, const N5mMatrix& projection) override;
+    void DrawFaintGround(const View& view, const N5mMatrix& projection) override;
 
 private:
     CollidableAsteroid asteroids;

@@ -119,6 +119,7 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     game.RenderShipsForPass(ShipPass, ships, true, flags, extra);
     if (game.hud)
         game.hud->EndStencilMark();
+    DrawFaintGround(view, projection);
     if (game.hud && game.pointSilhouettes)
         objects.RenderTransparent(all, *game.hud, *game.pointSilhouettes);
     game.RenderShipStencilForPass(ShipPass, ships);

@@ -48,6 +48,7 @@ protected:
 
     // What shares its depths with the objects.
     virtual void DrawGround(const View& /*view*/, const N5mMatrix& /*projection*/) {}
+    virtual void DrawFaintGround(const View& /*view*/, const N5mMatrix& /*projection*/) {} // shows objects
 
     virtual EffectHaze GetHazeBefore(const TVector<double>& /*position*/) const { return {}; } // metres
 

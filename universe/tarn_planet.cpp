@@ -53,7 +53,12 @@ CGAsteroids::IsFree TarnPlanet::GetBelt() const {
 
 void TarnPlanet::DrawGround(const View& view, const N5mMatrix& projection) {
     if (belt)
-        belt->Draw(view, projection);
+        belt->Draw(view, projection, CGAsteroids::Solid);
+}
+
+void TarnPlanet::DrawFaintGround(const View& view, const N5mMatrix& projection) {
+    if (belt)
+        belt->Draw(view, projection, CGAsteroids::Faint);
 }
 
 // It comes from below, from the lit side.

@@ -24,6 +24,7 @@ protected:
     // Asteroids round the planet: where they may be. Null when there are none.
     virtual CGAsteroids::IsFree GetBelt() const;
     void DrawGround(const View& view, const N5mMatrix& projection) override;
+    void DrawFaintGround(const View& view, const N5mMatrix& projection) override;
 
     // Towards the centre: all of it up to a height, nothing from another one on. Kilometres.
     struct Pull {

@@ -95,6 +95,7 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
         float SpaceFactor(const TVector<double>&) const override { return 1; }
         float SurfaceDistance(const TVector<double>&, Collidable**) override { return 5000; }
         const AsteroidSurfaces* GetAsteroids() const override { return this; }
+        int GetAsteroidCount() const override { return 8; }
         bool FindAsteroid(int index, Asteroid& asteroid) const override {
             asteroid = {rock.centre, rock.radius};
             return index == 7;

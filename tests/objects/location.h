@@ -30,6 +30,7 @@ public:
     ArtificialObjectList* GetObjects() override { return &objects; }
     const AsteroidSurfaces* GetAsteroids() const override { return this; }
 
+    int GetAsteroidCount() const override { return 4; }
     bool FindAsteroid(int index, Asteroid& asteroid) const override {
         asteroid = {{1000, 0, 0}, 100};
         return index == 3;

@@ -4,11 +4,19 @@
 #include "universe/asteroid_place.h"
 
 #include <cmath>
+#include <fstream>
 
 class Asteroids : public SystemStage {
 protected:
     static bool Everywhere(const TVector<double>&, double) { return true; }
     static constexpr char Path[] = "Universe\\Alba\\Shards\\asteroid.cfg";
+
+    std::string Write(const std::string& settings) {
+        const std::string path = (start / ("asteroids" + std::to_string(++written) + ".cfg")).string();
+        std::ofstream(path) << "[ASTEROIDSFIELD]\nBASE=Models\\Asteroids\\Asteroids.n5t\n" << settings;
+        return path;
+    }
+    int written = 0; // a file is read only once
 };
 
 TEST_F(Asteroids, StayWhereTheyAre) {
@@ -46,7 +54,7 @@ TEST_F(Asteroids, AreDrawnOnALongWay) {
     DevBeginScene();
     for (int i = 0; i < 1000; ++i) {
         view.camera = {i * 40000.0, 0, 0};
-        field.Render(view, 0);
+        field.Render(view, 0, CGAsteroids::Solid);
     }
     DevEndScene();
 }
@@ -77,6 +85,77 @@ TEST_F(Asteroids, LeaveRoomForOthers) {
     CGAsteroids::Hit hit;
     EXPECT_FALSE(none.FindNearest({}, nearest));
     EXPECT_FALSE(none.TraceSegment({}, {1e6, 0, 0}, 0, hit));
+}
+
+// Objects and pilots know those that the settings place by their numbers.
+TEST_F(Asteroids, KeepTheirNumbersWhenOthersAreGone) {
+    const std::string common = "FLD_FAR=10000\nMAXIMUM_ASTEROIDS_IN_VOLUME=80\n";
+    const TVector<double> place{40000, 0, 0};
+    CGAsteroids::Asteroid usual, special, nearest;
+    ASSERT_TRUE(CGAsteroids(Write(common), "ASTEROIDSFIELD", Everywhere).FindNearest(place, usual));
+    const auto words = [](const TVector<double>& at) {
+        return std::to_string(at.x) + " " + std::to_string(at.y) + " " + std::to_string(at.z) + " 100 ";
+    };
+    CGAsteroids field(Write(common +
+                            "BASEFX=Models\\Asteroids\\Asteroids.n5t\nSPECIAL0=" + words(usual.centre) +
+                            "rock9\nSPECIAL1=" + words({0, 0, 0}) + "NULL\nSPECIAL2=" + words({0, 0, 0}) +
+                            "Typo\nSPECIAL3=" + words({0, 5000, 0}) + "Rock2\n"),
+                      "ASTEROIDSFIELD", Everywhere);
+    ASSERT_TRUE(field.GetSpecial(0, special));
+    field.RemoveAsteroid(special);
+    EXPECT_FALSE(field.GetSpecial(0, special));
+    EXPECT_FALSE(field.GetSpecial(1, special)) << "nothing to stand on";
+    EXPECT_EQ(field.GetSpecialCount(), 4);
+    ASSERT_TRUE(field.GetSpecial(3, special));
+    EXPECT_EQ(special.centre.y, 5000);
+    ASSERT_TRUE(field.FindNearest(place, nearest));
+    EXPECT_FALSE(nearest.centre == usual.centre) << "another one has taken the place of the one that is gone";
+}
+
+TEST_F(Asteroids, BearSillySettings) {
+    for (const char* settings : {"FLD_FAR=1", "FLD_FAR=0", "FLD_FAR=-3", "FLD_FAR=nan", "FLD_FAR=1e300",
+                                 "MAXIMUM_ASTEROIDS_IN_VOLUME=1e9\nMAXIMUM_PASSES_FOR_VOLUME=1e9",
+                                 "MAX_R_SPEED=0\nMIN_R_SPEED=0.01"}) {
+        SCOPED_TRACE(settings);
+        CGAsteroids field(Write(settings), "ASTEROIDSFIELD", Everywhere);
+        CGAsteroids::Asteroid nearest;
+        CGAsteroids::Hit hit;
+        TVector<double> centre;
+        field.SweepSphere({20000, 0, 0}, {1e8, 3000, 400}, 20, nearest, centre);
+        if (field.FindNearest({20000, 0, 0}, nearest, 100)) {
+            EXPECT_TRUE(field.TraceAsteroid(nearest,
+                                            nearest.centre + TVector<double>{0, nearest.radius * 2, 0},
+                                            nearest.centre, 1000, hit));
+        }
+    }
+}
+
+TEST_F(Asteroids, HideNothingWhileTheyFade) {
+    const CGAsteroids field(Path, "ASTEROIDSFIELD", Everywhere);
+    CGAsteroids::View view;
+    view.toEye = LookTo({0, 0, 1});
+    view.projection = Lens(1, 200000);
+    CGAsteroids::Asteroid rock;
+    CGAsteroids::Hit hit;
+    for (int i = 0; i < 50 && hit.asteroid.radius < 100; ++i) {
+        ASSERT_TRUE(field.FindNearest({i * 10000.0, 0, 60000}, rock));
+        view.camera = rock.centre - TVector<double>{0, 0, 9500};
+        field.TraceSegment(view.camera, rock.centre, 0, hit);
+        if (hit.asteroid.centre != rock.centre)
+            hit.asteroid.radius = 0;
+    }
+    ASSERT_GE(hit.asteroid.radius, 100);
+    DevClear(ClearTarget, DevMakeColor(255, 255, 255, 255));
+    const auto draw = [&](CGAsteroids::Part part) {
+        DevBeginScene();
+        field.Render(view, 0, part);
+        DevEndScene();
+        return Read().At(512, 384) & 0xFF;
+    };
+    EXPECT_EQ(draw(CGAsteroids::Solid), 0xFFu) << "room for what stands behind it";
+    const DWORD through = draw(CGAsteroids::Faint);
+    EXPECT_GT(through, 0x80u);
+    EXPECT_LT(through, 0xFFu);
 }
 
 // Asteroids turn: whoever stands still is pushed by them, and whoever has landed goes along.
