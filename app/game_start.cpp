@@ -113,6 +113,7 @@ void MakeFont(GameApp& game) {
     auto font = std::make_unique<N5fDropShadowFont>();
     LoadMenuFont(*font, "font");
     font->SetShadowColor(DevMakeColor(0, 0, 0, 255));
+    font->SurroundWithShadow();
     game.font = std::move(font);
 }
 

@@ -25,6 +25,7 @@ N5fFont& Pager::GetFont() {
         auto made = std::make_unique<N5fDropShadowFont>();
         LoadMenuFont(*made, "Pager");
         made->SetShadowColor(DevMakeColor(0, 0, 0, 255));
+        made->SurroundWithShadow();
         font = std::move(made);
     }
     return *font;

@@ -210,7 +210,16 @@ void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_vie
     if (top < 0)
         return;
     const float depth = GetShadowDepth(GetHeight() * screen.height);
-    N5fFont::DrawText(left + depth / screen.width, top + depth / screen.height, ShadowFor(colour), text, z);
+    const auto drawShadow = [&](float right, float down) {
+        N5fFont::DrawText(left + right * depth / screen.width, top + down * depth / screen.height,
+                          ShadowFor(colour), text, z);
+    };
+    if (surrounds) {
+        drawShadow(-1, -1);
+        drawShadow(1, -1);
+        drawShadow(-1, 1);
+    }
+    drawShadow(1, 1);
     N5fFont::DrawText(left, top, colour, text, z);
 }
 

@@ -87,10 +87,12 @@ private:
     bool batching = false;
 };
 
-// Letters with a shadow to the right and below, one pixel or, for large ones, more.
+// Letters with a shadow to the right and below, one pixel or, for large ones, more. Texts over bright
+// pictures need it on all sides.
 class N5fDropShadowFont : public N5fFont {
 public:
     void SetShadowColor(DWORD colour) { shadow = colour; } // the alpha is that of each text
+    void SurroundWithShadow() { surrounds = true; }
     void DrawText(float x, float y, DWORD colour, std::string_view text, float z = 0) override;
     void DrawTextScaled(float x, float y, float height, DWORD colour, std::string_view text,
                         float z = 0) override;
@@ -99,6 +101,7 @@ private:
     DWORD ShadowFor(DWORD colour) const { return (shadow & 0xFFFFFF) | (colour & 0xFF000000); }
 
     DWORD shadow = 0;
+    bool surrounds = false;
 };
 
 void N5fSetFontScale(float x, float y);

@@ -108,6 +108,9 @@ TEST_F(Fonts, ShadowsLieOnePixelToTheRightAndBelow) {
     EXPECT_EQ(picture.At(13, 20), D3DCOLOR(BlockFont::Alpha(3, 0) * 17)); // the shadow's right column
     EXPECT_EQ(picture.At(14, 20), 0u);
     EXPECT_EQ(picture.At(10, 23), D3DCOLOR(BlockFont::Alpha(0, 3) * 17));
+    shadowed.SurroundWithShadow();
+    shadowed.DrawText(30.0f / 64, 20.0f / 64, DevMakeColor(255, 0, 0, 255), "a");
+    EXPECT_EQ(Read().At(28, 18), D3DCOLOR(BlockFont::Alpha(0, 0) * 17));
     DevClear(ClearTarget, 0);
     shadowed.DrawText(0.5f, 0, white, "a"); // would be cut off above
     EXPECT_TRUE(Shown() == Letters({}));
