@@ -30,7 +30,8 @@ float GetAspect() {
 bool IsSeen(const StaticObject& object, const ShipTarn& ship) {
     const dmLocationObject* const record = object.GetDescription();
     const auto* const other = dynamic_cast<const DynamicShip*>(&object);
-    return record && record->flags != 0 && &object != &ship && !(other && other->IsStealthed());
+    return record && (record->flags != 0 || record->ShowInHud) && &object != &ship &&
+           !(other && other->IsStealthed());
 }
 
 } // namespace
