@@ -65,3 +65,15 @@ N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, c
         lines.Add(square.object->GetDebugText({}));
     return lines.text;
 }
+
+float FindFreeTop(CaptionPlace wanted, const std::vector<CaptionPlace>& others) {
+    const auto findCovered = [&] {
+        return std::ranges::find_if(others, [&](const CaptionPlace& other) {
+            return wanted.left < other.left + other.width && other.left < wanted.left + wanted.width &&
+                   wanted.top < other.top + other.height && other.top < wanted.top + wanted.height;
+        });
+    };
+    for (auto other = findCovered(); other != others.end(); other = findCovered())
+        wanted.top = other->top + other->height;
+    return wanted.top;
+}

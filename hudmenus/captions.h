@@ -8,3 +8,9 @@ enum HudMode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothi
 // What stands beside one of the squares. Parts whose frames lie on it would write over its text: it names
 // them, and they get no caption of their own.
 N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, const UnitTexts& units);
+
+struct CaptionPlace {
+    float left, top, width, height; // parts of the screen
+};
+// Where it can be read: there, or below the others that it would cover.
+float FindFreeTop(CaptionPlace wanted, const std::vector<CaptionPlace>& others);

@@ -164,7 +164,8 @@ private:
         ScreenQuads::Shape shape;
         float pixels; // of a corner
     };
-    std::vector<Frame> frames; // of this picture, to be drawn together
+    std::vector<Frame> frames;          // of this picture, to be drawn together
+    std::vector<CaptionPlace> captions; // of this picture
     bool silhouettes = false;
     bool sameHeightOnly = false;
     float leadFade = 0; // 1: the aiming cross stands where to aim
@@ -281,6 +282,7 @@ void Overlay::DrawSquares() {
         game.font->BeginBatch();
     closeUps.swap(oldCloseUps);
     closeUps.clear();
+    captions.clear();
     for (std::size_t i = 0; i < squares.size(); ++i)
         DrawSquare(squares, i);
     DrawFrames();
@@ -378,8 +380,13 @@ void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colo
         x = square.x - beside - width;
     if (y < 0)
         y += square.height * ScreenQuads::Aspect - game.font->GetHeight();
-    if (y > 0)
-        game.font->DrawText(x, y, colour, text);
+    if (y <= 0)
+        return;
+    const float height =
+        game.font->GetHeight() * static_cast<float>(1 + std::ranges::count(text.View(), '\n'));
+    y = FindFreeTop({x, y, width, height}, captions);
+    captions.push_back({x, y, width, height});
+    game.font->DrawText(x, y, colour, text);
 }
 
 // Where to aim, so that the shots and the target meet.

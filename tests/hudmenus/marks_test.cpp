@@ -1,3 +1,4 @@
+#include "hudmenus/captions.h"
 #include "hudmenus/chosen_part.h"
 #include "hudmenus/marks.h"
 
@@ -48,6 +49,13 @@ TEST(Marks, BecomeOneWhenTheyLieTogether) {
     for (const Square& other : {enemy, selected, part})
         AddSquare(squares, other);
     EXPECT_EQ(squares.size(), 6u);
+}
+
+TEST(Captions, StandBelowEachOther) {
+    const std::vector<CaptionPlace> others{{0.5f, 0.6f, 0.1f, 0.05f}, {0.45f, 0.55f, 0.1f, 0.05f}};
+    EXPECT_FLOAT_EQ(FindFreeTop({0.5f, 0.56f, 0.1f, 0.05f}, others), 0.65f);
+    EXPECT_FLOAT_EQ(FindFreeTop({0.5f, 0.5f, 0.1f, 0.04f}, others), 0.5f);
+    EXPECT_FLOAT_EQ(FindFreeTop({0.7f, 0.56f, 0.1f, 0.05f}, others), 0.56f);
 }
 
 // A cruiser with two decks; the second one has three turrets.
