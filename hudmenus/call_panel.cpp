@@ -8,6 +8,7 @@
 #include "engine/render/texture_loading.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
+#include "interiors/interior_menu.h"
 #include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "player/word_wrap.h"
@@ -46,7 +47,8 @@ CallPanel::Place CallPanel::FindPlace() const {
     constexpr float left = 0.03f, beside = 0.29f, top = 0.14f, head = 0.09f; // above the ship's bars
     if (IsCovered())
         return {0, 0, 0, 0, left, 0.02f};
-    if (IsPointing(game) && !hasButtons && !(menu && menu->IsMenuActive()))
+    const bool inDock = game.interiorMenu && game.interiorMenu->GetInterior(); // buttons stand there
+    if ((IsPointing(game) || inDock) && !hasButtons && !(menu && menu->IsMenuActive()))
         return {0, 0, 0, 0, beside, 0.11f};
     return {left, top - head * ScreenQuads::Aspect, head, head * ScreenQuads::Aspect, left, top};
 }

@@ -21,6 +21,7 @@
 #include "objects/physics/body_frame.h"
 #include "player/button_cabin.h"
 #include "player/hologram_cabin.h"
+#include "player/phone.h"
 #include "player/scopes.h"
 #include "player/target_keys.h"
 #include "ships/cannon.h"
@@ -411,12 +412,16 @@ void ShipTarn::OnDestroyed() {
     SetPhysicsEnabled(false);
     Ship::Explode();
     views.LoseShip();
-    if (app.endGameScreen && !app.session)
+    if (app.endGameScreen && !app.session) {
         app.endGameScreen->Start();
+        ShowOnPager("pager_ship_lost");
+    }
     sounds.Silence();
     warnings.Silence();
     if (app.onBoardComputer)
         app.onBoardComputer->Reset();
+    if (app.phone)
+        app.phone->HangUp();
 }
 
 void ShipTarn::Repair() {

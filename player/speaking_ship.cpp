@@ -7,6 +7,7 @@
 #include "mission/scenario.h"
 #include "stations/station_kinds.h"
 #include "world/location_object.h"
+#include "world/selection.h"
 
 #include <string_view>
 
@@ -20,8 +21,10 @@ bool SpeakingShip::CanSay(Message message) const {
 }
 
 void SpeakingShip::ShowOnPager(const char* textId) const {
-    if (app.scenario)
-        app.scenario->pager.Add(Localise(textId));
+    if (!app.scenario)
+        return;
+    const std::string text = Localise(textId);
+    app.scenario->pager.Add(app.actionBindings ? app.actionBindings->NameInputs(text) : text);
 }
 
 void SpeakingShip::ShowWayOut(const char* textId, int action) const {
@@ -33,8 +36,9 @@ void SpeakingShip::ShowWayOut(const char* textId, int action) const {
 // ---- Stations
 
 void SpeakingShip::OnStationNear(const Exterior& station) {
-    const dmLocationObject* const record = station.GetDescription();
-    if (app.scenario && record)
+    const dmLocationObject *const record = station.GetDescription(), *const target = GetSelectedWorldObject();
+    const bool isHunting = target && target->Hostility == Enemy;
+    if (app.scenario && record && !isHunting)
         app.scenario->pager.Add(FillIn(Localise("pager_docking_near"), record->Name.CharPtr()));
 }
 

@@ -28,6 +28,11 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   player.Wait(2);
                   player.Photograph("call_ends.png");
                   player.WaitUntil([&] { return phone.GetLine() == Client::Line::Idle; });
+
+                  GameApp::Get()->phone->Call("Terna harbour");
+                  ASSERT_NE(phone.GetLine(), Client::Line::Idle);
+                  GameApp::Get()->playerShip->Explode();
+                  EXPECT_EQ(phone.GetLine(), Client::Line::Idle) << "nobody talks to a wreck";
               }),
               0);
 }
