@@ -13,6 +13,7 @@
 #include "world/ship.h"
 #include "world/world.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -187,7 +188,7 @@ void ShopWindow::Deal(bool buys) {
     const int row = (buys ? stock : owned)->GetSelection();
     if (buys && category == Trade::Ships)
         return ChangeShip(*trade, row);
-    const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : std::vector<Trade::Row>();
+    const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : trade->ListOwned(category);
     const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);
     message->SetText(answer == Trade::NoMoney   ? Localise("hud_shop_no_money")
                      : answer == Trade::NoPort  ? Localise("hud_shop_no_port")
@@ -195,14 +196,26 @@ void ShopWindow::Deal(bool buys) {
                                                 : "");
     if (answer != Trade::Done)
         return;
+    const N5String name = rows[static_cast<std::size_t>(row)].name;
     game.playerShip->ReloadWeapons();
     if (buys && category == Trade::ForDeposits) {
         const N5cHandle event = N5cHandle::New<N5cTable>();
         event.Member("type").Set("Buy");
-        event.Member("name").Set(rows[static_cast<std::size_t>(row)].name);
+        event.Member("name").Set(name);
         game.vm->PostEvent(event);
     }
     ShowCategory(category);
+    SelectOnly(*(buys ? stock : owned), buys ? trade->ListStock(category) : trade->ListOwned(category), name);
+}
+
+// Whoever clicks twice wants two of the same, and nothing else when there was only one.
+void ShopWindow::SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name) {
+    const auto row = std::ranges::find(rows, name, &Trade::Row::name);
+    stock->SetSelection(-1);
+    owned->SetSelection(-1);
+    if (row != rows.end())
+        list.SetSelection(static_cast<int>(row - rows.begin()));
+    ShowSelection();
 }
 
 void ShopWindow::ChangeShip(Trade& trade, int row) {

@@ -40,6 +40,7 @@ private:
     void ShowSelection();
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;
     void Deal(bool buys);
+    void SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name);
     void ChangeShip(Trade& trade, int row);
     void Repair();
 

@@ -42,9 +42,12 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   player.Click(*FindButton(menu, "Sell"));
                   EXPECT_GT(cash, before);
                   EXPECT_EQ(weapons.Count(), count - 1);
-                  ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
+                  N5wListBox* const stock = FindList(ShopWindow::SelectStock);
+                  ClickRow(player, *stock, 1);
+                  const std::string gun = stock->GetSelectedText();
                   player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(weapons.Count(), count);
+                  EXPECT_EQ(stock->GetSelectedText().substr(0, 5), gun.substr(0, 5)) << "another click";
                   EXPECT_EQ(game.playerShip->GetWeapons().Count(), static_cast<int>(count));
                   player.Photograph("shop_bought.png");
                   player.Click(*FindButton(menu, "Close"));
