@@ -362,7 +362,7 @@ const Row Rows[] = {
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
     {Action::UseShield, IsOutside, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
     {Action::Stealth, HasShip, ToggleStealth},
-    {Action::ExtinguishFire, HasShip, [](const Call& c) { c.Ship().GetParts().hullFire.PutOut(); }},
+    {Action::ExtinguishFire, HasShip, [](const Call& c) { c.Ship().PutOutFires(); }},
     {Action::Geo_Mode, HasShip, ToggleGeoScanner},
     {Action::Geo_Up, HasShip, [](const Call& c) { c.game.SetNextViewMode(); }},
     {Action::Geo_Down, HasShip, [](const Call& c) { c.game.SetPreviousViewMode(); }},

@@ -1,5 +1,8 @@
 #include "hudmenus/ship_lamps.h"
 
+#include "app/game_app.h"
+#include "app/input/action_bindings.h"
+#include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
@@ -39,22 +42,23 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
     const struct {
         bool lit;
-        ShipLamp lamp;
-    } lamps[] = {{ship.warnings.IsAlarmed(), {"hud_lamp_attack", alarm}},
-                 {ship.HasBurningFire(), {"hud_lamp_fire", alarm}},
-                 {ship.warnings.IsHot(), {"hud_lamp_heat", alarm}},
-                 {ship.GetFuel() < lowFuel, {"hud_lamp_fuel", alarm}},
-                 {IsRefused(parts.weapons), {"hud_lamp_refused", alarm}},
-                 {parts.pilot.GetTaskCount() > 0, {GetPilotText(parts.pilot), Plain}},
-                 {ship.GetCollidable() != nullptr, {"hud_lamp_landed", Plain}},
-                 {ship.GetGearPosition() < 1, {"hud_lamp_gear", Plain}},
-                 {ship.IsShieldOn(), {"hud_lamp_shield", Plain}},
-                 {ship.IsStealthed(), {"hud_lamp_stealth", Plain}},
-                 {parts.weapons.fireAllPrimary, {"hud_lamp_all_guns", Plain}},
-                 {ship.GetEngine(FwdOrbital).GetThrustFraction() > 0, {"hud_lamp_orbital", Plain}}};
+        const char* text; // an identifier of the string table
+        DWORD colour;
+    } lamps[] = {{ship.warnings.IsAlarmed(), "hud_lamp_attack", alarm},
+                 {ship.HasBurningFire(), "hud_lamp_fire", alarm},
+                 {ship.warnings.IsHot(), "hud_lamp_heat", alarm},
+                 {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm},
+                 {IsRefused(parts.weapons), "hud_lamp_refused", alarm},
+                 {parts.pilot.GetTaskCount() > 0, GetPilotText(parts.pilot), Plain},
+                 {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain},
+                 {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain},
+                 {ship.IsShieldOn(), "hud_lamp_shield", Plain},
+                 {ship.IsStealthed(), "hud_lamp_stealth", Plain},
+                 {parts.weapons.fireAllPrimary, "hud_lamp_all_guns", Plain},
+                 {ship.GetEngine(FwdOrbital).GetThrustFraction() > 0, "hud_lamp_orbital", Plain}};
     std::vector<ShipLamp> lit;
-    for (const auto& [isLit, lamp] : lamps)
+    for (const auto& [isLit, text, colour] : lamps)
         if (isLit)
-            lit.push_back(lamp);
+            lit.push_back({ship.app.actionBindings->NameInputsOnButton(Localise(text)), colour});
     return lit;
 }

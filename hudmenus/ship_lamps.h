@@ -2,13 +2,14 @@
 
 #include "platform/types.h"
 
+#include <string>
 #include <vector>
 
 class ShipTarn;
 
-// What the pilot has to know in one word, as long as it lasts.
+// What the pilot has to know in one word, as long as it lasts, and the key that ends it.
 struct ShipLamp {
-    const char* text; // an identifier of the string table
-    DWORD colour;     // alarms blink
+    std::string text;
+    DWORD colour; // alarms blink
 };
 std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship);

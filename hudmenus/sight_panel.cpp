@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 namespace {
 
@@ -171,13 +172,13 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     const std::vector<ShipLamp> lamps = FindLitLamps(ship);
     float width = -space;
     for (const ShipLamp& lamp : lamps)
-        width += game.font->GetTextWidth(Localise(lamp.text)) + space;
+        width += game.font->GetTextWidth(lamp.text) + space;
     float x = 0.5f - width / 2;
     const float line = game.font->GetHeight(),
                 y = IsPointing(game) ? 0.79f - line : AboveArrows - 3.3f * line;
     for (const ShipLamp& lamp : lamps) {
-        Write(x, y, Localise(lamp.text), lamp.colour);
-        x += game.font->GetTextWidth(Localise(lamp.text)) + space;
+        Write(x, y, lamp.text, lamp.colour);
+        x += game.font->GetTextWidth(lamp.text) + space;
     }
 }
 
@@ -195,14 +196,17 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
         return;
     }
     const Weapons& weapons = ship.GetParts().weapons;
-    float y = 0.98f - 2 * line;
+    std::vector<const Weapon*> chosen; // two of the same share a line
     for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})
         for (int i = 0; i < weapons.Count(); ++i)
-            if (weapons[i].kind == kind && weapons[i].IsActivated()) {
-                DrawWeapon(weapons[i], y);
-                y += line;
-                break;
-            }
+            if (weapons[i].kind == kind && weapons[i].IsActivated() &&
+                std::ranges::find(chosen, weapons[i].GetInfo(), &Weapon::GetInfo) == chosen.end())
+                chosen.push_back(&weapons[i]);
+    float y = 0.98f - line * static_cast<float>(chosen.size());
+    for (const Weapon* weapon : chosen) {
+        DrawWeapon(*weapon, y);
+        y += line;
+    }
 }
 
 void SightPanel::DrawWeapon(const Weapon& weapon, float y) {

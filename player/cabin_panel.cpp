@@ -116,8 +116,7 @@ void CabinPanel::DrawBars() {
 void CabinPanel::DrawLamps() {
     N5fFont& font = *ship.app.font;
     float x = 0.25f;
-    for (const auto& [name, colour] : FindLitLamps(ship)) {
-        const char* const text = Localise(name);
+    for (const auto& [text, colour] : FindLitLamps(ship)) {
         font.DrawText(x, 0.97f - font.GetHeight(), colour, text);
         x += font.GetTextWidth(text) + 0.015f;
         if (x > 0.7f)

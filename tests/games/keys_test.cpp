@@ -129,7 +129,7 @@ const Row Rows[] = {
     {Action::PrevWeapon, Always, GetChosenWeapons, Ctrl},
     {Action::UseShield, ByPlayer, [] { return int(MyShip().IsShieldOn()); }},
     {Action::Stealth, Always, [] { return int(MyShip().IsStealthed()); }},
-    {Action::ExtinguishFire, Always, [] { return int(MyShip().GetParts().hullFire.IsBurning()); }},
+    {Action::ExtinguishFire, Always, [] { return int(MyShip().GetShipRecord()->Burning); }},
     {Action::RadarMode, Always, [] { return MyShip().radarRange; }},
     {Action::RadarMode, Always, [] { return int(MyShip().showsRadar); }, Ctrl},
     {Action::Geo_Mode, Always, [] { return int(MyShip().GetDescription()->HasGeoScanner()); }},
@@ -250,7 +250,7 @@ void Prepare(Player& player, unsigned situation, const Row& row) {
     MyShip().LeaveTower();
     MyShip().GetWeapons()[1].SetActivated(false);
     MyShip().SetBehaviour(Views::Chase);
-    MyShip().GetParts().hullFire.Ignite();
+    MyShip().GetShipRecord()->Burning = true;
     MyShip().warnings.AddAttacker(*FindObjectByDescription(*Game().world->FindObject("Trader")));
     static_cast<NotedDisplay&>(*Game().hud).asked = 0;
     SelectWorldObject(Game().world->FindObject("Landing Beacon"));
