@@ -1,5 +1,6 @@
 #include "ai/wing.h"
 
+#include <algorithm>
 #include <cmath>
 #include <iterator>
 

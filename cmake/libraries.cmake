@@ -14,6 +14,10 @@ set(SHADER_COMPILER glslang glslang-default-resource-limits HLSL OGLCompiler OSD
   GenericCodeGen SPIRV SPIRV-Tools-opt SPIRV-Tools)
 string(REPLACE ";" "," SHADER_COMPILER "$<LINK_GROUP:RESCAN,${SHADER_COMPILER}>")
 
+# A file that forgets to include one of these still compiles: the test `architecture` finds it and knows each.
+set(PRECOMPILED_HEADERS <algorithm> <cmath> <cstdint> <functional> <memory> <mutex> <string> <string_view>
+  <unordered_map> <vector>)
+
 function(tarn_library name)
   set(sources)
   foreach(folder ${ARGN})
@@ -22,10 +26,7 @@ function(tarn_library name)
   endforeach()
   list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/app/main.cpp ${CMAKE_SOURCE_DIR}/platform/shader_compiler/main.cpp)
   add_library(${name} STATIC ${sources})
-  if(TARN_PCH)
-    target_precompile_headers(${name} PRIVATE <algorithm> <cmath> <cstdint> <functional> <memory> <mutex>
-      <string> <string_view> <unordered_map> <vector>)
-  endif()
+  target_precompile_headers(${name} PRIVATE ${PRECOMPILED_HEADERS})
 endfunction()
 
 tarn_library(platform platform)

@@ -6,6 +6,8 @@
 #include "world/weapon_info.h"
 #include "world/world.h"
 
+#include <algorithm>
+
 // ---- What the player has
 
 namespace {

@@ -8,6 +8,7 @@
 #include "engine/render/model_cache.h"
 #include "interiors/room.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 

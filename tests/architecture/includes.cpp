@@ -1,11 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <map>
 #include <regex>
 #include <set>
 #include <sstream>
+#include <string>
+#include <string_view>
 #include <vector>
 
 // Who may include whom stands in the first table of docs/architecture.md.
@@ -13,6 +16,10 @@
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr const char* Libraries[] = {"platform",  "engine",   "world",    "effects",   "objects",  "universe",
+                                     "planets",   "stations", "ships",    "weaponry",  "ai",       "mission",
+                                     "scriptapi", "player",   "hudmenus", "interiors", "mainmenu", "app"};
 
 using Folders = std::set<std::string>;
 
@@ -105,11 +112,7 @@ TEST(Includes, FollowTheTableOfFolders) {
     const Table table;
     ASSERT_FALSE(table.IsEmpty());
     const std::regex include("#include \"([^\"]+)\"");
-    for (const char* top :
-         {"platform", "engine", "world", "effects", "objects", "universe", "planets", "stations", "ships",
-          "weaponry", "ai", "mission", "scriptapi", "player", "hudmenus", "interiors", "mainmenu"}) {
-        if (!fs::exists(fs::path(SOURCE_FOLDER) / top))
-            continue;
+    for (const char* top : Libraries) {
         for (const auto& entry : fs::recursive_directory_iterator(fs::path(SOURCE_FOLDER) / top)) {
             const std::string file = fs::relative(entry.path(), SOURCE_FOLDER).generic_string();
             const std::string from = table.FolderOf(file);
@@ -120,6 +123,97 @@ TEST(Includes, FollowTheTableOfFolders) {
                     continue;
                 const std::string to = table.FolderOf(match[1]);
                 EXPECT_TRUE(table.MayUse(from, to)) << file << " includes " << match[1];
+            }
+        }
+    }
+}
+
+namespace {
+
+// The build lays these headers before every file, so no compiler misses them.
+const std::map<std::string, std::set<std::string>> PrecompiledHeaders = {
+    {"algorithm",
+     {"any_of", "all_of", "clamp", "copy", "count_if", "fill", "find_if", "lower_bound", "max", "min",
+      "minmax", "none_of", "ranges", "remove_if", "reverse", "sort", "stable_sort", "upper_bound"}},
+    {"array", {"array", "to_array"}},
+    {"atomic", {"atomic", "atomic_flag"}},
+    {"cmath",
+     {"acos", "asin", "atan2", "ceil", "cos", "exp", "floor", "fmod", "hypot", "isfinite", "isnan", "log",
+      "lround", "pow", "round", "sin", "sqrt", "tan"}},
+    {"cstdint",
+     {"int8_t", "int16_t", "int32_t", "int64_t", "uint8_t", "uint16_t", "uint32_t", "uint64_t", "uintptr_t"}},
+    {"filesystem", {"filesystem"}},
+    {"functional", {"function", "hash"}},
+    {"map", {"map", "multimap"}},
+    {"memory", {"make_shared", "make_unique", "shared_ptr", "unique_ptr", "weak_ptr"}},
+    {"mutex",
+     {"call_once", "lock_guard", "mutex", "once_flag", "recursive_mutex", "scoped_lock", "unique_lock"}},
+    {"optional", {"nullopt", "optional"}},
+    {"span", {"span"}},
+    {"string", {"string", "to_string"}},
+    {"thread", {"this_thread", "thread"}},
+    {"unordered_map", {"unordered_map"}},
+    {"vector", {"vector"}},
+};
+
+class Sources {
+public:
+    // Those of them that the file gets through whatever it includes.
+    const std::set<std::string>& GetHeaders(const fs::path& file) {
+        const auto [known, isNew] = headers.try_emplace(file.lexically_normal().string());
+        if (!isNew)
+            return known->second;
+        std::set<std::string>& found = known->second;
+        std::ifstream text(file);
+        for (std::string line; std::getline(text, line);) {
+            constexpr std::string_view include = "#include ";
+            if (!line.starts_with(include))
+                continue;
+            const std::string name =
+                line.substr(include.size() + 1, line.find_last_of(">\"") - include.size() - 1);
+            if (line[include.size()] == '<') {
+                if (PrecompiledHeaders.contains(name))
+                    found.insert(name);
+                continue;
+            }
+            const fs::path fromTop = fs::path(SOURCE_FOLDER) / name;
+            found.merge(std::set(GetHeaders(fs::exists(fromTop) ? fromTop : file.parent_path() / name)));
+        }
+        return found;
+    }
+
+private:
+    std::map<std::string, std::set<std::string>> headers;
+};
+
+} // namespace
+
+TEST(Includes, NameWhatIsUsed) {
+    std::map<std::string, std::string> owners;
+    for (const auto& [header, names] : PrecompiledHeaders)
+        for (const std::string& name : names)
+            owners[name] = header;
+    Sources sources;
+    std::vector<fs::path> files;
+    for (const char* top : Libraries)
+        for (const auto& entry : fs::recursive_directory_iterator(fs::path(SOURCE_FOLDER) / top))
+            files.push_back(entry.path());
+    for (const auto& entry : fs::recursive_directory_iterator(SOURCE_FOLDER "/tests"))
+        files.push_back(entry.path());
+    for (const fs::path& file : files) {
+        if (file.extension() != ".cpp" && file.extension() != ".h")
+            continue;
+        const std::set<std::string>& headers = sources.GetHeaders(file);
+        std::ifstream text(file);
+        for (std::string line; std::getline(text, line);) {
+            line.resize(std::min(line.size(), line.find("//")));
+            constexpr std::string_view prefix = "std::";
+            for (std::size_t at = 0; (at = line.find(prefix, at)) != line.npos;) {
+                at += prefix.size();
+                const std::size_t end = line.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789_", at);
+                const auto owner = owners.find(line.substr(at, end - at));
+                EXPECT_TRUE(owner == owners.end() || headers.contains(owner->second))
+                    << file.string() << " doesn't include <" << owner->second << ">";
             }
         }
     }
