@@ -12,6 +12,7 @@
 #include "hudmenus/ship_lamps.h"
 #include "hudmenus/window_helpers.h"
 #include "interiors/tower_room.h"
+#include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "world/weapon_info.h"
@@ -22,13 +23,13 @@
 
 namespace {
 
-constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors\\Cur_Sight",
-                                        "Hud\\Cursors\\Cur_Fired",  "Hud\\Cursors\\mouseSight",
-                                        "HudElements\\bar",         "HudElements\\bar_frame",
-                                        "HudElements\\tower_corner"};
+constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal",  "Hud\\Cursors\\Cur_Sight",
+                                        "Hud\\Cursors\\Cur_Fired",   "Hud\\Cursors\\mouseSight",
+                                        "HudElements\\bar",          "HudElements\\bar_frame",
+                                        "HudElements\\tower_corner", "HudElements\\krest"};
 
 constexpr DWORD TextColour = DevMakeColor(0, 255, 255, 220), DimColour = DevMakeColor(90, 215, 225, 215),
-                AlarmColour = DevMakeColor(255, 70, 40, 255);
+                AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
 
 // All else is well when it is full.
 DWORD GetBarColour(float value) {
@@ -130,6 +131,14 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
     if (ship.views.IsLookingAhead()) {
         quads.Add({sight.x, sight.y, sightSize, sightSize});
         quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
+    }
+    if (const auto& fall = ship.sight.GetFall()) {
+        const ScreenView::Place place = ship.GetScreenView().Project(
+            ToBody(ship.GetOrientation(), (*fall - ship.GetPosition()).ToFloat()));
+        if (place.depth > 0) {
+            quads.Add({place.x, place.y, sightSize, sightSize, 0, FallColour});
+            quads.Draw(pictures[Fall]);
+        }
     }
     if (!SteersByJoystick(game) && ship.takesInput) { // else the cockpit's windows have a cursor of their own
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});

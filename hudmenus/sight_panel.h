@@ -20,7 +20,17 @@ public:
     void Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames);
 
 private:
-    enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Bar, BarFrame, TowerCorner, PictureCount };
+    enum Picture {
+        Sight,
+        SightOnTarget,
+        SightHit,
+        MouseSight,
+        Bar,
+        BarFrame,
+        TowerCorner,
+        Fall,
+        PictureCount
+    };
     struct Side {
         float x;        // of the bar's middle, parts of the screen
         bool rightward; // its texts stand on the right

@@ -57,10 +57,21 @@ double Geysers::Distance(const Spring& spring) const {
     return viewer ? (ground.FromGround(spring.place) - viewer->position).Length() : 0;
 }
 
+void Geysers::Spring::WorkUnseen() {
+    constexpr float step = 0.2f;
+    for (float left = Steam.lifetime; left > 0; left -= step) {
+        steam.Update(step, steaming.Works(step));
+        water.Update(step, erupting.Works(step) && left < Water.lifetime);
+    }
+}
+
 void Geysers::Update() {
     const float time = manager->clock.frameTime;
     for (Spring& spring : springs) {
         const bool isNear = Distance(spring) < SeenFrom;
+        if (isNear && !spring.isNear) // whoever comes finds it at work
+            spring.WorkUnseen();
+        spring.isNear = isNear;
         spring.steam.Update(time, spring.steaming.Works(time) && isNear);
         spring.water.Update(time, spring.erupting.Works(time) && isNear);
     }

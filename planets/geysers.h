@@ -28,6 +28,9 @@ private:
         TVector<double> place; // metres, on the ground as it lies at the turn 0
         PuffEmitter steam, water;
         Rhythm steaming, erupting;
+        bool isNear = false;
+
+        void WorkUnseen(); // as long as a cloud of steam lasts
     };
     double Distance(const Spring& spring) const; // from the viewer, metres
 

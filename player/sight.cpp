@@ -119,8 +119,17 @@ void Sight::Aim(float time) {
     const Post post = FindPost();
     AimAhead(post);
     target = farTarget;
+    fall = FindFall();
     if (post.weapon && !ship.views.ShowsFilm())
         AimAtEnemy(post);
+}
+
+std::optional<TVector<double>> Sight::FindFall() const {
+    Weapons& weapons = ship.GetWeapons();
+    for (int i = 0; i < weapons.Count() && ship.observerType == ShipTarn::FromShip; ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
+            return weapons[i].FindFall();
+    return {};
 }
 
 void Sight::AimAhead(const Post& post) {

@@ -4,6 +4,8 @@
 #include "player/screen_view.h"
 #include "weaponry/shot_target.h"
 
+#include <optional>
+
 class Collidable;
 class ShipTarn;
 class Weapon;
@@ -30,6 +32,8 @@ public:
     const ShotTarget& GetTarget() const { return target; }       // of the primary weapons
     const ShotTarget& GetFarTarget() const { return farTarget; } // what lies straight ahead
     N5mVector GetScreenPlace() const;                            // of the sight, per cent
+    // Where the chosen torpedo or bomb would come down, over ground.
+    const std::optional<TVector<double>>& GetFall() const { return fall; }
 
     enum State { Plain, OnTarget, Hit };
     State GetState() const { return hitTime > 0 ? Hit : onTarget ? OnTarget : Plain; }
@@ -45,6 +49,7 @@ private:
     };
     Post FindPost() const;
     const Weapon* FindAimingWeapon() const;
+    std::optional<TVector<double>> FindFall() const;
     void AimAhead(const Post& post);
     void AimAtEnemy(const Post& post);
 
@@ -55,6 +60,7 @@ private:
     ShipTarn& ship;
     Radii radii;
     ShotTarget target, farTarget;
+    std::optional<TVector<double>> fall;
     StaticObjectPointer held; // the enemy that the sight held in the last frame
     bool onTarget = false;
     float hitTime = 0; // seconds

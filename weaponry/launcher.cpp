@@ -9,6 +9,7 @@
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "ships/ship.h"
+#include "universe/location.h"
 #include "weaponry/splash.h"
 #include "weaponry/weapons.h"
 
@@ -82,14 +83,8 @@ void Launcher::Launch() {
     pack.TakeShot();
     NotifyFired();
 
-    Missile missile;
+    Missile missile = MakeMissile();
     missile.shot = shotCount;
-    const N5mQuaternion& orientation = GetOwner().GetOrientation();
-    missile.place = missile.lookedAt = missile.start = GetMuzzle();
-    missile.direction = ToWorld(orientation, GetMount().direction);
-    if (const auto* carrier = dynamic_cast<const PhysicalObject*>(&GetOwner()))
-        missile.drift = carrier->GetVelocity();
-    missile.target = aim;
     missile.phase = RandomNumber() % 3;
     if (smoke)
         missile.trail = std::make_unique<RocketTrace>(smoke);
@@ -106,6 +101,42 @@ void Launcher::Launch() {
     SetStateFor(JustFired, 0.6f);
     if (GetAmmo() == 0 && !IsRemote())
         GetOwner().OnWeaponEmptied(*this);
+}
+
+Launcher::Missile Launcher::MakeMissile() const {
+    Missile missile;
+    missile.place = missile.lookedAt = missile.start = GetMuzzle();
+    missile.direction = ToWorld(GetOwner().GetOrientation(), GetMount().direction);
+    if (const auto* carrier = dynamic_cast<const PhysicalObject*>(&GetOwner()))
+        missile.drift = carrier->GetVelocity();
+    missile.target = aim;
+    return missile;
+}
+
+// In steps that are short while it is lit, and near the ground.
+std::optional<TVector<double>> Launcher::PredictFall() {
+    TarnLocation* const location = GetOwner().game.starSystem.get();
+    constexpr float weightless = 0.01f;
+    if (!location || location->Gravity(GetMuzzle()).LengthSquared() < weightless || GetAmmo() <= 0 ||
+        !MayLaunch(aim))
+        return {};
+    constexpr float longest = 60, lit = 2; // seconds
+    Missile missile = MakeMissile();
+    Begin(missile);
+    float height = location->SurfaceDistance(missile.place, nullptr);
+    while (height > 0 && missile.age < longest && missile.travelled < range) {
+        const float step = std::clamp(height / 4000, 0.05f, missile.age < lit ? 0.1f : 0.5f);
+        const TVector<double> before = missile.place;
+        missile.age += step;
+        Fly(missile, step);
+        const TVector<double> way = missile.place - before;
+        missile.travelled += static_cast<float>(way.Length());
+        const float next = location->SurfaceDistance(missile.place, nullptr);
+        if (next <= 0)
+            return before + way * static_cast<double>(height / (height - next));
+        height = next;
+    }
+    return {};
 }
 
 // ---- On their way

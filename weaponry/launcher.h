@@ -78,6 +78,7 @@ protected:
     virtual std::size_t GetMost() const { return 50; }
     virtual bool MayLaunch(const ShotTarget&) { return true; } // else it refuses
     virtual void Begin(Missile& missile) = 0;
+    std::optional<TVector<double>> PredictFall();
     virtual bool Fly(Missile& missile, float time) = 0; // false: it explodes by itself
     virtual bool LooksAlways(const Missile&) const { return false; }
     // Since it looked last. Puts it where it was next to him.
@@ -106,6 +107,7 @@ protected:
     std::vector<Missile> missiles;
 
 private:
+    Missile MakeMissile() const; // in its tube
     const Missile* FindSelected() const;
     void MoveMissiles(float time);
     bool LookForHit(Missile& missile, RayHit& hit);

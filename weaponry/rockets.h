@@ -58,6 +58,7 @@ public:
     }
     bool Fire(const ShotTarget& target) override;
     bool CanFireOffAxis() const override { return false; }
+    std::optional<TVector<double>> FindFall() override { return PredictFall(); }
     // An attack may send them another way than ahead.
     bool aimed = false;
     N5mVector aimedDirection;
@@ -77,6 +78,7 @@ class Bombs : public Launcher {
 public:
     Bombs() { flashBehind.reset(); }
     bool Fire(const ShotTarget& target) override;
+    std::optional<TVector<double>> FindFall() override { return PredictFall(); }
     float GetRange() const override { return -1; }
     float GetShotSpeed() const override { return 0; }
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;

@@ -9,6 +9,7 @@
 #include "world/weapon_info.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class Weapons;
@@ -67,6 +68,8 @@ public:
     virtual float GetReloadTime() const { return 0; }
     virtual float GetReadiness() const { return 1; }     // 0 to 1 while it reloads
     virtual bool CanFireOffAxis() const { return true; } // its shots find their way by themselves
+    // Where something that falls would meet the ground if it were fired now.
+    virtual std::optional<TVector<double>> FindFall() { return {}; }
 
     virtual bool UsesAmmo() const { return false; }
     virtual int GetAmmo() const { return 0; }

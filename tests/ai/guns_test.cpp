@@ -29,6 +29,8 @@ protected:
         weapon->DamageFactor = 5;
         weapon->AreaDamageMaxRadius = 60;
         weapon->ReloadTime = 1;
+        weapon->Speed = 300;
+        weapon->MaxLength = 9000;
         world.AddEquipment(std::move(weapon));
         AddPilot("anybody", At(0, 90000, 0)); // brings the engines of their type
         dmShipInfo& type =
@@ -58,6 +60,28 @@ TEST_F(Guns, BombWhatTheyAreToldUntilNothingIsLeft) {
     TakeEvents();
     FlyAt(20, 900, [&] { return bomber.GetAI().GetTaskCount() > 0; });
     EXPECT_EQ(TakeEvents("reason"), "SecondaryFired SecondaryFired Bombing:NoAmo ");
+}
+
+TEST_F(Guns, KnowWhereBombsAndTorpedoesComeDown) {
+    for (const char* kind : {"Bombs", "Torpedo"})
+        for (const int framesASecond : {20, 200}) {
+            SCOPED_TRACE(kind + std::to_string(framesASecond));
+            Ship& ship = Arm((kind + std::to_string(framesASecond)).c_str(), kind,
+                             "[WeaponPorts]\nPort1Type=Secondary\n", Friend, At(0, 0, 0, 6'001'000));
+            FlyAt(framesASecond, 1.1); // until it is loaded
+            ship.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, 0.5));
+            ship.SetVelocity(ToWorld(ship.GetOrientation(), {0, 0, 150}));
+            Weapon& weapon = ship.GetWeapons()[0];
+            const auto fall = weapon.FindFall();
+            ASSERT_TRUE(fall);
+            weapon.Fire({});
+            weapon.StopFiring();
+            TVector<double> place;
+            float size = 0;
+            FlyAt(framesASecond, 30,
+                  [&] { return weapon.GetRocketPose(0, place, size) && place.Length() > Ground; });
+            EXPECT_LT((place - *fall).Length(), 400.0 / framesASecond + 20) << "but for its last frame";
+        }
 }
 
 TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {

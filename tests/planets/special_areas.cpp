@@ -3,6 +3,8 @@
 #include "planets/ground.h"
 #include "tests/universe/system_stage.h"
 
+#include <algorithm>
+
 class SpecialPlaces : public SystemStage {};
 
 TEST_F(SpecialPlaces, AreSeenAndTouched) {
@@ -44,17 +46,13 @@ TEST_F(SpecialPlaces, Steam) {
             .ToPoint();
     };
     up = above(0, 0).ToFloat();
-    const auto countLight = [&](const char* name) { // in the middle of the picture, over the spring
-        Shoot(name, above(-0.02, 500), above(0, 400));
-        const Picture picture = Read();
-        int count = 0;
-        for (UINT y = Height / 4; y < Height * 3 / 4; ++y)
-            for (UINT x = Width * 2 / 5; x < Width * 3 / 5; ++x)
-                count += (picture.At(x, y) >> 16 & 255) > 150;
-        return count;
-    };
-    const int before = countLight("geyser0.png");
-    for (int i = 0; i < 15; ++i)
-        game->N5aApplication::Tick(0);
-    EXPECT_GT(countLight("geyser1.png"), before + 500);
+    Shoot("geyser.png", above(-0.02, 500), above(0, 400));
+    const Picture picture = Read();
+    int grey = 0; // before the land, which is green there
+    for (UINT y = Height / 2; y < Height * 2 / 3; ++y)
+        for (UINT x = 0; x < Width; ++x) {
+            const std::uint32_t colour = picture.At(x, y);
+            grey += std::min({colour & 255, colour >> 8 & 255, colour >> 16 & 255}) > 120;
+        }
+    EXPECT_GT(grey, 5000) << "whoever comes finds them at work";
 }
