@@ -48,6 +48,16 @@ bool Overlap(const N5wRectangle& one, const N5wRectangle& other) {
            other.top < one.bottom;
 }
 
+// The red of the middle fifth. A single point may be the dark edge of a nose that moves.
+double GetMiddleLight(const Picture& picture) {
+    double sum = 0;
+    int count = 0;
+    for (UINT y = picture.height * 2 / 5; y < picture.height * 3 / 5; ++y)
+        for (UINT x = picture.width * 2 / 5; x < picture.width * 3 / 5; ++x, ++count)
+            sum += picture.At(x, y) >> 16 & 0xFF;
+    return sum / count;
+}
+
 N5wButtonWithText* FindExit() {
     for (const char* text : {"Close", "Go on", "Hang up"}) // somebody may be on the phone
         if (N5wButtonWithText* const exit = FindButton(&Windows(), text))
@@ -160,8 +170,7 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         player.Photograph("phone_answers.png");
         IDirect3DTexture9* const head = GameApp::Get()->playerShip->caller.GetPicture();
         ASSERT_TRUE(head);
-        const Picture face = ReadPicture(DevGetDevice(), head);
-        EXPECT_GT(face.At(face.width / 2, face.height / 2) >> 16, 80u) << "the middle of a face is lit";
+        EXPECT_GT(GetMiddleLight(ReadPicture(DevGetDevice(), head)), 80) << "the middle of a face is lit";
         take("Answer");
         player.WaitUntil([&] {
             return std::ranges::any_of(phone.GetConversation(),
