@@ -192,19 +192,67 @@ TEST(Story, IsNotWonByWatching) {
         watch(30);
         EXPECT_EQ(reader.GetTitle(), "Free flight");
 
-        // The same with those who come later. One who flies into a rock has been chased there.
-        for (const auto& [destroyer, money] :
-             {std::pair{", 'destroyer' => scenario.findObject('Guard')", "0"},
-              {", 'destroyer' => scenario.playerShip", "400"},
-              {"", "400"}}) {
-            reader.Run(
-                "cashBefore = scenario.Player.cash; trigger event { 'type' => 'ShipDestroyed', 'ship' =>"
-                " scenario.createShip('Ship Scorpion', 'Terna', 'neutral', 0, 'Stray 1')" +
-                std::string(destroyer) + " };");
+        // Those who come later are paid for by what the player has done. One who flies into a rock has been
+        // chased there.
+        const auto hit = [](const char* who, int damage) {
+            return "trigger event { 'type' => 'ShipHit', 'ship' => stray, 'damage' => " +
+                   std::to_string(damage) + ", 'attacker' => scenario." + who + " };";
+        };
+        const char *const me = "playerShip", *const guard = "findObject('Guard')";
+        const struct {
+            std::string hits;
+            const char* destroyer; // null: nobody
+            int money;
+        } strays[] = {{"", guard, 0},
+                      {"", me, 400},
+                      {"", nullptr, 400},
+                      {hit(me, 70) + hit(guard, 30), guard, 400},
+                      {hit(me, 30) + hit(guard, 70), guard, 0},
+                      {hit(me, 30) + hit(guard, 70), nullptr, 0}};
+        for (const auto& [hits, destroyer, money] : strays) {
+            reader.Run("cashBefore = scenario.Player.cash;"
+                       "stray = scenario.createShip('Ship Scorpion', 'Terna', 'neutral', 0, 'Stray 1');" +
+                       hits);
             player.Wait(3);
-            EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + " + std::string(money)))
-                << destroyer;
+            reader.Run("trigger event { 'type' => 'ShipDestroyed', 'ship' => stray" +
+                       (destroyer ? std::string(", 'destroyer' => scenario.") + destroyer : "") +
+                       " };");
+            player.Wait(3);
+            EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + " + std::to_string(money)))
+                << hits << (destroyer ? destroyer : "nobody");
+            reader.Run("stray.delete();");
         }
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// A long game doesn't empty the world.
+TEST(Story, SendsOthersForWhoeverIsLost) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        const auto isThere = [&](const std::string& job) { return reader.IsTrue("getWorker('" + job + "')"); };
+        const auto wait = [&](int minutes) {
+            reader.StepBy(0.1f);
+            for (int i = 0; i < minutes; ++i) {
+                reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'TrafficIsCounted' };");
+                player.Wait();
+            }
+        };
+        reader.Run("scenario.findObject('Intruder').delete(); scenario.findObject('Trader').kill();"
+                   "scenario.findObject('Prowler').delete();");
+        player.WaitUntil([&] { return !isThere("Trader"); }, 120);
+        wait(7);
+        EXPECT_FALSE(isThere("Trader"));
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickSave));
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        reader.pilot.WaitForGame();
+        wait(5);
+        EXPECT_TRUE(reader.IsTrue("scenario.findTimeout(511)")) << "which does the same each minute";
+        ASSERT_TRUE(isThere("Trader"));
+        EXPECT_TRUE(isThere("Prowler")) << "in another place";
+        EXPECT_TRUE(reader.IsTrue("getWorker('Trader').friendlyName != 'Patient Mule'"));
+        player.WaitUntil([&] { return reader.IsTrue("getWorker('Trader').speed > 50"); }, 120); // he has work
     });
     EXPECT_EQ(boxes.said, "");
 }
