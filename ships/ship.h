@@ -193,7 +193,8 @@ private:
     void FlyAsComputer();
     void FlyAsChosen();
     void ScaleInertia(float factor);
-    bool StandsOnPlanet() const;
+    bool StandsOnGround() const;
+    void StayOnAsteroid();
     double GetStandingAltitude() const;
     void SetRecordOnGround(bool on);
     void TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const;

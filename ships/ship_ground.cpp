@@ -67,11 +67,10 @@ N5mVector Ship::GetUpVector() const {
     return up;
 }
 
-// ---- On a planet
+// ---- On a planet or an asteroid
 
-bool Ship::StandsOnPlanet() const {
-    const dmLocationObject* record = GetDescription();
-    if (!HasCollidable() || !record || !record->location || record->location->kind != LocationKind::Planet)
+bool Ship::StandsOnGround() const {
+    if (!HasCollidable() || !GetDescription() || !GetDescription()->location)
         return false;
     const auto* object = dynamic_cast<const StaticObject*>(GetCollidable());
     const auto* building = dynamic_cast<const ArtificialObject*>(object);
@@ -110,9 +109,10 @@ static N5mQuaternion StandOn(const N5mVector& slope, const N5mQuaternion& orient
 
 void Ship::PlaceOnGround() {
     const dmLocationObject* record = GetDescription();
-    if (!record || !record->OnGround || !record->location || !game.starSystem ||
-        record->location->kind != LocationKind::Planet)
+    if (!record || !record->OnGround || !record->location || !game.starSystem)
         return;
+    if (record->location->kind == LocationKind::Asteroid)
+        return StayOnAsteroid();
     parts->gear.PutDown();
     constexpr double highest = 10000; // metres: higher than any mountain
     TVector<double> up;
@@ -142,6 +142,15 @@ void Ship::PlaceOnGround() {
         ground = below;
     }
     SetPosition(start - up * (fall - gap));
+    SetCollidable(ground);
+}
+
+// Where it stood when the game was saved: asteroids turn by the world's time, which is saved, too.
+void Ship::StayOnAsteroid() {
+    Collidable* ground = nullptr;
+    if (game.starSystem->SurfaceDistance(GetPosition(), &ground) > 2 * GetRadius())
+        return;
+    parts->gear.PutDown();
     SetCollidable(ground);
 }
 

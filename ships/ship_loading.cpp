@@ -1,6 +1,7 @@
 #include "app/game_app.h"
 #include "ships/ship_parts.h"
 #include "universe/location.h"
+#include "world/location.h"
 #include "world/ship.h"
 
 #include <algorithm>
@@ -72,7 +73,7 @@ void Ship::SaveState(dmLocationObject& saved) {
     // One that a mission or a saved game has just put onto the ground says so already, and is still on its
     // way there: its altitude counts from the ground.
     if (IsPlayer() || !saved.OnGround) {
-        SetRecordOnGround(StandsOnPlanet());
+        SetRecordOnGround(StandsOnGround());
         standsWhileSaved = saved.OnGround != 0;
     } else {
         saved.Altitude = altitude;
@@ -95,13 +96,14 @@ double Ship::GetStandingAltitude() const {
     return std::max(std::round(above * 100) / 100, own);
 }
 
-// Only saved games say that a ship stands: then its altitude counts from the ground.
+// Only saved games say that a ship stands: then its altitude counts from a planet's ground.
 void Ship::SetRecordOnGround(bool on) {
     dmLocationObject& record = *GetDescription();
     if (!on && !record.OnGround)
         return; // it has its altitude already
     record.OnGround = on;
-    record.Altitude = on ? GetStandingAltitude() : GetDistanceFromCentre();
+    const bool counts = on && record.location->kind == LocationKind::Planet;
+    record.Altitude = counts ? GetStandingAltitude() : GetDistanceFromCentre();
 }
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.

@@ -9,6 +9,7 @@
 #include "objects/physics_settings.h"
 #include "player/phone.h"
 #include "tests/games/saved_state.h"
+#include "universe/asteroid_place.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/physics_flags.h"
@@ -216,15 +217,38 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                   pilot.Game().vm->RunString("scenario.playerShip.position = "
                                              "scenario.findObject('Landing Beacon').position * 1.00001;");
                   pilot.Ship().RequestEngine(EngineDown, true);
-                  player.WaitUntil([&] { return pilot.Ship().HasCollidable(); });
+                  player.WaitUntil([&] { return pilot.Ship().HasCollidable(); }, 120);
                   pilot.Ship().RequestEngine(EngineDown, false);
-                  player.Wait(2);
-                  const TVector<double> place = pilot.Ship().GetPosition();
-                  pilot.Game().SaveGame(false, false, "Landed", nullptr, GameApp::SaveAsBinary);
-                  pilot.Load(pilot.SaveNamed("Landed"));
+                  const auto isLeftThere = [&] {
+                      player.Wait(2);
+                      const TVector<double> place = pilot.Ship().GetPosition();
+                      pilot.Game().SaveGame(false, false, "Landed", nullptr, GameApp::SaveAsBinary);
+                      pilot.Load(pilot.SaveNamed("Landed"));
+                      pilot.WaitForGame();
+                      EXPECT_TRUE(pilot.Ship().HasCollidable());
+                      EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.1);
+                  };
+                  isLeftThere();
+
+                  // On an asteroid, with which he turns.
+                  pilot.Game().vm->RunString("scenario.jump('Shards', vector(50000, 3000, 7000), false);");
+                  player.WaitUntil(
+                      [&] { return pilot.Game().starSystem && pilot.Game().starSystem->GetAsteroids(); }, 60);
                   pilot.WaitForGame();
-                  EXPECT_TRUE(pilot.Ship().HasCollidable());
-                  EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.1);
+                  player.Wait(2);
+                  Collidable* ground = nullptr;
+                  pilot.Game().starSystem->SurfaceDistance(pilot.Ship().GetPosition(), &ground);
+                  const auto& asteroids = dynamic_cast<const CollidableAsteroid&>(*ground);
+                  CGAsteroids::Asteroid rock;
+                  CGAsteroids::Hit top;
+                  ASSERT_TRUE(asteroids.field.FindNearest(pilot.Ship().GetPosition(), rock));
+                  ASSERT_TRUE(asteroids.field.TraceAsteroid(
+                      rock, rock.centre + TVector<double>{0, 2 * rock.radius, 0}, rock.centre,
+                      asteroids.GetTime(), top));
+                  pilot.Ship().SetPosition(top.point + TVector<double>{0, 3, 0});
+                  pilot.Ship().SetVelocity({});
+                  pilot.Ship().SetCollidable(ground);
+                  isLeftThere();
               }),
               0);
 }
