@@ -43,7 +43,7 @@ ViewState MakeViewState(const GameApp& game) {
     writer << std::int32_t(ViewStateMessage) << fromShip * game.cameraMatrix << game.projectionSourceMatrix
            << std::int32_t(game.systemIndex) << std::int32_t(game.locationIndex)
            << std::int32_t(ship.observerType) << std::int32_t(ship.viewMode) << std::int32_t(ship.behaviour)
-           << SystemSunDirection(game);
+           << SystemSunDirection(game) << (game.world ? game.world->GameTime : 0.0) << game.gameClock;
     return writer.bytes;
 }
 
@@ -69,17 +69,24 @@ void ApplyViewState(GameApp& game, std::span<const BYTE> message) {
     N5mMatrix camera, projection;
     std::int32_t system = 0, location = 0, observer = 0, view = 0, behaviour = 0;
     N5mVector sun;
+    double time = 0, turn = 0;
     take(camera);
     take(projection);
     for (std::int32_t* number : {&system, &location, &observer, &view, &behaviour})
         take(*number);
     take(sun);
-    if (!IsSound(camera) || !IsSound(projection) || system < 0 || location < 0)
+    take(time);
+    take(turn);
+    if (!IsSound(camera) || !IsSound(projection) || system < 0 || location < 0 || !std::isfinite(time) ||
+        !std::isfinite(turn))
         return;
     game.hostCameraMatrix = camera;
     game.hostProjectionSourceMatrix = projection;
     game.systemIndex = system;
     game.locationIndex = location;
+    game.gameClock = turn;
+    if (game.world)
+        game.world->GameTime = time;
     if (!game.playerShip)
         return;
     ShipTarn& ship = *game.playerShip;

@@ -8,8 +8,8 @@
 class GameApp;
 
 // What the host tells the machines that are further monitors of its ship, once a frame: where the camera
-// looks, where the ship is, and how the player sees it.
-using ViewState = std::array<BYTE, 132>;
+// looks, where the ship is, how the player sees it, and the time by which planets and asteroids turn.
+using ViewState = std::array<BYTE, 148>;
 constexpr DWORD ViewStateMessage = 4; // among the kinds of user data
 ViewState MakeViewState(const GameApp& game);
 

@@ -1,6 +1,7 @@
 #include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "tests/app/running_game.h"
+#include "world/world.h"
 
 #include <cstring>
 
@@ -53,4 +54,18 @@ TEST_F(RunningGame, TellsFurtherMonitorsWhatTheyShow) {
     N5mMatrix fromShip;
     std::memcpy(&fromShip, &state[4], sizeof fromShip);
     EXPECT_NEAR(fromShip.x.x, 1, 1e-5); // the camera looks as the ship does
+}
+
+TEST_F(RunningGame, LetsFurtherMonitorsShowTheHostsTime) {
+    game->world = std::make_unique<dmWorld>(*game->vm);
+    game->world->GameTime = 1234.5;
+    game->gameClock = 0.7;
+    game->systemIndex = game->locationIndex = 0;
+    const ViewState state = MakeViewState(*game);
+    game->world->GameTime = game->gameClock = 0;
+    game->session = std::make_unique<N5nSession>(GUID{}, &game->playerNumber);
+    game->multiplayerType = GameApp::MultiMonitor;
+    ApplyViewState(*game, state);
+    EXPECT_EQ(game->world->GameTime, 1234.5);
+    EXPECT_EQ(game->gameClock, 0.7);
 }
