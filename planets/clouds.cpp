@@ -267,11 +267,13 @@ void Clouds::Draw(const BodyView& view) {
     BodyView seen = view;
     seen.camera = view.camera * (1 / lifted);
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
-    const float relief[4] = {ToFloat(Part(height, LayerHeight, LayerHeight + Thickness) *
-                                     (1 - Part(height, ReliefFrom, NoRelief))),
-                             1.0f / 500, 0, 0};
-    DevSetVertexShaderConstants(12, relief, 1);
     const CloudySphere::Layers weights = sphere.GetWeights(height * 0.001), repeats = sphere.GetRepeats();
+    const float relief[2][4] = {
+        {ToFloat(Part(height, LayerHeight, LayerHeight + Thickness) *
+                 (1 - Part(height, ReliefFrom, NoRelief))),
+         1.0f / 500, 0, 0},
+        {ToFloat(repeats[0]), ToFloat(repeats[1]), ToFloat(weights[0]), ToFloat(weights[1])}};
+    DevSetVertexShaderConstants(12, relief[0], 2);
     float look[3][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
                          ToFloat(1 - 0.6 * Part(height, 20000, 400000)), 0}};
     for (std::size_t i = 0; i < weights.size(); ++i) {
@@ -295,8 +297,8 @@ void Clouds::Draw(const BodyView& view) {
         states.Clamp(3);
         states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
-        const bool hasPuffs = weights[2] > 0 || weights[3] > 0;
-        (height < LayerHeight - 100 ? shadersBelow : hasPuffs ? shaders : shadersAfar).Bind();
+        const bool isNear = weights[2] > 0 || weights[3] > 0 || view.haze.density > 0;
+        (height < LayerHeight - 100 ? shadersBelow : isNear ? shaders : shadersAfar).Bind();
         DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(indices.get());
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);

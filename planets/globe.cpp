@@ -175,8 +175,7 @@ void Globe::Draw(const BodyView& view, float planesPart) {
     if (withPlanes) {
         states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(planes->GetPicture(), 0);
-        planes->SetVertexConstants(view, 7);
-        planes->SetPixelConstants(view, 3 + static_cast<UINT>(constants.size()));
+        planes->SetGlobeConstants(view, 7, 3 + static_cast<UINT>(constants.size()));
     }
     if (withPlanes)
         planeShaders.Bind();

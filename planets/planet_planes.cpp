@@ -368,31 +368,63 @@ void PlanetPlanes::SetVertexConstants(const BodyView& view, UINT firstRegister, 
     set(3, shown->frame.ahead, 1, -below.y);
 }
 
-// Those that are seen, from the one that reaches the horizon to the finest: their squares of reach, then
-// where each lies in the picture and how soon it passes into the one before.
-void PlanetPlanes::SetPixelConstants(const BodyView& view, UINT firstRegister) const {
+std::array<PlanetPlanes::ShownPlane, PlanetPlanes::MostShown>
+PlanetPlanes::FindShown(const BodyView& view) const {
     const double height = std::max(GetHeight(view), 0.0),
                  horizon = std::sqrt(height * (2 * radius + height)) / (radius + height);
-    constexpr std::size_t most = 5;
-    float values[most + 1][4] = {{-1, -1, -1, -1}};
+    std::array<ShownPlane, MostShown> found;
     std::size_t count = 0;
+    const auto forget = [&] {
+        found.fill({0, 0, 0, 0, -1});
+        count = 0;
+    };
+    forget();
     for (std::size_t i = 0; i < Count; ++i) {
         const Atlas::Square& square = shown->squares[i];
         if (i > 0 && square.reach <= 0)
             continue;
         if (square.reach * Inside > horizon)
-            count = 0;
-        if (count == most)
+            forget();
+        if (count == MostShown)
             break;
         const double across = 0.5 / planes[i].half, reach = square.reach * square.reach;
         const std::size_t column = i % Columns, row = i / Columns;
-        float(&value)[4] = values[++count];
-        value[0] = static_cast<float>(across);
-        value[1] = static_cast<float>((double(column) + 0.5 - square.x * across) / Columns);
-        value[2] = static_cast<float>((double(row) + 0.5 - square.y * across) * Columns / Count);
-        value[3] = count > 1 ? static_cast<float>(1 / (1 - Inside * Inside) / reach) : 0;
-        if (count > 1)
-            values[0][count - 2] = static_cast<float>(reach);
+        found[count] = {static_cast<float>(across),
+                        static_cast<float>((double(column) + 0.5 - square.x * across) / Columns),
+                        static_cast<float>((double(row) + 0.5 - square.y * across) * Columns / Count),
+                        count > 0 ? static_cast<float>(1 / (1 - Inside * Inside) / reach) : 0,
+                        static_cast<float>(reach)};
+        ++count;
     }
-    DevSetPixelShaderConstants(firstRegister, values[0], most + 1);
+    return found;
+}
+
+// The squares of their reach, but for the first one's, then where each lies and how it fades.
+void PlanetPlanes::SetPixelConstants(const BodyView& view, UINT firstRegister) const {
+    const auto found = FindShown(view);
+    float values[MostShown + 1][4];
+    for (std::size_t i = 0; i < MostShown; ++i) {
+        if (i > 0)
+            values[0][i - 1] = found[i].reach;
+        const float place[4] = {found[i].scale, found[i].u, found[i].v, found[i].fade};
+        std::copy(std::begin(place), std::end(place), values[i + 1]);
+    }
+    DevSetPixelShaderConstants(firstRegister, values[0], MostShown + 1);
+}
+
+void PlanetPlanes::SetGlobeConstants(const BodyView& view, UINT firstVertexRegister,
+                                     UINT firstPixelRegister) const {
+    SetVertexConstants(view, firstVertexRegister);
+    const auto found = FindShown(view);
+    float places[MostShown][4], ends[2][4];
+    for (std::size_t i = 0; i < MostShown; ++i) {
+        const float place[4] = {found[i].scale, found[i].u, found[i].v, 0};
+        std::copy(std::begin(place), std::end(place), places[i]);
+        if (i > 0) {
+            ends[0][i - 1] = found[i].reach;
+            ends[1][i - 1] = found[i].fade;
+        }
+    }
+    DevSetVertexShaderConstants(firstVertexRegister + 4, places[0], MostShown);
+    DevSetPixelShaderConstants(firstPixelRegister, ends[0], 2);
 }

@@ -35,6 +35,8 @@ public:
     void SetVertexConstants(const BodyView& view, UINT firstRegister, const TVector<double>& origin = {},
                             double unit = 1) const;
     void SetPixelConstants(const BodyView& view, UINT firstRegister) const;
+    // Where vertices themselves say what lies on which plane: nine vertex constants, and two pixel constants.
+    void SetGlobeConstants(const BodyView& view, UINT firstVertexRegister, UINT firstPixelRegister) const;
     IDirect3DTexture9* GetPicture() const;
 
 private:
@@ -45,6 +47,15 @@ private:
         double half;  // of a side, in radii
         double pixel; // kilometres
     };
+
+    static constexpr std::size_t MostShown = 5;
+    struct ShownPlane {
+        float scale, u, v; // where it lies in the picture
+        float fade;        // how soon it passes into the one before
+        float reach;       // squared; the first one has no end
+    };
+    // Those that are seen, from the one that reaches the horizon to the finest.
+    std::array<ShownPlane, MostShown> FindShown(const BodyView& view) const;
 
     bool IsFar(const BodyView& view) const;
     bool IsBusy() const;

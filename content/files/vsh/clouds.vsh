@@ -2,6 +2,7 @@
 ; the air before them as land.vsh does, and where they are round the planet's centre. A vertex has the part of them that
 ; is seen there, and how high they swell.
 ; c12: how much of that is seen, and one over the metres in which they come out before the camera
+; c13: how often the two largest layers of details are repeated, and how much they count
 vs_1_1
 dcl_position v0
 dcl_normal v1
@@ -35,6 +36,9 @@ dp3 r3.x, r0, c5
 dp3 r3.y, r2, c5
 dp3 r3.z, r4, c5
 mov oT1, r3
+; towards the poles the map is stretched
+mul oT5, v2.xyxy, c13.xxyy
+mul oT6.xy, c13.zwzw, r3.w
 ; the air on the way: by its density at both ends and in the middle
 max r1.x, v3.x, c20.x
 mul r1.x, r1.x, c6.x
