@@ -106,6 +106,7 @@ void GameApp::FinishInteriorTransition() {
         DrawSurroundingsUnseen(*this);
         KeepMemoryReady();
     }
+    DrawListedUnseen();
     if (loadingScreen)
         loadingScreen->Suspend();
     if (outside)

@@ -11,6 +11,7 @@
 #include "objects/static_object.h"
 #include "planets/unseen_picture.h"
 #include "platform/clock.h"
+#include "platform/draws.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
 #include "universe/sky.h"
@@ -89,4 +90,9 @@ void DrawSurroundingsUnseen(GameApp& game) {
     }
     if (game.playerShip && game.playerShip->GetCabin())
         DrawUnseen(game, [&] { DrawCabin(*game.playerShip); });
+}
+
+void DrawListedUnseen() {
+    while (PrepareNextDraw(*DevGetDevice()))
+        SleepMilliseconds(1);
 }

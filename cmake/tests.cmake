@@ -21,6 +21,9 @@ function(tarn_test name)
   set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 1800)
 endfunction()
 
+# What one test has prepared for the graphics driver serves all.
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/game/ShaderCache)
+
 file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/*)
 foreach(name ${folders})
   if(EXISTS ${CMAKE_SOURCE_DIR}/tests/${name}/CMakeLists.txt)

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/files/replace.h"
+#include "platform/graphics/text_hash.h"
 #include "platform/shader_compiler/messages.h"
 
 #include <cstring>
@@ -116,16 +117,10 @@ std::string DescribeTask(const CompilerTask& task) {
     return text;
 }
 
-std::uint64_t Hash(std::string_view text) {
-    std::uint64_t hash = 14695981039346656037u;
-    for (const char letter : text)
-        hash = (hash ^ static_cast<unsigned char>(letter)) * 1099511628211u;
-    return hash;
-}
-
 std::string GetCacheFile(const std::string& question) {
     char name[32];
-    std::snprintf(name, sizeof name, "ShaderCache/%016llx", static_cast<unsigned long long>(Hash(question)));
+    std::snprintf(name, sizeof name, "ShaderCache/%016llx",
+                  static_cast<unsigned long long>(HashText(question)));
     return name;
 }
 
@@ -136,7 +131,7 @@ bool FindAnswer(const std::string& file, const std::string& question, CompilerAn
     std::uint64_t checksum = 0;
     std::memcpy(&checksum, kept->data() + question.size(), sizeof checksum);
     const std::string output = kept->substr(question.size() + sizeof checksum);
-    if (checksum != Hash(output))
+    if (checksum != HashText(output))
         return false;
     answer.result = CompilerAnswer::Result::Done;
     answer.output = output;
@@ -145,7 +140,7 @@ bool FindAnswer(const std::string& file, const std::string& question, CompilerAn
 
 // Without a place to keep it, it is asked for again next time.
 void KeepAnswer(const std::string& file, std::string question, const CompilerAnswer& answer) {
-    const std::uint64_t checksum = Hash(answer.output);
+    const std::uint64_t checksum = HashText(answer.output);
     question.append(reinterpret_cast<const char*>(&checksum), sizeof checksum).append(answer.output);
     CreateFolder("ShaderCache");
     ReplaceFile(ResolvePath(file), question, false);

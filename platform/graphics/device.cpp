@@ -1,5 +1,6 @@
 #include "platform/graphics/device.h"
 
+#include "platform/draws.h"
 #include "platform/graphics/adapter.h"
 
 #include <SDL.h>
@@ -38,6 +39,7 @@ Device::Device(std::unique_ptr<GlContext> context)
     LockGuard guard(*this->context);
     this->context->MakeCurrent();
     renderer = std::make_unique<Renderer>(objects);
+    drawList = std::make_unique<DrawList>(renderer->DriverName());
     MeasureVideoMemory();
 }
 
@@ -48,6 +50,7 @@ Device::~Device() {
     state = {};
     targets = {};
     backBuffer = frontBuffer = depthBuffer = {};
+    drawList.reset();
     renderer.reset();
     objects->Close();
     context->Unlock();
@@ -277,5 +280,9 @@ void Device::GetGammaRamp(UINT, D3DGAMMARAMP* values) {
 }
 
 } // namespace graphics
+
+bool PrepareNextDraw(IDirect3DDevice9& device) {
+    return static_cast<graphics::Device&>(device).PrepareNextDraw();
+}
 
 void ForceDeviceLoss() { graphics::lossIsForced = true; }

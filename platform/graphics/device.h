@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/graphics/draw_list.h"
 #include "platform/graphics/gl_context.h"
 #include "platform/graphics/renderer.h"
 #include "platform/graphics/results.h"
@@ -94,6 +95,8 @@ public:
     HRESULT DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UINT minIndex, UINT vertices,
                                  UINT startIndex, UINT primitives) override;
 
+    bool PrepareNextDraw(); // see platform/draws.h
+
 private:
     explicit Device(std::unique_ptr<GlContext> context);
 
@@ -110,6 +113,7 @@ private:
     std::unique_ptr<GlContext> context;
     std::shared_ptr<GlObjects> objects;
     std::unique_ptr<Renderer> renderer;
+    std::unique_ptr<DrawList> drawList;
     D3DPRESENT_PARAMETERS parameters{};
     D3DGAMMARAMP ramp = StraightRamp();
     Cooperation cooperation = Cooperation::Fine;

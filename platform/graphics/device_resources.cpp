@@ -112,6 +112,7 @@ HRESULT Device::CreateVertexDeclaration(const D3DVERTEXELEMENT9* elements,
 HRESULT Device::CreateVertexShader(std::shared_ptr<const ShaderCode> code, IDirect3DVertexShader9** shader) {
     if (!code || code->stage != ShaderCode::Stage::Vertex || !shader)
         return D3DERR_INVALIDCALL;
+    drawList->AddShader(code);
     *shader = new VertexShader(objects, std::move(code));
     return D3D_OK;
 }
@@ -119,6 +120,7 @@ HRESULT Device::CreateVertexShader(std::shared_ptr<const ShaderCode> code, IDire
 HRESULT Device::CreatePixelShader(std::shared_ptr<const ShaderCode> code, IDirect3DPixelShader9** shader) {
     if (!code || code->stage != ShaderCode::Stage::Pixel || !shader)
         return D3DERR_INVALIDCALL;
+    drawList->AddShader(code);
     *shader = new PixelShader(objects, std::move(code));
     return D3D_OK;
 }

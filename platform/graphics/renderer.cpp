@@ -51,6 +51,13 @@ Renderer::Renderer(std::shared_ptr<GlObjects> objects)
     SetCompressedTextures(epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
 }
 
+std::string Renderer::DriverName() {
+    const auto text = [](GLenum name) {
+        return std::string(reinterpret_cast<const char*>(glGetString(name)));
+    };
+    return text(GL_RENDERER) + ", " + text(GL_VERSION);
+}
+
 HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets& targets,
                        D3DPRIMITIVETYPE type, UINT start, UINT primitives) {
     const Primitives count = Count(type, primitives);
@@ -109,6 +116,8 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
     BindTextures(state, changes);
     BindConstants(state, changes);
     inputs.Bind(state, *vertexStage, indices);
+    if (recorder.IsOn())
+        recorder.Record(state, targets, type, usedSamplers);
     changes &= ~(ChangedBlending | ChangedDepth | ChangedStencil | ChangedRaster | ChangedVertexStage |
                  ChangedPixelStage | ChangedTextures);
     return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/graphics/draw_list.h"
 #include "platform/graphics/framebuffers.h"
 #include "platform/graphics/gamma_ramp.h"
 #include "platform/graphics/pipeline.h"
@@ -35,6 +36,7 @@ public:
     void DeleteWaste(std::uint32_t& changes);
 
     float LargestPoint() const { return largestPoint; }
+    static std::string DriverName();
 
 private:
     bool Prepare(DeviceState& state, std::uint32_t& changes, const Targets& targets, D3DPRIMITIVETYPE type,
@@ -58,6 +60,7 @@ private:
     Pipeline pipeline;
     VertexInputs inputs;
     GammaRamp ramp;
+    DrawRecorder recorder;
     float largestPoint = 1;
 
     Pipeline::Target target{};
