@@ -26,6 +26,17 @@ IndexBufferHolder MakeIndices() {
 } // namespace
 
 void GlobeCap::Draw(const TVector<double>& camera) {
+    constexpr double unseen = 0.0005; // of the way down: nobody sees that the grid hasn't moved along
+    if (!vertices || (camera - seenFrom).Length() > unseen * (camera.Length() - 1))
+        Lay(camera);
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(GlobeVertex));
+    DevSetIndexBuffer(indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, (Rows + 1) * (Columns + 1), 0, Rows * Columns * 2);
+    DevSetIndexBuffer(nullptr);
+}
+
+void GlobeCap::Lay(const TVector<double>& camera) {
+    seenFrom = camera;
     const double reach = std::acos(std::min(1 / camera.Length(), 1.0)) * 1.02 + 0.002;
     const SphericalAngles below = DirectionToSpherical(camera);
     const double top = std::max(below.polar - reach, 0.0), bottom = std::min(below.polar + reach, Pi);
@@ -56,8 +67,4 @@ void GlobeCap::Draw(const TVector<double>& camera) {
         std::memcpy(data, corners.data(), corners.size() * sizeof(GlobeVertex));
         DevUnlockBuffer(vertices.get());
     }
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(GlobeVertex));
-    DevSetIndexBuffer(indices.get());
-    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, static_cast<UINT>(corners.size()), 0, Rows * Columns * 2);
-    DevSetIndexBuffer(nullptr);
 }

@@ -11,6 +11,9 @@ public:
     void Draw(const TVector<double>& camera);
 
 private:
+    void Lay(const TVector<double>& camera);
+
     VertexBufferHolder vertices;
     IndexBufferHolder indices;
+    TVector<double> seenFrom{}; // when it was laid
 };
