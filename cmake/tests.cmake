@@ -6,8 +6,23 @@ find_package(GTest REQUIRED)
 # A test runs without a desktop: nothing it opens is seen or heard.
 set(TEST_ENVIRONMENT SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LC_ALL=C)
 
+# All tests share one set of precompiled headers, which belongs to a library without code.
+file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_headers.cpp CONTENT "")
+add_library(test_headers OBJECT ${CMAKE_BINARY_DIR}/test_headers.cpp)
+target_link_libraries(test_headers PRIVATE GTest::gtest)
+target_precompile_headers(test_headers PRIVATE ${PRECOMPILED_HEADERS} <array> <atomic> <filesystem> <map>
+  <optional> <span> <thread> <gtest/gtest.h>)
+
+# Those that play longest do so in three parts side by side.
+set(LONG_TESTS interiors story stations games)
+
 function(tarn_test name)
+  set(parts 1)
+  if(name IN_LIST LONG_TESTS)
+    set(parts 3)
+  endif()
   add_executable(test_${name} ${ARGN})
+  target_precompile_headers(test_${name} REUSE_FROM test_headers)
   # The standard library comes first: its templates in our libraries would else pull half the game into each test.
   target_link_libraries(test_${name} PRIVATE stdc++ game GTest::gtest_main)
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${name}"
@@ -15,10 +30,18 @@ function(tarn_test name)
   if(TARGET content)
     add_dependencies(test_${name} content)
   endif()
-  set(folder ${CMAKE_BINARY_DIR}/scratch/${name})
-  file(MAKE_DIRECTORY ${folder})
-  add_test(NAME ${name} COMMAND test_${name} WORKING_DIRECTORY ${folder})
-  set_tests_properties(${name} PROPERTIES ENVIRONMENT "${TEST_ENVIRONMENT}" TIMEOUT 1800)
+  foreach(part RANGE 1 ${parts})
+    set(test ${name})
+    if(part GREATER 1)
+      set(test ${name}_${part})
+    endif()
+    set(folder ${CMAKE_BINARY_DIR}/scratch/${test})
+    file(MAKE_DIRECTORY ${folder})
+    add_test(NAME ${test} COMMAND test_${name} WORKING_DIRECTORY ${folder})
+    math(EXPR index "${part} - 1")
+    set_tests_properties(${test} PROPERTIES TIMEOUT 1800
+      ENVIRONMENT "${TEST_ENVIRONMENT};GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
+  endforeach()
 endfunction()
 
 # What one test has prepared for the graphics driver serves all.
@@ -43,6 +66,10 @@ target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
 set(cost 100)
 foreach(name interiors stations story games planets universe saves missions hudmenus sessions anything ai player
     app followers mainmenu render world)
-  set_tests_properties(${name} PROPERTIES COST ${cost})
+  foreach(test ${name} ${name}_2 ${name}_3)
+    if(TEST ${test})
+      set_tests_properties(${test} PROPERTIES COST ${cost})
+    endif()
+  endforeach()
   math(EXPR cost "${cost} - 1")
 endforeach()

@@ -11,6 +11,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <filesystem>
 #include <functional>
@@ -60,11 +61,16 @@ public:
 #ifdef __SANITIZE_ADDRESS__
         seconds *= 5; // everything takes longer
 #endif
-        for (const double end = ClockSeconds() + seconds; !condition(); Wait()) {
-            if (ClockSeconds() < end)
-                continue;
-            ADD_FAILURE() << "waited in vain for " << seconds << " seconds";
-            return;
+        double seen = ClockSeconds();
+        for (const double end = seen + seconds; !condition(); Wait()) {
+            if (ClockSeconds() > end) {
+                ADD_FAILURE() << "waited in vain for " << seconds << " seconds";
+                return;
+            }
+            // Twenty pictures a second are enough: more would only take the time of tests beside this one.
+            if (const GameApp* game = GameApp::Get(); !game || !game->clock.fixedStepMode)
+                std::this_thread::sleep_for(std::chrono::duration<double>(seen + 0.05 - ClockSeconds()));
+            seen = ClockSeconds();
         }
     }
 
