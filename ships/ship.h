@@ -194,7 +194,6 @@ private:
     void FlyAsChosen();
     void ScaleInertia(float factor);
     bool StandsOnGround() const;
-    void StayOnAsteroid();
     double GetStandingAltitude() const;
     void SetRecordOnGround(bool on);
     void TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const;

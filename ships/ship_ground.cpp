@@ -6,6 +6,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
 #include "objects/physics/sphere_tests.h"
+#include "objects/physics/turning_ground.h"
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
@@ -107,12 +108,33 @@ static N5mQuaternion StandOn(const N5mVector& slope, const N5mQuaternion& orient
     return N5mQuaternion().FromMatrix({Cross(slope, ahead), slope, ahead, {}}).NormalizeInPlace();
 }
 
+// The asteroids, also those of a ring, one of which is beside a place.
+static Collidable* FindAsteroids(const TVector<double>& place) {
+    constexpr double near = 50; // metres
+    for (std::uint32_t i = 0; i < Collidable::CollidableArray.Count(); ++i) {
+        Collidable* const ground = Collidable::CollidableArray[i];
+        auto* const turning = dynamic_cast<TurningGround*>(ground);
+        TurningGround::Turn asteroid;
+        RayHit hit;
+        if (turning && turning->FindTurn(place, 0, asteroid) &&
+            ground->TestSegment(place, asteroid.middle, hit, AllCollisionKinds) &&
+            (hit.point - place).Length() < near)
+            return ground;
+    }
+    return nullptr;
+}
+
 void Ship::PlaceOnGround() {
     const dmLocationObject* record = GetDescription();
     if (!record || !record->OnGround || !record->location || !game.starSystem)
         return;
-    if (record->location->kind == LocationKind::Asteroid)
-        return StayOnAsteroid();
+    // Asteroids turn by the world's time, which is saved, too: it is still where it stood.
+    if (Collidable* const asteroids = FindAsteroids(GetPosition())) {
+        parts->gear.PutDown();
+        return SetCollidable(asteroids);
+    }
+    if (record->location->kind != LocationKind::Planet)
+        return;
     parts->gear.PutDown();
     constexpr double highest = 10000; // metres: higher than any mountain
     TVector<double> up;
@@ -145,15 +167,6 @@ void Ship::PlaceOnGround() {
     SetCollidable(ground);
 }
 
-// Where it stood when the game was saved: asteroids turn by the world's time, which is saved, too.
-void Ship::StayOnAsteroid() {
-    Collidable* ground = nullptr;
-    if (game.starSystem->SurfaceDistance(GetPosition(), &ground) > 2 * GetRadius())
-        return;
-    parts->gear.PutDown();
-    SetCollidable(ground);
-}
-
 // Nothing would ever push it out of a mountain.
 void Ship::RiseFromGround() {
     const dmLocationObject* record = GetDescription();
@@ -176,6 +189,8 @@ void Ship::OnCollidableChanged() {
     if (!GetDescription())
         return;
     Collidable* const ground = GetCollidable();
+    if (!ground && IsPlayer())
+        SetRecordOnGround(false); // or he would be put back there when he leaves a station
     if (auto* port = dynamic_cast<PortBase*>(ground))
         port->AssignParkingPlace(*this);
     const auto* exterior = dynamic_cast<const Exterior*>(ground);

@@ -1,4 +1,5 @@
 #include "app/game_app.h"
+#include "objects/physics/turning_ground.h"
 #include "ships/ship_parts.h"
 #include "universe/location.h"
 #include "world/location.h"
@@ -96,14 +97,19 @@ double Ship::GetStandingAltitude() const {
     return std::max(std::round(above * 100) / 100, own);
 }
 
-// Only saved games say that a ship stands: then its altitude counts from a planet's ground.
+// Only saved games say that a ship stands: then its altitude counts from the ground, and on an asteroid of a
+// planet's ring from the height of that.
 void Ship::SetRecordOnGround(bool on) {
     dmLocationObject& record = *GetDescription();
     if (!on && !record.OnGround)
         return; // it has its altitude already
     record.OnGround = on;
-    const bool counts = on && record.location->kind == LocationKind::Planet;
-    record.Altitude = counts ? GetStandingAltitude() : GetDistanceFromCentre();
+    if (!on)
+        record.Altitude = GetDistanceFromCentre();
+    else if (dynamic_cast<const TurningGround*>(GetCollidable()))
+        record.Altitude = GetDistanceFromCentre() - record.location->GetRadius();
+    else
+        record.Altitude = GetStandingAltitude();
 }
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.
