@@ -362,6 +362,7 @@ void SetStartListener(StartListener listener) { startListener = std::move(listen
 void GameApp::StartWorld() {
     ReturnToMainMenu(); // when the last game was still to end
     menu.reset();
+    inputSystem->Acquire(); // the mouse may be out on the desktop
     SelectActiveGuiSystem();
     Start start{*this};
     Take(start);

@@ -47,7 +47,8 @@ void BufferedDevice::Unacquire() { Stop(false); }
 void BufferedDevice::Lose() { Stop(true); }
 
 void BufferedDevice::LetOut(float x, float y) {
-    if (kind != InputKind::Mouse || !HasScreen() || window.IsFullscreen())
+    const bool drags = SDL_GetMouseState(nullptr, nullptr) != 0; // the window has to hear of the release
+    if (kind != InputKind::Mouse || !HasScreen() || window.IsFullscreen() || drags)
         return;
     {
         std::lock_guard guard(lock);
@@ -62,6 +63,15 @@ void BufferedDevice::LetOut(float x, float y) {
     };
     SDL_SetRelativeMouseMode(SDL_FALSE);
     SDL_WarpMouseInWindow(window.Handle(), getPixel(x, window.Width()), getPixel(y, window.Height()));
+    SDL_PumpEvents();
+    if (SDL_GetMouseFocus() != window.Handle())
+        return;
+    // Nothing is beside a window that ends with the screen: the pointer is still in it.
+    {
+        std::lock_guard guard(lock);
+        isOut = false;
+    }
+    SDL_SetRelativeMouseMode(SDL_TRUE);
 }
 
 void BufferedDevice::ComeBack() {
