@@ -12,11 +12,11 @@ void HullFire::Load(const Ship::Prototype& type) {
 }
 
 void HullFire::Update(float time) {
-    if (!flames)
-        return;
     constexpr float duration = 30, fade = 3; // seconds
     if (fake <= 0.0001f)
         burning = std::max(burning - time / duration, 0.0f);
+    if (!flames) // the player's; in a session others see them
+        return;
     const float target = fake > 0.0001f ? fake : burning;
     intensity = std::clamp(target, intensity - time / fade, intensity + time / fade);
     flames->intensity = intensity;

@@ -188,6 +188,14 @@ TEST_F(Armour, TakesAPushAsOneCrashAtAnyFrameRate) {
     EXPECT_FLOAT_EQ(push(200), once);
 }
 
+TEST_F(Armour, BurnsForHalfAMinuteWithoutFlamesToo) { // others in a session see the player's
+    ship.GetParts().hullFire.Ignite();
+    Fly(28);
+    EXPECT_TRUE(ship.GetParts().hullFire.IsBurning());
+    Fly(4);
+    EXPECT_FALSE(ship.GetParts().hullFire.IsBurning());
+}
+
 TEST_F(Armour, BurnsAwayUntilSomebodyPutsItOut) {
     Ship& burning = AddShip(AddRecord(
         AddType("burning",
