@@ -6,6 +6,7 @@
 #include "engine/sound/sound_system.h"
 #include "interiors/characters.h"
 #include "interiors/dialog.h"
+#include "player/ship_tarn.h"
 
 #include <algorithm>
 
@@ -153,6 +154,8 @@ void PlayerClient::OnCallResult(CallResult result) {
 }
 
 void PlayerClient::OnRing(Client&) {
+    if (game.playerShip && game.playerShip->destroyed)
+        return HangUp();
     constexpr float longest = 1.5f, afterVideoCall = 5; // seconds
     untilPickUp = longest;
     untilRing = 0;

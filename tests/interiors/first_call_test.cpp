@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "engine/script/vm.h"
 #include "interiors/characters.h"
 #include "player/phone.h"
 #include "tests/support/pilot.h"
@@ -33,6 +34,8 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   ASSERT_NE(phone.GetLine(), Client::Line::Idle);
                   GameApp::Get()->playerShip->Explode();
                   EXPECT_EQ(phone.GetLine(), Client::Line::Idle) << "nobody talks to a wreck";
+                  GameApp::Get()->vm->RunString("scenario.Mara.dial(scenario.Player);");
+                  EXPECT_EQ(phone.GetLine(), Client::Line::Idle) << "nor calls it";
               }),
               0);
 }
