@@ -66,14 +66,20 @@ N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, c
     return lines.text;
 }
 
-float FindFreeTop(CaptionPlace wanted, const std::vector<CaptionPlace>& others) {
-    const auto findCovered = [&] {
-        return std::ranges::find_if(others, [&](const CaptionPlace& other) {
-            return wanted.left < other.left + other.width && other.left < wanted.left + wanted.width &&
-                   wanted.top < other.top + other.height && other.top < wanted.top + wanted.height;
-        });
+float FindFreeTop(const CaptionPlace& wanted, const std::vector<CaptionPlace>& others) {
+    const auto findTop = [&](bool below) {
+        constexpr float rounding = 0.0001f;
+        float top = wanted.top;
+        const auto findCovered = [&] {
+            return std::ranges::find_if(others, [&](const CaptionPlace& other) {
+                return wanted.left < other.left + other.width && other.left < wanted.left + wanted.width &&
+                       top < other.top + other.height && other.top < top + wanted.height;
+            });
+        };
+        for (auto other = findCovered(); other != others.end(); other = findCovered())
+            top = below ? other->top + other->height : other->top - wanted.height - rounding;
+        return top;
     };
-    for (auto other = findCovered(); other != others.end(); other = findCovered())
-        wanted.top = other->top + other->height;
-    return wanted.top;
+    const float top = findTop(true);
+    return top == wanted.top || top + wanted.height <= 1 ? top : findTop(false);
 }

@@ -384,7 +384,7 @@ void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colo
         return;
     const float height =
         game.font->GetHeight() * static_cast<float>(1 + std::ranges::count(text.View(), '\n'));
-    y = FindFreeTop({x, y, width, height}, captions);
+    y = FindFreeTop({x, std::min(y, 1 - height), width, height}, captions);
     captions.push_back({x, y, width, height});
     game.font->DrawText(x, y, colour, text);
 }

@@ -56,6 +56,8 @@ TEST(Captions, StandBelowEachOther) {
     EXPECT_FLOAT_EQ(FindFreeTop({0.5f, 0.56f, 0.1f, 0.05f}, others), 0.65f);
     EXPECT_FLOAT_EQ(FindFreeTop({0.5f, 0.5f, 0.1f, 0.04f}, others), 0.5f);
     EXPECT_FLOAT_EQ(FindFreeTop({0.7f, 0.56f, 0.1f, 0.05f}, others), 0.56f);
+    EXPECT_NEAR(FindFreeTop({0.5f, 0.93f, 0.1f, 0.05f}, {{0.5f, 0.92f, 0.1f, 0.05f}}), 0.87f, 0.001f)
+        << "nobody reads below the screen";
 }
 
 // A cruiser with two decks; the second one has three turrets.
