@@ -253,6 +253,10 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
         EXPECT_TRUE(isThere("Prowler")) << "in another place";
         EXPECT_TRUE(reader.IsTrue("getWorker('Trader').friendlyName != 'Patient Mule'"));
         player.WaitUntil([&] { return reader.IsTrue("getWorker('Trader').speed > 50"); }, 120); // he has work
+        reader.Run("getWorker('Prowler').jump('Cinder', scenario.findObject('Alba Gate').position);"
+                   "trigger event { 'type' => 'Attack', 'ship' => getWorker('Prowler') };");
+        player.Wait(3);
+        EXPECT_FALSE(isThere("Prowler")) << "his rounds aren't where he has chased somebody";
     });
     EXPECT_EQ(boxes.said, "");
 }
