@@ -266,6 +266,12 @@ public:
         const auto declaration = Held<IDirect3DVertexDeclaration9>::Adopt(made);
         device.SetVertexDeclaration(declaration.Get());
         device.DrawPrimitive(type, 0, 1);
+        if (hasDepth)
+            return;
+        // A target keeps the depth surface that draws before it have used, and needs other code then.
+        SetDepth(D3DFMT_D24S8);
+        device.Clear(0, nullptr, D3DCLEAR_ZBUFFER, 0, 1, 0);
+        device.DrawPrimitive(type, 0, 1);
     }
 
 private:
@@ -288,6 +294,7 @@ private:
             return;
         device.SetDepthStencilSurface(surface);
         surface->Release();
+        hasDepth = true;
     }
 
     Held<IDirect3DBaseTexture9> MakeTexture(TextureKind kind, D3DFORMAT format, DWORD usage, DWORD facts) {
@@ -330,7 +337,7 @@ private:
     std::vector<D3DVERTEXELEMENT9> elements;
     D3DPRIMITIVETYPE type = D3DPT_TRIANGLELIST;
     DWORD lights = 0;
-    bool hasTarget = false;
+    bool hasTarget = false, hasDepth = false;
 };
 
 } // namespace

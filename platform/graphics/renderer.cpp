@@ -250,7 +250,8 @@ void Renderer::BindTextures(const DeviceState& state, std::uint32_t changes) {
         }
         if (!(changes & (ChangedTextures | ChangedPixelStage)))
             continue;
-        const GLuint sampler = samplers.Find(state.samplers[i]);
+        // Without a texture the states don't count, but drivers would make other code for each.
+        const GLuint sampler = texture ? samplers.Find(state.samplers[i]) : 0;
         if (sampler != boundSamplers[i]) {
             boundSamplers[i] = sampler;
             glBindSampler(i, sampler);
