@@ -20,6 +20,10 @@ constexpr double ReliefFrom = 22000, NoRelief = 30000;                       // 
 constexpr double FarthestAnchor = 60000;                                     // metres
 constexpr std::size_t MostPoints = 14000;
 
+// Metres below the layer: mist comes up before the layer fades round the camera, or the sky would be seen.
+constexpr double MistFrom = 160, MistFull = 40;
+constexpr double FinestFrom = 4000, FinestFull = 2000; // and where the finest details come out
+
 float ToFloat(double value) { return static_cast<float>(value); }
 double Part(double value, double from, double to) {
     return std::clamp((value - from) / (to - from), 0.0, 1.0);
@@ -236,18 +240,18 @@ void Clouds::LeanOn(std::vector<LandVertex>& points, int side) const {
 
 // It gets denser and thinner three times on the way through.
 void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, double height) const {
-    constexpr double border = 60; // metres
+    constexpr double border = 60; // metres, at the top
     const double above = height - LayerHeight;
-    if (above < -border || above > Thickness + border)
+    if (above < -MistFrom || above > Thickness + border)
         return;
     const CloudySphere::Place place = sphere.Find(towards);
     const double top = GetTop(place);
-    const double inside = Part(above, -border, border) * (1 - Part(above, top - border, top + border));
+    const double inside = Part(above, -MistFrom, -MistFull) * (1 - Part(above, top - border, top + border));
     const double wave = 3 * std::numbers::pi * std::clamp(above / std::max(top, 1.0), 0.0, 1.0);
-    const double thick = 1 - std::abs(std::pow(std::cos(wave), 2) * std::exp(-0.03 * wave));
+    const double thick = 1 - std::pow(std::sin(wave), 2) * std::exp(-0.03 * wave);
     D3DCOLORVALUE light =
         GetMistLight(view.sun, view.ambient, static_cast<float>(towards.DotWith(Widen(view.towardsSun))));
-    light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * std::lerp(0.8, 0.97, thick));
+    light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * std::lerp(0.9, 1.35, thick));
     mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
 }
 
@@ -268,10 +272,11 @@ void Clouds::Draw(const BodyView& view) {
     seen.camera = view.camera * (1 / lifted);
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
     const CloudySphere::Layers weights = sphere.GetWeights(height * 0.001), repeats = sphere.GetRepeats();
+    const double fading = 500 * Part(height, LayerHeight - MistFull, LayerHeight);
     const float relief[2][4] = {
         {ToFloat(Part(height, LayerHeight, LayerHeight + Thickness) *
                  (1 - Part(height, ReliefFrom, NoRelief))),
-         1.0f / 500, 0, 0},
+         ToFloat(1 / std::max(fading, 1.0)), 0, 0},
         {ToFloat(repeats[0]), ToFloat(repeats[1]), ToFloat(weights[0]), ToFloat(weights[1])}};
     DevSetVertexShaderConstants(12, relief[0], 2);
     float look[3][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
@@ -280,7 +285,7 @@ void Clouds::Draw(const BodyView& view) {
         look[1][i] = ToFloat(weights[i]);
         look[2][i] = ToFloat(repeats[i]);
     }
-    look[1][3] *= look[0][1]; // nobody sees the finest from below
+    look[1][3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
     look[0][3] = (look[1][0] + look[1][1] + look[1][2]) / 2;
     DevSetPixelShaderConstants(3, look[0], 3);
     {
@@ -298,7 +303,7 @@ void Clouds::Draw(const BodyView& view) {
         states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
         const bool isNear = weights[2] > 0 || weights[3] > 0 || view.haze.density > 0;
-        (height < LayerHeight - 100 ? shadersBelow : isNear ? shaders : shadersAfar).Bind();
+        (height < LayerHeight - FinestFrom ? shadersBelow : isNear ? shaders : shadersAfar).Bind();
         DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(indices.get());
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);

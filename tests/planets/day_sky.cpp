@@ -87,7 +87,7 @@ TEST_F(DaySky, KeepsItsCloudsWhileSomebodyClimbsThroughIt) {
     TVector<double> place{0.1710, 0.2079, 0.9631}, overSea{0.9361, 0.0872, 0.3407};
     place.Normalize();
     overSea.Normalize();
-    const std::tuple<TVector<double>, double, double> borders[] = {{overSea, 6.9, 0.1}, {place, 30, -0.35}};
+    const std::tuple<TVector<double>, double, double> borders[] = {{overSea, 3, 0.1}, {place, 30, -0.35}};
     for (const auto& [way, height, steepness] : borders) {
         TVector<double> north = TVector<double>{0, 1, 0} - way * way.y;
         north.Normalize();
@@ -106,6 +106,22 @@ TEST_F(DaySky, KeepsItsCloudsWhileSomebodyClimbsThroughIt) {
         for (std::size_t i = 0; i < pictures[0].pixels.size(); ++i)
             changed += std::abs(Light(pictures[0].pixels[i]) - Light(pictures[1].pixels[i])) > 24;
         EXPECT_LT(changed, pictures[0].pixels.size() / 50) << height;
+    }
+}
+
+// Magnus would be seen through them.
+TEST_F(DaySky, IsHiddenByClosedCloudsAlsoFromCloseBelow) {
+    const TVector<double> place{-0.120024, -0.496619, 0.859630};
+    up = place.ToFloat();
+    game->world->FindLocationSystem("Alba")->SunDirection = -up;
+    const TVector<double> magnus = Widen(game->world->FindLocation("Magnus")->Origin);
+    for (const double below : {0.3, 0.1, 0.02}) {
+        const TVector<double> camera = place * (6007 - below);
+        for (int frame = 0; frame < 2; ++frame)
+            Draw(camera, magnus);
+        const Picture picture = Save("closed_clouds.png");
+        const auto [darkest, lightest] = std::ranges::minmax(picture.pixels, {}, Light);
+        EXPECT_LT(Light(lightest) - Light(darkest), 75) << below;
     }
 }
 
