@@ -8,6 +8,7 @@
 #include "app/net/game_session.h"
 #include "app/net/session.h"
 #include "app/screen_shot_maker.h"
+#include "app/unseen_surroundings.h"
 #include "app/wide_screen.h"
 #include "effects/aurora.h"
 #include "effects/environment_cube_map.h"
@@ -263,6 +264,9 @@ void MakePlace(Start& start) {
         start.game.menuMessage = start.failure = Localise("menu_multiplayer_error_cannot_connect");
 }
 
+// On a new machine that takes seconds, in which the bar should move. The rest follows with the first picture.
+void PrepareDriver(Start&) { DrawListedUnseen(); }
+
 // ---- What a saved game was in the middle of
 
 N5cHandle FindGlobal(const GameApp& game, const char* name) {
@@ -338,6 +342,7 @@ constexpr struct {
     {"display", MakeDisplay, true},
     {"tunnel between stars", MakeTunnel},
     {"place and ship", MakePlace, true},
+    {"code of the graphics driver", PrepareDriver},
     {"first picture", ShowFirstPlace, true},
     // clang-format on
 };
