@@ -227,14 +227,15 @@ void DxPlanet::DrawAround(const BodyView& view) {
         DrawAurora(view);
 }
 
-// Those behind first.
+// Those behind first. Between both layers they hide nothing of each other, but the upper one has mist below it.
 void DxPlanet::DrawClouds(const BodyView& view) {
-    const bool isAbove = GetHeight(view.camera) * 1000 > Clouds::LayerHeight;
-    if (!isAbove)
+    constexpr double between = (CloudLayer::LayerHeight + Clouds::LayerHeight) / 2;
+    const bool isOverHeaps = GetHeight(view.camera) * 1000 > between;
+    if (!isOverHeaps)
         clouds.Draw(view);
     if (low && clouds)
         cloudLayer.Draw(view);
-    if (isAbove)
+    if (isOverHeaps)
         clouds.Draw(view);
 }
 
