@@ -361,9 +361,9 @@ void DrawGlare(Frame& frame) {
 
 void DrawSpace(Frame& frame) {
     RefreshNextFace(frame);
-    const SmokeVeil veil;
     BeginCapture(frame);
     ReflectSurroundings(frame);
+    const SmokeVeil veil;
     ClearPicture();
     DrawBars(frame);
 

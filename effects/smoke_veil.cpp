@@ -1,5 +1,7 @@
 #include "effects/smoke_veil.h"
 
+#include <utility>
+
 void SmokeVeil::AddPuff(const N5mVector& place, float width, float opacity) {
     if (current && place.z > 0)
         current->puffs.push_back({place.x / place.z, place.y / place.z, width / 2 / place.z, opacity});
@@ -8,6 +10,11 @@ void SmokeVeil::AddPuff(const N5mVector& place, float width, float opacity) {
 void SmokeVeil::AddMist(float opacity) {
     if (current)
         current->clear *= 1 - opacity;
+}
+
+void SmokeVeil::AddSheet(Opacity opacity) {
+    if (current)
+        current->sheets.push_back(std::move(opacity));
 }
 
 float SmokeVeil::GetClear(const N5mVector& towards) {
@@ -21,5 +28,7 @@ float SmokeVeil::GetClear(const N5mVector& towards) {
         if (inside > 0)
             clear *= 1 - puff.opacity * inside * inside;
     }
+    for (const Opacity& sheet : current->sheets)
+        clear *= 1 - sheet(towards);
     return clear;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/vector.h"
 
+#include <functional>
 #include <vector>
 
 // What smoke, steam and clouds leave of the lights that are drawn last, over everything: the sun's glare and
@@ -16,6 +17,9 @@ public:
     // A soft round puff, as the eye sees it, with the opacity of its middle.
     static void AddPuff(const N5mVector& place, float width, float opacity);
     static void AddMist(float opacity); // over all of the picture
+    // Something with gaps all round. It is asked until the picture is finished.
+    using Opacity = std::function<float(const N5mVector& towards)>;
+    static void AddSheet(Opacity opacity);
     // How much light from far away comes through, 0 to 1. The direction is the eye's, too.
     static float GetClear(const N5mVector& towards);
 
@@ -25,6 +29,7 @@ private:
         float opacity;
     };
     std::vector<Puff> puffs;
+    std::vector<Opacity> sheets;
     float clear = 1; // of mist
 
     static inline SmokeVeil* current = nullptr;

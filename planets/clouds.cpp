@@ -1,5 +1,6 @@
 #include "planets/clouds.h"
 
+#include "effects/smoke_veil.h"
 #include "engine/render/state_scope.h"
 #include "planets/atmosphere.h"
 #include "planets/globe.h"
@@ -255,6 +256,19 @@ void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, doub
     mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
 }
 
+void Clouds::HideLights(const BodyView& view) const {
+    SmokeVeil::AddSheet([this, camera = view.camera, toEye = view.toEye](const N5mVector& seen) {
+        TVector<double> way, place;
+        TVector<double>::GetNormalized(
+            way, Widen(N5mVector{seen.DotWith(toEye.x), seen.DotWith(toEye.y), seen.DotWith(toEye.z)}));
+        const double along = way.DotWith(camera), layer = (radius + LayerHeight) / 1000;
+        const double away =
+            std::sqrt(std::max(along * along + layer * layer - camera.LengthSquared(), 0.0)) - along;
+        TVector<double>::GetNormalized(place, camera + way * away);
+        return ToFloat(sphere.GetDensity(sphere.Find(place)));
+    });
+}
+
 void Clouds::Draw(const BodyView& view) {
     const double height = view.camera.Length() * 1000 - radius;
     if (!sphere || !shaders)
@@ -262,6 +276,8 @@ void Clouds::Draw(const BodyView& view) {
     TVector<double> towards;
     TVector<double>::GetNormalized(towards, view.camera);
     Follow(view.camera, height);
+    if (height < LayerHeight)
+        HideLights(view);
 
     // From far away a globe's corners would come through, and depths are coarse there.
     const double lifted = 1 + std::clamp(0.003 * (height - 300000) / radius, 0.0, 0.01);

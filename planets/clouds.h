@@ -43,6 +43,7 @@ private:
     static void SmoothRelief(std::vector<LandVertex>& points, int side);
     void LeanOn(std::vector<LandVertex>& points, int side) const;
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
+    void HideLights(const BodyView& view) const; // that stand over them
     void DrawMist(const BodyView& view, const TVector<double>& up, double height) const;
 
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them

@@ -123,6 +123,11 @@ TEST_F(DaySky, IsHiddenByClosedCloudsAlsoFromCloseBelow) {
         const auto [darkest, lightest] = std::ranges::minmax(picture.pixels, {}, Light);
         EXPECT_LT(Light(lightest) - Light(darkest), 75) << below;
     }
+    up = {0, 1, 0};
+    for (int frame = 0; frame < 12; ++frame)
+        Draw(place * 6003, place * 6013);
+    const Picture picture = Save("sun_behind_clouds.png");
+    EXPECT_LT(Light(picture.At(Width / 2, Height / 2)) - Light(picture.At(Width / 4, Height / 4)), 75);
 }
 
 TEST_F(DaySky, HasPolarLightOnlyAtNight) {
