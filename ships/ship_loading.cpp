@@ -104,12 +104,10 @@ void Ship::SetRecordOnGround(bool on) {
     if (!on && !record.OnGround)
         return; // it has its altitude already
     record.OnGround = on;
-    if (!on)
-        record.Altitude = GetDistanceFromCentre();
-    else if (dynamic_cast<const TurningGround*>(GetCollidable()))
-        record.Altitude = GetDistanceFromCentre() - record.location->GetRadius();
-    else
-        record.Altitude = GetStandingAltitude();
+    const bool onPlanet = on && record.location->kind == LocationKind::Planet &&
+                          !dynamic_cast<const TurningGround*>(GetCollidable());
+    record.Altitude =
+        onPlanet ? GetStandingAltitude() : GetDistanceFromCentre() - (on ? record.location->GetRadius() : 0);
 }
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.

@@ -55,6 +55,14 @@ bool IsUpright(const std::string& save) {
     return upright < upsideDown;
 }
 
+CollidableAsteroid* FindAsteroids() { // where the player is
+    for (std::uint32_t i = 0; i < Collidable::CollidableArray.Count(); ++i)
+        if (auto* found = dynamic_cast<CollidableAsteroid*>(Collidable::CollidableArray[i]);
+            found && found->IsInCollisions())
+            return found;
+    return nullptr;
+}
+
 } // namespace
 
 // The program ends in between. What is saved again at once is the same, to the last number.
@@ -230,25 +238,41 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                   };
                   isLeftThere();
 
-                  // On an asteroid, with which he turns.
-                  pilot.Game().vm->RunString("scenario.jump('Shards', vector(50000, 3000, 7000), false);");
-                  player.WaitUntil(
-                      [&] { return pilot.Game().starSystem && pilot.Game().starSystem->GetAsteroids(); }, 60);
-                  pilot.WaitForGame();
-                  player.Wait(2);
-                  Collidable* ground = nullptr;
-                  pilot.Game().starSystem->SurfaceDistance(pilot.Ship().GetPosition(), &ground);
-                  const auto& asteroids = dynamic_cast<const CollidableAsteroid&>(*ground);
-                  CGAsteroids::Asteroid rock;
-                  CGAsteroids::Hit top;
-                  ASSERT_TRUE(asteroids.field.FindNearest(pilot.Ship().GetPosition(), rock));
-                  ASSERT_TRUE(asteroids.field.TraceAsteroid(
-                      rock, rock.centre + TVector<double>{0, 2 * rock.radius, 0}, rock.centre,
-                      asteroids.GetTime(), top));
-                  pilot.Ship().SetPosition(top.point + TVector<double>{0, 3, 0});
-                  pilot.Ship().SetVelocity({});
-                  pilot.Ship().SetCollidable(ground);
-                  isLeftThere();
+                  // Whoever has flown off since then isn't put back when he comes out of a room.
+                  const TVector<double> above = pilot.Ship().GetPosition() * 1.02;
+                  pilot.Ship().SetCollidable(nullptr);
+                  pilot.Ship().SetPosition(above);
+                  pilot.Game().requests.finishInteriorTransition = true;
+                  player.Wait(3);
+                  EXPECT_LT((pilot.Ship().GetPosition() - above).Length(), 10000);
+
+                  // On an asteroid, with which he turns: in a field, and in a giant's ring.
+                  for (const char* jump : {"scenario.jump('Shards', vector(50000, 3000, 7000), false);",
+                                           "scenario.jump('Magnus', vector(84000000, 300, 7000), false);"}) {
+                      SCOPED_TRACE(jump);
+                      const dmLocation* const before = pilot.Ship().GetDescription()->location;
+                      pilot.Game().vm->RunString(jump);
+                      player.WaitUntil(
+                          [&] {
+                              return pilot.Game().playerShip &&
+                                     pilot.Ship().GetDescription()->location != before && FindAsteroids();
+                          },
+                          60);
+                      pilot.WaitForGame();
+                      player.Wait(2);
+                      CollidableAsteroid* const asteroids = FindAsteroids();
+                      ASSERT_TRUE(asteroids);
+                      CGAsteroids::Asteroid rock;
+                      CGAsteroids::Hit top;
+                      ASSERT_TRUE(asteroids->field.FindNearest(pilot.Ship().GetPosition(), rock));
+                      ASSERT_TRUE(asteroids->field.TraceAsteroid(
+                          rock, rock.centre + TVector<double>{0, 2 * rock.radius, 0}, rock.centre,
+                          asteroids->GetTime(), top));
+                      pilot.Ship().SetPosition(top.point + TVector<double>{0, 3, 0});
+                      pilot.Ship().SetVelocity({});
+                      pilot.Ship().SetCollidable(asteroids);
+                      isLeftThere();
+                  }
               }),
               0);
 }
