@@ -171,6 +171,30 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Without guns nobody stops the captain, also when the game was saved so. But robots don't come all the time.
+TEST(Story, MendsWhoeverCannotGoOnWithTheLastFight) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("LastFight", "Mission 6");
+        reader.StepBy(0.1f);
+        reader.Run("scenario.playerShip.godsMode = 1;");
+        const auto loseGuns = [&] {
+            reader.Run(
+                "scenario.playerShip.damages[2].armour = 60; scenario.playerShip.damages[3].armour = 60;");
+            player.Wait(2);
+            EXPECT_TRUE(reader.IsTrue("scenario.playerShip.systems.weaponslot0.damaged"));
+            reader.game.framesToSkip = 50;
+            player.Wait(50);
+            return reader.IsTrue("scenario.playerShip.systems.weaponslot0.damaged");
+        };
+        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Fleet captain')"); });
+        EXPECT_FALSE(loseGuns());
+        EXPECT_TRUE(loseGuns());
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // His friends can manage the rest of the last fight, but not all of it.
 TEST(Story, IsNotWonByWatching) {
     const Boxes boxes;
