@@ -19,7 +19,17 @@ void Warnings::Load(std::string_view shipFile) {
     attackTone.Load();
 }
 
+// As long as its navigation works, the ship puts it out by itself.
+static void WatchFire(const ShipTarn& ship) {
+    if (ship.IsSystemWorking(NavigationSystem) || !ship.HasBurningFire() ||
+        !ship.CanSay(OnBoardComputer::BortSystemDamages))
+        return;
+    ship.ShowOnPager("pager_fire");
+    ship.Say(OnBoardComputer::BortSystemDamages);
+}
+
 void Warnings::Update(float time) {
+    WatchFire(ship);
     WatchNeighbours();
     WatchPoles();
     WatchSupplies();

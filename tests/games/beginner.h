@@ -91,6 +91,7 @@ private:
         if (Game().playerShip->GetDocking().HoldsShip())
             return Rest();
         TalkOnPhone();
+        PutOutFire();
         if (const StaticObject* enemy = FindEnemy())
             Fight(*enemy);
         else if (const StaticObject* mark = FindMark())
@@ -99,6 +100,14 @@ private:
             Climb(); // who waits near the ground sinks into it
         else
             Rest();
+    }
+
+    void PutOutFire() { // a lamp names the key
+        constexpr double reaction = 2; // seconds
+        if (!Game().playerShip->HasBurningFire())
+            lastWithoutFire = Now();
+        else if (Now() > lastWithoutFire + reaction)
+            Press(Action::ExtinguishFire);
     }
 
     void Wait() {
@@ -401,5 +410,5 @@ private:
     bool climbs = false; // away from a target on the ground
     bool passes = false; // a ship that is too near
     double now = 0, nextLook = 0, nextWord = 0, nextReport = 0;
-    double lastMotion = 0, sinksUntil = 0;
+    double lastMotion = 0, sinksUntil = 0, lastWithoutFire = 0;
 };
