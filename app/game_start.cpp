@@ -62,9 +62,8 @@ StartListener startListener;
 
 struct Start {
     GameApp& game;
-    IDirect3DTexture9* picture = nullptr; // behind the loading bar
-    std::string failure{};                // why there will be no game
-    bool isSaved = false;                 // one that goes on
+    std::string failure{}; // why there will be no game
+    bool isSaved = false;  // one that goes on
 };
 
 void ForgetLastGame(Start& start) {
@@ -92,8 +91,7 @@ void ForgetLastGame(Start& start) {
 void ShowLoadingScreen(Start& start) {
     GameApp& game = start.game;
     const DeviceScope scope("Splash_Screen");
-    start.picture = LoadTextureFile("Resources\\start_splash_00.tga");
-    game.loadingIndicator->Setup(start.picture);
+    game.loadingIndicator->Setup(LoadTextureFile("Resources\\start_splash_00.tga"));
     game.loadingIndicator->NextStep();
     game.loadingScreen->Resume(LoadingScreen::Progress);
 }
@@ -264,8 +262,8 @@ void MakePlace(Start& start) {
         start.game.menuMessage = start.failure = Localise("menu_multiplayer_error_cannot_connect");
 }
 
-// On a new machine that takes seconds, in which the bar should move. The rest follows with the first picture.
-void PrepareDriver(Start&) { DrawListedUnseen(); }
+// The rest follows with the first picture.
+void PrepareDriver(Start& start) { DrawListedUnseen(start.game); }
 
 // ---- What a saved game was in the middle of
 
@@ -343,7 +341,7 @@ constexpr struct {
     {"tunnel between stars", MakeTunnel},
     {"place and ship", MakePlace, true},
     {"code of the graphics driver", PrepareDriver},
-    {"first picture", ShowFirstPlace, true},
+    {"first picture", ShowFirstPlace},
     // clang-format on
 };
 
@@ -371,12 +369,11 @@ void GameApp::StartWorld() {
     SelectActiveGuiSystem();
     Start start{*this};
     Take(start);
-    loadingScreen->Suspend();
-    loadingIndicator->Release();
-    DevReleaseTexture(start.picture);
     inGame = true;
     if (start.failure.empty())
-        return;
+        return; // the loading screen stays until the place can be seen
+    loadingScreen->Suspend();
+    loadingIndicator->Release();
     const bool isToldByMenu = !menuMessage.empty();
     ReturnToMainMenu();
     if (!isToldByMenu)

@@ -106,7 +106,7 @@ void GameApp::FinishInteriorTransition() {
         DrawSurroundingsUnseen(*this);
         KeepMemoryReady();
     }
-    DrawListedUnseen();
+    DrawListedUnseen(*this);
     if (loadingScreen)
         loadingScreen->Suspend();
     if (outside)

@@ -14,6 +14,7 @@
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
 #include "interiors/tower_room.h"
+#include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
 #include "mission/mission_events.h"
 #include "mission/scenario.h"
@@ -256,6 +257,8 @@ void FinishTransition(GameApp& game) {
     game.FinishInteriorTransition();
     if (game.loadingScreen)
         game.loadingScreen->Suspend();
+    if (game.loadingIndicator)
+        game.loadingIndicator->Release();
     if (game.hyperjumpTunnel)
         game.hyperjumpTunnel->Reset();
     game.requests.finishInteriorTransition = false;

@@ -8,10 +8,12 @@
 #include "engine/render/node.h"
 #include "engine/render/scene_lights.h"
 #include "hudmenus/hud.h"
+#include "mainmenu/loading_indicator.h"
 #include "objects/static_object.h"
 #include "planets/unseen_picture.h"
 #include "platform/clock.h"
 #include "platform/draws.h"
+#include "platform/window.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
 #include "universe/sky.h"
@@ -92,7 +94,12 @@ void DrawSurroundingsUnseen(GameApp& game) {
         DrawUnseen(game, [&] { DrawCabin(*game.playerShip); });
 }
 
-void DrawListedUnseen() {
-    while (PrepareNextDraw(*DevGetDevice()))
+void DrawListedUnseen(GameApp& game) {
+    while (const std::size_t left = PrepareNextDraw(*DevGetDevice())) {
+        if (game.loadingIndicator)
+            game.loadingIndicator->CountDown(left);
+        if (!AnswerDesktop())
+            return; // nobody will see any of it
         SleepMilliseconds(1);
+    }
 }

@@ -6,5 +6,5 @@ class GameApp;
 // are made. So all that stands near by is drawn before the player sees it. For the time of the loading screen.
 void DrawSurroundingsUnseen(GameApp& game);
 
-// The same for all that a game may draw later, at the very first time on a machine.
-void DrawListedUnseen();
+// The same for all that a game may draw later, which takes seconds at the very first time on a machine.
+void DrawListedUnseen(GameApp& game);

@@ -1,6 +1,7 @@
 #include "app/entry.h"
 #include "app/game_app.h"
 #include "app/game_start.h"
+#include "app/loading_screen.h"
 #include "mainmenu/menu.h"
 #include "platform/clock.h"
 #include "platform/files.h"
@@ -38,7 +39,7 @@ private:
     void Run() {
         for (; !ending; SleepMilliseconds(5)) {
             GameApp* const game = GameApp::Get();
-            if (!game || game->menu || game->inGame)
+            if (!game || !game->loadingScreen->IsRunning())
                 continue;
             const double before = ClockSeconds();
             { const std::lock_guard lock(game->loadingLock); }
@@ -71,7 +72,7 @@ int main(int count, char** words) {
             app.startScript = game % 2 == 1 ? saved : "Missions\\Saves\\NewSingleGame.n5c";
             app.requests.leaveMenu = app.requests.startWorld = true;
             frames = -1;
-        } else if (app.inGame && !app.menu && ++frames == 5) {
+        } else if (app.inGame && !app.menu && !app.loadingScreen->IsRunning() && ++frames == 5) {
             std::printf("%s game %d: %.2f s, the loading screen stood still for %.2f s, %ld MB\n",
                         game % 2 == 1 ? "saved" : "new", game + 1, std::exchange(total, 0),
                         watch->TakeLongest(), GetMemory());

@@ -41,7 +41,7 @@ IDirect3DVertexBuffer9* MakeBuffer(const std::vector<Vertex>& vertices) {
 
 LoadingIndicator::LoadingIndicator(const std::string& settingsPath) {
     IniGetFloat(learnTime, settingsPath, "Indicator", "LearnTime");
-    for (std::size_t i = 0; i < StepCount; ++i)
+    for (std::size_t i = 0; i < stepTimes.size(); ++i)
         IniGetFloat(stepTimes[i], settingsPath, "Indicator", "Step" + std::to_string(i));
 }
 
@@ -64,7 +64,9 @@ void LoadingIndicator::Release() {
     const std::lock_guard guard(lock);
     DevReleaseBuffer(pictureBuffer);
     DevReleaseBuffer(barBuffer);
+    DevReleaseTexture(picture);
     started = false;
+    countStart.reset();
 }
 
 void LoadingIndicator::MakePicture(float width, float height) {
@@ -98,9 +100,21 @@ void LoadingIndicator::NextStep(std::uint32_t now) {
     } else if (step < StepCount - 1) {
         ++step;
     }
-    const float remaining = (stepTimes.back() - stepTimes[step]) * slowness;
-    if (step == StepCount - 1)
-        progress = 1;
+    Expect(0);
+}
+
+void LoadingIndicator::CountDown(std::size_t left, std::uint32_t now) {
+    const std::lock_guard guard(lock);
+    if (!countStart || countStart->parts < left)
+        countStart = {left, now};
+    const std::size_t done = countStart->parts - left;
+    if (done > 0)
+        Expect(static_cast<float>(now - countStart->time) * 0.001f * static_cast<float>(left) /
+               static_cast<float>(done));
+}
+
+void LoadingIndicator::Expect(float seconds) {
+    const float remaining = (stepTimes.back() - stepTimes[step]) * slowness + seconds;
     speed = remaining > 0 ? (1 - progress) / remaining : 0;
 }
 

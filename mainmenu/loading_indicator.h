@@ -4,10 +4,12 @@
 #include "platform/graphics.h"
 
 #include <array>
+#include <cstddef>
 #include <mutex>
+#include <optional>
 #include <string>
 
-// The picture and the bar that are shown while a game loads. The load passes six milestones; between them the
+// The picture and the bar that are shown while a game loads. The load passes five milestones; after each the
 // bar moves as fast as it must to be full when the load is expected to end. That is known from a reference
 // run, whose times stand in the settings, and from how long this machine took to start the program.
 //
@@ -24,8 +26,10 @@ public:
     void StopTiming(std::uint32_t now = TickCount());
 
     // Round each load. The upper three quarters of the picture are seen, the bar where it is transparent.
-    void Setup(IDirect3DTexture9* newPicture); // belongs to the caller
+    void Setup(IDirect3DTexture9* newPicture); // which goes with the bar
     void NextStep(std::uint32_t now = TickCount());
+    // Something takes longer than usual: so much of it is left, in parts that take about the same time.
+    void CountDown(std::size_t left, std::uint32_t now = TickCount());
     void Draw(std::uint32_t now = TickCount()); // within a scene
     void Release();
 
@@ -34,13 +38,14 @@ private:
     struct PictureVertex;
     void MakeBar(float width, float height);
     void MakePicture(float width, float height);
+    void Expect(float seconds); // beside what usually follows
 
-    static constexpr std::size_t StepCount = 6;
+    static constexpr std::size_t StepCount = 5;
 
     std::uint32_t timingStart = 0;
     float slowness = 1; // of this machine, against the reference
     float learnTime = 1;
-    std::array<float, StepCount> stepTimes = {}; // seconds; the last is the end of the load
+    std::array<float, StepCount + 1> stepTimes = {}; // seconds; the last is the end of the load
 
     std::mutex lock; // for what follows
     IDirect3DTexture9* picture = nullptr;
@@ -50,4 +55,9 @@ private:
     std::size_t step = 0;
     std::uint32_t lastDraw = 0;
     float progress = 0, speed = 0; // of the whole, a second
+    struct Count {
+        std::size_t parts;
+        std::uint32_t time;
+    };
+    std::optional<Count> countStart;
 };

@@ -71,6 +71,10 @@ void PostQuitMessage(int exitCode);
 // Whether the desktop has room for a picture of this size, and the picture for a menu.
 bool FitsOnScreen(int width, int height);
 
+// In a long step, or the desktop takes the program for dead. False when the player wants to leave; messages
+// stay in the queue.
+bool AnswerDesktop();
+
 void ShowCursor(bool show); // the system's pointer over our windows
 
 // A BMP picture in the middle of the screen with a small line of ASCII text in its lower right corner, up as

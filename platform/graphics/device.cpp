@@ -281,7 +281,7 @@ void Device::GetGammaRamp(UINT, D3DGAMMARAMP* values) {
 
 } // namespace graphics
 
-bool PrepareNextDraw(IDirect3DDevice9& device) {
+std::size_t PrepareNextDraw(IDirect3DDevice9& device) {
     return static_cast<graphics::Device&>(device).PrepareNextDraw();
 }
 

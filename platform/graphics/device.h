@@ -95,7 +95,7 @@ public:
     HRESULT DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UINT minIndex, UINT vertices,
                                  UINT startIndex, UINT primitives) override;
 
-    bool PrepareNextDraw(); // see platform/draws.h
+    std::size_t PrepareNextDraw(); // see platform/draws.h
 
 private:
     explicit Device(std::unique_ptr<GlContext> context);

@@ -61,16 +61,16 @@ HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UIN
     return OnCard().DrawIndexed(state, changes, targets, type, baseVertex, startIndex, primitives);
 }
 
-bool Device::PrepareNextDraw() {
+std::size_t Device::PrepareNextDraw() {
     LockGuard guard(*context);
     const DeviceState stateBefore = std::exchange(state, {});
     const Targets targetsBefore = targets;
     changes = ChangedEverything;
-    const bool isDrawn = drawList->DrawNext(*this);
+    const std::size_t left = drawList->DrawNext(*this);
     state = stateBefore;
     targets = targetsBefore;
     changes = ChangedEverything;
-    return isDrawn;
+    return left;
 }
 
 } // namespace graphics

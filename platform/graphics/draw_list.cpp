@@ -25,6 +25,9 @@ constexpr unsigned EvenWidth = 1, EvenHeight = 2, HasLevels = 4; // of a texture
 
 bool IsPowerOfTwo(unsigned edge) { return (edge & (edge - 1)) == 0; }
 
+// Some screens are as wide as a power of two, none is as high. Lines have the others, and stand for both.
+bool IsLikeTheScreen(DWORD usage, DWORD facts) { return usage && !(facts & EvenHeight); }
+
 std::uint64_t HashCode(const ShaderCode& code) {
     return HashText(code.stage == ShaderCode::Stage::Vertex ? code.vertex.text : code.pixel.text);
 }
@@ -116,11 +119,13 @@ void AddTexture(Line& line, unsigned sampler, const DeviceState& state, const De
     if (!texture)
         return;
     const TextureStorage::Size size = texture->LevelSize(0);
-    const DWORD usage = texture->Describe(0, D3DRTYPE_TEXTURE).Usage;
-    line.Add('t', sampler, unsigned(texture->Kind()), texture->Format().format,
-             usage & (D3DUSAGE_RENDERTARGET | D3DUSAGE_DEPTHSTENCIL),
-             (IsPowerOfTwo(size.width) ? EvenWidth : 0) | (IsPowerOfTwo(size.height) ? EvenHeight : 0) |
-                 (texture->Levels() > 1 ? HasLevels : 0));
+    const DWORD usage =
+        texture->Describe(0, D3DRTYPE_TEXTURE).Usage & (D3DUSAGE_RENDERTARGET | D3DUSAGE_DEPTHSTENCIL);
+    unsigned facts = (IsPowerOfTwo(size.width) ? EvenWidth : 0) |
+                     (IsPowerOfTwo(size.height) ? EvenHeight : 0) | (texture->Levels() > 1 ? HasLevels : 0);
+    if (IsLikeTheScreen(usage, facts))
+        facts &= ~EvenWidth;
+    line.Add('t', sampler, unsigned(texture->Kind()), texture->Format().format, usage, facts);
     for (DWORD k = 0; k < state.samplers[sampler].size(); ++k)
         if (state.samplers[sampler][k] != start.samplers[sampler][k] && k != D3DSAMP_BORDERCOLOR)
             line.Add('s', sampler, k, state.samplers[sampler][k]);
@@ -219,7 +224,7 @@ public:
     }
 
     void Take(const Word& word) {
-        std::array<DWORD, 5> n{};
+        Numbers n{};
         std::transform(word.numbers.begin(), word.numbers.end(), n.begin(),
                        [](std::uint64_t number) { return DWORD(number); });
         switch (word.letter) {
@@ -242,7 +247,9 @@ public:
             device.SetSamplerState(n[0], n[1], n[2]);
             break;
         case 't':
-            device.SetTexture(n[0], MakeTexture(TextureKind(n[1]), D3DFORMAT(n[2]), n[3], n[4]).Get());
+            SetTexture(n);
+            if (IsLikeTheScreen(n[3], n[4]))
+                screens.push_back(n);
             break;
         case 'e':
             elements.push_back({WORD(n[0]), WORD(n[1]), BYTE(n[2]), 0, BYTE(n[3]), BYTE(n[4])});
@@ -265,17 +272,32 @@ public:
             return;
         const auto declaration = Held<IDirect3DVertexDeclaration9>::Adopt(made);
         device.SetVertexDeclaration(declaration.Get());
-        device.DrawPrimitive(type, 0, 1);
+        DrawOnScreens();
         if (hasDepth)
             return;
         // A target keeps the depth surface that draws before it have used, and needs other code then.
         SetDepth(D3DFMT_D24S8);
         device.Clear(0, nullptr, D3DCLEAR_ZBUFFER, 0, 1, 0);
-        device.DrawPrimitive(type, 0, 1);
+        DrawOnScreens();
     }
 
 private:
+    using Numbers = std::array<DWORD, 5>;
     static constexpr UINT edge = 16, unevenEdge = 12;
+
+    void DrawOnScreens() {
+        device.DrawPrimitive(type, 0, 1);
+        for (Numbers& screen : screens) {
+            screen[4] ^= EvenWidth;
+            SetTexture(screen);
+        }
+        if (!screens.empty())
+            device.DrawPrimitive(type, 0, 1);
+    }
+
+    void SetTexture(const Numbers& n) {
+        device.SetTexture(n[0], MakeTexture(TextureKind(n[1]), D3DFORMAT(n[2]), n[3], n[4]).Get());
+    }
 
     void SetTarget(D3DFORMAT format) {
         const Held<IDirect3DBaseTexture9> texture =
@@ -335,6 +357,7 @@ private:
 
     IDirect3DDevice9& device;
     std::vector<D3DVERTEXELEMENT9> elements;
+    std::vector<Numbers> screens;
     D3DPRIMITIVETYPE type = D3DPT_TRIANGLELIST;
     DWORD lights = 0;
     bool hasTarget = false, hasDepth = false;
@@ -379,17 +402,19 @@ bool DrawList::IsLoaded(const Kind& kind) const {
     });
 }
 
-bool DrawList::DrawNext(IDirect3DDevice9& device) {
+std::size_t DrawList::DrawNext(IDirect3DDevice9& device) {
     Kind next;
+    std::size_t left = 0;
     {
         const std::lock_guard guard(mutex);
-        const auto found =
-            std::find_if(kinds.begin(), kinds.end(), [&](const Kind& kind) { return IsLoaded(kind); });
+        const auto isLoaded = [&](const Kind& kind) { return IsLoaded(kind); };
+        const auto found = std::find_if(kinds.begin(), kinds.end(), isLoaded);
         if (found == kinds.end()) {
             vertexShaders.clear();
             pixelShaders.clear();
-            return false;
+            return 0;
         }
+        left = static_cast<std::size_t>(std::count_if(found, kinds.end(), isLoaded));
         next = std::move(*found);
         kinds.erase(found);
     }
@@ -401,7 +426,7 @@ bool DrawList::DrawNext(IDirect3DDevice9& device) {
             draw.Take(word);
     draw.Draw();
     AppendToFile(DoneFile, next.line + "\n");
-    return true;
+    return left;
 }
 
 void DrawList::SetShader(IDirect3DDevice9& device, std::uint64_t shader) {

@@ -38,8 +38,8 @@ public:
     explicit DrawList(const std::string& driver); // another one begins anew
 
     void AddShader(const std::shared_ptr<const ShaderCode>& code); // any thread
-    // Draws the next kind whose shaders are loaded. Afterwards the device's states and targets are others.
-    bool DrawNext(IDirect3DDevice9& device);
+    // See platform/draws.h. Afterwards the device's states and targets are others.
+    std::size_t DrawNext(IDirect3DDevice9& device);
 
 private:
     struct Kind {

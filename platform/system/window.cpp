@@ -170,6 +170,14 @@ bool PeekMessage(Message& message) {
     return true;
 }
 
+bool AnswerDesktop() {
+    PumpEvents();
+    std::lock_guard guard(Queue().lock);
+    return std::ranges::none_of(Queue().messages, [](const Message& message) {
+        return message.code == WM_CLOSE || message.code == WM_QUIT;
+    });
+}
+
 void DispatchMessage(const Message& message) {
     bool live = std::find(openWindows.begin(), openWindows.end(), message.window) != openWindows.end();
     if (live && !message.window->Tell(message) && message.code == WM_CLOSE)

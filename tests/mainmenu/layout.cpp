@@ -104,9 +104,15 @@ TEST_F(Loading, TheBarIsFullWhenTheLoadIsExpectedToEnd) {
     EXPECT_EQ(CountSegments(indicator, 20100), 9); // of 19, in 20 seconds
     indicator.NextStep(20100);                     // late: 18 seconds more
     EXPECT_EQ(CountSegments(indicator, 29100), 14);
-    for (int step = 2; step <= 5; ++step)
+    for (int step = 2; step <= 4; ++step)
         indicator.NextStep(29100);
-    EXPECT_EQ(CountSegments(indicator, 29100), 19);
+    EXPECT_EQ(CountSegments(indicator, 32100), 15); // of the last 12 seconds 3 are over
+
+    indicator.CountDown(30, 32100);
+    EXPECT_EQ(CountSegments(indicator, 35100), 16);
+    indicator.CountDown(20, 35100); // 6 seconds more, and then those 12
+    EXPECT_EQ(CountSegments(indicator, 47100), 18);
+    EXPECT_EQ(CountSegments(indicator, 53200), 19);
 }
 
 } // namespace

@@ -55,7 +55,9 @@ TEST(Window, TellsKeysAndTheSystemsWishToEnd) {
     }
     SDL_Event quit{};
     quit.type = SDL_QUIT;
+    EXPECT_TRUE(AnswerDesktop());
     SDL_PushEvent(&quit);
+    EXPECT_FALSE(AnswerDesktop());
     EXPECT_EQ(TakeMessages(), "256:27 256:32 256:65 16:0 ");
     EXPECT_FALSE(window);
 }
