@@ -285,13 +285,14 @@ N5cHandle DeclarationsOnly(N5cList& list) {
     return {};
 }
 
-// A file's name and the number of one of its handlers.
+// A file's name, the number of one of its handlers, and the name of that, which older saved games don't have.
 template <N5cVM::Handlers Kind>
 N5cHandle UnsetHandler(N5cList& list) {
     const ScriptArguments arguments(list, "stdlib::__unset_event");
-    arguments.Expect(2);
+    arguments.Expect(2, 3);
     Machine().UnsetHandler(Kind, arguments.Text(0).View(),
-                           static_cast<std::uint32_t>(WholeNumber(arguments.Number(1))));
+                           static_cast<std::uint32_t>(WholeNumber(arguments.Number(1))),
+                           arguments.Count() > 2 ? arguments.Text(2) : N5String());
     return {};
 }
 

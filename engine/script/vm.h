@@ -79,7 +79,7 @@ public:
     // runs the file again, unsets them anew.
     void StoreUnsetHandlers(Storage& storage) const;
     enum class Handlers { Events, Triggers };
-    void UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal);
+    void UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal, const N5String& name);
     void ForgetHandlersOf(std::string_view file); // before it runs again: they would all be there twice
 
     // ---- Variables
@@ -230,12 +230,16 @@ private:
     void AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t entry);
     void RemoveHandler(HandlerList list, const N5String& name);
     void RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t position);
-    // A handler by its file and its number among those of the file.
     struct UnsetHandlerOf {
         HandlerList list;
         std::string file;
-        std::uint32_t ordinal;
-        bool operator==(const UnsetHandlerOf&) const = default;
+        std::uint32_t ordinal; // among those of the file
+        N5String name;         // may be empty
+        // By its name, if it has one: others may have come before it in a file that was changed.
+        bool Means(const UnsetHandlerOf& other) const {
+            return list == other.list && file == other.file &&
+                   (name.IsEmpty() ? ordinal == other.ordinal : name == other.name);
+        }
     };
     static UnsetHandlerOf Identify(HandlerList list, const N5cTable::EventHandler& handler);
     void RunEventHandlers(std::uint32_t lowest);

@@ -140,12 +140,12 @@ TEST_F(Life, ComesBackFromASavedGame) {
 
 // A saved game runs the mission's files again, but what has happened doesn't happen anew.
 TEST_F(Life, ForgetsNothingThatHasHappened) {
-    std::ofstream("story.n5c")
-        << "storable log = '';"
-           "on event('type' => 'Near') { log = log + 'near '; }"
-           "on event('type' => 'Once') { log = log + 'once '; unset event; }"
-           "on event('type' => 'Again') { log = log + 'again '; }"
-           "trigger log == 'near again ' do : first { include_once('late.n5c'); unset trigger first; }";
+    const std::string story =
+        "on event('type' => 'Near') { log = log + 'near '; }"
+        "on event('type' => 'Once') : once { log = log + 'once '; unset event; }"
+        "on event('type' => 'Again') { log = log + 'again '; }"
+        "trigger log == 'near again ' do : first { include_once('late.n5c'); unset trigger first; }";
+    std::ofstream("story.n5c") << "storable log = '';" << story;
     std::ofstream("late.n5c") << "on event('type' => 'Late') { log = log + 'late '; }";
     const auto happen = [&] {
         Run("trigger event {'type' => 'Again'};");
@@ -164,6 +164,13 @@ TEST_F(Life, ForgetsNothingThatHasHappened) {
     Begin(saved);
     happen();
     EXPECT_EQ(Get("log"), "near again once late again late ");
+    End();
+
+    // Its author has written something before it since then.
+    std::ofstream("story.n5c") << "storable log = ''; on event('type' => 'Again') { log = log + 'new '; }" << story;
+    Begin(saved);
+    happen();
+    EXPECT_EQ(Get("log"), "near again once late new again late ");
 }
 
 TEST_F(Life, EndsForWhatScriptsStillHold) {
