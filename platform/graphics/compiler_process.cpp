@@ -6,6 +6,8 @@
 #include "platform/shader_compiler/messages.h"
 
 #include <cstring>
+#include <ctime>
+#include <limits>
 #include <mutex>
 #include <poll.h>
 #include <spawn.h>
@@ -85,11 +87,23 @@ private:
         return true;
     }
 
-    // Some faults keep the compiler busy for ever.
+    // Some faults keep the compiler busy for ever. Its own time counts: the machine may be busy with others.
     bool Wait() const {
-        constexpr int longest = 60'000; // milliseconds
+        constexpr double longest = 60; // seconds
+        constexpr int between = 1000;  // milliseconds
         pollfd ready = {socket, POLLIN, 0};
-        return poll(&ready, 1, longest) > 0;
+        for (const double begin = GetTimeUsed(); poll(&ready, 1, between) <= 0;)
+            if (!(GetTimeUsed() - begin < longest))
+                return false;
+        return true;
+    }
+
+    double GetTimeUsed() const { // seconds of a processor, not a number when the program is gone
+        clockid_t clock;
+        timespec used;
+        if (clock_getcpuclockid(process, &clock) != 0 || clock_gettime(clock, &used) != 0)
+            return std::numeric_limits<double>::quiet_NaN();
+        return static_cast<double>(used.tv_sec) + 1e-9 * static_cast<double>(used.tv_nsec);
     }
 
     void Stop() {
