@@ -1,5 +1,6 @@
 #include "app/game_app.h"
 #include "app/gate_reflections.h"
+#include "app/input/action_bindings.h"
 #include "app/loading_screen.h"
 #include "app/player_sky.h"
 #include "effects/prepare_effects.h"
@@ -36,6 +37,7 @@ void GameApp::UpdatePlayerLocationIndex() {
 }
 
 void GameApp::CreatePlayerShip() {
+    actionBindings->ReleaseAll(); // what is held was the last ship's
     auto* const ship = new ShipTarn(*this);
     playerShip = ship;
     AddTask(ship);

@@ -1,12 +1,14 @@
 #include "app/device_reset.h"
 #include "app/end_game_screen.h"
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
 #include "app/loading_screen.h"
 #include "app/net/game_session.h"
 #include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "app/pictures.h"
+#include "engine/gui/console.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
@@ -208,7 +210,7 @@ bool RunWorld(GameApp& game) {
         game.world->Update(game.clock.frameTime);
     StepPhysics(game);
     EnterPortAtDock(game);
-    TellOfDestruction(*game.vm); // before the player may leave the place
+    TellOfDestruction(*game.vm);     // before the player may leave the place
     game.starSystem->FollowPlayer(); // at once with the ships that come along
     if (game.scenario && game.scenario->LeadPlayerOn())
         return false;
@@ -236,9 +238,19 @@ bool RunWorld(GameApp& game) {
     return true;
 }
 
+// Who has flown through a gate, a film or a pause with his hand on the throttle flies on.
+void PushEnginesAgain(GameApp& game) {
+    const bool typesText = game.console && game.console->IsOpen();
+    if (game.playerShip && !game.menu && !game.IsPaused() && !game.IsCutScene() && !typesText &&
+        !game.SelectActiveGuiSystem())
+        game.actionBindings->PushEnginesAgain();
+}
+
 bool RunSystem(GameApp& game) {
-    if (!game.loadingScreen || !game.loadingScreen->IsRunning())
+    if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
+        PushEnginesAgain(game);
+    }
     if (game.menu || game.requests.quit)
         return false;
     return game.IsPaused() || RunWorld(game);

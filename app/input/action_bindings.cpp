@@ -1,9 +1,11 @@
 #include "app/input/action_bindings.h"
 
 #include "app/input/default_inputs.h"
+#include "app/input/input_system.h"
 #include "platform/input.h"
 
 #include <cmath>
+#include <utility>
 
 ActionBindings::ActionBindings() {
 #define ACTION(id, name, flags)                                                                              \
@@ -132,8 +134,22 @@ void ActionBindings::OnHat(int hat, std::int32_t reading) {
 }
 
 void ActionBindings::ReleaseAll() {
+    isLetGo = true;
     for (int key = 0; key < 255; ++key)
         OnEvent(KeyUp, key, 0);
     for (std::uint32_t button = 0; button < 3; ++button)
         OnEvent(button, 0, 0);
+}
+
+void ActionBindings::PushEnginesAgain() {
+    if (!std::exchange(isLetGo, false))
+        return;
+    const auto press = [&](int firstAction, int lastAction) {
+        for (int key = 0; key < 256; ++key)
+            if (const int action = slots.keys[key].positive;
+                action >= firstAction && action <= lastAction && inputSystem->IsKeyHeld(key))
+                OnButton(action, true, 0);
+    };
+    press(Action::ModifyKey, Action::ModifyKey_LAlt);
+    press(Action::YawLeft, Action::Engine_Rev);
 }

@@ -57,7 +57,8 @@ public:
     // An input event callback whose context is the bindings.
     static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
     InputEventCallback GetDispatchFunction() const { return Dispatch; }
-    void ReleaseAll(); // no held action stays on
+    void ReleaseAll();       // no held action stays on
+    void PushEnginesAgain(); // after that, by the keys that the player still holds
 
     std::uint32_t GetActionFlags(int action) const;
 
@@ -134,6 +135,7 @@ private:
     ActionCallback callback = nullptr;
     void* context = nullptr;
     bool modifierHeld = false, secondModifierHeld = false;
+    bool isLetGo = false; // whatever the player holds
     std::array<int, 4> lastHatDirection{-1, -1, -1, -1};
 
     N5InputSystem* inputSystem = nullptr;

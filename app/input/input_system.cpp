@@ -47,16 +47,13 @@ void N5InputSystem::Unacquire() {
         if (device)
             device->Unacquire();
     }
-    ForgetHeldKeys();
+    heldKeys.reset(); // nobody hears of a release while the window is inactive
 }
 
 void N5InputSystem::LetMouseOut(float x, float y) {
     if (mouse)
         mouse->LetOut(x, y);
 }
-
-// Nobody hears of a release while the window is inactive.
-void N5InputSystem::ForgetHeldKeys() { altHeld = f4Held = false; }
 
 HRESULT N5InputSystem::ReadEvents() {
     if (!handler.callback)
@@ -76,7 +73,7 @@ void N5InputSystem::Deliver(std::uint32_t type, std::int32_t index, float value)
 std::vector<InputRecord> N5InputSystem::Read(InputDevice* device) {
     std::vector<InputRecord> records;
     if (device && device->Read(records) == DIERR_INPUTLOST) {
-        ForgetHeldKeys();
+        heldKeys.reset();
         device->Acquire();
     }
     return records;
@@ -99,15 +96,10 @@ void N5InputSystem::ReadMouse() {
 bool N5InputSystem::ReadKeyboard() {
     for (const InputRecord& record : Read(keyboard.get())) {
         const bool pressed = record.data & InputPressed;
+        heldKeys[record.offset & 255] = pressed;
         Deliver(pressed ? KeyDown : KeyUp, static_cast<std::int32_t>(record.offset), 0);
-        if (record.offset == LeftAlt || record.offset == RightAlt)
-            altHeld = pressed;
-        else if (record.offset == F4)
-            f4Held = pressed;
-        else
-            continue;
-        if (altHeld && f4Held) {
-            ForgetHeldKeys();
+        if (heldKeys[F4] && (heldKeys[LeftAlt] || heldKeys[RightAlt])) {
+            heldKeys.reset();
             window.Destroy();
             return false;
         }

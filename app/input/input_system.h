@@ -3,6 +3,7 @@
 #include "engine/core/input_events.h"
 #include "platform/input.h"
 
+#include <bitset>
 #include <memory>
 #include <vector>
 
@@ -24,6 +25,9 @@ public:
     // is and the result is a failure. Alt and F4 together destroy the window.
     HRESULT ReadEvents();
 
+    // As far as events were read.
+    bool IsKeyHeld(int scanCode) const { return heldKeys[static_cast<std::size_t>(scanCode)]; }
+
     bool HasController() const { return controller != nullptr; }
 
     // Effect 0 is a single pulse; effect 1 shakes until it is switched off. The gain goes from 0 to 1.
@@ -36,13 +40,12 @@ private:
     void ReadController();
     void StepShake();
     void Deliver(std::uint32_t type, std::int32_t index, float value);
-    void ForgetHeldKeys();
 
     Window& window;
     std::unique_ptr<InputDevice> mouse, keyboard, controller;
     std::unique_ptr<ForceEffect> pulse, shake; // of the controller; they go before it
     float mouseDivisor = 3;
-    bool altHeld = false, f4Held = false;
+    std::bitset<256> heldKeys;
 
     bool shaking = false;
     bool shakePhase = false;

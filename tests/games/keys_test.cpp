@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "app/loading_screen.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
@@ -340,6 +341,45 @@ TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
                   Hold(player, Action::OpenConsole, true);
                   Hold(player, Action::Engine_Rev, false);
                   EXPECT_FALSE(Pushes<RevPlanetary>());
+              }),
+              0);
+}
+
+// He doesn't take his hand off the throttle for them.
+TEST(Keys, PushOnBehindGatesPausesAndFilms) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  const std::pair<const char*, std::function<void()>> interruptions[] = {
+                      {"a pause",
+                       [&] {
+                           Hold(player, Action::Pause, true);
+                           EXPECT_FALSE(Pushes<FwdPlanetary>());
+                           Hold(player, Action::Pause, true);
+                       }},
+                      {"a film",
+                       [&] {
+                           Game().vm->RunString("scenario.startFilm();");
+                           player.Wait(2);
+                           EXPECT_FALSE(Pushes<FwdPlanetary>());
+                           Game().vm->RunString("scenario.stopFilm();");
+                       }},
+                      {"a gate",
+                       [&] {
+                           const ShipTarn* const before = &MyShip();
+                           Game().pendingGate = "Terna Gate";
+                           player.WaitUntil([&] { return Game().playerShip != before; });
+                           player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
+                       }},
+                  };
+                  for (const auto& [name, interrupt] : interruptions) {
+                      Hold(player, Action::Engine_Fwd, true);
+                      interrupt();
+                      player.Wait(3);
+                      EXPECT_TRUE(Pushes<FwdPlanetary>()) << "after " << name;
+                      Hold(player, Action::Engine_Fwd, false);
+                      EXPECT_FALSE(Pushes<FwdPlanetary>()) << "after " << name;
+                  }
               }),
               0);
 }
