@@ -174,6 +174,7 @@ void PlayerClient::OnHangUp() {
     End(dialTone.get());
     End(busyTone.get());
     StopVoice();
+    ForgetConversation(); // the next call doesn't begin with its end
     answers.clear();
     busy = false;
 }

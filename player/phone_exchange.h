@@ -56,6 +56,9 @@ public:
     virtual void OnVoiceMessage(std::string_view /*file*/) {}
     virtual void OnVideoMessage(std::string_view /*file*/) {}
 
+protected:
+    void ForgetConversation() { conversation.clear(); }
+
 private:
     friend class ATS;
     void Keep(std::string_view text, bool mine);

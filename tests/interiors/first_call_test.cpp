@@ -29,6 +29,7 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   player.Wait(2);
                   player.Photograph("call_ends.png");
                   player.WaitUntil([&] { return phone.GetLine() == Client::Line::Idle; });
+                  EXPECT_TRUE(phone.GetConversation().empty()) << "it would be read again in the next call";
 
                   GameApp::Get()->phone->Call("Terna harbour");
                   ASSERT_NE(phone.GetLine(), Client::Line::Idle);
