@@ -76,6 +76,7 @@ void InteriorMenu::Detach(const Interior& oldInterior) {
     if (interior != &oldInterior)
         return;
     CloseShop();
+    rooms.ForgetPicture();
     interior = nullptr;
     roomHasMouse = false;
     system.SetCursor(&cursor);

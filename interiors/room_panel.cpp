@@ -183,6 +183,12 @@ void RoomPanel::Update(float time, Interior& interior) {
     infoSlide.Step(time);
 }
 
+void RoomPanel::ForgetPicture() {
+    picture->textures[0] = nullptr;
+    picture->Hide();
+    infoSlide.position = 1;
+}
+
 void RoomPanel::Show() {
     for (N5wWindow* window :
          {static_cast<N5wWindow*>(shade), static_cast<N5wWindow*>(info), static_cast<N5wWindow*>(panel)})

@@ -24,6 +24,7 @@ public:
     void Refresh(const Interior& interior);
     void Roll() { panelSlide.Turn(); }
     void Update(float time, Interior& interior);
+    void ForgetPicture(); // it belongs to the interior
 
     void Show();
     void Hide();

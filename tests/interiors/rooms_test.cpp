@@ -46,6 +46,9 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                   player.Wait(10);
                   player.Photograph("outside.png");
                   EXPECT_FALSE(harbour->GetCurrentRoom());
+                  EXPECT_FALSE(FindControl<N5wWindow>(menu, [](N5wWindow& window) {
+                      return window.GetName() == "InfoTexture";
+                  })) << "the picture of what was pointed at goes with the harbour";
                   EXPECT_EQ(game.SelectActiveGuiSystem(), nullptr); // the ship has the controls
               }),
               0);
