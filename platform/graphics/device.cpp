@@ -5,6 +5,8 @@
 
 #include <SDL.h>
 
+#include <algorithm>
+
 namespace graphics {
 namespace {
 
@@ -117,8 +119,12 @@ HRESULT Device::MakeBackBuffer(const D3DPRESENT_PARAMETERS& wanted) {
     Held<Surface> back = MakeSurface(size, D3DUSAGE_RENDERTARGET, made.BackBufferFormat, D3DPOOL_DEFAULT);
     Held<Surface> front = MakeSurface(size, D3DUSAGE_RENDERTARGET, made.BackBufferFormat, D3DPOOL_DEFAULT);
     Held<Surface> depth;
-    if (made.EnableAutoDepthStencil)
-        depth = MakeSurface(size, D3DUSAGE_DEPTHSTENCIL, made.AutoDepthStencilFormat, D3DPOOL_DEFAULT);
+    if (made.EnableAutoDepthStencil) {
+        // Textures are drawn into with it, too, and lose what lies beyond its edge.
+        constexpr UINT usualTexture = 512;
+        depth = MakeSurface({std::max(size.width, usualTexture), std::max(size.height, usualTexture), 1},
+                            D3DUSAGE_DEPTHSTENCIL, made.AutoDepthStencilFormat, D3DPOOL_DEFAULT);
+    }
     if (!back || !front || (made.EnableAutoDepthStencil && !depth))
         return D3DERR_INVALIDCALL;
 

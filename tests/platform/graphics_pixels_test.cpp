@@ -28,6 +28,24 @@ TEST(GraphicsPixels, CentresLieOnWholeCoordinates) {
         }
 }
 
+// Heads and wares are, with depths, on screens that are lower than their pictures.
+TEST(GraphicsPixels, TexturesThatAreLargerThanTheScreenAreDrawnToTheirEdge) {
+    Canvas canvas;
+    constexpr UINT size = 512;
+    IDirect3DTexture9* made = nullptr;
+    ASSERT_EQ(canvas->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT,
+                                    &made, nullptr),
+              D3D_OK);
+    const auto drawn = Held<IDirect3DTexture9>::Adopt(made);
+    IDirect3DSurface9* surface = nullptr;
+    drawn->GetSurfaceLevel(0, &surface);
+    const auto target = Held<IDirect3DSurface9>::Adopt(surface);
+    canvas->SetRenderTarget(0, target.Get());
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0, 1, 0);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, size, size, white));
+    EXPECT_EQ(canvas.Read(target.Get()).back(), white);
+}
+
 // A picture goes through a render target and into the back buffer. Half a pixel off, or one flip too many,
 // and it is another picture.
 TEST(GraphicsPixels, PicturesComeThroughUnchanged) {
