@@ -20,7 +20,7 @@ namespace {
 constexpr float Width = 0.28f; // parts of the screen
 
 constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevMakeColor(240, 245, 245, 255),
-                OwnColour = DevMakeColor(130, 220, 230, 255), KeyColour = DevMakeColor(90, 215, 225, 215);
+                OwnColour = DevMakeColor(130, 240, 250, 255), KeyColour = DevMakeColor(170, 235, 240, 255);
 
 } // namespace
 
@@ -129,7 +129,7 @@ void CallPanel::DrawGround() {
     const float margin = 0.005f, width = widest + 2 * margin, height = place.y - start.y + 2 * margin;
     place = start;
     quads.Add({start.x + widest / 2, start.y - margin + height / 2, width, height / ScreenQuads::Aspect, 0,
-               DevMakeColor(4, 12, 20, 140)});
+               DevMakeColor(4, 12, 20, 185)});
     quads.Draw(plain.get());
 }
 

@@ -1,7 +1,7 @@
 #include "hudmenus/computer_window.h"
 
 #include "app/game_app.h"
-#include "engine/core/game_text.h"
+#include "engine/core/string_table.h"
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
 #include "player/ship_tarn.h"
@@ -16,11 +16,11 @@ constexpr DWORD NoteColour = DevMakeColor(80, 175, 151, 255);
 std::string DescribeTarget() {
     const dmLocationObject* const target = GetSelectedWorldObject();
     if (!target)
-        return "Не выбран объект"_game;
+        return Localise("hud_computer_no_target");
     const dmEquipmentInfo* const type = target->typeRecord;
     std::string text(target->Brand.IsEmpty() ? target->Name : target->Brand);
     for (const N5String& part :
-         {type ? type->Name : N5String(), type ? type->Description : N5String(), target->Text})
+         {type ? type->ShortName : N5String(), type ? type->Description : N5String(), target->Text})
         if (!part.IsEmpty())
             text += "\n" + std::string(part);
     return text;
@@ -35,8 +35,7 @@ ComputerWindow::ComputerWindow(FlightMenu& menu)
     build.AddText("text_target_", "text_target_text", MenuWhite);
     list = build.AddList<N5wListBox>("List_box_", HudCommand::SelectItem);
     MenuBuilder::Tighten(*list);
-    nothing = build.AddText("nothing_", "", NoteColour);
-    nothing->SetText("Ничего нет"_game);
+    nothing = build.AddText("nothing_", "nothing_text", NoteColour);
     about = build.AddText("about_");
     target = build.AddText("target_");
     about->vertical = target->vertical = N5wAlign::Start;

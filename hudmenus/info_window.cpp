@@ -128,7 +128,7 @@ void InfoWindow::ShowPilot() {
     const std::string values[] = {
         game.playerName.empty() ? game.profileName : game.playerName,
         GetShortTitle(game.scenario ? game.scenario->GetMissionTitle() : N5String()),
-        ship && ship->typeRecord ? std::string(ship->typeRecord->Name) : "",
+        ship && ship->typeRecord ? std::string(ship->typeRecord->ShortName) : "",
         GetCount(*game.vm, "NumberPlayerDestroyedEnemy"),
         GetCount(*game.vm, "NumberPlayerDestroyedBigEnemy"),
         mission ? std::to_string(mission->characters->GetPlayer().persona.cash) + " " +

@@ -50,7 +50,7 @@ constexpr const char* PictureFiles[] = {
 static_assert(std::size(PictureFiles) == PictureCount);
 
 constexpr DWORD SideColours[] = {DevMakeColor(255, 255, 0, 255), DevMakeColor(16, 230, 0, 255),
-                                 DevMakeColor(255, 0, 0, 255)};
+                                 DevMakeColor(255, 80, 64, 255)};
 constexpr DWORD CheckPointColour = DevMakeColor(0, 255, 255, 255),
                 LeaderColour = DevMakeColor(127, 127, 255, 255);
 

@@ -28,7 +28,7 @@ constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal",  "Hud\\Curso
                                         "HudElements\\bar",          "HudElements\\bar_frame",
                                         "HudElements\\tower_corner", "HudElements\\krest"};
 
-constexpr DWORD TextColour = DevMakeColor(0, 255, 255, 220), DimColour = DevMakeColor(90, 215, 225, 215),
+constexpr DWORD TextColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
                 AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
 
 // All else is well when it is full.

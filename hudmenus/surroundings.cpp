@@ -2,7 +2,7 @@
 
 #include "ai/wing.h"
 #include "app/game_app.h"
-#include "engine/core/game_text.h"
+#include "engine/core/string_table.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
@@ -20,15 +20,15 @@ namespace {
 
 // What the groups of targets are called, by their numbers.
 const char* GetPartName(int group, const dmLocationObject& record) {
-    static constexpr const char* names[] = {
-        "Двигатели"_game,    "X-Генератор"_game, "Система Коммуникации"_game,
-        "Силовое поле"_game, "Ангар"_game,       "Зенитная турель"_game};
+    static constexpr const char* names[] = {"hud_part_engines",       "hud_part_generator",
+                                            "hud_part_communication", "hud_part_shield",
+                                            "hud_part_hangar",        "hud_part_turret"};
     constexpr int shield = 3, turret = 5;
     if (record.kind != ObjectKind::Station)
-        return names[turret];
+        return Localise(names[turret]);
     if (group == shield && record.typeRecord && record.typeRecord->Name == "AsterShip")
-        return "Купол"_game;
-    return group >= 0 && group < turret ? names[group] : names[turret];
+        return Localise("hud_part_dome");
+    return Localise(names[group >= 0 && group < turret ? group : turret]);
 }
 
 class Search {

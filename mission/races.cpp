@@ -1,7 +1,7 @@
 #include "mission/races.h"
 
 #include "app/game_app.h"
-#include "engine/core/game_text.h"
+#include "engine/core/string_table.h"
 #include "engine/script/arguments.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
@@ -98,7 +98,7 @@ void QualificationRace::SelectFlag(std::size_t index, const N5String& label) con
     SelectWorldPoint(course.GetFlagPosition(index), course.GetCourse().flags[index].radius, label, Friend);
 }
 
-void QualificationRace::SelectStart() const { SelectFlag(0, "Старт"_game); }
+void QualificationRace::SelectStart() const { SelectFlag(0, Localise("hud_race_start")); }
 
 void QualificationRace::Start(Ship& ship, int laps) {
     if (!record || !GetTrack())
@@ -142,7 +142,7 @@ void QualificationRace::PassFlag() {
     }
     if (flag == 0)
         --lapsLeft;
-    SelectFlag(flag, flag + 1 < count ? "Флаг"_game : "Финиш"_game);
+    SelectFlag(flag, Localise(flag + 1 < count ? "hud_race_flag" : "hud_race_finish"));
     Post("FlagPassed", {{"flag", ScriptNumber(static_cast<double>(passed))}});
 }
 

@@ -98,7 +98,7 @@ void Pager::Draw(float top) {
     DevSetDepthTest(0);
     for (const Line& line : lines) {
         const bool red = line.blinking > 0 && line.blinking - std::floor(line.blinking) < 0.5f;
-        const int others = red ? 0 : 255;
+        const int others = red ? 80 : 255;
         GetFont().DrawText(Left + (Right - Left - GetFont().GetTextWidth(line.text)) / 2, top,
                            DevMakeColor(255, others, others, alpha), line.text);
         top += GetFont().GetHeight();
