@@ -167,7 +167,8 @@ TEST_F(Life, ForgetsNothingThatHasHappened) {
     End();
 
     // Its author has written something before it since then.
-    std::ofstream("story.n5c") << "storable log = ''; on event('type' => 'Again') { log = log + 'new '; }" << story;
+    std::ofstream("story.n5c") << "storable log = ''; on event('type' => 'Again') { log = log + 'new '; }"
+                               << story;
     Begin(saved);
     happen();
     EXPECT_EQ(Get("log"), "near again once late new again late ");

@@ -61,9 +61,11 @@ public:
 #ifdef __SANITIZE_ADDRESS__
         seconds *= 5; // everything takes longer
 #endif
+        constexpr double slowest = 10; // pictures a second: a busy machine gets more time
         double seen = ClockSeconds();
-        for (const double end = seen + seconds; !condition(); Wait()) {
-            if (ClockSeconds() > end) {
+        const double end = seen + seconds;
+        for (int frames = 0; !condition(); Wait(), ++frames) {
+            if (ClockSeconds() > end && frames > seconds * slowest) {
                 ADD_FAILURE() << "waited in vain for " << seconds << " seconds";
                 return;
             }
