@@ -3,8 +3,10 @@
 
 find_package(GTest REQUIRED)
 
-# A test runs without a desktop: nothing it opens is seen or heard.
-set(TEST_ENVIRONMENT SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LC_ALL=C)
+# A test runs without a desktop: nothing it opens is seen or heard. Others run beside it: its pictures are drawn by
+# few threads, which would wait for each other. What it loads lies in large pages, which come faster.
+set(TEST_ENVIRONMENT SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LC_ALL=C LP_NUM_THREADS=2
+  GLIBC_TUNABLES=glibc.malloc.hugetlb=1)
 
 # All tests share one set of precompiled headers, which belongs to a library without code.
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_headers.cpp CONTENT "")
