@@ -300,6 +300,10 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         game.framesToSkip = 800;
         player.Wait(800);
         EXPECT_FALSE(reader.IsTrue("scenario.findObject('Raider 3')"));
+        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'SecondRaiders' };");
+        player.Wait(3);
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('Raider 4')"));
+        EXPECT_FALSE(reader.IsTrue("scenario.findObject('Raider 5')")) << "he has lost to three";
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('The Best').enterEnabled"))
             << "missions close no bars";
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('Free Port').godsMode"))
