@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
 #include "engine/render/device_objects.h"
 #include "engine/script/vm.h"
@@ -109,6 +110,7 @@ protected:
         game = std::make_unique<GameApp>();
         game->inputSystem = std::make_unique<N5InputSystem>(window);
         game->inputSystem->SetEventCallback({GameApp::OnInputEvent, game.get()});
+        game->actionBindings->SetInputSystem(game->inputSystem.get());
         game->starSystem = std::make_unique<NotedLocation>(log);
         game->scenario = std::make_unique<NotedScenario>(log);
         game->physicsSolver = std::make_unique<NotedSolver>();

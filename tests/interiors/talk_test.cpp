@@ -225,9 +225,12 @@ TEST_F(Calls, OfSeveralPeopleGoOnAfterASavedGame) {
     EXPECT_EQ(Save(), saved);
     Pass(2);
     EXPECT_EQ(LastLine(), "Is it? I have been inside since Tuesday.");
-    Pass(20);
+    std::string last;
+    for (int second = 0; second < 20; ++second, Pass(1))
+        if (!Phone().GetConversation().empty())
+            last = LastLine();
     EXPECT_EQ(Get("log"), "warm ");
-    EXPECT_EQ(LastLine(), "And late.");
+    EXPECT_EQ(last, "And late.");
 }
 
 TEST_F(Calls, ANewGameGivesTheMoneyThatASavedOneKeeps) {
