@@ -47,9 +47,11 @@ CallPanel::Place CallPanel::FindPlace() const {
     constexpr float left = 0.03f, beside = 0.29f, top = 0.14f, head = 0.09f; // above the ship's bars
     if (IsCovered())
         return {0, 0, 0, 0, left, 0.02f};
-    const bool inDock = game.interiorMenu && game.interiorMenu->GetInterior(); // buttons stand there
-    if ((IsPointing(game) || inDock) && !hasButtons && !(menu && menu->IsMenuActive()))
-        return {0, 0, 0, 0, beside, 0.11f};
+    constexpr float belowMessages = 0.11f;
+    if (game.interiorMenu && game.interiorMenu->GetInterior()) // buttons stand in the corner
+        return {beside - head, belowMessages, head, head * ScreenQuads::Aspect, beside, belowMessages};
+    if (IsPointing(game) && !hasButtons && !(menu && menu->IsMenuActive()))
+        return {0, 0, 0, 0, beside, belowMessages};
     return {left, top - head * ScreenQuads::Aspect, head, head * ScreenQuads::Aspect, left, top};
 }
 
