@@ -25,6 +25,9 @@ function(tarn_test name)
   endif()
   add_executable(test_${name} ${ARGN})
   target_precompile_headers(test_${name} REUSE_FROM test_headers)
+  # Some files are compiled as one: what they include takes longer than they do. So their names must differ.
+  set_target_properties(test_${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 5)
+  target_compile_options(test_${name} PRIVATE -Wno-subobject-linkage)
   # The standard library comes first: its templates in our libraries would else pull half the game into each test.
   target_link_libraries(test_${name} PRIVATE stdc++ game GTest::gtest_main)
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${name}"

@@ -10,9 +10,6 @@
 
 namespace {
 
-GameApp& Game() { return Pilot::Game(); }
-ShipTarn& MyShip() { return Pilot::Ship(); }
-
 // Game time passes quickly, without pictures.
 void WaitInFlight(Player& player, double seconds, const std::function<bool()>& condition) {
     const double end = Game().clock.gameTime + seconds;

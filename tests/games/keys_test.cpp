@@ -18,9 +18,6 @@
 
 namespace {
 
-GameApp& Game() { return Pilot::Game(); }
-ShipTarn& MyShip() { return Pilot::Ship(); }
-
 enum Situation : unsigned { Flight = 1, Autopilot = 2, Docking = 4, Film = 8, Always = 15 };
 enum Modifier : unsigned { Ctrl = 1, Alt = 2 };
 

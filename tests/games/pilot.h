@@ -43,6 +43,9 @@ private:
     Player& player;
 };
 
+inline GameApp& Game() { return Pilot::Game(); }
+inline ShipTarn& MyShip() { return Pilot::Ship(); }
+
 // What message boxes say while it lives.
 class Boxes {
 public:

@@ -1,12 +1,11 @@
 #include "engine/gui/check_box.h"
 #include "tests/gui/controls_page.h"
+#include "tests/gui/keys.h"
 
 #include <algorithm>
 #include <functional>
 
 namespace {
-
-constexpr int Enter = 28, PadEnter = 156, Space = 57;
 
 class Buttons : public ControlsPage {
 protected:

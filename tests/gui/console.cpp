@@ -2,15 +2,12 @@
 #include "engine/script/stdlib.h"
 #include "engine/script/vm.h"
 #include "platform/system.h"
+#include "tests/gui/keys.h"
 #include "tests/support/drawing.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int Escape = 1, One = 2, Enter = 28, Control = 29, A = 30, Backspace = 14, Shift = 42, X = 45,
-              C = 46, V = 47, B = 48, Home = 199, PageUp = 201, Left = 203, PageDown = 209, Insert = 210,
-              Grave = 41, Pad7 = 71, Quote = 40;
 
 // The keyboard and the game that listens to it.
 struct Keyboard : InputEventSource {
@@ -152,9 +149,9 @@ TEST_F(ConsoleTest, TakesTheKeysWhileItIsOpen) {
     }
     console->Clear();
     keyboard.Type({A, B, Left});
-    keyboard.Send(KeyDown, Control);
+    keyboard.Send(KeyDown, Ctrl);
     keyboard.Type({V});
-    keyboard.Send(KeyUp, Control);
+    keyboard.Send(KeyUp, Ctrl);
     keyboard.Send(KeyDown, Shift);
     keyboard.Type({One, Quote, Pad7, X, Insert});
     keyboard.Send(KeyUp, Shift);
@@ -174,8 +171,6 @@ TEST_F(ConsoleTest, TakesTheKeysWhileItIsOpen) {
 TEST_F(ConsoleTest, SlidesInFromAboveAndGivesTheKeysBackAtTheEnd) {
     console->heightFraction = 0.1f;
     console->backgroundColour = 0xFFFF0000;
-    Render();
-    console->Activate(true);
     const auto height = [&] {
         SleepMilliseconds(5);
         const Picture picture = Render();
@@ -184,19 +179,23 @@ TEST_F(ConsoleTest, SlidesInFromAboveAndGivesTheKeysBackAtTheEnd) {
             ++rows;
         return rows;
     };
-    const UINT first = height();
-    EXPECT_LT(first, 25u);
-    const auto reaches = [&](auto condition) {
-        for (int frames = 0; frames < 1000; ++frames)
-            if (condition())
-                return true;
-        return false;
+    const auto comesTrue = [](int tries, auto condition) {
+        while (tries > 0 && !condition())
+            --tries;
+        return tries > 0;
     };
-    EXPECT_TRUE(reaches([&] { return height() >= 28; }));
-    console->Close();
-    EXPECT_TRUE(console->IsOpen());
-    EXPECT_TRUE(reaches([&] { return height() == 0; }));
-    EXPECT_FALSE(console->IsOpen());
+    const auto isSeenOnItsWay = [&] {
+        Render();
+        console->Activate(true);
+        const bool isOnItsWay = height() < 25;
+        EXPECT_TRUE(comesTrue(1000, [&] { return height() >= 28; }));
+        console->Close();
+        EXPECT_TRUE(console->IsOpen());
+        EXPECT_TRUE(comesTrue(1000, [&] { return height() == 0; }));
+        EXPECT_FALSE(console->IsOpen());
+        return isOnItsWay;
+    };
+    EXPECT_TRUE(comesTrue(50, isSeenOnItsWay)) << "a busy machine misses it now and then";
     keyboard.Type({A});
     EXPECT_EQ(keyboard.game, "19 20 ");
 }

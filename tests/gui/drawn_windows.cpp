@@ -2,6 +2,7 @@
 #include "engine/gui/hint.h"
 #include "engine/gui/progress_bar.h"
 #include "tests/gui/block_font.h"
+#include "tests/gui/keys.h"
 #include "tests/gui/screen.h"
 #include "tests/support/effects.h"
 
@@ -160,7 +161,7 @@ TEST_F(DrawnWindows, ShowTheirTooltipOnceWhenTheMouseRests) {
     EXPECT_FALSE(isShown());
 }
 
-struct NotedSound : N5wSound {
+struct StateSound : N5wSound {
     void Play(bool) override { noted += "play "; }
     void Stop() override { noted += "stop "; }
     void Rewind() override { noted += "rewind "; }
@@ -169,7 +170,7 @@ struct NotedSound : N5wSound {
 
 TEST_F(DrawnWindows, SoundWhenBitsOfTheirStateChange) {
     N5wgWindow window(0, "window", {0, 1, 0, 1});
-    NotedSound lostFocus, pressed, released;
+    StateSound lostFocus, pressed, released;
     window.SetSound(0, N5wgWindow::BitCleared, &lostFocus);
     window.SetSound(1, N5wgWindow::BitSet, &pressed);
     window.SetSound(1, N5wgWindow::BitCleared, &released);
@@ -187,11 +188,10 @@ struct Control : N5wWindow {
 };
 
 TEST_F(DrawnWindows, PagesMoveTheFocusRoundTheirControls) {
-    constexpr int up = 200, down = 208, enter = 28;
     auto* page = Add(new N5wExpertWindow(0, "page", {0, 100, 0, 100}, 0, nullptr));
     page->Show();
     EXPECT_EQ(N5wGetFocus(), page);
-    EXPECT_EQ(page->OnKeyUp(down, 0), 0); // has no children
+    EXPECT_EQ(page->OnKeyUp(Down, 0), 0); // has no children
     for (Control* control : {new Control("label", 0), new Control("first"), new Control("hidden"),
                              new Control("list"), new Control("end", 0)})
         page->AddChild(control);
@@ -200,20 +200,20 @@ TEST_F(DrawnWindows, PagesMoveTheFocusRoundTheirControls) {
     page->GetLastChild()->GetPrevious()->AddChild(button);
 
     const auto press = [&](int key) {
-        EXPECT_EQ(page->OnKeyUp(key, 0), key != enter);
+        EXPECT_EQ(page->OnKeyUp(key, 0), key != Enter);
         return N5wGetFocus()->GetName();
     };
-    EXPECT_EQ(press(down), "first");
-    EXPECT_EQ(press(down), "list");
-    EXPECT_EQ(press(down), "first");
-    EXPECT_EQ(press(up), "list");
+    EXPECT_EQ(press(Down), "first");
+    EXPECT_EQ(press(Down), "list");
+    EXPECT_EQ(press(Down), "first");
+    EXPECT_EQ(press(Up), "list");
     N5wSetFocus(page);
-    EXPECT_EQ(press(up), "list");
+    EXPECT_EQ(press(Up), "list");
     N5wSetFocus(button);
-    EXPECT_EQ(press(enter), "button of the list");
-    EXPECT_EQ(press(up), "first");
+    EXPECT_EQ(press(Enter), "button of the list");
+    EXPECT_EQ(press(Up), "first");
     static_cast<Control*>(button->GetParent())->takesFocus = 0;
-    EXPECT_EQ(press(up), "first");
+    EXPECT_EQ(press(Up), "first");
 }
 
 } // namespace

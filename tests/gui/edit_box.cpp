@@ -1,12 +1,10 @@
 #include "engine/gui/edit_box.h"
 #include "tests/gui/controls_page.h"
+#include "tests/gui/keys.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr int Backspace = 14, Home = 199, Left = 203, Right = 205, End = 207, Insert = 210, Delete = 211,
-              F1 = 59, A = 30, B = 48, C = 46;
 
 class EditBox : public ControlsPage {
 protected:
@@ -44,7 +42,6 @@ TEST_F(EditBox, IsEditedByKeys) {
     }
     EXPECT_EQ(box->OnKeyUp(F1, 0), 0) << "for the page";
 
-    constexpr int Shift = 42;
     box->SetText("");
     for (const int key : {Shift, A})
         box->OnKeyDown(key, 0);

@@ -29,7 +29,7 @@ void AddType(dmWorld& world, const char* name, const char* installation, double 
     world.AddEquipment(std::move(type));
 }
 
-inline WeaponPort Port(Weapon::Kind kind) {
+inline WeaponPort MakePort(Weapon::Kind kind) {
     WeaponPort port;
     port.kind = kind;
     return port;
@@ -71,7 +71,8 @@ struct Market : testing::Test {
     dmRoom type;
     dmInteriorRoom shop{type};
     dmShip ship;
-    std::vector<WeaponPort> ports{Port(Weapon::Primary), Port(Weapon::Secondary), Port(Weapon::Primary)};
+    std::vector<WeaponPort> ports{MakePort(Weapon::Primary), MakePort(Weapon::Secondary),
+                                  MakePort(Weapon::Primary)};
     std::uint32_t cash = 1000;
     Trade trade{{world, shop, ship, ports, cash}};
 };

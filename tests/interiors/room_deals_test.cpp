@@ -15,9 +15,9 @@ struct RoomPages : Market {
             Stock(name);
     }
     int PortOfLast() const { return ship.Weapons[ship.Weapons.Count() - 1].PortNumber; }
-    const std::vector<WeaponPort> mounts{Port(Weapon::Primary), Port(Weapon::Primary),
-                                         Port(Weapon::Secondary), Port(Weapon::Primary),
-                                         Port(Weapon::Secondary)};
+    const std::vector<WeaponPort> mounts{MakePort(Weapon::Primary), MakePort(Weapon::Primary),
+                                         MakePort(Weapon::Secondary), MakePort(Weapon::Primary),
+                                         MakePort(Weapon::Secondary)};
     RoomDeals deals{{world, shop, ship, mounts, cash}};
 };
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char People[] = R"(
+constexpr char Cast[] = R"(
     log = '';
     on event(e: 'type' => 'Dialog') { log = log + e.name + ' '; }
     on event(e: 'type' => 'Conference') { log = log + e.name + ' '; }
@@ -30,7 +30,7 @@ class Calls : public Talks {
 protected:
     void SetUp() override {
         Talks::SetUp();
-        Run(People);
+        Run(Cast);
     }
     void Load(const std::string& saved) {
         End();
@@ -38,7 +38,7 @@ protected:
         RegisterStdlib(*game.vm);
         RegisterVectorsLibrary(*game.vm);
         Begin();
-        Run(People); // as the mission's files do
+        Run(Cast); // as the mission's files do
         Run(saved);
     }
     void TalkTo(const char* name) { // up to the first choice
@@ -87,7 +87,7 @@ TEST_F(Calls, EndByThemselvesWhenNobodyAnswers) {
 TEST_F(Calls, EndWithEitherSideAndWithWhoeverGoes) {
     for (const char* end : {"", "scenario.Mara.hangUp();", "scenario.Mara.delete();",
                             "scenario.deleteCharacter('Mara');", "scenario.Mara.phone = 'GONE';"}) {
-        Run(People);
+        Run(Cast);
         TalkTo("Mara");
         Run("h = scenario.Mara;");
         *end ? Run(end) : void(Phone().TakeDigit(0));
@@ -293,7 +293,7 @@ TEST_F(Calls, SurviveWhateverPeopleDo) {
     Pass(30);
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
     EXPECT_EQ(Get("scenario.conferencePlaying()"), "0");
-    Run(People);
+    Run(Cast);
     TalkTo("Mara");
 }
 

@@ -74,7 +74,7 @@ TEST_F(Market, TakesTheOldShipInPayment) {
     EXPECT_EQ(trade.ChangeShip(0, takenOff), Trade::Done);
     EXPECT_EQ(ship.Model, "Dart");
     EXPECT_EQ(cash, 1u);
-    const std::vector<WeaponPort> onePort{Port(Weapon::Primary)};
+    const std::vector<WeaponPort> onePort{MakePort(Weapon::Primary)};
     Trade({world, shop, ship, onePort, cash}).Rearm(takenOff);
     EXPECT_EQ(cash, 51u);
     EXPECT_EQ(ship.Weapons.Count(), 1u);

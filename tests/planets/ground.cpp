@@ -13,14 +13,12 @@
 
 namespace {
 
-constexpr double Radius = 6000; // kilometres
-
 class DrawnGround : public Stage {
 protected:
     void SetUp() override {
         Stage::SetUp();
-        ground.emplace(folder, Radius * 1000);
-        landscape.emplace(Landscape::Earth, folder, ground->GetMap(), Radius);
+        ground.emplace(folder, TernaRadius * 1000);
+        landscape.emplace(Landscape::Earth, folder, ground->GetMap(), TernaRadius);
     }
     void GoToMoon() {
         constexpr double radius = 900;
@@ -116,7 +114,7 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
 // Also while it turns: floats would make it tremble below whoever stands on it.
 TEST_F(DrawnGround, TurnsWithWhatShipsTouch) {
     BodyView view;
-    view.camera = WayTo(4) * (Radius + 0.5);
+    view.camera = WayTo(4) * (TernaRadius + 0.5);
     for (int i = 0; i < 100; ++i) {
         const double angle = 1 + i * 1e-6;
         ground->SetTurn(angle);
@@ -132,9 +130,9 @@ TEST_F(DrawnGround, HasABedBelowItsSea) {
         const TVector<double> way = WayTo(place);
         const auto fall = [&](CollisionKinds kinds) {
             RayHit hit;
-            EXPECT_TRUE(ground->TestSegment(way * (Radius * 1000 + 20000), way * (Radius * 1000 - 20000), hit,
-                                            kinds));
-            return hit.point.Length() - Radius * 1000;
+            EXPECT_TRUE(ground->TestSegment(way * (TernaRadius * 1000 + 20000),
+                                            way * (TernaRadius * 1000 - 20000), hit, kinds));
+            return hit.point.Length() - TernaRadius * 1000;
         };
         const double held = fall(AllCollisionKinds), sunk = fall(AllCollisionKinds & ~CollidesAsWater);
         if (held > 0.01)
@@ -153,7 +151,7 @@ TEST_F(DrawnGround, DoesWithoutADamagedPictureOfItsGrain) {
     const TVector<double> up = WayTo(3), camera = ground->OnGround(up) * 0.001 + up * 0.05;
     Picture pictures[2]; // before the file is there, and with it
     for (Picture& picture : pictures) {
-        landscape.emplace(Landscape::Earth, damaged, ground->GetMap(), Radius);
+        landscape.emplace(Landscape::Earth, damaged, ground->GetMap(), TernaRadius);
         landscape->Follow(camera, 100);
         Draw(camera, -up, 0.005);
         picture = Read();
@@ -170,7 +168,7 @@ TEST_F(DrawnGround, HasNoHoles) {
     double way = 0; // kilometres
     for (double height = 0.1; height < 50; height *= 1.15, ++frame) {
         way += height * 0.2;
-        const double angle = way / Radius;
+        const double angle = way / TernaRadius;
         const TVector<double> up = start * std::cos(angle) + ahead * std::sin(angle);
         const TVector<double> camera = up * (ground->OnGround(up).Length() * 0.001 + height);
         landscape->Follow(camera, frame ? 2 : 100);
@@ -188,11 +186,11 @@ TEST_F(DrawnGround, GoesOnForWhoeverFliesFar) {
     TVector<double> ahead;
     TVector<double>{0, 1, 0}.Cross(ahead, start).Normalize();
     const TVector<double> before = [&] {
-        landscape->Follow(start * (Radius + 5), 100);
+        landscape->Follow(start * (TernaRadius + 5), 100);
         return landscape->GetOrigin();
     }();
     for (int frame = 0; frame < 400; ++frame) {
-        const double angle = frame * 0.5 / Radius; // half a kilometre a frame
+        const double angle = frame * 0.5 / TernaRadius; // half a kilometre a frame
         const TVector<double> up = start * std::cos(angle) + ahead * std::sin(angle);
         const TVector<double> camera = up * (ground->OnGround(up).Length() * 0.001 + 5);
         landscape->Follow(camera);
@@ -218,7 +216,7 @@ TEST_F(DrawnGround, StaysThereOnTheWayDown) {
         const TVector<double> up = start * std::cos(angle) + ahead * std::sin(angle);
         landscape->Follow(up * (ground->OnGround(up).Length() * 0.001 + height));
         EXPECT_TRUE(landscape->IsReady()) << height << " kilometres up";
-        angle += height * 0.05 / Radius;
+        angle += height * 0.05 / TernaRadius;
     }
 }
 

@@ -16,8 +16,6 @@
 namespace {
 
 const std::string Terna = "Universe\\Alba\\Terna\\";
-constexpr double Radius = 6000; // kilometres
-
 class Painted : public Stage {};
 
 class Planes : public SystemStage {
@@ -34,8 +32,8 @@ protected:
 } // namespace
 
 TEST_F(Painted, CoastsLieWhereShipsFindWater) {
-    const PlanetGround ground(Terna, Radius * 1000);
-    const PlanetPainter painter(Terna, ground.GetMap(), Radius);
+    const PlanetGround ground(Terna, TernaRadius * 1000);
+    const PlanetPainter painter(Terna, ground.GetMap(), TernaRadius);
     PlanetPainter::Square square;
     square.frame = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
     square.half = 0.5;
@@ -49,7 +47,7 @@ TEST_F(Painted, CoastsLieWhereShipsFindWater) {
         for (int x = 0; x < 256; x += 3) {
             const double right = (x + 0.5) / 256 - 0.5, ahead = (y + 0.5) / 256 - 0.5;
             const TVector<double> up{right, ahead, std::sqrt(1 - right * right - ahead * ahead)};
-            const bool isSea = ground.OnGround(up).Length() < Radius * 1000 + 1;
+            const bool isSea = ground.OnGround(up).Length() < TernaRadius * 1000 + 1;
             water += isSea;
             wrong += isSea != (pixels[static_cast<std::size_t>(y * 256 + x)] >> 31 != 0);
         }
@@ -67,21 +65,21 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
     std::filesystem::copy_file(GAME_FOLDER "/Universe/Alba/Terna/GlobalInfoMap.tga",
                                folder + "GlobalInfoMap.tga",
                                std::filesystem::copy_options::overwrite_existing);
-    const GroundMap map(folder, Radius * 1000);
+    const GroundMap map(folder, TernaRadius * 1000);
     const struct {
         int mode, size;
         bool isPainted;
     } rows[] = {{0, 128, false}, {1, 64, false}, {1, 128, true}, {2, 64, true}, {3, 128, false}};
     for (const auto& row : rows) {
         WriteTga(picture, 64, 64, std::vector<std::uint32_t>(64 * 64, 0x12345678));
-        PrepareGlobalTexture({row.mode, row.size}, folder, map, Radius);
+        PrepareGlobalTexture({row.mode, row.size}, folder, map, TernaRadius);
         TextureImage image;
         ASSERT_TRUE(image.LoadFile(picture.c_str()) && image.Convert(ImageWork)) << row.mode;
         EXPECT_EQ(image.width, row.isPainted ? unsigned(row.size) : 64u) << row.mode;
         EXPECT_EQ(image.pixels[0] != 0x78, row.isPainted) << row.mode;
     }
     std::filesystem::remove(picture);
-    PrepareGlobalTexture({0, 64}, folder, map, Radius);
+    PrepareGlobalTexture({0, 64}, folder, map, TernaRadius);
     EXPECT_TRUE(FileExists(picture)) << "else the planet would be black";
 }
 
@@ -94,7 +92,7 @@ TEST_F(Painted, SquaresAreForgottenWhenTheirPlanetChanges) {
     WriteWholeFile(layer, "grass");
     WriteProfileString(settings, "COMMON", "Plain0", layer);
     int number = 1;
-    double radius = Radius;
+    double radius = TernaRadius;
     const auto describe = [&] {
         return DescribePainted(folder, GroundMap(folder, radius * 1000, GroundMap::Ground, number), radius);
     };
@@ -119,7 +117,7 @@ TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
     const TVector<double> place = SphericalToDirection({1.05, 5.76}); // mountains
     up = place.ToFloat();
     const auto look = [&](double height) {
-        const TVector<double> camera = place * (Radius + height);
+        const TVector<double> camera = place * (TernaRadius + height);
         game->starSystem->PrepareSurfaceAt(camera);
         for (int frame = 0; frame < 20; ++frame)
             Draw(camera, camera + TVector<double>{-place.z, -0.4, place.x} - place * 0.5);
@@ -134,8 +132,8 @@ TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
 
 // What is painted beside the game while a ship flies is what a player finds who begins there.
 TEST_F(Planes, ArePaintedWhileTheCameraMoves) {
-    const TVector<double> from = SphericalToDirection({1.05, 5.5}) * (Radius + 150),
-                          to = SphericalToDirection({1.05, 5.76}) * (Radius + 150);
+    const TVector<double> from = SphericalToDirection({1.05, 5.5}) * (TernaRadius + 150),
+                          to = SphericalToDirection({1.05, 5.76}) * (TernaRadius + 150);
     const auto draw = [&] {
         Draw(to, {});
         return Read();

@@ -15,6 +15,9 @@
 
 using graphics::Held;
 
+constexpr D3DCOLOR red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF, white = 0xFFFFFFFF,
+                   black = 0xFF000000;
+
 // A device with a small back buffer, without a window unless one is given, and the few calls that every
 // drawing test makes.
 class Canvas {

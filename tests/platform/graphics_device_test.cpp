@@ -10,12 +10,6 @@
 
 // The device as a whole: loss and reset, threads, modes, texture files.
 
-namespace {
-
-constexpr D3DCOLOR white = 0xFFFFFFFF;
-
-} // namespace
-
 TEST(GraphicsDevice, IsLostOnceAndComesBack) {
     Canvas canvas;
     const auto texture = canvas.Texture(1, {0xFFFF0000});

@@ -4,9 +4,6 @@
 
 namespace {
 
-constexpr D3DCOLOR red = 0xFFFF0000, green = 0xFF00FF00, blue = 0xFF0000FF, white = 0xFFFFFFFF,
-                   black = 0xFF000000;
-
 std::vector<D3DCOLOR> Noise() {
     std::vector<D3DCOLOR> pixels(Canvas::size * Canvas::size);
     DWORD value = 1;

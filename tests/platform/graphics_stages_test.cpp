@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr D3DCOLOR white = 0xFFFFFFFF;
-
 // A text that does not name an assembler version is high-level source.
 Held<IDirect3DVertexShader9> VertexProgram(const Canvas& canvas, const std::string& text) {
     const ShaderResult result =

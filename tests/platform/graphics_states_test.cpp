@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr D3DCOLOR red = 0xFFFF0000, green = 0xFF00FF00, white = 0xFFFFFFFF;
-
 Held<IDirect3DSurface9> MakeTarget(const Canvas& canvas, UINT size) {
     IDirect3DTexture9* texture = nullptr;
     IDirect3DSurface9* surface = nullptr;

@@ -61,8 +61,9 @@ TEST_F(Input, KeysHaveTheirScanCodesAndDontRepeat) {
         EXPECT_EQ(ReadAll(*keyboard), std::to_string(code) + "=128 ");
     }
 
-    const std::pair<int, char> signs[] = {{2, '1'}, {11, '0'}, {16, 'Q'}, {39, ';'}, {57, 0}, {200, 0}, {0, 0}};
-    for (const auto [code, sign] : signs)
+    const std::pair<int, char> signs[] = {{2, '1'}, {11, '0'}, {16, 'Q'}, {39, ';'},
+                                          {57, 0},  {200, 0},  {0, 0}};
+    for (const auto& [code, sign] : signs)
         EXPECT_EQ(GetKeySign(code), sign) << code;
 }
 

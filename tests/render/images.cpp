@@ -140,8 +140,8 @@ TEST_F(Images, SurviveDamagedFiles) {
         });
 }
 
-TextureImage Picture(std::uint32_t width, std::uint32_t height, std::uint32_t code,
-                     std::vector<std::uint8_t> pixels) {
+TextureImage MakePicture(std::uint32_t width, std::uint32_t height, std::uint32_t code,
+                         std::vector<std::uint8_t> pixels) {
     TextureImage image;
     image.pixels = std::move(pixels);
     image.width = width;
@@ -170,18 +170,18 @@ TEST_F(Images, ConvertBetweenFormats) {
         {ImageARGB32, ImageA8, {1, 2, 3, 4}, {1}},
     };
     for (const auto& [from, to, before, after] : cases) {
-        TextureImage image = Picture(1, 1, from, before);
+        TextureImage image = MakePicture(1, 1, from, before);
         EXPECT_TRUE(image.Convert(to));
         EXPECT_EQ(image.code, to);
         EXPECT_EQ(image.pixels, after) << std::hex << from << " to " << to;
     }
-    TextureImage image = Picture(1, 1, ImageA8, {7});
+    TextureImage image = MakePicture(1, 1, ImageA8, {7});
     EXPECT_FALSE(image.Convert(0x0D010101));
     EXPECT_EQ(image.pixels, Bytes{7});
 }
 
 TEST_F(Images, BuildMipLevels) {
-    TextureImage wide = Picture(256, 64, ImageA8, std::vector<std::uint8_t>(256 * 64, 40));
+    TextureImage wide = MakePicture(256, 64, ImageA8, std::vector<std::uint8_t>(256 * 64, 40));
     ASSERT_TRUE(wide.BuildMipChain(0));
     EXPECT_EQ(wide.mipCount, 7u);
     std::uint32_t width = wide.width, height = wide.height;
@@ -192,12 +192,12 @@ TEST_F(Images, BuildMipLevels) {
     EXPECT_EQ(wide.pixels.size(), 256u * 64 + 128 * 32);
 
     // A mean of signed slopes must not turn -1 and +1 into a half.
-    TextureImage slopes = Picture(2, 2, ImageV8U8, {0xFF, 0x7F, 0x01, 0x7F, 0xFF, 0x7F, 0xFE, 0x7F});
+    TextureImage slopes = MakePicture(2, 2, ImageV8U8, {0xFF, 0x7F, 0x01, 0x7F, 0xFF, 0x7F, 0xFE, 0x7F});
     ASSERT_TRUE(slopes.BuildMipChain(0));
     EXPECT_EQ(slopes.pixels[8], 0);
     EXPECT_EQ(slopes.pixels[9], 0x7F);
 
-    TextureImage fading = Picture(4, 4, ImageARGB32, std::vector<std::uint8_t>(64, 255));
+    TextureImage fading = MakePicture(4, 4, ImageARGB32, std::vector<std::uint8_t>(64, 255));
     ASSERT_TRUE(fading.BuildFadingMipChain(0));
     ASSERT_EQ(fading.pixels.size(), 84u);
     EXPECT_EQ(fading.pixels[63], 255);
@@ -207,7 +207,7 @@ TEST_F(Images, BuildMipLevels) {
 }
 
 TEST_F(Images, FlipEachLevel) {
-    TextureImage image = Picture(3, 2, ImageA8, {1, 2, 3, 4, 5, 6, 9});
+    TextureImage image = MakePicture(3, 2, ImageA8, {1, 2, 3, 4, 5, 6, 9});
     image.mipCount = 2;
     ASSERT_TRUE(image.ConvertFlipped(1));
     EXPECT_EQ(image.pixels, (std::vector<std::uint8_t>{3, 2, 1, 6, 5, 4, 9}));

@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr char NoMember[] = "invalid index operation";
-
 class Paths : public SmallWorld {};
 
 TEST_F(Paths, AreSplines) {

@@ -3,8 +3,6 @@
 
 namespace {
 
-constexpr char NoMember[] = "invalid index operation";
-
 class Races : public SmallWorld {
 protected:
     void SetUp() override {

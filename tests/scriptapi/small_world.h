@@ -12,6 +12,8 @@
 
 #include <filesystem>
 
+constexpr char NoMember[] = "invalid index operation";
+
 // A running game without a picture: small_world.n5c, the player in his ship, and a mission whose scripts the
 // tests write.
 class SmallWorld : public testing::Test {

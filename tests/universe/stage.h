@@ -8,6 +8,8 @@
 #include <filesystem>
 #include <optional>
 
+constexpr double TernaRadius = 6000; // kilometres
+
 // A screen as large as the game's, in the game's folder. Pictures are saved beside the test program's other
 // files, to be looked at.
 class Stage : public Drawing {
