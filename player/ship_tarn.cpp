@@ -406,6 +406,19 @@ bool ShipTarn::IsEnemy(const StaticObject& other) const {
     return record->Hostility == Enemy || (own && own->Hostility == Enemy && record->Hostility != Neutral);
 }
 
+// As far as the player can't see it himself.
+static void TellWhyItIsLost(const ShipTarn& ship) {
+    const StaticObject* const attacker = ship.GetParts().damage.lastAttacker;
+    const dmLocationObject* const record = attacker ? attacker->GetDescription() : nullptr;
+    if (attacker == &ship)
+        ship.ShowOnPager("pager_own_shot");
+    else if (record && ship.app.scenario)
+        ship.app.scenario->pager.Add(FillIn(Localise("pager_shot_down"),
+                                            (record->Brand.IsEmpty() ? record->Name : record->Brand).View()));
+    else if (ship.GetDamageRatio() >= 1 && ship.HasBurningFire())
+        ship.ShowOnPager("pager_burnt_out");
+}
+
 void ShipTarn::OnDestroyed() {
     if (std::exchange(destroyed, true))
         return;
@@ -414,6 +427,7 @@ void ShipTarn::OnDestroyed() {
     views.LoseShip();
     if (app.endGameScreen && !app.session) {
         app.endGameScreen->Start();
+        TellWhyItIsLost(*this);
         ShowOnPager("pager_ship_lost");
     }
     sounds.Silence();

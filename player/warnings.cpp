@@ -21,7 +21,7 @@ void Warnings::Load(std::string_view shipFile) {
 
 // As long as its navigation works, the ship puts it out by itself.
 static void WatchFire(const ShipTarn& ship) {
-    if (ship.IsSystemWorking(NavigationSystem) || !ship.HasBurningFire() ||
+    if (ship.destroyed || ship.IsSystemWorking(NavigationSystem) || !ship.HasBurningFire() ||
         !ship.CanSay(OnBoardComputer::BortSystemDamages))
         return;
     ship.ShowOnPager("pager_fire");

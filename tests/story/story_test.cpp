@@ -195,6 +195,23 @@ TEST(Story, MendsWhoeverCannotGoOnWithTheLastFight) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Nobody sees it in the display: without navigation there is little of that.
+TEST(Story, SaysThatTheShipBurns) {
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.1f);
+        reader.Run(
+            "scenario.playerShip.systems.navigation = 1; scenario.playerShip.damages[6].armour = 338;");
+        reader.game.framesToSkip = 100;
+        player.WaitUntil([&] { return Pilot::Ship().destroyed; });
+        std::string said;
+        for (const std::string& line : reader.game.scenario->pager.GetHistory())
+            said += line + "\n";
+        const std::size_t advice = said.find("puts it out\n"), end = said.find("was not put out\nYour ship");
+        EXPECT_TRUE(advice < end && end != said.npos && said.rfind("puts it out\n") == advice) << said;
+    });
+}
+
 // His friends can manage the rest of the last fight, but not all of it.
 TEST(Story, IsNotWonByWatching) {
     const Boxes boxes;
