@@ -195,7 +195,9 @@ void FlatInversionTrace::AddPoint(const TVector<double>& position, float power) 
 void FlatInversionTrace::Update(float time) {
     for (unsigned i = 0; i < count; ++i) {
         Point& point = At(i);
-        const double direction = (tail + i) % Most; // each place in the ring has its own, in radians
+        // Each place in the ring has its own. Neighbours part, or the trail would become a wave.
+        constexpr double turn = 2.4; // radians
+        const double direction = turn * ((tail + i) % Most);
         point.power = std::max(0.0f, point.power - 0.1f * time);
         point.age += time;
         point.position.AddComponents(std::cos(direction) * DriftSpeed * time, 0,
