@@ -12,6 +12,7 @@
 #include "hudmenus/steering_arrows.h"
 #include "hudmenus/surroundings.h"
 #include "hudmenus/window_helpers.h"
+#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
@@ -49,7 +50,7 @@ constexpr const char* PictureFiles[] = {
     "checkPoint", "checkPoint_nav", "gab_orange", "nav_purple", "gab_purple", "cs_cannotfire", "lock_bar"};
 static_assert(std::size(PictureFiles) == PictureCount);
 
-constexpr DWORD SideColours[] = {DevMakeColor(255, 255, 0, 255), DevMakeColor(16, 230, 0, 255),
+constexpr DWORD SideColours[] = {DevMakeColor(255, 255, 0, 255), DevMakeColor(90, 255, 70, 255),
                                  DevMakeColor(255, 80, 64, 255)};
 constexpr DWORD CheckPointColour = DevMakeColor(0, 255, 255, 255),
                 LeaderColour = DevMakeColor(127, 127, 255, 255);
@@ -149,6 +150,7 @@ private:
     void LockWeapons(const std::vector<Candidate>& candidates);
     void DrawLock(const Square& square);
     void DrawArrow(const Arrow& arrow);
+    void KeepMessagesFree(); // from captions
     void ChangeModes(int step, int insteadOfDebug);
 
     GameApp& game;
@@ -283,6 +285,7 @@ void Overlay::DrawSquares() {
     closeUps.swap(oldCloseUps);
     closeUps.clear();
     captions.clear();
+    KeepMessagesFree();
     for (std::size_t i = 0; i < squares.size(); ++i)
         DrawSquare(squares, i);
     DrawFrames();
@@ -290,6 +293,14 @@ void Overlay::DrawSquares() {
         DevApplyStagePreset(0);
         game.font->FlushBatch();
     }
+}
+
+void Overlay::KeepMessagesFree() {
+    const Pager* const pager = game.scenario ? &game.scenario->pager : nullptr;
+    if (!pager || !game.font || !pager->visible || pager->GetOpacity() <= 0)
+        return;
+    const auto lines = static_cast<float>(pager->GetLines().size());
+    captions.push_back({0.25f, 0, 0.5f, 0.01f + lines * game.font->GetHeight()});
 }
 
 // What fills the picture needs no frame round it, until it is clearly smaller again.
