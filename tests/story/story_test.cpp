@@ -302,6 +302,30 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Those who don't fight any more make room for others.
+TEST(Story, SendsRaidersAsLongAsThePlayerLives) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("OpenWorld", "Free flight");
+        reader.StepBy(0.1f);
+        reader.Run("scenario.playerShip.godsMode = 1;");
+        const auto wait = [&] {
+            reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'SomebodyComes' };");
+            player.Wait(3); // too short for a fight
+        };
+        for (int i = 0; i < 4; ++i)
+            wait();
+        EXPECT_TRUE(reader.IsTrue("countStrays() == 3")) << "not more at a time";
+        for (int i = 0; i < 3; ++i)
+            wait();
+        player.WaitUntil([&] { return reader.IsTrue("countStrays() < 3"); }, 60);
+        wait();
+        EXPECT_TRUE(reader.IsTrue("visitors > 3"));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // The second half of the raiders was on its way to the freighter that is lost.
 TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
     const Boxes boxes;
