@@ -69,7 +69,7 @@ target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
 
 # The longest begin first, or they would run alone at the end: a new build can't know yet how long each takes.
 set(cost 100)
-foreach(name interiors stations story games planets universe saves missions hudmenus sessions anything ai player
+foreach(name interiors stations story games draws planets universe saves missions hudmenus sessions anything ai player
     app followers mainmenu render world)
   foreach(test ${name} ${name}_2 ${name}_3)
     if(TEST ${test})

@@ -75,6 +75,10 @@ DWORD SwitchOf(DWORD state) {
     }
 }
 
+bool HasFixedGeometry(const DeviceState& state) {
+    return !state.vertexShader && !state.layout->IsTransformed();
+}
+
 bool Counts(const DeviceState& device, DWORD state) {
     if (state == D3DRS_DITHERENABLE || state == D3DRS_ANTIALIASEDLINEENABLE)
         return true;
@@ -83,7 +87,7 @@ bool Counts(const DeviceState& device, DWORD state) {
         ChangedBlending | ChangedDepth | ChangedStencil | ChangedVertexStage | ChangedPixelStage;
     const DWORD needed = SwitchOf(state);
     return (change & counting) && state != D3DRS_BLENDFACTOR && state != D3DRS_STENCILREF &&
-           (change != ChangedVertexStage || !device.vertexShader) && (!needed || device.IsOn(needed));
+           (change != ChangedVertexStage || HasFixedGeometry(device)) && (!needed || device.IsOn(needed));
 }
 
 class Line {
@@ -175,10 +179,12 @@ void DrawRecorder::Record(const DeviceState& state, const Targets& targets, D3DP
         if (samplers >> i & 1)
             AddTexture(line, i, state, start);
     AddVertices(line, state);
-    if (!state.vertexShader && state.IsOn(D3DRS_LIGHTING))
+    if (HasFixedGeometry(state) && state.IsOn(D3DRS_LIGHTING)) {
+        unsigned lights = 0;
         for (const Light& light : state.lights)
-            if (light.enabled)
+            if (light.enabled && lights++ < lightCount)
                 line.Add('l', light.values.Type);
+    }
     if (known.insert(line.text).second)
         AppendToFile(file, line.text + "\n");
 }
