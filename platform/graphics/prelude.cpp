@@ -85,6 +85,10 @@ std::string Samplers(const PixelVariant& variant, std::uint32_t samplers) {
             continue;
         const std::string index = std::to_string(i);
         const TextureKind kind = variant.kinds[i];
+        if (kind == TextureKind::None) { // costs nothing
+            text += "vec4 Sample" + index + "(vec4 coordinate) { return vec4(0.0, 0.0, 0.0, 1.0); }\n";
+            continue;
+        }
         const char* type = kind == TextureKind::Plane  ? "sampler2D"
                            : kind == TextureKind::Cube ? "samplerCube"
                                                        : "sampler3D";

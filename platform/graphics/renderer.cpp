@@ -185,10 +185,13 @@ void Renderer::ChoosePixelStage(const DeviceState& state) {
         for (unsigned i = 0; i < stageCount; ++i)
             usedSamplers |= std::uint32_t(key.stages[i].hasTexture) << i;
     }
+    const TextureKind missing =
+        shader && shader->Source().declaresSamplers ? TextureKind::Plane : TextureKind::None;
     for (unsigned i = 0; usedSamplers >> i; ++i)
-        if (const TextureStorage* texture = StorageOf(state.textures[i].Get());
-            texture && usedSamplers >> i & 1)
-            variant.kinds[i] = texture->Kind();
+        if (usedSamplers >> i & 1) {
+            const TextureStorage* texture = StorageOf(state.textures[i].Get());
+            variant.kinds[i] = texture ? texture->Kind() : missing;
+        }
     pixelStage = shader ? &programs.Pixel(*shader, variant) : &programs.Pixel(key, variant);
 }
 

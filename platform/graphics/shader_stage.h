@@ -23,6 +23,7 @@
 //
 // Samplers of a pixel source, for each bit i of its mask, at binding i: the sampler s<i>, of the kind of the
 // texture that is bound, and vec4 Sample<i>(vec4 coordinate), which takes as many parts as that kind needs.
+// Without a texture there is no s<i>, and Sample<i> is black.
 // A source that declares its samplers itself (declaresSamplers) gets neither.
 //
 // A vertex source ends its main() with FinishVertex(vec4 position): it adds the half pixel, writes the clip
@@ -30,7 +31,7 @@
 // the size, within the limits of the state. A pixel source ends with FinishPixel(vec4 colour): alpha test,
 // fog, output.
 
-enum class TextureKind : std::uint8_t { Plane, Cube, Volume };
+enum class TextureKind : std::uint8_t { Plane, Cube, Volume, None };
 
 // One attribute that a vertex source reads: the declaration's usage and usage index (their Direct3D numbers),
 // and the location where the source expects it. Elements that the vertices lack read (0, 0, 0, 1), colours

@@ -90,6 +90,7 @@ TEST(ShaderAssembly, PixelInstructionsGiveTheirColours) {
         {"ps_1_1\ntexcoord t0\nmov r0, t0.a", 0xFFFFFF},
         {"ps_1_4\ntexcrd r0.rgb, t0\nadd r0.rgb, r0, c1.r\nphase\ntexld r1, r0\nmov r0, r1", 0x0000FF},
         {"ps_2_0\ndcl t0.xy\ndcl_2d s0\ntexld r0, t0, s0\nmov oC0, r0", 0xFF8000},
+        {"ps_2_0\ndcl t0.xy\ndcl_2d s2\ntexld r0, t0, s2\nadd oC0, r0, c0", 0x4080BF}, // without one: black
         {"ps_2_0\nmov r0, c2\nrcp r1, r0.y\nmov oC0, r1", 0x404040},
         {"ps_2_0\nmov r0, c0\ntexkill r0\nmov r0, -c1\ntexkill r0\nmov oC0, c0", 0x000000},
     };
