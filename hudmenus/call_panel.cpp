@@ -100,8 +100,14 @@ void CallPanel::DrawHead() {
     IDirect3DTexture9* const picture = ship && !isInCabin ? ship->caller.GetPicture() : nullptr;
     if (!picture || place.headWidth <= 0)
         return;
-    quads.Add({place.headX + place.headWidth / 2, place.headY + place.headHeight / 2, place.headWidth,
-               place.headHeight / ScreenQuads::Aspect});
+    constexpr float edge = 0.004f; // beyond it the shoulders would begin anew, over the head
+    quads.Add({place.headX + place.headWidth / 2,
+               place.headY + place.headHeight / 2,
+               place.headWidth,
+               place.headHeight / ScreenQuads::Aspect,
+               0,
+               0xFFFFFFFF,
+               {edge, edge, 1 - 2 * edge}});
     quads.Draw(picture);
 }
 

@@ -14,7 +14,7 @@
 // is drawn.
 class ModelRender {
 public:
-    explicit ModelRender(UINT size = 512) // pixels
+    explicit ModelRender(UINT size = 256) // pixels
         : size(size) {}
     ~ModelRender();
     ModelRender(const ModelRender&) = delete;

@@ -17,5 +17,5 @@ private:
     N5wTextureText* const window; // belongs to the parent
     N5tScene model;
     bool isUpright = false; // its up is Z
-    ModelRender render;
+    ModelRender render{512};
 };

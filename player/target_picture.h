@@ -25,6 +25,6 @@ private:
 
     const ShipTarn& ship;
     ScreenQuads quads;
-    ModelRender render{256};
+    ModelRender render;
     Hologram hologram;
 };
