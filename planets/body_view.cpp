@@ -16,6 +16,23 @@ BodyView BodyView::Turned(double angle) const {
     return turned;
 }
 
+bool BodyView::IsFilledBy(double radius) const {
+    const double part = radius / camera.Length();
+    if (part >= 1)
+        return true;
+    N5mVector ahead;
+    NormalizeFloatVector(ahead, Place(1).t);
+    // A disc with all corners of the picture has what lies between them, too.
+    const double edge = std::sqrt(1 - part * part);
+    for (const float x : {-1.0f, 1.0f})
+        for (const float y : {-1.0f, 1.0f}) {
+            const N5mVector corner{x / projection.x.x, y / projection.y.y, 1};
+            if (corner.DotWith(ahead) < edge * corner.Length())
+                return false;
+        }
+    return true;
+}
+
 void BodyView::LightNight(double nearness) {
     constexpr float brightest = 9;
     const double sunHeight = camera.DotWith(Widen(towardsSun)) / camera.Length();

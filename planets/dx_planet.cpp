@@ -258,7 +258,7 @@ void DxPlanet::DrawShroud(BodyView view) const {
     constexpr double seenFrom = 150, fullFrom = 300; // kilometres above the sea
     const double distance = view.camera.Length(), radius = planet.Radius;
     const double seen = std::min((distance - radius - seenFrom) / (fullFrom - seenFrom), 1.0);
-    if (seen <= 0)
+    if (seen <= 0 || view.IsFilledBy(radius))
         return;
     const double edge = radius / distance;
     const auto light = static_cast<float>(seen);
