@@ -68,7 +68,8 @@ constexpr int HelpActions[] = {Action::Engine_Fwd,
 
 SightPanel::SightPanel(GameApp& game)
     : game(game)
-    , quads("Hud") {
+    , quads("Hud")
+    , frames("Hud") {
     const DeviceScope scope("Hud");
     for (std::size_t i = 0; i < PictureCount; ++i)
         pictures[i] = LoadTextureFile(("Resources\\" + std::string(PictureFiles[i]) + ".tga").c_str());
@@ -107,11 +108,13 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     if (game.showsHudHelp) {
         DrawHelp(); // in the place of the bars on the left
     } else {
-        DrawBar(left, upper, hull, "hud_sight_hull", percent(hull));
-        DrawBar(left, lower, booster, "hud_sight_booster", percent(booster));
+        AddBar(left, upper, hull, "hud_sight_hull", percent(hull));
+        AddBar(left, lower, booster, "hud_sight_booster", percent(booster));
     }
-    DrawBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
-    DrawBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
+    AddBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
+    AddBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
+    frames.Draw(pictures[BarFrame]);
+    quads.Draw(pictures[Bar]);
     const bool hasCabin = ship.ShowsCabin();
     const bool hasDrawers = IsPointing(game) && !(hasCabin && ship.GetCabin()->ShowsMenu());
     if (!hasDrawers) // they say it
@@ -156,15 +159,13 @@ void SightPanel::DrawTowerFrame() {
     quads.Draw(pictures[TowerCorner]);
 }
 
-void SightPanel::DrawBar(const Side& side, float top, float value, const char* name, int shown) {
+void SightPanel::AddBar(const Side& side, float top, float value, const char* name, int shown) {
     constexpr float width = 0.008f, height = 0.08f; // parts of the screen
     const float length = height * value;
-    quads.Add(
+    frames.Add(
         {side.x, top + height / 2, width, height / ScreenQuads::Aspect, 0, DevMakeColor(255, 255, 255, 200)});
-    quads.Draw(pictures[BarFrame]);
     quads.Add(
         {side.x, top + height - length / 2, width, length / ScreenQuads::Aspect, 0, GetBarColour(value)});
-    quads.Draw(pictures[Bar]);
     const float textX = side.x + (side.rightward ? width * 1.5f : -width * 1.5f);
     const float line = game.font ? game.font->GetHeight() : 0;
     if (withNames)

@@ -38,7 +38,7 @@ private:
 
     void DrawCursors(const ShipTarn& ship);
     void DrawTowerFrame();
-    void DrawBar(const Side& side, float top, float value, const char* name, int shown);
+    void AddBar(const Side& side, float top, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawWeapon(const Weapon& weapon, float y);
@@ -46,7 +46,7 @@ private:
     void Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft = false);
 
     GameApp& game;
-    ScreenQuads quads;
+    ScreenQuads quads, frames; // of the bars
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     bool withNames = true; // beside the bars
 };

@@ -96,6 +96,7 @@ void Pager::Draw(float top) {
         return;
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
+    GetFont().BeginBatch();
     for (const Line& line : lines) {
         const bool red = line.blinking > 0 && line.blinking - std::floor(line.blinking) < 0.5f;
         const int others = red ? 80 : 255;
@@ -103,5 +104,6 @@ void Pager::Draw(float top) {
                            DevMakeColor(255, others, others, alpha), line.text);
         top += GetFont().GetHeight();
     }
+    GetFont().FlushBatch();
     DevSetDepthTest(1);
 }
