@@ -225,10 +225,10 @@ bool ShipTarn::MayFire() const {
 
 // The gear comes down by itself over the ground, and goes up above it.
 void ShipTarn::MoveGear() {
-    const float gear = GetGearPosition();
-    if (GetSpeed() < 20 && altitude < 300 && gear == 1)
+    const float gear = GetGearPosition(), height = GetLandingHeight();
+    if (GetSpeed() < 20 && height < 300 && gear == 1)
         ToggleLandingGear();
-    else if (altitude > 300 && altitude < 400 && gear == 0)
+    else if (height > 300 && height < 400 && gear == 0)
         ToggleLandingGear();
 }
 

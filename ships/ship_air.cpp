@@ -53,6 +53,7 @@ void ShipAir::LookAround() {
 
     constexpr float nowhere = 1000;
     ship.altitude = location ? location->SurfaceDistance(place, nullptr) : nowhere;
+    ship.beltDistance = location ? location->BeltDistance(place) : nowhere;
     const bool amongAsteroids = location && location->GetAsteroids();
     ship.nearSurface = ship.altitude < (amongAsteroids ? 500 : 7000);
 }

@@ -15,6 +15,8 @@
 #include "world/world.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 static constexpr double Beside = 100; // metres from an asteroid
 
@@ -88,6 +90,16 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
 
 double CollidableAsteroid::GetTime() const { return game.world ? game.world->GameTime : game.clock.gameTime; }
 
+double CollidableAsteroid::FindDistance(const TVector<double>& place, double reach) const {
+    CGAsteroids::Asteroid nearest;
+    CGAsteroids::Hit hit;
+    if (!field.FindNearest(place, nearest, reach))
+        return std::numeric_limits<double>::infinity();
+    return field.TraceAsteroid(nearest, place, nearest.centre, GetTime(), hit)
+               ? (hit.point - place).Length()
+               : std::max((nearest.centre - place).Length() - nearest.radius, 10.0);
+}
+
 bool CollidableAsteroid::FindTurn(const TVector<double>& place, double seconds, Turn& turn) {
     CGAsteroids::Asteroid nearest;
     if (!field.FindNearest(place, nearest, Beside))
@@ -116,15 +128,8 @@ void TarnAsteroid::Activate() {
 float TarnAsteroid::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)
         *surface = &asteroids;
-    CGAsteroids::Asteroid nearest;
-    CGAsteroids::Hit hit;
-    if (!asteroids.field.FindNearest(position, nearest))
-        return static_cast<float>(std::max(position.Length(), 10.0));
-    const TVector<double> way = nearest.centre - position;
-    const bool met =
-        asteroids.field.TraceAsteroid(nearest, position, nearest.centre, asteroids.GetTime(), hit);
-    return static_cast<float>(met ? (hit.point - position).Length()
-                                  : std::max(way.Length() - nearest.radius, 10.0));
+    const double distance = asteroids.FindDistance(position, std::numeric_limits<double>::infinity());
+    return static_cast<float>(std::isfinite(distance) ? distance : std::max(position.Length(), 10.0));
 }
 
 bool TarnAsteroid::FindAsteroid(int index, Asteroid& asteroid) const {

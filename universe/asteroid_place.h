@@ -21,6 +21,8 @@ public:
 
     void Draw(const TarnLocation::View& view, const N5mMatrix& projection, CGAsteroids::Part part);
     bool FindTurn(const TVector<double>& place, double seconds, Turn& turn) override;
+    // To the surface of the nearest one that stands in a cell so near; infinite when there is none.
+    double FindDistance(const TVector<double>& place, double reach) const;
     double GetTime() const; // by which they turn, also after a saved game
 
     CGAsteroids field;

@@ -4,6 +4,7 @@
 #include "engine/core/vector.h"
 #include "platform/types.h"
 
+#include <limits>
 #include <memory>
 
 class ArtificialObjectList;
@@ -32,7 +33,11 @@ public:
 
     // The height above the surface and, when asked for, what the surface belongs to.
     virtual float SurfaceDistance(const TVector<double>& position, Collidable** surface) = 0;
-    // The same, but objects that stand on the ground count, too.
+    // How far the nearest asteroid round a planet is, when one is so near that somebody may land there.
+    virtual float BeltDistance(const TVector<double>& /*position*/) const {
+        return std::numeric_limits<float>::infinity();
+    }
+    // The height above the surface, but objects that stand on the ground count, too.
     virtual float TraceObjects(const TVector<double>& position, Collidable** surface) {
         return SurfaceDistance(position, surface);
     }

@@ -98,6 +98,9 @@ public:
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
         return Here().SurfaceDistance(position, surface);
     }
+    float BeltDistance(const TVector<double>& position) const override {
+        return Here().BeltDistance(position);
+    }
     float TraceObjects(const TVector<double>& position, Collidable** surface) override {
         return Here().TraceObjects(position, surface);
     }

@@ -27,6 +27,12 @@ float TarnPlanet::SurfaceDistance(const TVector<double>& position, Collidable** 
     return static_cast<float>(GetHeight(position) * 1000);
 }
 
+float TarnPlanet::BeltDistance(const TVector<double>& position) const {
+    constexpr double near = 500; // metres
+    return belt ? static_cast<float>(belt->FindDistance(position, near))
+                : std::numeric_limits<float>::infinity();
+}
+
 N5mVector TarnPlanet::Gravity(const TVector<double>& position) const {
     const double length = position.Length();
     if (length == 0)

@@ -13,6 +13,7 @@ public:
 
     float Radius() const override { return planet.Radius; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
+    float BeltDistance(const TVector<double>& position) const override;
     N5mVector Gravity(const TVector<double>& position) const override;
     bool GetSkyLight(Light& light) const override;
     DWORD AmbientColor(const TVector<double>& position) const override;

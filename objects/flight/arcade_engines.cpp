@@ -139,10 +139,11 @@ void DynamicShip::ArcadeStep::DriveOrbitalBeside() {
 float DynamicShip::ArcadeStep::GetDownLimit() const {
     const float fastest = ship.engines[EngineDown].maximum;
     const float slow = std::min(fastest, 5.0f), medium = std::min(fastest, 50.0f);
-    if (ship.altitude < 100)
-        return slow + (medium - slow) * ship.altitude / 100;
-    if (ship.altitude < 200)
-        return medium + (fastest - medium) * (ship.altitude - 100) / 100;
+    const float height = ship.GetLandingHeight();
+    if (height < 100)
+        return slow + (medium - slow) * height / 100;
+    if (height < 200)
+        return medium + (fastest - medium) * (height - 100) / 100;
     if (!ship.landingMode)
         return fastest;
     constexpr float reach = 200;

@@ -88,6 +88,8 @@ public:
 
     float altitude = 0;      // metres above the surface, set by the ship's subsystem; 1000 without a surface
     bool nearSurface = true; // set with it
+    float beltDistance = std::numeric_limits<float>::infinity(); // to an asteroid round a planet, set with it
+    float GetLandingHeight() const { return std::min(altitude, beltDistance); }
     bool IsThinAirOrSlow() const;
     bool HasWeight() const { return environment.gravity.LengthSquared() > 1; }
     float GetTurnFriction() const;

@@ -80,7 +80,7 @@ void ComputerizedShip::SimulatorControls::DriveBack() {
 
 void ComputerizedShip::SimulatorControls::DriveVertically() {
     Engine &down = ship.GetEngine(EngineDown), &up = ship.GetEngine(EngineUp);
-    const float near = std::min(ship.altitude / 200, 1.0f);
+    const float near = std::min(ship.GetLandingHeight() / 200, 1.0f);
     const bool pullsDown = Drive(EngineDown, down.maximum * (near * 0.9f + 0.1f));
     const bool pullsUp = Drive(EngineUp, up.maximum);
     movesVertically = pullsDown || pullsUp;
