@@ -48,7 +48,7 @@ static N5mVector GetSlopeNormal(const N5mVector& up, Trace trace) {
 
 N5mVector Ship::GetUpVector() const {
     const AsteroidSurfaces* const field = GetAsteroids(game);
-    N5mVector up = ComputerizedShip::GetLocalUp();
+    N5mVector up = GetLocalUp();
     constexpr double near = 500; // metres above it
     if (field)
         field->ForEachAsteroid([&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
