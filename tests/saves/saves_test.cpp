@@ -63,6 +63,32 @@ CollidableAsteroid* FindAsteroids() { // where the player is
     return nullptr;
 }
 
+// By the ship's own engines, on the nearest one.
+void LandOnAsteroid(Player& player) {
+    ShipTarn& ship = Pilot::Ship();
+    const CollidableAsteroid* const asteroids = FindAsteroids();
+    ASSERT_TRUE(asteroids);
+    CGAsteroids::Asteroid rock;
+    CGAsteroids::Hit top;
+    const N5mVector up = ship.GetLocalUp(), aside = WithLength(Cross(up, {0, 1, 0}), 1);
+    ASSERT_TRUE(asteroids->field.FindNearest(ship.GetPosition(), rock));
+    ASSERT_TRUE(asteroids->field.TraceAsteroid(rock, rock.centre + Widen(up) * (2 * rock.radius), rock.centre,
+                                               asteroids->GetTime(), top));
+    constexpr float above = 150; // metres
+    ship.SetPosition(top.point + Widen(up * above));
+    ship.SetOrientation(N5mQuaternion().FromMatrix({aside, up, Cross(aside, up), {}}));
+    GameApp& game = Pilot::Game();
+    game.clock.fixedStepMode = true;
+    for (int frame = 0; frame < 400 && !ship.destroyed; ++frame) {
+        ship.RequestEngine(EngineDown, !ship.HasCollidable());
+        game.framesToSkip = 1;
+        player.Wait();
+    }
+    game.clock.fixedStepMode = false;
+    EXPECT_TRUE(ship.HasCollidable());
+    EXPECT_FALSE(ship.destroyed) << "it came down too fast";
+}
+
 } // namespace
 
 // The program ends in between. What is saved again at once is the same, to the last number.
@@ -272,6 +298,7 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                       pilot.Ship().SetVelocity({});
                       pilot.Ship().SetCollidable(asteroids);
                       isLeftThere();
+                      LandOnAsteroid(player);
                   }
               }),
               0);
