@@ -6,6 +6,9 @@
 #include "objects/physics/physical_object.h"
 #include "objects/physics_settings.h"
 
+#include <algorithm>
+#include <limits>
+
 // What the space around a ship does to it. The ship's subsystem fills it every frame.
 struct FlightEnvironment {
     N5mVector airResistance; // the density times the drag coefficients
