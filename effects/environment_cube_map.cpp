@@ -2,6 +2,7 @@
 
 #include "engine/render/device.h"
 #include "engine/render/render_targets.h"
+#include "engine/render/scene_lights.h"
 #include "platform/graphics/held.h"
 
 #include <numbers>
@@ -40,6 +41,7 @@ public:
         depth = Held<IDirect3DSurface9>::Adopt(made);
     }
     ~CubeMap() override {
+        SetEnvironmentTexture(nullptr); // which may be ours
         EndFace();
         ReleaseCubeRenderTargets(targets);
     }

@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "engine/gui/system.h"
+#include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
 #include "interiors/characters.h"
@@ -53,6 +54,7 @@ void InteriorRoom::Begin(const Plan& plan) {
 }
 
 InteriorRoom::~InteriorRoom() {
+    SetEnvironmentTexture(nullptr); // which may be ours
     ForgetReferences();
     DevSetGammaTable(gammaBefore);
     DevApplyGamma();
