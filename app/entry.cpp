@@ -3,6 +3,7 @@
 #include "app/command_line.h"
 #include "app/game_app.h"
 #include "app/input/input_system.h"
+#include "app/loading_screen.h"
 #include "app/main_window.h"
 #include "app/players_folder.h"
 #include "app/system_check.h"
@@ -158,7 +159,8 @@ int RunFrames(GameApp& game, Window& window, const std::function<void()>& afterF
             DispatchMessage(message);
         }
         game.Tick();
-        if (const std::string video = std::exchange(game.queuedVideo, {}); !video.empty()) {
+        const bool isLoading = game.loadingScreen->IsRunning(); // which would draw over it
+        if (const std::string video = isLoading ? "" : std::exchange(game.queuedVideo, {}); !video.empty()) {
             game.ReleaseHeldActions(); // nobody else hears the keys meanwhile
             if (const auto quit = PlayVideo(video, window, *DevGetDevice(), game.inputSystem.get()))
                 return *quit;

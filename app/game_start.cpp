@@ -318,8 +318,6 @@ void ShowFirstPlace(Start& start) {
     game.EnterInteriorScene();
     game.playerShip->GetDocking().Load();
     game.playerShip->GetDocking().Step(0); // who was in a dock rests there from the first moment
-    game.inputSystem->ReadEvents();        // what was pressed while nobody listened
-    game.playerShip->CenterCursor();
 }
 
 // ---- The list. The loading bar counts the marked ones.

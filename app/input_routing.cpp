@@ -1,6 +1,7 @@
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
+#include "engine/gui/console.h"
 #include "engine/gui/system.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
@@ -112,6 +113,12 @@ int Route(const GameApp& game, const InputEvent& event) {
 
 int GameApp::OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* game) {
     return Route(*static_cast<GameApp*>(game), {type, index, value});
+}
+
+bool GameApp::KeysFlyShip() const {
+    const bool typesText = console && console->IsOpen();
+    return playerShip && !menu && !IsPaused() && !IsCutScene() && !typesText && !IsHudMenuShown(*this) &&
+           !IsHudWindowOpen(*this) && !GetCurrentInterior();
 }
 
 N5wSystem* GameApp::SelectActiveGuiSystem() {

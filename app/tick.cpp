@@ -8,7 +8,6 @@
 #include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "app/pictures.h"
-#include "engine/gui/console.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
@@ -238,18 +237,11 @@ bool RunWorld(GameApp& game) {
     return true;
 }
 
-// Who has flown through a gate, a film or a pause with his hand on the throttle flies on.
-void PushEnginesAgain(GameApp& game) {
-    const bool typesText = game.console && game.console->IsOpen();
-    if (game.playerShip && !game.menu && !game.IsPaused() && !game.IsCutScene() && !typesText &&
-        !game.SelectActiveGuiSystem())
-        game.actionBindings->PushEnginesAgain();
-}
-
 bool RunSystem(GameApp& game) {
     if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
-        PushEnginesAgain(game);
+        if (game.KeysFlyShip()) // again, perhaps: behind a gate, a film or a pause
+            game.actionBindings->PushEnginesAgain();
     }
     if (game.menu || game.requests.quit)
         return false;
@@ -274,6 +266,9 @@ void FinishTransition(GameApp& game) {
     if (game.hyperjumpTunnel)
         game.hyperjumpTunnel->Reset();
     game.requests.finishInteriorTransition = false;
+    game.inputSystem->ReadEvents(); // what was pressed while nobody listened
+    if (game.playerShip)
+        game.playerShip->CenterCursor();
     WritePendingSave(game);
 }
 

@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "app/game_start.h"
 #include "app/loading_screen.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
@@ -353,6 +354,24 @@ TEST(Keys, PushOnBehindGatesPausesAndFilms) {
                            Hold(player, Action::Pause, true);
                            EXPECT_FALSE(Pushes<FwdPlanetary>());
                            Hold(player, Action::Pause, true);
+                       }},
+                      {"a pause, while the mouse points",
+                       [&] {
+                           MyShip().ToggleAutoMouseMode();
+                           Hold(player, Action::Pause, true);
+                           Hold(player, Action::Pause, true);
+                       }},
+                      {"a saved game, with the menu wanted while it loads",
+                       [&] {
+                           Hold(player, Action::QuickSave, true);
+                           SetStartListener([](const char*, double) {
+                               InjectInput(InputKind::Keyboard, Player::Escape, InputPressed);
+                           });
+                           Hold(player, Action::QuickLoad, true);
+                           player.WaitUntil([] { return Game().menu != nullptr; });
+                           SetStartListener({});
+                           EXPECT_FALSE(Game().loadingScreen->IsRunning()) << "it would draw over the menu";
+                           player.Press(Player::Escape);
                        }},
                       {"a film",
                        [&] {
