@@ -192,16 +192,18 @@ void FlatInversionTrace::AddPoint(const TVector<double>& position, float power) 
     lastPoint = position;
 }
 
+// Each place in the ring has its own way. Neighbours part, or the trail would become a wave.
+TVector<double> FlatInversionTrace::GetDrift(unsigned number) {
+    constexpr double turn = 2.4; // radians
+    const double direction = turn * ((tail + number) % Most), distance = DriftSpeed * At(number).age;
+    return {std::cos(direction) * distance, 0, -std::sin(direction) * distance};
+}
+
 void FlatInversionTrace::Update(float time) {
     for (unsigned i = 0; i < count; ++i) {
         Point& point = At(i);
-        // Each place in the ring has its own. Neighbours part, or the trail would become a wave.
-        constexpr double turn = 2.4; // radians
-        const double direction = turn * ((tail + i) % Most);
         point.power = std::max(0.0f, point.power - 0.1f * time);
         point.age += time;
-        point.position.AddComponents(std::cos(direction) * DriftSpeed * time, 0,
-                                     -std::sin(direction) * DriftSpeed * time);
     }
     for (; count > 0 && At(0).power <= 0; --count)
         tail = (tail + 1) % Most;
@@ -228,9 +230,12 @@ void FlatInversionTrace::Render() {
     N5mVector before;
     for (unsigned i = 0; i < count; ++i) {
         const Point& point = At(i);
-        N5mVector place = (point.position - origin).ToFloat();
+        N5mVector place = (point.position - origin).ToFloat(), drift = GetDrift(i).ToFloat();
         place.TransformPointSelf(frame);
-        const N5mVector step = place - std::exchange(before, place), toEye = eye - place;
+        drift.TransformDirection(drift, frame);
+        const N5mVector step = place - std::exchange(before, place);
+        place += drift;
+        const N5mVector toEye = eye - place;
         const float stepLength = step.Length(), distance = toEye.Length();
         const bool goesOn = i > 0 && stepLength < 2 * Spacing;
         // Whoever looks along the trail isn't dazzled.

@@ -112,9 +112,10 @@ public:
 private:
     struct Point {
         float power, age;
-        TVector<double> position;
+        TVector<double> position; // where it was left
     };
     Point& At(unsigned number) { return points[(tail + number) % Most]; } // the oldest is number 0
+    TVector<double> GetDrift(unsigned number);                            // from there
     void Append(const Point& point);
 
     const EffectHolder effect;

@@ -150,6 +150,19 @@ TEST_F(Engines, LeaveTrailsWithoutGaps) {
     EXPECT_EQ(smoke.CountSegments(), 0);
 }
 
+// However far its points have drifted apart.
+TEST_F(Engines, DontDazzleWhoeverFollows) {
+    FlatInversionTrace trail(LoadEffectTexture("Resources\\trace_point.tga"));
+    trail.AddPoint({0, 0, 0}, 1);
+    trail.AddPoint({0, 0, 3000}, 1);
+    for (const int seconds : {1, 3, 5, 7}) {
+        trail.Update(seconds == 1 ? 1 : 2);
+        BeginPicture(0, 0);
+        trail.Render();
+        EXPECT_LT(At(EndPicture(), 0, 0, 10).Sum(), 10) << "after " << seconds << " seconds";
+    }
+}
+
 TEST_F(Engines, CutLongWaysIntoSegments) {
     InversionTrace trace(nullptr);
     trace.AddPoint({}, 1);
