@@ -16,6 +16,12 @@ inline void Press(Player& player, int action, int frames = 3) {
     player.Wait(frames);
 }
 
+// The game goes on unseen, which takes a tenth of the time.
+inline void PassBy(Player& player, unsigned frames) {
+    Pilot::Game().framesToSkip = frames;
+    player.Wait(int(frames));
+}
+
 inline void WaitForPlace(Player& player) {
     player.Wait(2);
     player.WaitUntil(
@@ -103,7 +109,7 @@ inline void ShowWeapons(Player& player) {
         Run("scenario.playerShip.weapons.secondary.remove();"
             "scenario.playerShip.weapons.add('" +
             std::string(launcher) + "', 'secondary', 8, 2);");
-        player.Wait(30); // it takes aim
+        PassBy(player, 30); // it takes aim
         Fire(player, Weapon::Secondary);
     }
 }
@@ -111,7 +117,8 @@ inline void ShowWeapons(Player& player) {
 inline void ShowFight(Player& player) {
     Run("var i = 0; for (i = 0; i < 4; i = i + 1) raider('Foe ' + i, i mod 3,"
         " beside(scenario.playerShip, 200 * i - 300, 0, 700), scenario.playerShip);");
-    player.Wait(40);
+    PassBy(player, 20);
+    player.Wait(20);
     for (int i = 0; i < 4; ++i) {
         Run("scenario.findObject('Foe " + std::to_string(i) + "').kill();");
         player.Wait(10);
