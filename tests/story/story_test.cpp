@@ -322,6 +322,12 @@ TEST(Story, SendsRaidersAsLongAsThePlayerLives) {
         player.WaitUntil([&] { return reader.IsTrue("countStrays() < 3"); }, 60);
         wait();
         EXPECT_TRUE(reader.IsTrue("visitors > 3"));
+        reader.Run("var thing = 0; foreach (scenario.objects as thing) if (isStray(thing)) thing.kill();"
+                   "scenario.playerShip.kill();");
+        player.Wait(10);
+        const std::size_t said = reader.game.scenario->pager.GetHistory().size();
+        wait();
+        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), said) << "nobody comes to a lost ship";
     });
     EXPECT_EQ(boxes.said, "");
 }
