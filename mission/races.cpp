@@ -93,12 +93,13 @@ void QualificationRace::Post(const char* event, Details details) const {
     mission.game.vm->PostEvent(message);
 }
 
-void QualificationRace::SelectFlag(std::size_t index, const N5String& label) const {
-    const Track& course = *GetTrack();
-    SelectWorldPoint(course.GetFlagPosition(index), course.GetCourse().flags[index].radius, label, Friend);
+static void ShowFlag(const Track& course, std::size_t index, const char* text) {
+    SelectWorldPoint(course.GetFlagPosition(index), course.GetCourse().flags[index].radius, Localise(text),
+                     Friend);
 }
 
-void QualificationRace::SelectStart() const { SelectFlag(0, Localise("hud_race_start")); }
+void QualificationRace::SelectFlag() const { ShowFlag(*GetTrack(), flag, flagText); }
+void QualificationRace::SelectStart() const { ShowFlag(*GetTrack(), 0, "hud_race_start"); }
 
 void QualificationRace::Start(Ship& ship, int laps) {
     if (!record || !GetTrack())
@@ -109,8 +110,9 @@ void QualificationRace::Start(Ship& ship, int laps) {
     state = InProgress;
     lapsLeft = laps - 1;
     flag = 0;
+    flagText = "hud_race_start";
     time = 0;
-    SelectStart();
+    SelectFlag();
     Post("Started");
 }
 
@@ -126,6 +128,8 @@ void QualificationRace::Update(float passed) {
     if (SegmentHitsSphere(course->GetFlagPosition(flag), course->GetCourse().flags[flag].radius,
                           ship->GetPosition() - way, ship->GetPosition()))
         PassFlag();
+    else if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
+        SelectFlag(); // whom he had selected on the way is gone
     if (guides)
         Guide(*ship, *course);
 }
@@ -142,7 +146,8 @@ void QualificationRace::PassFlag() {
     }
     if (flag == 0)
         --lapsLeft;
-    SelectFlag(flag, Localise(flag + 1 < count ? "hud_race_flag" : "hud_race_finish"));
+    flagText = flag + 1 < count ? "hud_race_flag" : "hud_race_finish";
+    SelectFlag();
     Post("FlagPassed", {{"flag", ScriptNumber(static_cast<double>(passed))}});
 }
 

@@ -43,7 +43,7 @@ protected:
 
 private:
     void PassFlag();
-    void SelectFlag(std::size_t index, const N5String& label) const;
+    void SelectFlag() const; // the next one
     void Guide(Ship& ship, const Track& track) const;
 
     const WeakReference<dmRace> record;
@@ -51,6 +51,7 @@ private:
     WeakReference<dmLocationObject> racer; // its ship may become another one
     State state = NotStarted;
     std::size_t flag = 0; // the next one
+    const char* flagText = "hud_race_start";
     int lapsLeft = 0;     // after this one
     double time = -1;     // seconds since the start
     const bool guides;

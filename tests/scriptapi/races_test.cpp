@@ -30,6 +30,9 @@ TEST_F(Races, CountFlagsAndLaps) {
            {"r.count", "3"},
            {"r.lapTime", "-1"},
            {"scenario.race('rally', t)", "nil"}});
+    SelectWorldObject(nullptr); // as when a selected enemy has died
+    Pass(0.1);
+    EXPECT_NE(GetSelectedWorldPoint(), nullptr) << "he still has to know where to fly";
     FlyLap();
     FlyLap();
     Pass(0.1);

@@ -418,6 +418,31 @@ TEST(Story, PaysForOreFromTheRig) {
     EXPECT_EQ(boxes.said, "");
 }
 
+TEST(Story, LeavesRacersInPeaceAndEndsARaceThatNobodyWins) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("OpenWorld", "Free flight");
+        const auto post = [&](const std::string& event) {
+            reader.Run("trigger event { " + event + " };");
+            player.Wait(3);
+        };
+        const std::string wish = "'type' => 'Dialog', 'name' => 'RaceWanted'",
+                          visit = "'type' => 'Timeout', 'name' => 'SomebodyComes'";
+        post(wish);
+        post("'type' => 'PlayerAtStart'");
+        post(visit);
+        EXPECT_TRUE(reader.IsTrue("isRacing() and countStrays() == 0"));
+        post("'type' => 'Timeout', 'name' => 'RaceTakesTooLong'");
+        EXPECT_TRUE(reader.IsTrue("not race"));
+        post(visit);
+        EXPECT_TRUE(reader.IsTrue("countStrays() == 1"));
+        post(wish);
+        EXPECT_TRUE(reader.IsTrue("race and not isRacing()")) << "there is another one";
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // What a profile says of armour also chooses the pilots.
 TEST(Story, SendsBetterPilotsToWhoeverWantsItHard) {
     PlayTarn([&](Player& player) {
