@@ -225,9 +225,11 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
             continue;
         FindPart(target, object);
         contact = TestPoints(object, target);
-        if (contact.hits > 0 && contact.hits >= enough && contact.distances < 2.0 * contact.hits) {
+        const Contact ground =
+            contact.hits > 0 && target.turning ? TestCloseAbove(object, target, contact) : contact;
+        if (ground.hits > 0 && ground.hits >= enough && ground.distances < 2.0 * ground.hits) {
             object.travel.isNearRest = true;
-            object.travel.below = contact.below;
+            object.travel.below = ground.below;
         }
         const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
         if (contact.hits == 0 && (target.turning || (target.object && !target.mover)) && !backsOut)
@@ -255,6 +257,17 @@ bool ArcadeSolver::Ways::AreInTheWay(PhysicalObject& object, const Target& targe
 
 ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& striker, const Target& target) {
     return TestPaths(striker, striker.travel.starts, striker.travel.ends, target);
+}
+
+// Nothing has weight on an asteroid: whoever is pressed onto it by his engines jumps from one foot to
+// another.
+ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestCloseAbove(PhysicalObject& striker, const Target& target,
+                                                               const Contact& contact) {
+    constexpr float close = 0.5f; // metres
+    spokes.ends = striker.travel.ends;
+    for (TVector<double>& end : spokes.ends)
+        end -= Widen(contact.hit.normal * close);
+    return TestPaths(striker, striker.travel.starts, spokes.ends, target);
 }
 
 // The edge of a thin deck fits between the points of a ship. It is met on the way from the middle to them.

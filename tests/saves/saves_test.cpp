@@ -75,6 +75,7 @@ void LandOnAsteroid(Player& player) {
     ASSERT_TRUE(asteroids->field.TraceAsteroid(rock, rock.centre + Widen(up) * (2 * rock.radius), rock.centre,
                                                asteroids->GetTime(), top));
     constexpr float above = 150; // metres
+    ship.SetCollidable(nullptr);
     ship.SetPosition(top.point + Widen(up * above));
     ship.SetOrientation(N5mQuaternion().FromMatrix({aside, up, Cross(aside, up), {}}));
     GameApp& game = Pilot::Game();
@@ -299,6 +300,7 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                       pilot.Ship().SetCollidable(asteroids);
                       isLeftThere();
                       LandOnAsteroid(player);
+                      isLeftThere();
                   }
               }),
               0);
