@@ -7,6 +7,8 @@
 #include "engine/gui/script_console.h"
 #include "engine/script/vm.h"
 #include "mission/scenario.h"
+#include "objects/physics/turning_ground.h"
+#include "platform/clock.h"
 #include "ships/ship_events.h"
 #include "universe/location.h"
 #include "world/location_system.h"
@@ -82,6 +84,10 @@ void TarnNetManager::Hear(std::span<const BYTE> message) {
     case ShipDeparture::Kind:
         if (const auto ship = ShipDeparture::Read(message))
             Leave(ship->id, ship->location.empty());
+        return;
+    case WorldTime::Kind:
+        if (const auto time = WorldTime::Read(message))
+            FollowTime(time->seconds);
         return;
     case ViewStateMessage:
         return ApplyViewState(game, message);
@@ -168,9 +174,39 @@ void TarnNetManager::LeaveAll(std::int32_t block) {
 void TarnNetManager::Update() {
     if (!game.world || !game.scenario || !game.starSystem || game.session->GetPeerIndex() < 0)
         return;
-    if (!game.IsFurtherMonitor())
+    if (!game.IsFurtherMonitor()) {
+        ShareTime();
         ShareShips();
+    }
     ShowShips();
+}
+
+void TarnNetManager::ShareTime() {
+    constexpr double pause = 1; // seconds
+    const double now = ClockSeconds();
+    if (now < nextTime)
+        return;
+    nextTime = now + pause;
+    game.session->SendUserData(WorldTime{game.world->GameTime}.Write());
+}
+
+// Whoever has come later, or has looked at his menu, is behind. Who stands on an asteroid goes along with it.
+void TarnNetManager::FollowTime(double seconds) const {
+    constexpr double same = 0.2;
+    const double late = game.world && !game.IsFurtherMonitor() ? seconds - game.world->GameTime : 0;
+    if (late < same)
+        return;
+    game.world->GameTime = seconds;
+    for (DynamicShip* ship : AllCollection<DynamicShip>::Array) {
+        auto* const ground = dynamic_cast<TurningGround*>(ship->GetCollidable());
+        TurningGround::Turn asteroid;
+        if (!ground || !ground->FindTurn(ship->GetPosition(), late, asteroid))
+            continue;
+        N5mMatrix turn;
+        TVector<double> offset = ship->GetPosition() - asteroid.middle;
+        ship->SetPosition(asteroid.middle + offset.TransformPoint(offset, asteroid.turn.ToMatrix(turn)));
+        ship->SetOrientation(N5mQuaternion(ship->GetOrientation()).MultiplyInPlace(asteroid.turn));
+    }
 }
 
 void TarnNetManager::ShareShips() {

@@ -34,6 +34,8 @@ private:
     void Leave(std::int32_t id, bool explodes);
     void LeaveAll(std::int32_t block);
 
+    void ShareTime();
+    void FollowTime(double seconds) const;
     void ShareShips();
     void ShowShips();
     NetShip* MakeShip(const ShipAnnouncement& ship);
@@ -44,6 +46,7 @@ private:
     };
     static void Rearm(Foreign& ship, const ShipAnnouncement& news);
     GameApp& game;
+    double nextTime = 0; // when the others hear the world's time again
     std::vector<std::unique_ptr<SharedShip>> own;
     std::map<std::int32_t, Foreign> foreign;
 };

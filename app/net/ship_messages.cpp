@@ -161,6 +161,18 @@ std::optional<ShipDeparture> ShipDeparture::Read(std::span<const BYTE> message) 
     return reader.Finish(std::move(ship));
 }
 
+// ---- Time
+
+std::vector<BYTE> WorldTime::Write() const { return (Writer(Kind) << seconds).bytes; }
+
+std::optional<WorldTime> WorldTime::Read(std::span<const BYTE> message) {
+    constexpr double latest = 1e9; // thirty years
+    Reader reader(message, Kind);
+    const WorldTime time{reader.Double()};
+    reader.sound &= time.seconds < latest;
+    return reader.Finish(time);
+}
+
 // ---- State. Parts of a whole are bytes.
 
 static BYTE PackPart(float part) { return static_cast<BYTE>(std::clamp(part, 0.f, 1.f) * 255); }

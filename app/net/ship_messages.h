@@ -57,6 +57,16 @@ struct ShipDeparture {
     static std::optional<ShipDeparture> Read(std::span<const BYTE> message);
 };
 
+// How late it is in a player's world. Asteroids turn by it.
+struct WorldTime {
+    static constexpr DWORD Kind = 6;
+
+    double seconds = 0;
+
+    std::vector<BYTE> Write() const;
+    static std::optional<WorldTime> Read(std::span<const BYTE> message);
+};
+
 // ---- From a ship to those that show it
 
 struct ShipState {

@@ -1,9 +1,14 @@
+#include "app/net/net_manager.h"
 #include "app/net/session.h"
 #include "app/net/view_state.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/turning_ground.h"
 #include "tests/app/running_game.h"
 #include "world/world.h"
 
 #include <cstring>
+#include <numbers>
 
 TEST_F(RunningGame, EndsItsObjectsBeforeWhatTheyUse) {
     struct NetObject : N5aTask, N5nNetObject {
@@ -68,4 +73,32 @@ TEST_F(RunningGame, LetsFurtherMonitorsShowTheHostsTime) {
     ApplyViewState(*game, state);
     EXPECT_EQ(game->world->GameTime, 1234.5);
     EXPECT_EQ(game->gameClock, 0.7);
+}
+
+// Whoever stands on an asteroid goes along with it.
+TEST_F(RunningGame, IsNeverEarlierThanForTheOthersOfItsSession) {
+    struct Rock : Collidable, TurningGround {
+        bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
+            return false;
+        }
+        bool FindTurn(const TVector<double>&, double seconds, Turn& turn) override {
+            turn.middle = {1000, 0, 0};
+            turn.turn.SetAxisAngle({0, 0, 1}, seconds / 4000 * std::numbers::pi / 2);
+            return true;
+        }
+    } rock;
+    ship->SetPosition({1100, 0, 0});
+    ship->SetOrientation({});
+    ship->SetCollidable(&rock);
+    game->world = std::make_unique<dmWorld>(*game->vm);
+    game->world->GameTime = 1000;
+    TarnNetManager manager(*game);
+    for (const auto& [told, late] : {std::pair{900.0, 1000.0}, {5000.0, 5000.0}, {1e11, 5000.0}}) {
+        manager.Add({N5nTask::UserData, WorldTime{told}.Write()});
+        manager.Poll();
+        EXPECT_EQ(game->world->GameTime, late);
+    }
+    EXPECT_LT((ship->GetPosition() - TVector<double>{1000, 100, 0}).Length(), 0.01);
+    EXPECT_GT(ToWorld(ship->GetOrientation(), {1, 0, 0}).y, 0.999f);
+    ship->SetCollidable(nullptr);
 }

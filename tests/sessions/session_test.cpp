@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr double HostTime = 5000; // seconds
+
 bool IsDamaged(const Ship& ship) {
     return std::ranges::any_of(ship.GetShipRecord()->DamageNodes,
                                [](const DamageNode& node) { return node.Armour > 0; });
@@ -26,10 +28,13 @@ TEST(OtherSide, DISABLED_Guest) {
             Member guest(player, "guest", "Join");
             guest.MakeRocketsLast();
             std::string told;
+            bool isLate = false;
             while (!guest.Game().menu) {
                 if (NetShip* const host = guest.FindOther()) {
                     const std::string seen =
                         guest.DescribeDamage(guest.Ship()) + ", you " + guest.DescribeDamage(*host);
+                    if (guest.Game().world->GameTime > HostTime && !std::exchange(isLate, true))
+                        guest.Tell("as late as the host");
                     if (std::exchange(told, seen) != seen)
                         guest.Tell(seen);
                     if (guest.CountRockets(*host) == 2)
@@ -76,12 +81,15 @@ TEST(Session, IsForFightingAndTalking) {
         const auto& lines = host.Game().console->GetMessages();
         for (const std::string& line : {std::string("Server: Network"), "Client: " + GetSessionName(id)})
             EXPECT_TRUE(std::ranges::count(lines, line, &Console::Message::text)) << line;
+        host.Game().world->GameTime = HostTime;
         OtherProcess guest("OtherSide.DISABLED_Guest", id);
         const auto comes = [&] { return host.FindOther() != nullptr; };
         const auto isGone = [&] { return host.FindOther() == nullptr; };
         player.WaitUntil(comes, 200);
         ASSERT_TRUE(comes());
         EXPECT_TRUE(host.Hears("guest is here."));
+        player.WaitUntil([&] { return host.Hears("as late as the host"); }, 200);
+        EXPECT_TRUE(host.Hears("as late as the host"));
 
         host.Ship().SetShieldOn(false);
         host.Say("fire");
@@ -140,7 +148,7 @@ TEST(Session, IsForFightingAndTalking) {
             std::vector<BYTE> garbage(4 + random() % 900);
             for (BYTE& byte : garbage)
                 byte = BYTE(random());
-            garbage[0] = i % 6;
+            garbage[0] = i % 7;
             garbage[1] = garbage[2] = garbage[3] = 0;
             host.Game().session->SendUserData(garbage);
         }
