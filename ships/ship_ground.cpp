@@ -116,8 +116,12 @@ static Collidable* FindAsteroids(const TVector<double>& place) {
         auto* const turning = dynamic_cast<TurningGround*>(ground);
         TurningGround::Turn asteroid;
         RayHit hit;
-        if (turning && turning->FindTurn(place, 0, asteroid) &&
-            ground->TestSegment(place, asteroid.middle, hit, AllCollisionKinds) &&
+        if (!turning || !turning->FindTurn(place, 0, asteroid))
+            continue;
+        // From farther out: who stands beside a steep edge may be below it.
+        const TVector<double> away = place - asteroid.middle,
+                              start = place + away * (near / std::max(away.Length(), 1.0));
+        if (ground->TestSegment(start, asteroid.middle, hit, AllCollisionKinds) &&
             (hit.point - place).Length() < near)
             return ground;
     }
