@@ -71,14 +71,20 @@ N5tNode* NearestHit(N5tNode& node, const N5mVector& p0, const N5mVector& p1, flo
 
 // The triangles of a collision volume, each moved along its normal by the radius of the sphere.
 template <class Scale>
-bool NearestTriangle(const std::vector<N5tDummy::Triangle>& triangles, const std::vector<N5mVector>& points,
-                     const N5mVector& a, const N5mVector& b, float sphereRadius, Hit& nearest, Scale scale) {
+bool NearestTriangle(const std::vector<N5tDummy::Triangle>& triangles, const std::vector<N5tDummy::Box>& runs,
+                     const std::vector<N5mVector>& points, const N5mVector& a, const N5mVector& b,
+                     float sphereRadius, Hit& nearest, Scale scale) {
     constexpr float tolerance = 0.00001f;
     const float reach = sphereRadius + 0.01f; // and what rounding makes of it
     float best = 1.5f;
     const N5mVector way = b - a;
     const float perLength = 1 / way.Length();
-    for (const N5tDummy::Triangle& triangle : triangles) {
+    for (std::size_t i = 0; i < triangles.size(); ++i) {
+        if (i % N5tDummy::RunLength == 0 && !runs[i / N5tDummy::RunLength].MayMeet(a, b, sphereRadius)) {
+            i += N5tDummy::RunLength - 1;
+            continue;
+        }
+        const N5tDummy::Triangle& triangle = triangles[i];
         N5mVector A = points[triangle.points[0]], B = points[triangle.points[1]],
                   C = points[triangle.points[2]];
         const N5mVector across = Cross(C - A, B - A);
@@ -194,14 +200,25 @@ N5tDummy::N5tDummy(const N5String& name, const N5mVector& centre, float radius,
         return std::ranges::any_of(triangle.points, [&](unsigned i) { return i >= this->points.size(); });
     });
     if (!this->points.empty())
-        low = high = this->points[0];
-    for (const N5mVector& point : this->points) {
-        low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
-        high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+        bounds = {this->points[0], this->points[0]};
+    for (const N5mVector& point : this->points)
+        bounds.Hold(point);
+    for (std::size_t i = 0; i < this->triangles.size(); ++i) {
+        const Triangle& triangle = this->triangles[i];
+        const N5mVector& first = this->points[triangle.points[0]];
+        if (i % RunLength == 0)
+            runs.push_back({first, first});
+        for (const std::uint16_t corner : triangle.points)
+            runs.back().Hold(this->points[corner]);
     }
 }
 
-bool N5tDummy::MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadius) const {
+void N5tDummy::Box::Hold(const N5mVector& point) {
+    low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
+    high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+}
+
+bool N5tDummy::Box::MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadius) const {
     const float reach = sphereRadius + 0.01f; // and what rounding makes of it
     const auto meets = [reach](float from, float to, float least, float most) {
         return std::max(from, to) >= least - reach && std::min(from, to) <= most + reach;
@@ -212,7 +229,7 @@ bool N5tDummy::MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadiu
 bool N5tDummy::CollideSegment(const N5mVector& a, const N5mVector& b, N5mVector& point,
                               N5mVector& normal) const {
     Hit nearest;
-    if (!MayMeet(a, b, 0) || !NearestTriangle(triangles, points, a, b, 0, nearest, Unit))
+    if (!bounds.MayMeet(a, b, 0) || !NearestTriangle(triangles, runs, points, a, b, 0, nearest, Unit))
         return false;
     point = nearest.point;
     normal = nearest.normal;
@@ -222,8 +239,8 @@ bool N5tDummy::CollideSegment(const N5mVector& a, const N5mVector& b, N5mVector&
 bool N5tDummy::CollideSweptSphere(const N5mVector& a, const N5mVector& b, float sphereRadius,
                                   N5mVector& point, N5mVector& normal) const {
     Hit nearest;
-    if (!MayMeet(a, b, sphereRadius) ||
-        !NearestTriangle(triangles, points, a, b, sphereRadius, nearest, Flattened))
+    if (!bounds.MayMeet(a, b, sphereRadius) ||
+        !NearestTriangle(triangles, runs, points, a, b, sphereRadius, nearest, Flattened))
         return false;
     point = nearest.point - nearest.normal * sphereRadius;
     normal = nearest.normal;

@@ -115,6 +115,14 @@ public:
     struct Triangle {
         std::uint16_t points[3];
     };
+    struct Box {
+        N5mVector low, high; // its corners
+
+        void Hold(const N5mVector& point);
+        // False for most ways: they pass by.
+        bool MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadius) const;
+    };
+    static constexpr std::size_t RunLength = 16;
 
     // Triangles that name points which don't exist are left out.
     N5tDummy(const N5String& name, const N5mVector& centre, float radius, std::vector<Triangle> triangles,
@@ -130,12 +138,10 @@ public:
     const std::vector<Triangle>& Triangles() const { return triangles; }
 
 private:
-    // False for most ways: they pass by the box around all points.
-    bool MayMeet(const N5mVector& a, const N5mVector& b, float sphereRadius) const;
-
     std::vector<N5mVector> points;
     std::vector<Triangle> triangles;
-    N5mVector low, high; // the corners of that box
+    Box bounds;            // of all points
+    std::vector<Box> runs; // of so many triangles each, which mostly lie side by side
 };
 
 // Whether a segment touches a ball.
