@@ -145,11 +145,9 @@ std::vector<ModelPart> Asteroids() {
     for (const Size& size : sizes)
         for (int i = 0; i < 2; ++i) {
             const N5mMatrix scale = N5mMatrix().Scaling(size.scale, size.scale, size.scale);
-            parts.push_back({"Rock" + std::to_string(parts.size()),
-                             {{stones[i], RockShape(rocks[i], size.around, size.along).Placed(scale)}},
-                             {},
-                             RockShape(rocks[i], 14, 8).Placed(scale),
-                             {}});
+            const Shape shape = RockShape(rocks[i], size.around, size.along).Placed(scale);
+            // Ships land on them: what they touch is what is seen.
+            parts.push_back({"Rock" + std::to_string(parts.size()), {{stones[i], shape}}, {}, shape, {}});
         }
     return parts;
 }

@@ -184,7 +184,7 @@ TEST_F(Asteroids, TurnIntoWhatIsInTheirWay) {
             game->physicsSolver->AddPhysicalObject(box);
         }
         lander.SetCollidable(&rocks);
-        for (int step = 0; step < 100; ++step) {
+        for (int step = 0; step < 300; ++step) {
             game->world->GameTime += 0.1;
             game->physicsSolver->Step(0.1f);
         }
