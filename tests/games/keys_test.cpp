@@ -364,8 +364,9 @@ TEST(Keys, PushOnBehindGatesPausesAndFilms) {
                       {"a saved game, with the menu wanted while it loads",
                        [&] {
                            Hold(player, Action::QuickSave, true);
-                           SetStartListener([](const char*, double) {
-                               InjectInput(InputKind::Keyboard, Player::Escape, InputPressed);
+                           SetStartListener([pressed = false](const char*, double) mutable {
+                               if (!std::exchange(pressed, true))
+                                   InjectInput(InputKind::Keyboard, Player::Escape, InputPressed);
                            });
                            Hold(player, Action::QuickLoad, true);
                            player.WaitUntil([] { return Game().menu != nullptr; });
