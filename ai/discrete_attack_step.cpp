@@ -5,7 +5,9 @@
 #include "engine/core/random.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/turning_ground.h"
 #include "ships/ship.h"
+#include "universe/location.h"
 #include "weaponry/laser.h"
 #include "weaponry/rocket_proxy.h"
 
@@ -24,6 +26,20 @@ bool FliesWithOrbitalEngine(const StaticObject& object) {
 }
 
 N5mVector GetNose(const Ship& ship) { return ToWorld(ship.GetOrientation(), {0, 0, 1}); }
+
+// Away from the ground, which may be on any side of a ship among asteroids.
+N5mVector GetWayUp(const Ship& ship) {
+    TarnLocation* const place = ship.game.starSystem.get();
+    Collidable* ground = nullptr;
+    if (place && place->GetAsteroids())
+        place->SurfaceDistance(ship.GetPosition(), &ground);
+    auto* const turning = dynamic_cast<TurningGround*>(ground);
+    TurningGround::Turn asteroid;
+    if (!turning || !turning->FindTurn(ship.GetPosition(), 0, asteroid))
+        return ship.GetLocalUp();
+    const N5mVector away = (ship.GetPosition() - asteroid.middle).ToFloat();
+    return away.Length() > 0 ? WithLength(away, 1) : ship.GetLocalUp();
+}
 
 } // namespace
 
@@ -256,11 +272,12 @@ void DiscreteAttack::KeepAboveGround() {
     const float enough = (air + 1) * 800, least = air * 150 + 100; // metres
     if (ship.altitude >= enough)
         return;
-    TurnToward(GetNose(ship) + ship.GetUpVector() * ((enough - ship.altitude) / 800));
+    const N5mVector up = GetWayUp(ship);
+    TurnToward(GetNose(ship) + up * ((enough - ship.altitude) / 800));
     ship.preciseTurning = true;
     constexpr float rising = 40; // metres per second, also for those who dive
     const float rise =
         std::min(least - ship.altitude, (ship.GetSpeed() + rising) * ship.game.clock.frameTime);
     if (rise > 0)
-        ship.SetPosition(ship.GetPosition() + Widen(ship.GetLocalUp() * rise));
+        ship.SetPosition(ship.GetPosition() + Widen(up * rise));
 }

@@ -1,5 +1,8 @@
 #include "ai/discrete_attack.h"
+#include "objects/physics/turning_ground.h"
 #include "tests/ai/fights.h"
+#include "universe/asteroid_surfaces.h"
+#include "universe/location.h"
 #include "weaponry/weapons.h"
 
 #include <map>
@@ -175,4 +178,43 @@ TEST_F(Fights, NobodyGetsStuckInAnother) {
     });
     EXPECT_LT(longest, 10);
     EXPECT_GT(longest, 0) << "it was crowded";
+}
+
+// The ground may be on any side of him.
+TEST_F(Fights, NobodyIsLiftedIntoAnAsteroid) {
+    struct Field : TarnLocation, AsteroidSurfaces {
+        float Radius() const override { return 0; }
+        float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
+            if (surface)
+                *surface = &rock;
+            return static_cast<float>((position - rock.centre).Length() - 400);
+        }
+        const AsteroidSurfaces* GetAsteroids() const override { return this; }
+        int GetAsteroidCount() const override { return 0; }
+        bool FindAsteroid(int, Asteroid&) const override { return false; }
+        bool TraceAsteroid(int, const TVector<double>&, const TVector<double>&,
+                           TVector<double>&) const override {
+            return false;
+        }
+        struct Rock : Collidable, TurningGround {
+            bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&,
+                             CollisionKinds) override {
+                return false;
+            }
+            bool FindTurn(const TVector<double>&, double, Turn& turn) override {
+                turn.middle = centre;
+                return true;
+            }
+            TVector<double> centre = Battlefield::At(0, 0, 0);
+        } rock;
+    };
+    field->game.starSystem = std::make_unique<Field>();
+    field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, -6000));
+    for (const TVector<double>& side : {TVector<double>{0, 0, -1}, {0, 0, 1}, {1, 0, 0}}) {
+        Ship& pilot = field->Add("Ship Scorpion", "Pilot", Enemy, field->At(0, 0, 0) + side * 440,
+                                 "'DiscreteAttack', {'Target' => 'Mule'}", 1);
+        field->Fight(2);
+        EXPECT_GT((pilot.GetPosition() - field->At(0, 0, 0)).Length(), 480) << side.x << side.z;
+        field->Remove(pilot);
+    }
 }
