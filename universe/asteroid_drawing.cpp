@@ -18,15 +18,29 @@ constexpr char VertexText[] = "vs_1_1\n"
                               "dcl_position v0\n"
                               "dcl_texcoord v1\n"
                               "m4x4 oPos, v0, c0\n"
-                              "mov oT0.xy, v1\n";
+                              "mov oT0.xy, v1\n"
+                              "sub oT1.xyz, c4, v0\n"; // towards the eye
 constexpr char PixelText[] = "ps_2_0\n"
-                             "def c3, 2, -1, 0, 0\n"
+                             "def c3, 2, -1, 4, 0\n"
                              "texld r0, t0, s0\n"
                              "texld r1, t0, s1\n"
+                             "texld r3, t0, s2\n"
                              "mad r0.xyz, r0, c3.x, c3.y\n"
-                             "dp3_sat r0.w, r0, c0\n"
+                             "dp3 r4.w, r0, c0\n"
+                             "mov_sat r0.w, r4.w\n"
                              "mad r2.xyz, r0.w, c1, c2\n"
                              "mul r2.xyz, r2, r1\n"
+                             // What shines, where the light is thrown towards the eye; not by night.
+                             "mul r4.xyz, r0, r4.w\n"
+                             "mad r4.xyz, r4, c3.x, -c0\n"
+                             "nrm r5.xyz, t1\n"
+                             "dp3_sat r4.w, r4, r5\n"
+                             "mul r4.w, r4.w, r4.w\n"
+                             "mul r4.w, r4.w, r4.w\n"
+                             "mul_sat r0.w, r0.w, c3.z\n"
+                             "mul r4.w, r4.w, r0.w\n"
+                             "mul r3.xyz, r3, r4.w\n"
+                             "mad r2.xyz, r3, c1, r2\n"
                              "mov r2.w, c1.w\n"
                              "mov oC0, r2\n";
 // The colour is looked up by how much a place is turned towards the eye.
@@ -108,6 +122,7 @@ void CGAsteroids::Render(const View& view, double time, Part part) const {
             DevSetIndexBuffer(mesh.indices.get());
             DevSetTexture(mesh.material->textures[0], 0);
             DevSetTexture(scans ? scannerColours.get() : mesh.material->textures[1], 1);
+            DevSetTexture(scans ? nullptr : mesh.material->textures[2], 2);
         }
         // The sun shines through those that are hardly seen.
         DevGetDevice()->SetRenderState(D3DRS_ZWRITEENABLE, one.fade > 0.5f);
@@ -116,7 +131,7 @@ void CGAsteroids::Render(const View& view, double time, Part part) const {
     }
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
-    for (const DWORD stage : {0, 1})
+    for (const DWORD stage : {0, 1, 2})
         DevSetTexture(nullptr, stage);
 }
 
@@ -125,6 +140,9 @@ void CGAsteroids::PlaceRock(const Seen& one, const View& view, double time, bool
     N5mMatrix place = N5mMatrix().Translation(-one.rock.type->mesh->centre) * turn;
     place.t += one.place;
     SetVertexMatrix(0, MakeClipMatrix(place * view.toEye, view.projection));
+    const N5mVector eye = TurnBack(-one.place, turn) + one.rock.type->mesh->centre;
+    const float towardsEye[4] = {eye.x, eye.y, eye.z, 0};
+    DevSetVertexShaderConstants(4, towardsEye, 1);
     N5mVector light = view.towardsSun;
     if (scans)
         NormalizeFloatVector(light, -one.place);

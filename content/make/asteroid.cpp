@@ -86,15 +86,18 @@ void MakeAsteroidTextures(const Path& game) {
             }
         WriteBytes(folder / name, TgaFile(normals));
     }
-    Picture stone(mapSize);
+    Picture stone(mapSize), gloss(mapSize);
     for (int y = 0; y < mapSize; ++y)
         for (int x = 0; x < mapSize; ++x) {
             const float u = (static_cast<float>(x) + 0.5f) / mapSize,
                         v = (static_cast<float>(y) + 0.5f) / mapSize;
             const float veins = 0.5f + 0.5f * Roughness(Rock::Way(u, v) * 3, 7);
             stone.At(x, y) = Mix({0.3f, 0.25f, 0.21f}, {0.62f, 0.57f, 0.52f}, veins);
+            const float ore = std::clamp(4 * veins - 2, 0.0f, 1.0f);
+            gloss.At(x, y) = Mix({0.03f, 0.03f, 0.03f}, {0.55f, 0.5f, 0.4f}, ore);
         }
     WriteBytes(folder / "asteroid.tga", TgaFile(stone));
+    WriteBytes(folder / "asteroid_gloss.tga", TgaFile(gloss));
 }
 
 namespace {
@@ -139,8 +142,8 @@ std::vector<ModelPart> Asteroids() {
     };
     constexpr Size sizes[] = {{0.5f, 14, 8}, {1, 18, 10}, {1.9f, 24, 13}, {3.4f, 30, 17}, {7, 44, 24}};
     const Rock rocks[] = {Rock(11), Rock(14)};
-    const Surface stones[] = {{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga"}, 180},
-                              {"ASTEROID", {"asteroid2_normals.tga", "asteroid.tga"}, 180}};
+    const Surface stones[] = {{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga", "asteroid_gloss.tga"}, 180},
+                              {"ASTEROID", {"asteroid2_normals.tga", "asteroid.tga", "asteroid_gloss.tga"}, 180}};
     std::vector<ModelPart> parts;
     for (const Size& size : sizes)
         for (int i = 0; i < 2; ++i) {
