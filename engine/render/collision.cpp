@@ -199,20 +199,17 @@ N5tDummy::N5tDummy(const N5String& name, const N5mVector& centre, float radius,
     std::erase_if(this->triangles, [&](const Triangle& triangle) {
         return std::ranges::any_of(triangle.points, [&](unsigned i) { return i >= this->points.size(); });
     });
-    if (!this->points.empty())
-        bounds = {this->points[0], this->points[0]};
     for (const N5mVector& point : this->points)
         bounds.Hold(point);
     for (std::size_t i = 0; i < this->triangles.size(); ++i) {
-        const Triangle& triangle = this->triangles[i];
-        const N5mVector& first = this->points[triangle.points[0]];
         if (i % RunLength == 0)
-            runs.push_back({first, first});
-        for (const std::uint16_t corner : triangle.points)
+            runs.emplace_back();
+        for (const std::uint16_t corner : this->triangles[i].points)
             runs.back().Hold(this->points[corner]);
     }
 }
 
+// Of damaged points only what is a number counts.
 void N5tDummy::Box::Hold(const N5mVector& point) {
     low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
     high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};

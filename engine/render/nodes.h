@@ -3,6 +3,7 @@
 #include "engine/render/node.h"
 #include "platform/graphics_types.h"
 
+#include <limits>
 #include <vector>
 
 // The kinds of nodes that models are built of, besides meshes (mesh.h) and bones (bone.h).
@@ -115,8 +116,9 @@ public:
     struct Triangle {
         std::uint16_t points[3];
     };
-    struct Box {
-        N5mVector low, high; // its corners
+    struct Box { // of nothing until it holds points
+        static constexpr float Far = std::numeric_limits<float>::max();
+        N5mVector low{Far, Far, Far}, high{-Far, -Far, -Far}; // its corners
 
         void Hold(const N5mVector& point);
         // False for most ways: they pass by.

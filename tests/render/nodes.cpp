@@ -2,6 +2,7 @@
 #include "engine/render/frustum.h"
 #include "tests/support/drawing.h"
 
+#include <limits>
 #include <memory>
 
 namespace {
@@ -213,4 +214,16 @@ TEST(Hits, AreTheNearestInTheCallersSpace) {
     call->target = &root;
     EXPECT_TRUE(root.UpdateCollisionFlags()); // comes back from the circle
     EXPECT_FALSE(hits(100));
+}
+
+// Also when the first of all corners is.
+TEST(Hits, MissOnlyDamagedTriangles) {
+    const float broken = std::numeric_limits<float>::quiet_NaN();
+    const N5tDummy floor("floor", {}, 20, {{{0, 2, 3}}, {{1, 2, 3}}},
+                         {{broken, broken, broken}, {-10, 0, -10}, {10, 0, -10}, {0, 0, 10}});
+    N5mVector point, normal;
+    EXPECT_TRUE(floor.CollideSegment({0, 5, 0}, {0, -5, 0}, point, normal));
+    EXPECT_TRUE(floor.CollideSweptSphere({0, 5, 0}, {0, -5, 0}, 1, point, normal));
+    EXPECT_EQ(point, N5mVector(0, 0, 0));
+    EXPECT_FALSE(floor.CollideSegment({20, 5, 0}, {20, -5, 0}, point, normal));
 }
