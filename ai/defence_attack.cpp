@@ -91,7 +91,7 @@ TVector<double> DefenceAttack::GetPlace() const {
     TVector<double> point = friendly.GetPosition() + Widen(offset);
     constexpr float low = 700, higher = 500; // metres: escorts stay above the hills
     if (const auto* leader = dynamic_cast<const Ship*>(&friendly); leader && leader->altitude < low)
-        point += Widen(leader->GetLocalUp() * higher);
+        point += Widen(leader->GetWayUp() * higher);
     return point;
 }
 

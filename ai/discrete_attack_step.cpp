@@ -5,9 +5,7 @@
 #include "engine/core/random.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
-#include "objects/physics/turning_ground.h"
 #include "ships/ship.h"
-#include "universe/location.h"
 #include "weaponry/laser.h"
 #include "weaponry/rocket_proxy.h"
 
@@ -26,20 +24,6 @@ bool FliesWithOrbitalEngine(const StaticObject& object) {
 }
 
 N5mVector GetNose(const Ship& ship) { return ToWorld(ship.GetOrientation(), {0, 0, 1}); }
-
-// Away from the ground, which may be on any side of a ship among asteroids.
-N5mVector GetWayUp(const Ship& ship) {
-    TarnLocation* const place = ship.game.starSystem.get();
-    Collidable* ground = nullptr;
-    if (place && place->GetAsteroids())
-        place->SurfaceDistance(ship.GetPosition(), &ground);
-    auto* const turning = dynamic_cast<TurningGround*>(ground);
-    TurningGround::Turn asteroid;
-    if (!turning || !turning->FindTurn(ship.GetPosition(), 0, asteroid))
-        return ship.GetLocalUp();
-    const N5mVector away = (ship.GetPosition() - asteroid.middle).ToFloat();
-    return away.Length() > 0 ? WithLength(away, 1) : ship.GetLocalUp();
-}
 
 } // namespace
 
@@ -272,7 +256,7 @@ void DiscreteAttack::KeepAboveGround() {
     const float enough = (air + 1) * 800, least = air * 150 + 100; // metres
     if (ship.altitude >= enough)
         return;
-    const N5mVector up = GetWayUp(ship);
+    const N5mVector up = ship.GetWayUp();
     TurnToward(GetNose(ship) + up * ((enough - ship.altitude) / 800));
     ship.preciseTurning = true;
     constexpr float rising = 40; // metres per second, also for those who dive

@@ -107,7 +107,7 @@ public:
         arrival.minimumHeight = 500;
         if (const auto* leader = dynamic_cast<const Ship*>(target.Get())) {
             if (leader->altitude < 700)
-                aim += Widen(leader->GetLocalUp() * 500);
+                aim += Widen(leader->GetWayUp() * 500);
             const N5mVector way = WithLength((aim - GetShip().GetPosition()).ToFloat(), 1);
             arrival.speed = std::max(leader->GetVelocity().DotWith(way), 0.0f);
         }

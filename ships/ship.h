@@ -64,6 +64,7 @@ public:
     bool IsComputerControlled() const override;
     N5mVector GetLocalUp() const override;
     N5mVector GetUpVector() const override; // also near an asteroid's ground
+    N5mVector GetWayUp() const; // away from the nearest ground: among asteroids it may be on any side
     double GetDistanceFromCentre() const { return GetPosition().Length(); }
     virtual N5mQuaternion GetViewOrientation() const { return GetOrientation(); }
 

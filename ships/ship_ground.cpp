@@ -29,6 +29,18 @@ N5mVector Ship::GetLocalUp() const {
     return GetAsteroids(game) ? N5mVector{0, 0, 1} : ComputerizedShip::GetLocalUp();
 }
 
+N5mVector Ship::GetWayUp() const {
+    Collidable* ground = nullptr;
+    if (GetAsteroids(game))
+        game.starSystem->SurfaceDistance(GetPosition(), &ground);
+    auto* const turning = dynamic_cast<TurningGround*>(ground);
+    TurningGround::Turn asteroid;
+    if (!turning || !turning->FindTurn(GetPosition(), 0, asteroid))
+        return GetLocalUp();
+    const N5mVector away = (GetPosition() - asteroid.middle).ToFloat();
+    return away.Length() > 0 ? WithLength(away, 1) : GetLocalUp();
+}
+
 // Of the slope around a place, as three points of it say. The trace finds the ground that lies below a place
 // so far aside. Without ground there it is the way up.
 template <class Trace>

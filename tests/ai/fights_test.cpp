@@ -7,6 +7,36 @@
 
 #include <map>
 
+namespace {
+
+// All that there is to stand on.
+struct LonelyRock : TarnLocation, AsteroidSurfaces {
+    float Radius() const override { return 0; }
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
+        if (surface)
+            *surface = &rock;
+        return static_cast<float>((position - rock.centre).Length() - 400);
+    }
+    const AsteroidSurfaces* GetAsteroids() const override { return this; }
+    int GetAsteroidCount() const override { return 0; }
+    bool FindAsteroid(int, Asteroid&) const override { return false; }
+    bool TraceAsteroid(int, const TVector<double>&, const TVector<double>&, TVector<double>&) const override {
+        return false;
+    }
+    struct Rock : Collidable, TurningGround {
+        bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
+            return false;
+        }
+        bool FindTurn(const TVector<double>&, double, Turn& turn) override {
+            turn.middle = centre;
+            return true;
+        }
+        TVector<double> centre = Battlefield::At(0, 0, 0);
+    } rock;
+};
+
+} // namespace
+
 // Luck may help him once.
 TEST_F(Fights, TheBestPilotBeatsABeginner) {
     for (const char* type : {"Ship Kestrel", "Ship Goshawk"}) {
@@ -182,39 +212,28 @@ TEST_F(Fights, NobodyGetsStuckInAnother) {
 
 // The ground may be on any side of him.
 TEST_F(Fights, NobodyIsLiftedIntoAnAsteroid) {
-    struct Field : TarnLocation, AsteroidSurfaces {
-        float Radius() const override { return 0; }
-        float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
-            if (surface)
-                *surface = &rock;
-            return static_cast<float>((position - rock.centre).Length() - 400);
-        }
-        const AsteroidSurfaces* GetAsteroids() const override { return this; }
-        int GetAsteroidCount() const override { return 0; }
-        bool FindAsteroid(int, Asteroid&) const override { return false; }
-        bool TraceAsteroid(int, const TVector<double>&, const TVector<double>&,
-                           TVector<double>&) const override {
-            return false;
-        }
-        struct Rock : Collidable, TurningGround {
-            bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&,
-                             CollisionKinds) override {
-                return false;
-            }
-            bool FindTurn(const TVector<double>&, double, Turn& turn) override {
-                turn.middle = centre;
-                return true;
-            }
-            TVector<double> centre = Battlefield::At(0, 0, 0);
-        } rock;
-    };
-    field->game.starSystem = std::make_unique<Field>();
+    field->game.starSystem = std::make_unique<LonelyRock>();
     field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, -6000));
     for (const TVector<double>& side : {TVector<double>{0, 0, -1}, {0, 0, 1}, {1, 0, 0}}) {
         Ship& pilot = field->Add("Ship Scorpion", "Pilot", Enemy, field->At(0, 0, 0) + side * 440,
                                  "'DiscreteAttack', {'Target' => 'Mule'}", 1);
         field->Fight(2);
         EXPECT_GT((pilot.GetPosition() - field->At(0, 0, 0)).Length(), 480) << side.x << side.z;
+        field->Remove(pilot);
+    }
+}
+
+TEST_F(Fights, NobodyFollowsIntoAnAsteroid) {
+    field->game.starSystem = std::make_unique<LonelyRock>();
+    field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, -450));
+    for (const char* const task : {"'Follow', {'Target' => 'Mule'}", "'Defend', {'Protected' => 'Mule'}"}) {
+        Ship& pilot = field->Add("Ship Kestrel", "Pilot", Friend, field->At(0, 0, -2500), task);
+        double nearest = 1e9;
+        field->Fight(60, [&] {
+            nearest = std::min(nearest, (pilot.GetPosition() - field->At(0, 0, 0)).Length());
+            return false;
+        });
+        EXPECT_GT(nearest, 450) << task;
         field->Remove(pilot);
     }
 }
