@@ -33,7 +33,7 @@ TarnNetManager& Manager(const GameApp& game) { return static_cast<TarnNetManager
 
 bool IsForTheHostToSay(std::span<const BYTE> data) {
     const DWORD kind = data.size() >= 4 ? NumberAt(data, 0) : 0;
-    return kind == N5nSession::PeerLeft || kind == ViewStateMessage;
+    return kind == N5nSession::PeerLeft || kind == ViewStateMessage || kind == WorldTime::Kind;
 }
 
 N5nTransportCallback QueueFor(TarnNetManager& manager) {

@@ -174,20 +174,24 @@ void TarnNetManager::LeaveAll(std::int32_t block) {
 void TarnNetManager::Update() {
     if (!game.world || !game.scenario || !game.starSystem || game.session->GetPeerIndex() < 0)
         return;
-    if (!game.IsFurtherMonitor()) {
+    if (game.session->GetServer() && game.multiplayerType == GameApp::SharedWorld)
         ShareTime();
+    if (!game.IsFurtherMonitor())
         ShareShips();
-    }
     ShowShips();
 }
 
+// All have the host's time. It doesn't stand still while he looks at his menu.
 void TarnNetManager::ShareTime() {
     constexpr double pause = 1; // seconds
-    const double now = ClockSeconds();
-    if (now < nextTime)
+    const double now = ClockSeconds(), passed = now - toldAt;
+    if (passed < pause)
         return;
-    nextTime = now + pause;
-    game.session->SendUserData(WorldTime{game.world->GameTime}.Write());
+    if (toldAt > 0)
+        FollowTime(toldTime + passed);
+    toldAt = now;
+    toldTime = game.world->GameTime;
+    game.session->SendUserData(WorldTime{toldTime}.Write());
 }
 
 // Whoever has come later, or has looked at his menu, is behind. Who stands on an asteroid goes along with it.

@@ -46,7 +46,7 @@ private:
     };
     static void Rearm(Foreign& ship, const ShipAnnouncement& news);
     GameApp& game;
-    double nextTime = 0; // when the others hear the world's time again
+    double toldAt = 0, toldTime = 0; // the host's clock when the others last heard the world's time, and that
     std::vector<std::unique_ptr<SharedShip>> own;
     std::map<std::int32_t, Foreign> foreign;
 };

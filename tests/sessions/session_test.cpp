@@ -33,8 +33,11 @@ TEST(OtherSide, DISABLED_Guest) {
                 if (NetShip* const host = guest.FindOther()) {
                     const std::string seen =
                         guest.DescribeDamage(guest.Ship()) + ", you " + guest.DescribeDamage(*host);
-                    if (guest.Game().world->GameTime > HostTime && !std::exchange(isLate, true))
+                    if (guest.Game().world->GameTime > HostTime && !std::exchange(isLate, true)) {
+                        guest.Game().session->SendUserData(
+                            WorldTime{5e8}.Write()); // which isn't for him to say
                         guest.Tell("as late as the host");
+                    }
                     if (std::exchange(told, seen) != seen)
                         guest.Tell(seen);
                     if (guest.CountRockets(*host) == 2)
@@ -90,6 +93,16 @@ TEST(Session, IsForFightingAndTalking) {
         EXPECT_TRUE(host.Hears("guest is here."));
         player.WaitUntil([&] { return host.Hears("as late as the host"); }, 200);
         EXPECT_TRUE(host.Hears("as late as the host"));
+        EXPECT_LT(host.Game().world->GameTime, 1e6);
+
+        // The world's time goes on for all while he looks at his menu.
+        player.Press(Player::Escape);
+        const double opened = ClockSeconds(), then = host.Game().world->GameTime;
+        player.WaitUntil([&] { return host.Game().world->GameTime > then + 3; });
+        EXPECT_TRUE(host.Game().menu);
+        EXPECT_GT(host.Game().world->GameTime, then + 3);
+        EXPECT_LT(host.Game().world->GameTime - then, ClockSeconds() - opened + 1);
+        player.Press(Player::Escape);
 
         host.Ship().SetShieldOn(false);
         host.Say("fire");
