@@ -239,9 +239,11 @@ void Clouds::LeanOn(std::vector<LandVertex>& points, int side) const {
 
 // ---- Drawing
 
-// It gets denser and thinner three times on the way through.
+// It gets lighter and darker three times on the way through. In closed clouds nothing far away shows through
+// its wisps.
 void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, double height) const {
     constexpr double border = 60; // metres, at the top
+    constexpr double closed = 1.35;
     const double above = height - LayerHeight;
     if (above < -MistFrom || above > Thickness + border)
         return;
@@ -249,10 +251,12 @@ void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, doub
     const double top = GetTop(place);
     const double inside = Part(above, -MistFrom, -MistFull) * (1 - Part(above, top - border, top + border));
     const double wave = 3 * std::numbers::pi * std::clamp(above / std::max(top, 1.0), 0.0, 1.0);
-    const double thick = 1 - std::pow(std::sin(wave), 2) * std::exp(-0.03 * wave);
+    const float thin = ToFloat(std::pow(std::sin(wave), 2) * std::exp(-0.03 * wave));
     D3DCOLORVALUE light =
         GetMistLight(view.sun, view.ambient, static_cast<float>(towards.DotWith(Widen(view.towardsSun))));
-    light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * std::lerp(0.9, 1.35, thick));
+    for (float* const channel : {&light.r, &light.g, &light.b})
+        *channel *= 1 + 0.1f * thin;
+    light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * closed);
     mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
 }
 

@@ -110,12 +110,12 @@ TEST_F(DaySky, KeepsItsCloudsWhileSomebodyClimbsThroughIt) {
 }
 
 // Magnus would be seen through them.
-TEST_F(DaySky, IsHiddenByClosedCloudsAlsoFromCloseBelow) {
+TEST_F(DaySky, IsHiddenByClosedCloudsAlsoFromCloseBelowAndFromInside) {
     const TVector<double> place{-0.120024, -0.496619, 0.859630};
     up = place.ToFloat();
     game->world->FindLocationSystem("Alba")->SunDirection = -up;
     const TVector<double> magnus = Widen(game->world->FindLocation("Magnus")->Origin);
-    for (const double below : {0.3, 0.1, 0.02}) {
+    for (const double below : {0.3, 0.1, 0.02, -0.06, -0.2}) {
         const TVector<double> camera = place * (6007 - below);
         for (int frame = 0; frame < 2; ++frame)
             Draw(camera, magnus);
