@@ -23,16 +23,13 @@ Ship* FindShip(const WeakReference<dmShip>& record) {
 
 } // namespace
 
-CompetitionRace::Competitor::Competitor(dmShip& record)
-    : record(&record)
-    , position(0.9 + 0.05 * static_cast<double>(RandomFraction()))
-    , trackPosition(position) {}
-
 CompetitionRace::CompetitionRace(Mission& mission, dmRace& record, Track& track)
     : QualificationRace(mission, record, track) {
     for (const N5String& name : record.racers)
         if (auto* ship = dynamic_cast<dmShip*>(record.location->FindObject(name.View())))
             AddShip(*ship);
+    if (record.StartWindow > 0)
+        track.SetFlagColour(0, Track::Green);
 }
 
 CompetitionRace::~CompetitionRace() {
@@ -43,30 +40,36 @@ CompetitionRace::~CompetitionRace() {
 }
 
 void CompetitionRace::AddShip(dmShip& ship) {
-    if (std::ranges::none_of(competitors, [&](const Competitor& known) { return known.record == &ship; }))
-        competitors.emplace_back(ship);
+    if (std::ranges::any_of(competitors, [&](const Competitor& known) { return known.record == &ship; }))
+        return;
+    TArray<dmRaceStanding>& all = record->Standings;
+    const auto known = std::ranges::find(all, ship.Name, &dmRaceStanding::Name);
+    const auto standing = static_cast<std::uint32_t>(known - all.begin());
+    if (standing == all.Count())
+        all.Add({ship.Name, 0.9 + 0.05 * static_cast<double>(RandomFraction())});
+    competitors.push_back({&ship, standing, all[standing].Place > 0});
 }
 
 void CompetitionRace::Start(Ship& ship, int newLaps) {
     QualificationRace::Start(ship, newLaps);
     Track* const track = GetTrack();
-    if (!track)
+    if (!record || !track)
         return;
     track->SetAllFlagColours(Track::Red);
     track->SetFlagColour(0, Track::Green);
-    laps = newLaps;
-    nextPlace = 1;
-    lostPosted = false;
-    startWindow = StartTime;
+    record->NextPlace = 1;
+    record->LostPosted = false;
+    record->StartWindow = StartTime;
     for (Competitor& competitor : competitors) {
-        competitor.hasTask = competitor.hasTask && competitor.place == 0; // who was through flies again
-        competitor.started = false;
-        competitor.laps = competitor.place = 0;
+        dmRaceStanding& standing = GetStanding(competitor);
+        competitor.hasTask = competitor.hasTask && standing.Place == 0; // who was through flies again
+        standing.Started = false;
+        standing.Laps = standing.Place = 0;
     }
 }
 
 void CompetitionRace::Update(float time) {
-    if (startWindow > 0 && (startWindow -= time) <= 0 && GetTrack())
+    if (record && record->StartWindow > 0 && (record->StartWindow -= time) <= 0 && GetTrack())
         GetTrack()->SetFlagColour(0, Track::Red);
     QualificationRace::Update(time);
     if (!IsFinished())
@@ -83,15 +86,16 @@ void CompetitionRace::Step(Competitor& competitor) {
     TaskRacing* const task = TaskRacing::FindOf(*ship); // scripts may have given him something else to do
     if (!task)
         return;
+    dmRaceStanding& standing = GetStanding(competitor);
     const double now = task->GetTrackPosition(), before = std::exchange(competitor.trackPosition, now);
-    if (before > 1 && now < 1 && IsRunning() && startWindow > 0 && competitor.laps == 0) {
-        competitor.started = true;
+    if (before > 1 && now < 1 && IsRunning() && record->StartWindow > 0 && standing.Laps == 0) {
+        standing.Started = true;
         Post("ShipStarted", {{"ship", MakeObjectValue(competitor.record.Get())}});
-    } else if (before < 1 && now > 1 && competitor.started) {
+    } else if (before >= 0 && before < 1 && now > 1 && standing.Started) {
         FinishLap(competitor, *task);
     }
     constexpr double line = 1.8; // he waits there
-    if (now > line && startWindow <= 0 && competitor.laps == 0)
+    if (now > line && record->StartWindow <= 0 && standing.Laps == 0)
         task->racingSpeed = 0;
     else if (task->racingSpeed <= 0)
         task->racingSpeed = ChooseSpeed();
@@ -105,18 +109,19 @@ float CompetitionRace::ChooseSpeed() const {
 
 void CompetitionRace::FinishLap(Competitor& competitor, TaskRacing& task) {
     const N5cHandle ship = MakeObjectValue(competitor.record.Get());
-    if (++competitor.laps < laps)
-        return Post("LoopFinished", {{"ship", ship}, {"loop", ScriptNumber(competitor.laps)}});
-    competitor.laps = 0;
-    competitor.started = false;
-    competitor.place = nextPlace++ + (IsRunning() ? 0 : 1); // the player has the place before
-    competitor.position = task.GetPosition();
+    dmRaceStanding& standing = GetStanding(competitor);
+    if (++standing.Laps < record->Laps)
+        return Post("LoopFinished", {{"ship", ship}, {"loop", ScriptNumber(standing.Laps)}});
+    standing.Laps = 0;
+    standing.Started = false;
+    standing.Place = record->NextPlace++ + (IsRunning() ? 0 : 1); // the player has the place before
+    standing.Position = task.GetPosition();
     task.status = AIShipTask::Completed;
-    Post("ShipFinished", {{"ship", ship}, {"place", ScriptNumber(competitor.place)}});
-    const bool isOver = std::ranges::none_of(competitors, [](const Competitor& other) {
-        return other.started && other.place == 0 && FindShip(other.record);
+    Post("ShipFinished", {{"ship", ship}, {"place", ScriptNumber(standing.Place)}});
+    const bool isOver = std::ranges::none_of(competitors, [&](const Competitor& other) {
+        return GetStanding(other).Started && GetStanding(other).Place == 0 && FindShip(other.record);
     });
-    if (isOver && !std::exchange(lostPosted, true))
+    if (isOver && !std::exchange(record->LostPosted, true))
         Post("RaceLost");
 }
 
@@ -126,14 +131,14 @@ void CompetitionRace::GiveRacingTask(Competitor& competitor, Ship& ship) const {
         task->looped = true;
         return;
     }
-    dmShip& record = *competitor.record;
+    dmShip& racer = *competitor.record;
     dmShipTask order{"Racing", N5cHandle::New<N5cTable>()};
     order.Parameters.Member("Track").Set(GetTrack()->GetName());
-    order.Parameters.Member("Position").Set(competitor.position);
+    order.Parameters.Member("Position").Set(GetStanding(competitor).Position);
     order.Parameters.Member("Speed").Set(0);
     order.Parameters.Member("Looped").Set(1);
-    record.AI.Add(order);
+    racer.AI.Add(order);
     const int index = ship.GetAI().AddTask(CreateAIShipTask("Racing", 1, nullptr));
     if (index >= 0)
-        ship.GetAI().GetTask(index)->Load(record, record.AI.Count() - 1);
+        ship.GetAI().GetTask(index)->Load(racer, racer.AI.Count() - 1);
 }

@@ -45,8 +45,8 @@ QualificationRace* FindRace(Mission& mission, dmRace& record) {
     else
         made = std::make_unique<QualificationRace>(mission, record, *track);
     auto& race = static_cast<QualificationRace&>(mission.tasks.Insert(std::move(made)));
-    if (goesOn)
-        race.Start(*player, 1);
+    if (goesOn && race.GetState() != QualificationRace::InProgress)
+        race.Start(*player, record.Laps);
     return &race;
 }
 
@@ -63,9 +63,13 @@ QualificationRace::QualificationRace(Mission& mission, dmRace& record, Track& tr
     : mission(mission)
     , record(&record)
     , track(&track)
-    , state(record.State == "Finished" ? Finished : NotStarted)
+    , racer(record.location->FindObject(record.Racer.View()))
+    , state(record.State == "Finished"                         ? Finished
+            : record.State == "InProgress" && record.Time >= 0 ? InProgress
+                                                               : NotStarted)
     , guides(record.RaceType != "training") {
     track.race = this;
+    record.Flag = std::clamp(record.Flag, 0, static_cast<int>(track.GetFlagCount()) - 1);
 }
 
 QualificationRace::~QualificationRace() {
@@ -98,7 +102,12 @@ static void ShowFlag(const Track& course, std::size_t index, const char* text) {
                      Friend);
 }
 
-void QualificationRace::SelectFlag() const { ShowFlag(*GetTrack(), flag, flagText); }
+void QualificationRace::SelectFlag() const {
+    const auto flag = static_cast<std::size_t>(record->Flag);
+    const bool isStart = flag == 0 && record->LapsLeft + 1 == record->Laps;
+    const bool isFinish = flag + 1 == GetTrack()->GetFlagCount();
+    ShowFlag(*GetTrack(), flag, isStart ? "hud_race_start" : isFinish ? "hud_race_finish" : "hud_race_flag");
+}
 void QualificationRace::SelectStart() const { ShowFlag(*GetTrack(), 0, "hud_race_start"); }
 
 void QualificationRace::Start(Ship& ship, int laps) {
@@ -106,12 +115,13 @@ void QualificationRace::Start(Ship& ship, int laps) {
         return;
     GetTrack()->race = this;
     racer = ship.GetDescription();
+    record->Racer = racer->Name;
     record->State = "InProgress";
     state = InProgress;
-    lapsLeft = laps - 1;
-    flag = 0;
-    flagText = "hud_race_start";
-    time = 0;
+    record->Laps = laps;
+    record->LapsLeft = laps - 1;
+    record->Flag = 0;
+    record->Time = 0;
     SelectFlag();
     Post("Started");
 }
@@ -123,7 +133,8 @@ void QualificationRace::Update(float passed) {
     Ship* const ship = GetPacemaker();
     if (state != InProgress || !ship)
         return;
-    time += static_cast<double>(passed);
+    record->Time += static_cast<double>(passed);
+    const auto flag = static_cast<std::size_t>(record->Flag);
     const TVector<double> way = Widen(ship->GetVelocity()) * static_cast<double>(passed);
     if (SegmentHitsSphere(course->GetFlagPosition(flag), course->GetCourse().flags[flag].radius,
                           ship->GetPosition() - way, ship->GetPosition()))
@@ -135,20 +146,19 @@ void QualificationRace::Update(float passed) {
 }
 
 void QualificationRace::PassFlag() {
-    const std::size_t count = GetTrack()->GetFlagCount(), passed = flag;
-    flag = (flag + 1) % count;
-    if (flag == 0 && lapsLeft == 0) {
+    const int count = static_cast<int>(GetTrack()->GetFlagCount()), passed = record->Flag;
+    record->Flag = (passed + 1) % count;
+    if (record->Flag == 0 && record->LapsLeft <= 0) {
         state = Finished;
         record->State = "Finished"; // or a saved game would begin it again
         SelectWorldObject(nullptr);
         Post("Finished", {{"place", ScriptNumber(GetPlace())}});
         return;
     }
-    if (flag == 0)
-        --lapsLeft;
-    flagText = flag + 1 < count ? "hud_race_flag" : "hud_race_finish";
+    if (record->Flag == 0)
+        --record->LapsLeft;
     SelectFlag();
-    Post("FlagPassed", {{"flag", ScriptNumber(static_cast<double>(passed))}});
+    Post("FlagPassed", {{"flag", ScriptNumber(passed)}});
 }
 
 // The edge of the course holds whoever is there, or will be in a second.

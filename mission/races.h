@@ -14,7 +14,8 @@ class TaskRacing;
 class dmShip;
 
 // A race of one ship, which is led from flag to flag, timed and held on the course. Scripts hear of it by
-// "Race" events. It lives where its track does: a player who leaves and comes back finds a new one.
+// "Race" events. It lives where its track does; its record says how far it is, also for a player who comes
+// back.
 class QualificationRace : public ScenarioTask, public TrackRace {
 public:
     enum State { NotStarted, InProgress, Finished };
@@ -29,7 +30,7 @@ public:
     Track* GetTrack() const; // null when it has gone: the race ends
     State GetState() const { return state; }
     void SelectStart() const; // shows the player where to fly
-    double GetLapTime() const { return state == Finished ? time : -1; }
+    double GetLapTime() const { return state == Finished && record ? record->Time : -1; }
 
     bool IsRunning() const override { return state == InProgress; }
     Ship* GetPacemaker() const override; // the ship that races
@@ -40,20 +41,16 @@ protected:
     virtual int GetPlace() const { return 0; } // of the ship, at the finish
 
     Mission& mission; // owns the race
+    const WeakReference<dmRace> record;
 
 private:
     void PassFlag();
     void SelectFlag() const; // the next one
     void Guide(Ship& ship, const Track& track) const;
 
-    const WeakReference<dmRace> record;
     const StaticObjectPointer track;
     WeakReference<dmLocationObject> racer; // its ship may become another one
     State state = NotStarted;
-    std::size_t flag = 0; // the next one
-    const char* flagText = "hud_race_start";
-    int lapsLeft = 0;     // after this one
-    double time = -1;     // seconds since the start
     const bool guides;
 };
 
@@ -70,28 +67,22 @@ public:
 
 private:
     struct Competitor {
-        explicit Competitor(dmShip& record);
-
         WeakReference<dmShip> record;
-        double position;      // where he begins, 0 to 1 for a round
-        double trackPosition; // in the last frame, as TaskRacing gives it
-        bool hasTask = false; // he was given one
-        bool started = false;
-        int laps = 0;
-        int place = 0; // 0 until he is there
+        std::uint32_t standing;    // in the race's record
+        bool hasTask;              // he was given one
+        double trackPosition = -1; // in the last frame, as TaskRacing gives it; -1 before the first one
     };
 
-    int GetPlace() const override { return nextPlace; }
+    int GetPlace() const override { return record->NextPlace; }
+    dmRaceStanding& GetStanding(const Competitor& competitor) const {
+        return record->Standings[competitor.standing];
+    }
     void Step(Competitor& competitor);
     void GiveRacingTask(Competitor& competitor, Ship& ship) const;
     void FinishLap(Competitor& competitor, TaskRacing& task);
     float ChooseSpeed() const;
 
     std::vector<Competitor> competitors;
-    int laps = 0;
-    int nextPlace = 1;
-    bool lostPosted = false;
-    float startWindow = 0; // seconds that it stays open
 };
 
 // The race that is held on a record's track, which begins when it is asked for; null where there is no track.

@@ -136,12 +136,16 @@ N5cHandle Start(RaceOwner& owner, const CallArguments& arguments) {
     dmShip& record = NeedShip(arguments, 0, "race.start");
     QualificationRace* const race = owner.GetRace();
     Ship* const ship = dynamic_cast<Ship*>(FindObjectByDescription(record));
+    const int laps = std::max(arguments.Integer(1), 1);
     if (race && !ship)
         arguments.Refuse(0, "race.start", "a ship that is where the track is");
-    if (race)
-        race->Start(*ship, std::max(arguments.Integer(1), 1));
-    else
+    if (race) {
+        race->Start(*ship, laps);
+    } else {
         owner.record->State = "InProgress";
+        owner.record->Time = -1;
+        owner.record->Laps = laps;
+    }
     return {};
 }
 

@@ -8,6 +8,9 @@ protected:
     void SetUp() override {
         SmallWorld::SetUp();
         AddTrack();
+        Listen();
+    }
+    void Listen() {
         Run("log = ''; race = 0; on event(e: 'type' => 'Race') { log = log + e['event']; if (isset e.flag) "
             "log = log + e.flag;"
             "if (isset e.place) log = log + '#' + e.place; if (isset e.ship) log = log + e.ship.name;"
@@ -15,8 +18,8 @@ protected:
             "t = scenario.findObject('Course'); me = scenario.playerShip;");
     }
     // The player's ship goes from flag to flag.
-    void FlyLap() {
-        for (int flag = 0; flag < 3; ++flag) {
+    void FlyLap(int first = 0) {
+        for (int flag = first; flag < 3; ++flag) {
             Run("me.position = t.track_points[" + std::to_string(flag) + "];");
             Pass(0.1);
         }
@@ -85,17 +88,21 @@ TEST_F(Races, GoOnAfterALoadAndAReturn) {
     Run("a = scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(0, 0, 15000), 'A');"
         "var storable r = scenario.race('competition', t); var storable q = scenario.race('qualification', "
         "t);"
-        "var storable gone = scenario.race('training', t); gone.stop(); r.addShip(a); r.start(me);");
-    Pass(3);
+        "var storable gone = scenario.race('training', t); gone.stop(); r.addShip(a); r.start(me, 2);"
+        "me.position = t.track_points[0];");
+    for (int i = 0; i < 600 && Get("log").find("ShipStartedA") == std::string::npos; ++i)
+        Pass(0.1);
+    Pass(1);
+    const double way = std::stod(Get("a.trackPosition"));
     const std::string first = Save();
     End();
     Begin(first);
     EXPECT_EQ(first, Save());
+    Listen();
     Pass(0.2);
-    Check({{"r.state", "InProgress"},
-           {"q.state", "NotStarted"},
-           {"gone and 1 or 0", "0"},
-           {"a.trackPosition", NoMember}});
+    Check({{"r.state", "InProgress"}, {"q.state", "NotStarted"}, {"gone and 1 or 0", "0"}});
+    EXPECT_NEAR(std::stod(Get("scenario.findObject('A').trackPosition")), way, 0.1) << "he has come so far";
+    FlyLap(1);
     const std::size_t races = mission->tasks.GetCount();
     game->scenario->LeaveLocation();
     LeavePlace();
@@ -109,6 +116,13 @@ TEST_F(Races, GoOnAfterALoadAndAReturn) {
     Pass(0.2);
     EXPECT_EQ(Get("r.state"), "InProgress");
     EXPECT_EQ(mission->tasks.GetCount(), races);
+    Run("me = scenario.playerShip;");
+    FlyLap();
+    EXPECT_EQ(Get("log"), "FlagPassed1 FlagPassed2 FlagPassed0 FlagPassed1 Finished#1 ");
+    Check({{"r.lapTime > 1", "1"}});
+    for (int i = 0; i < 900 && Get("log").find("RaceLost") == std::string::npos; ++i)
+        Pass(0.1);
+    EXPECT_NE(Get("log").find("ShipFinished#2A RaceLost"), std::string::npos) << Get("log");
     Run("scenario.findObject('Course').delete();");
     Pass(0.5);
     EXPECT_EQ(mission->tasks.GetCount(), 0u);
