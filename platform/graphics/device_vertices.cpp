@@ -66,7 +66,7 @@ std::size_t Device::PrepareNextDraw() {
     const DeviceState stateBefore = std::exchange(state, {});
     const Targets targetsBefore = targets;
     changes = ChangedEverything;
-    const std::size_t left = drawList->DrawNext(*this);
+    const std::size_t left = drawList->DrawNext(*this, OnCard());
     state = stateBefore;
     targets = targetsBefore;
     changes = ChangedEverything;

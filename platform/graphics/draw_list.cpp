@@ -220,8 +220,9 @@ bool IsShader(const Word& word) { return word.letter == 'V' || word.letter == 'P
 // Draws one triangle without any size, as a line describes it. A damaged one at most draws something else.
 class KindOfDraw {
 public:
-    explicit KindOfDraw(IDirect3DDevice9& device)
-        : device(device) {
+    KindOfDraw(IDirect3DDevice9& device, Renderer& card)
+        : device(device)
+        , card(card) {
         device.SetDepthStencilSurface(nullptr);
         D3DMATRIX projection; // with depth, as fog may need
         D3DXMatrixIdentity(&projection);
@@ -292,13 +293,20 @@ private:
     static constexpr UINT edge = 16, unevenEdge = 12;
 
     void DrawOnScreens() {
-        device.DrawPrimitive(type, 0, 1);
+        DrawAfresh();
         for (Numbers& screen : screens) {
             screen[4] ^= EvenWidth;
             SetTexture(screen);
         }
         if (!screens.empty())
-            device.DrawPrimitive(type, 0, 1);
+            DrawAfresh();
+    }
+
+    // Drivers know the code for a program's first draw again, whichever kind that is. What they keep for a
+    // later one is found only by whoever draws the same kinds before it.
+    void DrawAfresh() {
+        device.DrawPrimitive(type, 0, 1);
+        card.ForgetProgram();
     }
 
     void SetTexture(const Numbers& n) {
@@ -362,6 +370,7 @@ private:
     }
 
     IDirect3DDevice9& device;
+    Renderer& card;
     std::vector<D3DVERTEXELEMENT9> elements;
     std::vector<Numbers> screens;
     D3DPRIMITIVETYPE type = D3DPT_TRIANGLELIST;
@@ -408,7 +417,7 @@ bool DrawList::IsLoaded(const Kind& kind) const {
     });
 }
 
-std::size_t DrawList::DrawNext(IDirect3DDevice9& device) {
+std::size_t DrawList::DrawNext(IDirect3DDevice9& device, Renderer& card) {
     Kind next;
     std::size_t left = 0;
     {
@@ -424,7 +433,7 @@ std::size_t DrawList::DrawNext(IDirect3DDevice9& device) {
         next = std::move(*found);
         kinds.erase(found);
     }
-    KindOfDraw draw(device);
+    KindOfDraw draw(device, card);
     for (const Word& word : ReadWords(next.line))
         if (IsShader(word))
             SetShader(device, word.numbers[0]);

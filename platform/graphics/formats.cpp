@@ -18,7 +18,8 @@ constexpr GLenum dxt1 = GL_COMPRESSED_RGBA_S3TC_DXT1_EXT;
 constexpr GLenum dxt3 = GL_COMPRESSED_RGBA_S3TC_DXT3_EXT;
 constexpr GLenum dxt5 = GL_COMPRESSED_RGBA_S3TC_DXT5_EXT;
 
-// R8G8B8 exists in memory only: no hardware has it, and callers know the way round.
+// R8G8B8 exists in memory only: no hardware has it, and callers know the way round. A4R4G4B4, which fonts
+// have, takes more room on the card: software renderers never keep their code for reading it.
 constexpr FormatFacts table[] = {
     // format, internal, layout, type, bytes, edge, swizzle, alpha, texture, target, depth
     {D3DFMT_A8R8G8B8, GL_RGBA8, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, 4, 1, asStored, true, true, true,
@@ -27,7 +28,7 @@ constexpr FormatFacts table[] = {
     {D3DFMT_R5G6B5, GL_RGB565, GL_RGB, GL_UNSIGNED_SHORT_5_6_5, 2, 1, opaque, false, true, true, false},
     {D3DFMT_A1R5G5B5, GL_RGB5_A1, GL_BGRA, GL_UNSIGNED_SHORT_1_5_5_5_REV, 2, 1, asStored, true, true, false,
      false},
-    {D3DFMT_A4R4G4B4, GL_RGBA4, GL_BGRA, GL_UNSIGNED_SHORT_4_4_4_4_REV, 2, 1, asStored, true, true, false,
+    {D3DFMT_A4R4G4B4, GL_RGBA8, GL_BGRA, GL_UNSIGNED_SHORT_4_4_4_4_REV, 2, 1, asStored, true, true, false,
      false},
     {D3DFMT_A8, GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1, 1, alphaOnly, true, true, false, false},
     {D3DFMT_L8, GL_R8, GL_RED, GL_UNSIGNED_BYTE, 1, 1, grey, false, true, false, false},

@@ -41,6 +41,10 @@ Key ShaderKey(std::uint32_t shader) {
     return key;
 }
 
+std::uint64_t Pair(const CompiledStage& vertex, const CompiledStage& pixel) {
+    return std::uint64_t(vertex.id) << 32 | pixel.id;
+}
+
 std::string InfoLog(GLuint name, bool program) {
     char text[2048] = "";
     if (program)
@@ -133,7 +137,7 @@ CompiledStage Programs::Compile(GLenum kind, const std::string& text, std::uint3
 }
 
 GLuint Programs::Program(const CompiledStage& vertex, const CompiledStage& pixel) {
-    const std::uint64_t pair = std::uint64_t(vertex.id) << 32 | pixel.id;
+    const std::uint64_t pair = Pair(vertex, pixel);
     if (auto found = programs.find(pair); found != programs.end())
         return found->second;
     GLuint& program = programs[pair];
@@ -151,6 +155,14 @@ GLuint Programs::Program(const CompiledStage& vertex, const CompiledStage& pixel
         program = 0;
     }
     return program;
+}
+
+void Programs::ForgetProgram(const CompiledStage& vertex, const CompiledStage& pixel) {
+    const auto found = programs.find(Pair(vertex, pixel));
+    if (found == programs.end())
+        return;
+    glDeleteProgram(found->second);
+    programs.erase(found);
 }
 
 std::vector<std::uint32_t> Programs::Forget(std::uint32_t shader) {

@@ -57,6 +57,7 @@ public:
     const CompiledStage& Pixel(const PixelShader& shader, const PixelVariant& variant);
     GLuint Program(const CompiledStage& vertex, const CompiledStage& pixel); // 0: does not link
 
+    void ForgetProgram(const CompiledStage& vertex, const CompiledStage& pixel);
     // Returns the stages that are gone.
     std::vector<std::uint32_t> Forget(std::uint32_t shader);
 

@@ -109,7 +109,7 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
     if (changes & ChangedRaster)
         pipeline.SetRaster(state);
 
-    if (changes & (ChangedVertexStage | ChangedPixelStage))
+    if (!program || changes & (ChangedVertexStage | ChangedPixelStage))
         ChooseStages(state, changes);
     if (!program)
         return false;
@@ -342,6 +342,12 @@ void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowW
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glViewport(place.left, lowest, width, height);
     ramp.Draw(picture.Storage().Name(), isScaled);
+}
+
+void Renderer::ForgetProgram() {
+    if (vertexStage && pixelStage)
+        programs.ForgetProgram(*vertexStage, *pixelStage);
+    program = 0;
 }
 
 void Renderer::DeleteWaste(std::uint32_t& changes) {

@@ -32,6 +32,8 @@ public:
     void Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight);
     void SetRamp(const D3DGAMMARAMP& values) { ramp.Set(values); }
 
+    // The next draw like the last one links its program anew.
+    void ForgetProgram();
     // Deletes what other threads have released.
     void DeleteWaste(std::uint32_t& changes);
 
