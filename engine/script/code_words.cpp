@@ -1,5 +1,9 @@
 #include "engine/script/code_words.h"
 
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
 namespace {
 
 // The position behind the instruction; the code's end behind one that is damaged.
@@ -9,6 +13,27 @@ std::uint32_t Next(const ScriptCode& code, std::uint32_t position) {
     return size == 0 ? count : position + size;
 }
 
+bool Is(ScriptWord word, const ScriptCode& code, std::uint32_t position) {
+    return code[position] == static_cast<std::uint32_t>(word);
+}
+
+// Of a PushString.
+std::string_view TextAt(const ScriptCode& code, std::uint32_t position) {
+    return {reinterpret_cast<const char*>(&code[position + 2]), code[position + 1]};
+}
+
+// The texts in front of a handler's body.
+std::string WaitsFor(const ScriptCode& code, std::uint32_t entry) {
+    std::string texts;
+    for (std::uint32_t position = entry;
+         position < code.size() && !Is(ScriptWord::PushScope, code, position) &&
+         !Is(ScriptWord::JumpIfFalse, code, position);
+         position = Next(code, position))
+        if (Is(ScriptWord::PushString, code, position))
+            texts.append(texts.empty() ? "" : " ").append(TextAt(code, position));
+    return texts;
+}
+
 } // namespace
 
 std::uint32_t CountCodeWords(const ScriptCode& code, std::uint32_t start, ScriptWord word,
@@ -16,14 +41,26 @@ std::uint32_t CountCodeWords(const ScriptCode& code, std::uint32_t start, Script
     std::uint32_t found = 0;
     for (std::uint32_t position = start; position < end && position < code.size();
          position = Next(code, position))
-        found += code[position] == static_cast<std::uint32_t>(word);
+        found += Is(word, code, position);
     return found;
 }
 
 std::optional<std::uint32_t> FindCodeWord(const ScriptCode& code, std::uint32_t start, ScriptWord word,
                                           std::uint32_t ordinal) {
     for (std::uint32_t position = start; position < code.size(); position = Next(code, position))
-        if (code[position] == static_cast<std::uint32_t>(word) && ordinal-- == 0)
+        if (Is(word, code, position) && ordinal-- == 0)
             return position;
     return std::nullopt;
+}
+
+HandlerName NameHandler(const ScriptCode& code, ScriptWord word, std::uint32_t entry) {
+    std::vector<std::string> texts; // of all up to this one
+    std::string_view label;
+    for (std::uint32_t position = 0; position < entry; position = Next(code, position))
+        if (Is(ScriptWord::PushString, code, position))
+            label = TextAt(code, position);
+        else if (Is(word, code, position))
+            texts.push_back(label.empty() ? WaitsFor(code, Next(code, position)) : std::string(label));
+    const auto same = std::ranges::count(texts, texts.back());
+    return {texts.back(), static_cast<std::uint32_t>(same - 1)};
 }

@@ -1,9 +1,7 @@
-#include "engine/script/code_words.h"
 #include "engine/script/run_guard.h"
 #include "engine/script/storage.h"
 #include "engine/script/vm.h"
 
-#include <optional>
 #include <unordered_set>
 
 namespace {
@@ -123,8 +121,7 @@ void N5cVM::AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t en
     handlers.Add({CodeBlockUse(block), entry, name.GetString()});
     if (scope != 0 || unsetHandlers.empty())
         return;
-    const UnsetHandlerOf added = Identify(list, handlers[handlers.Count() - 1]);
-    std::erase_if(unsetHandlers, [&](const UnsetHandlerOf& unset) { return unset.Means(added); });
+    std::erase(unsetHandlers, Identify(list, handlers[handlers.Count() - 1]));
 }
 
 void N5cVM::RemoveHandler(HandlerList list, const N5String& name) {
@@ -160,34 +157,38 @@ void N5cVM::RemoveHandlerAt(N5cTable& table, HandlerList list, std::uint32_t pos
 // ---- Saved games
 
 N5cVM::UnsetHandlerOf N5cVM::Identify(HandlerList list, const N5cTable::EventHandler& handler) {
-    const ScriptWord word = list == &N5cTable::triggers ? ScriptWord::AddTrigger : ScriptWord::NextEvent;
-    return {list, handler.block->Name(), CountCodeWords(handler.block->Words(), 0, word, handler.entry),
-            handler.name};
+    const ScriptWord word =
+        list == &N5cTable::triggers ? ScriptWord::AddTrigger : ScriptWord::AddEventHandler;
+    return {list, handler.block->Name(), NameHandler(handler.block->Words(), word, handler.entry)};
 }
 
 void N5cVM::StoreUnsetHandlers(Storage& storage) const {
     for (const UnsetHandlerOf& handler : unsetHandlers)
         storage.WriteText(handler.list == &N5cTable::triggers ? "__unset_trigger(" : "__unset_event(")
             .WriteQuoted(handler.file, '\'', true)
-            .Printf(", %u, ", handler.ordinal)
-            .WriteQuoted(handler.name, '\'', true)
-            .WriteText(");\n");
+            .WriteText(", ")
+            .WriteQuoted(handler.name.text, '\'', true)
+            .Printf(", %u);\n", handler.name.ordinal);
 }
 
-void N5cVM::UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal, const N5String& name) {
+void N5cVM::UnsetHandler(Handlers kind, std::string_view file, const HandlerName& name) {
     const HandlerList list = kind == Handlers::Triggers ? &N5cTable::triggers : &N5cTable::eventHandlers;
-    const UnsetHandlerOf wanted{list, std::string(file), ordinal, name};
+    const UnsetHandlerOf wanted{list, std::string(file), name};
     N5cTable& globals = scopes.Globals();
-    std::optional<std::uint32_t> found;
-    for (std::uint32_t i = 0; i < (globals.*list).Count(); ++i) {
-        const UnsetHandlerOf here = Identify(list, (globals.*list)[i]);
-        if (wanted.Means(here) && (!found || here.ordinal == ordinal)) // several may share a name
-            found = i;
-    }
-    if (found)
-        RemoveHandlerAt(globals, list, *found);
-    else
-        unsetHandlers.push_back(wanted); // its file may still come
+    for (std::uint32_t i = 0; i < (globals.*list).Count(); ++i)
+        if ((globals.*list)[i].block->Name() == file && Identify(list, (globals.*list)[i]) == wanted)
+            return RemoveHandlerAt(globals, list, i);
+    unsetHandlers.push_back(wanted); // its file may still come
+}
+
+void N5cVM::UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal) {
+    const bool trigger = kind == Handlers::Triggers;
+    const HandlerList list = trigger ? &N5cTable::triggers : &N5cTable::eventHandlers;
+    const ScriptWord word = trigger ? ScriptWord::AddTrigger : ScriptWord::NextEvent;
+    for (const N5cTable::EventHandler& handler : scopes.Globals().*list)
+        if (handler.block->Name() == file &&
+            CountCodeWords(handler.block->Words(), 0, word, handler.entry) == ordinal)
+            return UnsetHandler(kind, file, Identify(list, handler).name);
 }
 
 void N5cVM::ForgetHandlersOf(std::string_view file) {

@@ -285,14 +285,23 @@ N5cHandle DeclarationsOnly(N5cList& list) {
     return {};
 }
 
-// A file's name, the number of one of its handlers, and the name of that, which older saved games don't have.
+// A file's name, and the name of one of its handlers. In older saved games that has a number instead, or a
+// number and a label.
 template <N5cVM::Handlers Kind>
 N5cHandle UnsetHandler(N5cList& list) {
     const ScriptArguments arguments(list, "stdlib::__unset_event");
     arguments.Expect(2, 3);
-    Machine().UnsetHandler(Kind, arguments.Text(0).View(),
-                           static_cast<std::uint32_t>(WholeNumber(arguments.Number(1))),
-                           arguments.Count() > 2 ? arguments.Text(2) : N5String());
+    const N5String file = arguments.Text(0);
+    const auto ordinal = [&](std::uint32_t at) {
+        return static_cast<std::uint32_t>(WholeNumber(arguments.Number(at)));
+    };
+    if (arguments[1].GetKind() == N5cResource::Kind::String) {
+        arguments.Expect(3);
+        Machine().UnsetHandler(Kind, file.View(), {std::string(arguments.Text(1).View()), ordinal(2)});
+    } else if (arguments.Count() > 2 && !arguments.Text(2).IsEmpty())
+        Machine().UnsetHandler(Kind, file.View(), {std::string(arguments.Text(2).View()), 0});
+    else
+        Machine().UnsetHandler(Kind, file.View(), ordinal(1));
     return {};
 }
 

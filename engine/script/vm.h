@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/arrays.h"
+#include "engine/script/code_words.h"
 #include "engine/script/coroutine.h"
 #include "engine/script/native.h"
 #include "engine/script/scope_stack.h"
@@ -79,7 +80,8 @@ public:
     // runs the file again, unsets them anew.
     void StoreUnsetHandlers(Storage& storage) const;
     enum class Handlers { Events, Triggers };
-    void UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal, const N5String& name);
+    void UnsetHandler(Handlers kind, std::string_view file, const HandlerName& name);
+    void UnsetHandler(Handlers kind, std::string_view file, std::uint32_t ordinal); // among all of its kind
     void ForgetHandlersOf(std::string_view file); // before it runs again: they would all be there twice
 
     // ---- Variables
@@ -233,13 +235,8 @@ private:
     struct UnsetHandlerOf {
         HandlerList list;
         std::string file;
-        std::uint32_t ordinal; // among those of the file
-        N5String name;         // may be empty
-        // By its name, if it has one: others may have come before it in a file that was changed.
-        bool Means(const UnsetHandlerOf& other) const {
-            return list == other.list && file == other.file &&
-                   (name.IsEmpty() ? ordinal == other.ordinal : name == other.name);
-        }
+        HandlerName name;
+        bool operator==(const UnsetHandlerOf&) const = default;
     };
     static UnsetHandlerOf Identify(HandlerList list, const N5cTable::EventHandler& handler);
     void RunEventHandlers(std::uint32_t lowest);

@@ -142,8 +142,9 @@ TEST_F(Life, ComesBackFromASavedGame) {
 TEST_F(Life, ForgetsNothingThatHasHappened) {
     const std::string story =
         "on event('type' => 'Near') { log = log + 'near '; }"
-        "on event('type' => 'Once') : once { log = log + 'once '; unset event; }"
+        "on event('type' => 'Once') { log = log + 'once '; unset event; }"
         "on event('type' => 'Again') { log = log + 'again '; }"
+        "on event('type' => 'Once') { log = log + 'always '; }"
         "trigger log == 'near again ' do : first { include_once('late.n5c'); unset trigger first; }";
     std::ofstream("story.n5c") << "storable log = '';" << story;
     std::ofstream("late.n5c") << "on event('type' => 'Late') { log = log + 'late '; }";
@@ -158,12 +159,23 @@ TEST_F(Life, ForgetsNothingThatHasHappened) {
     Run("scenario.watchObject('Scout', 950, 'Near');"
         "scenario.playerShip.position = scenario.findObject('Scout').position + vector(0, 0, 900);");
     happen();
-    EXPECT_EQ(Get("log"), "near again once late ");
+    EXPECT_EQ(Get("log"), "near again once always late ");
     const std::string saved = Save();
     End();
     Begin(saved);
     happen();
-    EXPECT_EQ(Get("log"), "near again once late again late ");
+    EXPECT_EQ(Get("log"), "near again once always late again always late ");
+    End();
+
+    // Older saved games have numbers for names.
+    std::string old = saved;
+    for (const auto& [name, number] : {std::pair{"'Once type', 0", "1"}, {"'first', 0", "0, 'first'"}}) {
+        ASSERT_NE(old.find(name), old.npos);
+        old.replace(old.find(name), std::strlen(name), number);
+    }
+    Begin(old);
+    happen();
+    EXPECT_EQ(Get("log"), "near again once always late again always late ");
     End();
 
     // Its author has written something before it since then.
@@ -171,7 +183,7 @@ TEST_F(Life, ForgetsNothingThatHasHappened) {
                                << story;
     Begin(saved);
     happen();
-    EXPECT_EQ(Get("log"), "near again once late new again late ");
+    EXPECT_EQ(Get("log"), "near again once always late new again always late ");
 }
 
 TEST_F(Life, EndsForWhatScriptsStillHold) {
