@@ -99,6 +99,21 @@ public:
         return Held<IDirect3DTexture9>::Adopt(made);
     }
 
+    // A square texture that can be drawn into.
+    Held<IDirect3DTexture9> TargetTexture(UINT width, D3DFORMAT format = D3DFMT_A8R8G8B8) const {
+        IDirect3DTexture9* made = nullptr;
+        EXPECT_EQ(device->CreateTexture(width, width, 1, D3DUSAGE_RENDERTARGET, format, D3DPOOL_DEFAULT,
+                                        &made, nullptr),
+                  D3D_OK);
+        return Held<IDirect3DTexture9>::Adopt(made);
+    }
+
+    static Held<IDirect3DSurface9> SurfaceOf(const Held<IDirect3DTexture9>& texture) {
+        IDirect3DSurface9* surface = nullptr;
+        texture->GetSurfaceLevel(0, &surface);
+        return Held<IDirect3DSurface9>::Adopt(surface);
+    }
+
     D3DPRESENT_PARAMETERS parameters{};
     Held<IDirect3DDevice9> device;
 };

@@ -29,14 +29,7 @@ TEST(GraphicsPixels, CentresLieOnWholeCoordinates) {
 TEST(GraphicsPixels, TexturesThatAreLargerThanTheScreenAreDrawnToTheirEdge) {
     Canvas canvas;
     constexpr UINT size = 512;
-    IDirect3DTexture9* made = nullptr;
-    ASSERT_EQ(canvas->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT,
-                                    &made, nullptr),
-              D3D_OK);
-    const auto drawn = Held<IDirect3DTexture9>::Adopt(made);
-    IDirect3DSurface9* surface = nullptr;
-    drawn->GetSurfaceLevel(0, &surface);
-    const auto target = Held<IDirect3DSurface9>::Adopt(surface);
+    const auto target = Canvas::SurfaceOf(canvas.TargetTexture(size));
     canvas->SetRenderTarget(0, target.Get());
     canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0, 1, 0);
     canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, size, size, white));
@@ -49,24 +42,19 @@ TEST(GraphicsPixels, PicturesComeThroughUnchanged) {
     Canvas canvas;
     const auto picture = Noise();
     const auto loaded = canvas.Texture(Canvas::size, picture);
-    IDirect3DTexture9* made = nullptr;
-    ASSERT_EQ(canvas->CreateTexture(Canvas::size, Canvas::size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8,
-                                    D3DPOOL_DEFAULT, &made, nullptr),
-              D3D_OK);
-    const auto drawn = Held<IDirect3DTexture9>::Adopt(made);
-    IDirect3DSurface9 *target = nullptr, *back = nullptr;
-    drawn->GetSurfaceLevel(0, &target);
+    const auto drawn = canvas.TargetTexture(Canvas::size);
+    const auto target = Canvas::SurfaceOf(drawn);
+    IDirect3DSurface9* back = nullptr;
     canvas->GetRenderTarget(0, &back);
-    const auto heldTarget = Held<IDirect3DSurface9>::Adopt(target),
-               heldBack = Held<IDirect3DSurface9>::Adopt(back);
+    const auto heldBack = Held<IDirect3DSurface9>::Adopt(back);
 
     canvas->SetSamplerState(0, D3DSAMP_MINFILTER, D3DTEXF_LINEAR);
     canvas->SetSamplerState(0, D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
     const auto exactly = ScreenQuad(-0.5f, -0.5f, Canvas::size - 0.5f, Canvas::size - 0.5f, white);
-    canvas->SetRenderTarget(0, target);
+    canvas->SetRenderTarget(0, target.Get());
     canvas->SetTexture(0, loaded.Get());
     canvas.Draw(ScreenVertex::format, exactly);
-    EXPECT_EQ(canvas.Read(target), picture);
+    EXPECT_EQ(canvas.Read(target.Get()), picture);
 
     canvas->SetRenderTarget(0, back);
     canvas->SetTexture(0, drawn.Get());

@@ -146,14 +146,7 @@ TEST(GraphicsStages, LargePicturesHaveTheirColoursThroughout) {
     constexpr UINT size = 256;
     constexpr D3DCOLOR colour = 0xFF204080;
     const auto picture = canvas.Texture(size, std::vector<D3DCOLOR>(size * size, colour));
-    IDirect3DTexture9* made = nullptr;
-    ASSERT_EQ(canvas->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT,
-                                    &made, nullptr),
-              D3D_OK);
-    const auto drawn = Held<IDirect3DTexture9>::Adopt(made);
-    IDirect3DSurface9* surface = nullptr;
-    drawn->GetSurfaceLevel(0, &surface);
-    const auto target = Held<IDirect3DSurface9>::Adopt(surface);
+    const auto target = Canvas::SurfaceOf(canvas.TargetTexture(size, D3DFMT_X8R8G8B8));
     canvas->SetRenderTarget(0, target.Get());
     canvas->SetRenderState(D3DRS_ZENABLE, 0);
     canvas->SetTexture(0, picture.Get());

@@ -2,20 +2,6 @@
 
 // Stencil, depth, clip planes, blending and masks.
 
-namespace {
-
-Held<IDirect3DSurface9> MakeTarget(const Canvas& canvas, UINT size) {
-    IDirect3DTexture9* texture = nullptr;
-    IDirect3DSurface9* surface = nullptr;
-    canvas->CreateTexture(size, size, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, &texture,
-                          nullptr);
-    texture->GetSurfaceLevel(0, &surface);
-    texture->Release();
-    return Held<IDirect3DSurface9>::Adopt(surface);
-}
-
-} // namespace
-
 // Counts where the left half was drawn, then fills only what was not.
 TEST(GraphicsStates, StencilKeepsWhatWasCounted) {
     Canvas canvas;
@@ -76,7 +62,7 @@ TEST(GraphicsStates, ClipPlanesCutWorldOrClipSpace) {
 TEST(GraphicsStates, TargetsShareTheDepthSurface) {
     Canvas canvas;
     canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 4, 16, red, 0.2f));
-    const auto small = MakeTarget(canvas, 8);
+    const auto small = Canvas::SurfaceOf(canvas.TargetTexture(8));
     canvas->SetRenderTarget(0, small.Get());
     canvas->Clear(0, nullptr, D3DCLEAR_TARGET, 0xFF0000FF, 1, 0);
     canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, green, 0.6f));
@@ -123,7 +109,7 @@ TEST(GraphicsStates, BlendingAndTests) {
         {"depth bits that are no number", {{D3DRS_DEPTHBIAS, 10}}, 0, 0xFF010203, 0xFF010203},
     };
     Canvas canvas;
-    const auto target = MakeTarget(canvas, 4);
+    const auto target = Canvas::SurfaceOf(canvas.TargetTexture(4));
     canvas->SetRenderTarget(0, target.Get());
     canvas->SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
     canvas->SetTextureStageState(0, D3DTSS_ALPHAARG1, D3DTA_DIFFUSE);
