@@ -149,8 +149,8 @@ private:
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
     void DrawLock(const Square& square);
-    void DrawArrow(const Arrow& arrow);
-    void KeepMessagesFree(); // from captions
+    void DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& messages);
+    std::vector<CaptionPlace> FindMessages() const; // which nothing may cover
     void ChangeModes(int step, int insteadOfDebug);
 
     GameApp& game;
@@ -167,7 +167,7 @@ private:
         float pixels; // of a corner
     };
     std::vector<Frame> frames;          // of this picture, to be drawn together
-    std::vector<CaptionPlace> captions; // of this picture
+    std::vector<CaptionPlace> captions; // of this picture, and what else they may not cover
     bool silhouettes = false;
     bool sameHeightOnly = false;
     float leadFade = 0; // 1: the aiming cross stands where to aim
@@ -238,18 +238,21 @@ void Overlay::DrawArrows() {
         arrow.y = behind ? 1 - place.y : place.y;
         AddArrow(arrows, arrow);
     }
+    const std::vector<CaptionPlace> messages = FindMessages();
     for (const Arrow& arrow : arrows)
-        DrawArrow(arrow);
+        DrawArrow(arrow, messages);
 }
 
-void Overlay::DrawArrow(const Arrow& arrow) {
+void Overlay::DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& messages) {
     constexpr float border = 0.475f;
     const float x = arrow.x - 0.5f, y = arrow.y - 0.5f;
     const float longest = std::max({std::abs(x), std::abs(y), 0.001f});
     const float part = border / longest * (arrow.marked ? 0.96f : 1);
-    const float size = arrow.marked ? 0.075f : 0.05f;
+    const float size = arrow.marked ? 0.075f : 0.05f, height = size * ScreenQuads::Aspect;
+    const float left = 0.5f + x * part - size / 2,
+                top = FindFreeTop({left, 0.5f + y * part - height / 2, size, height}, messages);
     const bool bright = arrow.selected || arrow.sort == Mark::CheckPoint;
-    quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x),
+    quads.Add({left + size / 2, top + height / 2, size, size, std::atan2(y, x),
                White(bright ? 255 : HudAlphaForDistance(arrow.distance))});
     quads.Draw(pictures[GetArrow(arrow)]);
 }
@@ -284,8 +287,8 @@ void Overlay::DrawSquares() {
         game.font->BeginBatch();
     closeUps.swap(oldCloseUps);
     closeUps.clear();
-    captions.clear();
-    KeepMessagesFree();
+    captions = panel.TakeBarPlaces();
+    std::ranges::move(FindMessages(), std::back_inserter(captions));
     for (std::size_t i = 0; i < squares.size(); ++i)
         DrawSquare(squares, i);
     DrawFrames();
@@ -295,12 +298,13 @@ void Overlay::DrawSquares() {
     }
 }
 
-void Overlay::KeepMessagesFree() {
+std::vector<CaptionPlace> Overlay::FindMessages() const {
     const Pager* const pager = game.scenario ? &game.scenario->pager : nullptr;
     if (!pager || !game.font || !pager->visible || pager->GetOpacity() <= 0)
-        return;
+        return {};
     const auto lines = static_cast<float>(pager->GetLines().size());
-    captions.push_back({0.25f, 0, 0.5f, 0.01f + lines * game.font->GetHeight()});
+    const float margin = Pager::GetMargin();
+    return {{margin, 0, 1 - 2 * margin, 0.01f + lines * game.font->GetHeight()}};
 }
 
 // What fills the picture needs no frame round it, until it is clearly smaller again.
@@ -382,22 +386,28 @@ void Overlay::DrawLock(const Square& square) {
 }
 
 void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colour) {
-    if (!game.font || text.IsEmpty())
+    if (!game.font || text.IsEmpty() || game.showsHudHelp) // the keys are to be read
         return;
     const float width = game.font->GetTextWidth(text);
     const float beside = square.width / 2 + 0.015f; // of the corners
-    float x = square.x + beside, y = square.y - square.height * 2 / 3;
-    if (x + width > 1)
-        x = square.x - beside - width;
+    const float right = square.x + beside, left = square.x - beside - width;
+    float y = square.y - square.height * 2 / 3;
     if (y < 0)
         y += square.height * ScreenQuads::Aspect - game.font->GetHeight();
     if (y <= 0)
         return;
     const float height =
         game.font->GetHeight() * static_cast<float>(1 + std::ranges::count(text.View(), '\n'));
-    y = FindFreeTop({x, std::min(y, 1 - height), width, height}, captions);
-    captions.push_back({x, y, width, height});
-    game.font->DrawText(x, y, colour, text);
+    y = std::min(y, 1 - height);
+    const auto findPlace = [&](float x) {
+        return CaptionPlace{x, FindFreeTop({x, y, width, height}, captions), width, height};
+    };
+    CaptionPlace place = findPlace(right + width > 1 ? left : right);
+    if (place.top != y && left > 0)
+        if (const CaptionPlace other = findPlace(left); other.top == y)
+            place = other;
+    captions.push_back(place);
+    game.font->DrawText(place.left, place.top, colour, text);
 }
 
 // Where to aim, so that the shots and the target meet.

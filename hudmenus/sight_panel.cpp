@@ -87,6 +87,7 @@ void SightPanel::Write(float x, float y, std::string_view text, DWORD colour, bo
 
 void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames) {
     withNames = withBarNames;
+    bars.clear();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawCursors(ship);
@@ -168,6 +169,8 @@ void SightPanel::AddBar(const Side& side, float top, float value, const char* na
         {side.x, top + height - length / 2, width, length / ScreenQuads::Aspect, 0, GetBarColour(value)});
     const float textX = side.x + (side.rightward ? width * 1.5f : -width * 1.5f);
     const float line = game.font ? game.font->GetHeight() : 0;
+    const float reach = game.font ? width * 2 + game.font->GetTextWidth(Localise(name)) : width;
+    bars.push_back({side.x - (side.rightward ? width : reach), top, width + reach, height});
     if (withNames)
         Write(textX, top + height / 2 - line, Localise(name), DimColour, !side.rightward);
     Write(textX, top + height / 2, std::to_string(shown), value < 0.25f ? AlarmColour : TextColour,
@@ -229,8 +232,10 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
 }
 
 void SightPanel::DrawHelp() {
+    constexpr float aboveWindows = 0.8f;
     const float line = game.font ? game.font->GetHeight() : 0;
-    float y = 0.06f;
+    float y = 0.02f + 3 * line; // below the messages
+    const float row = std::min(line * 1.2f, (aboveWindows - y) / static_cast<float>(std::size(HelpActions)));
     for (const int action : HelpActions) {
         const std::string input = game.actionBindings->GetShortInputName(action);
         const char* const title = game.actionBindings->GetActionTitle(action);
@@ -238,6 +243,6 @@ void SightPanel::DrawHelp() {
             continue;
         Write(0.15f, y, input, TextColour, true);
         Write(0.16f, y, title, DimColour);
-        y += line * 1.2f;
+        y += row;
     }
 }

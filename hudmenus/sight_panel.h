@@ -1,13 +1,15 @@
 #pragma once
 
+#include "hudmenus/captions.h"
 #include "hudmenus/screen_quads.h"
 
 #include <array>
+#include <utility>
+#include <vector>
 
 class GameApp;
 class ShipTarn;
 class Weapon;
-struct UnitTexts;
 
 // What the pilot has before his eyes: the sight, and round it what the ship has left.
 class SightPanel {
@@ -18,6 +20,7 @@ public:
     SightPanel& operator=(const SightPanel&) = delete;
 
     void Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames);
+    std::vector<CaptionPlace> TakeBarPlaces() { return std::exchange(bars, {}); } // of the last picture
 
 private:
     enum Picture {
@@ -48,5 +51,6 @@ private:
     GameApp& game;
     ScreenQuads quads, frames; // of the bars
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
-    bool withNames = true; // beside the bars
+    std::vector<CaptionPlace> bars; // with their texts
+    bool withNames = true;          // beside the bars
 };

@@ -4,6 +4,7 @@
 #include "engine/render/device.h"
 #include "engine/script/storage.h"
 #include "hudmenus/menu_kit.h"
+#include "hudmenus/window_helpers.h"
 #include "player/word_wrap.h"
 
 #include <algorithm>
@@ -12,7 +13,6 @@
 namespace {
 
 constexpr std::size_t MostLines = 3, LongestHistory = 100;
-constexpr float Left = 0.25f, Right = 0.75f; // parts of the screen
 constexpr float LineTime = 3, ClearTime = 10, LastTime = 15;
 
 } // namespace
@@ -31,6 +31,9 @@ N5fFont& Pager::GetFont() {
     return *font;
 }
 
+// The drawers stand there, which are wider on small screens.
+float Pager::GetMargin() { return IsSmallScreen() ? 0.285f : 0.25f; }
+
 // ---- New messages
 
 void Pager::AddToHistory(std::string_view text) {
@@ -43,7 +46,7 @@ void Pager::Add(std::string_view text) {
     AddToHistory(text);
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
-        std::ranges::move(WrapWords(GetFont(), text.substr(0, end), Right - Left),
+        std::ranges::move(WrapWords(GetFont(), text.substr(0, end), 1 - 2 * GetMargin()),
                           std::back_inserter(waiting));
         text.remove_prefix(std::min(end + 1, text.size()));
     }
@@ -100,7 +103,7 @@ void Pager::Draw(float top) {
     for (const Line& line : lines) {
         const bool red = line.blinking > 0 && line.blinking - std::floor(line.blinking) < 0.5f;
         const int others = red ? 80 : 255;
-        GetFont().DrawText(Left + (Right - Left - GetFont().GetTextWidth(line.text)) / 2, top,
+        GetFont().DrawText((1 - GetFont().GetTextWidth(line.text)) / 2, top,
                            DevMakeColor(255, others, others, alpha), line.text);
         top += GetFont().GetHeight();
     }

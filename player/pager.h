@@ -30,6 +30,7 @@ public:
     };
     const std::vector<Line>& GetLines() const { return lines; }
     float GetOpacity() const;
+    static float GetMargin(); // on each side, a part of the screen
     const std::deque<std::string>& GetHistory() const { return history; } // whole messages, the last ones
     void Save(Storage& storage) const;                                    // the history, as a script
 
