@@ -5,6 +5,7 @@
 #include "platform/input.h"
 
 #include <cmath>
+#include <span>
 #include <utility>
 
 ActionBindings::ActionBindings() {
@@ -55,7 +56,7 @@ int ActionBindings::Dispatch(std::uint32_t type, std::int32_t index, float value
 
 void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value) {
     if (type == KeyDown || type == KeyUp) {
-        if (index >= 0 && index < 256)
+        if (index >= 0 && index < 256 && (type == KeyDown || !IsHeldByOtherKey(index)))
             OnButton(slots.keys[index].positive, type == KeyDown, 0);
     } else if (type < MouseX) {
         OnButton(slots.mouse[type % MousePressed].positive, type >= MousePressed, value);
@@ -74,6 +75,15 @@ void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value
         else if (control <= 12)
             OnHat(control - 9, index);
     }
+}
+
+// A file of keys may give an action two.
+bool ActionBindings::IsHeldByOtherKey(int key) const {
+    for (int other = 0; inputSystem && other < 256; ++other)
+        if (other != key && slots.keys[other].positive == slots.keys[key].positive &&
+            inputSystem->IsKeyHeld(other))
+            return true;
+    return false;
 }
 
 void ActionBindings::Call(int action, std::uint32_t flags, float value, int extra) {
@@ -135,10 +145,13 @@ void ActionBindings::OnHat(int hat, std::int32_t reading) {
 
 void ActionBindings::ReleaseAll() {
     isLetGo = true;
-    for (int key = 0; key < 255; ++key)
-        OnEvent(KeyUp, key, 0);
-    for (std::uint32_t button = 0; button < 3; ++button)
-        OnEvent(button, 0, 0);
+    const auto release = [this](std::span<const Slot> inputs) {
+        for (const Slot& input : inputs)
+            OnButton(input.positive, false, 0);
+    };
+    release(slots.keys);
+    release(slots.mouse);
+    release(std::span(slots.joystick).subspan(HatEvent(0, 0))); // axes stand where they are
 }
 
 void ActionBindings::PushEnginesAgain() {

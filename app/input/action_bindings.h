@@ -111,6 +111,7 @@ private:
     static Slots DefaultSlots();
 
     void OnEvent(std::uint32_t type, std::int32_t index, float value);
+    bool IsHeldByOtherKey(int key) const; // what this one does
     void OnButton(int action, bool pressed, float value);
     void OnMouseMove(std::uint32_t axis, float value);
     void OnAxis(int event, float value);

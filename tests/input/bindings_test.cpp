@@ -69,7 +69,9 @@ TEST(Bindings, TurnEventsIntoActions) {
 
 TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsAndModifiers) {
     ActionBindings bindings;
-    Play(bindings, {{KeyDown, KeyControl}, {KeyDown, 17}, {8}});
+    ASSERT_TRUE(bindings.BindMouseEvent(4, Action::Booster, 0));
+    ASSERT_TRUE(bindings.BindJoystickEvent(60, Action::Up, 0, 0));
+    Play(bindings, {{KeyDown, KeyControl}, {KeyDown, 17}, {8}, {12}, {12 * ControllerButtonEvent + 8}});
     std::string calls;
     bindings.SetActionCallback(
         [](int action, std::uint32_t flags, float, int, void* calls) {
@@ -78,7 +80,7 @@ TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsAndModifiers) {
         },
         &calls);
     bindings.ReleaseAll();
-    for (const char* action : {" 27 ", " 64 ", " 132 "})
+    for (const char* action : {" 27 ", " 64 ", " 132 ", " 26 ", " 22 "})
         EXPECT_NE((" " + calls).find(action), std::string::npos) << action;
     EXPECT_EQ(Press(bindings, KeyF), "81:2:0:0 ");
 }
