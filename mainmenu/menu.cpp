@@ -19,6 +19,7 @@
 #include "mainmenu/profile_page.h"
 #include "mainmenu/video_page.h"
 #include "platform/clock.h"
+#include "platform/files.h"
 
 #include <algorithm>
 
@@ -147,7 +148,8 @@ void Menu::OpenFirstPage(MenuStart start, const char* message) {
 
 void Menu::Frame() {
     if (loadPageMode == StartSave) {
-        game.startScript = saveToStart;
+        const std::string own = game.GetProfileFolder() + saveToStart + ".n5c";
+        game.startScript = !FileExists(saveToStart) && FileExists(own) ? own : saveToStart;
         game.requests.leaveMenu = game.requests.startWorld = true;
         return;
     }
