@@ -59,8 +59,8 @@ struct Frame {
     const bool furtherMonitor;
     const bool hasEffect;
     const float altitude;
-    bool sunDrawn = false;
-    N5mMatrix projection; // of what is near the ship
+    N5mMatrix projection;  // of what is near the ship
+    bool isByLens = false; // it is the ship's own, which also shows what is round the player
 
     HudMenu* Menu() const { return game.hud ? game.hud->menu.get() : nullptr; }
     bool IsMenuShown() const { return Menu() && Menu()->IsShown(); }
@@ -233,9 +233,10 @@ void DrawStarSystem(Frame& frame) {
 
 // ---- Near the ship. Its scene has depths of its own.
 
-void DrawSunAndFlares(Frame& frame) {
+// The sun and the stars are held against those until now first.
+void BeginNewDepths(Frame& frame) {
     frame.location.DrawSunAndFlares(frame.ShowsSun());
-    frame.sunDrawn = true;
+    DevClear(ClearDepth, Black);
 }
 
 bool IsAsteroidField(const Frame& frame) {
@@ -243,12 +244,14 @@ bool IsAsteroidField(const Frame& frame) {
     return description && description->kind == LocationKind::Asteroid;
 }
 
+// Low over the ground, or among asteroids, these cover what is near: it shares their depths.
 N5mMatrix ChooseProjection(Frame& frame) {
     const bool paused = frame.game.IsPaused();
-    const bool high = frame.altitude > HighHeight && !paused;
     const bool cockpit = frame.ship && frame.ship->IsCockpitView();
-    if ((high || cockpit) && !frame.game.IsCutScene()) {
-        DrawSunAndFlares(frame);
+    const bool high = cockpit ? frame.altitude > LowHeight : frame.altitude > HighHeight && !paused;
+    if (high && !frame.game.IsCutScene()) {
+        BeginNewDepths(frame);
+        frame.isByLens = true;
         return frame.game.projectionSourceMatrix;
     }
 
@@ -258,7 +261,7 @@ N5mMatrix ChooseProjection(Frame& frame) {
     if (!between || paused || IsAsteroidField(frame))
         return Perspective(frame, planes.nearPlane, planes.farPlane);
 
-    DrawSunAndFlares(frame);
+    BeginNewDepths(frame);
     const double t = (frame.altitude - LowHeight) / (HighHeight - LowHeight);
     return Perspective(frame, (1 - t) * 1 + t * planes.nearPlane, (1 - t) * 6000 + t * planes.farPlane);
 }
@@ -274,8 +277,6 @@ void BeginNearScene(Frame& frame) {
 
     DevApplyStagePreset(0);
     DevSetDepthTest(1);
-    if (frame.sunDrawn)
-        DevClear(ClearDepth, Black);
     DevSetTransform(TransformProjection, frame.projection, 1);
     DevSetTransform(TransformView, frame.game.cameraMatrix);
 }
@@ -327,13 +328,27 @@ void DrawNearObjects(Frame& frame) {
     objects->RenderEffectsInSphere(view, near);
 }
 
-void DrawCockpit(Frame& frame) {
-    if (!frame.ship || frame.game.film.active || frame.game.GetCurrentInterior())
-        return;
-    if (frame.furtherMonitor && frame.ship->observerType != 0)
+bool ShowsPlayersShip(const Frame& frame) {
+    return frame.ship && !frame.game.film.active && !frame.game.GetCurrentInterior() &&
+           (!frame.furtherMonitor || frame.ship->observerType == ShipTarn::FromShip);
+}
+
+void DrawPlayersShip(Frame& frame) {
+    if (!ShowsPlayersShip(frame))
         return;
     frame.ship->RenderCockpit({});
     frame.ship->UpdateCannonNodes();
+}
+
+// The cabin is nearer than the ground's depths begin.
+void DrawAroundPlayer(Frame& frame) {
+    if (!ShowsPlayersShip(frame) || !frame.ship->IsInside())
+        return;
+    if (!frame.isByLens) {
+        BeginNewDepths(frame);
+        DevSetTransform(TransformProjection, frame.game.projectionSourceMatrix, 1);
+    }
+    frame.ship->RenderInside();
 }
 
 void DrawDistortion(Frame& frame) {
@@ -377,14 +392,9 @@ void DrawSpace(Frame& frame) {
     LightNearScene(frame);
     DrawNearShips(frame, true);
     DrawNearObjects(frame);
-    // What explodes at the ship is seen before it, but behind the cockpit's windows.
-    if (SitsInCockpit(frame)) {
-        DrawNearEffects(frame);
-        DrawCockpit(frame);
-    } else {
-        DrawCockpit(frame);
-        DrawNearEffects(frame);
-    }
+    DrawPlayersShip(frame);
+    DrawNearEffects(frame);
+    DrawAroundPlayer(frame);
 
     DrawDistortion(frame);
     EndCaptureWithBloom(frame);

@@ -1,7 +1,6 @@
 #include "effects/sprite_batch.h"
 
 #include "effects/effect_haze.h"
-#include "effects/effect_scene.h"
 #include "effects/near_far_split.h"
 #include "effects/smoke_veil.h"
 
@@ -55,15 +54,11 @@ void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* textu
     DevApplyStagePreset(0);
 }
 
-// Behind the windows of a cockpit what is near has depths of its own, and the ground wouldn't cover it: there
-// everything is far.
 void SpriteBatch::DrawHalf(std::vector<Sprite> sprites, IDirect3DTexture9* texture, const N5mMatrix& view,
                            const N5mVector& light) {
-    const auto viewer = EffectScene::FindViewer();
-    const bool isWhole = viewer && viewer->looksOut;
     std::erase_if(sprites, [&](const Sprite& sprite) {
         N5mVector seen;
-        return isWhole ? nearFarSplit.inner : !nearFarSplit.Takes(sprite.place.TransformPoint(seen, view));
+        return !nearFarSplit.Takes(sprite.place.TransformPoint(seen, view));
     });
     Draw(sprites, texture, view, light);
 }

@@ -333,9 +333,17 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
     } else {
         Render(0, {});
     }
+}
+
+bool ShipTarn::IsInside() const {
+    return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
+}
+
+void ShipTarn::RenderInside() {
+    const WorldPlace placed({});
     if (ShowsCabin())
         cabin->Draw();
-    if (observerType == FromTower)
+    else
         DrawTowerInside();
 }
 

@@ -54,13 +54,17 @@ TEST_F(RunningGame, LooksAsFarAsTheHeightAllows) {
         float altitude;
         bool paused;
         double nearest, farthest;
+        int view = ShipTarn::OutsideView;
     } cases[] = {
         {"low", 500, false, 11, 16000},
+        {"low, from the cockpit: smoke and ground cover what is near", 500, false, 11, 16000,
+         ShipTarn::CockpitView},
         {"half way", 1050, false, 6, 11000},
         {"paused", 1050, true, 21, 26000},
     };
     for (const auto& now : cases) {
         ship->altitude = now.altitude;
+        ship->viewMode = now.view;
         game->SetPause(now.paused);
         Tick();
         N5mMatrix projection;

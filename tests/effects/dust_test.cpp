@@ -40,7 +40,7 @@ TEST_F(Dust, ShowsHowFastAPilotFlies) {
     EXPECT_EQ(look(200), empty);
 }
 
-// Ships that fly through smoke are in it. Outside of a cockpit there is nothing that it could hide.
+// Ships that fly through smoke are in it, whoever looks.
 TEST_F(Dust, OfBlastsIsDrawnNearOrFar) {
     game->AddTask(
         new GroundPlume(PuffCloud::Smoke, {20, 1, 30}, {0, -20, 0}, 0.2f, 10, "Resources\\land_smoke.tga"));
@@ -53,11 +53,10 @@ TEST_F(Dust, OfBlastsIsDrawnNearOrFar) {
         DrawTasks(ExplosionElement::SplitMask);
         return EndPicture() != empty;
     };
-    for (const auto& [mode, isNear] :
-         {std::pair{ShipTarn::OutsideView, true}, {ShipTarn::CockpitView, false}}) {
+    for (const int mode : {ShipTarn::OutsideView, ShipTarn::CockpitView}) {
         ship->viewMode = mode;
-        EXPECT_EQ(isSeen(300, true), isNear); // it is 100 metres away
-        EXPECT_EQ(isSeen(300, false), !isNear);
+        EXPECT_TRUE(isSeen(300, true)); // it is 100 metres away
+        EXPECT_FALSE(isSeen(300, false));
         EXPECT_FALSE(isSeen(30, true));
         EXPECT_TRUE(isSeen(30, false));
     }
