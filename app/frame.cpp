@@ -340,7 +340,7 @@ void DrawPlayersShip(Frame& frame) {
     frame.ship->UpdateCannonNodes();
 }
 
-// The cabin is nearer than the ground's depths begin.
+// It is nearer than the ground's depths begin.
 void DrawAroundPlayer(Frame& frame) {
     if (!ShowsPlayersShip(frame) || !frame.ship->IsInside())
         return;

@@ -325,7 +325,7 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
     const WorldPlace placed(matrix);
     if (destroyed)
         return GetWeapons().DrawAll(0, {}); // what is under way flies on
-    if (!IsVisible())
+    if (!IsVisible() || observerType == FromTower)
         return;
     if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
         GetParts().glow.Render();
@@ -339,12 +339,13 @@ bool ShipTarn::IsInside() const {
     return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
 }
 
+// Whoever sits in a tower has the hull before his eyes.
 void ShipTarn::RenderInside() {
     const WorldPlace placed({});
     if (ShowsCabin())
-        cabin->Draw();
-    else
-        DrawTowerInside();
+        return cabin->Draw();
+    Render(0, {});
+    DrawTowerInside();
 }
 
 // It stands before the eye, wherever the barrel points.

@@ -86,9 +86,9 @@ public:
 
     // ---- Drawing
 
-    virtual void RenderCockpit(const N5mMatrix& matrix); // what is seen of it from where the player looks
-    bool IsInside() const;                               // he looks out of a cabin or a tower of the ship,
-    void RenderInside();                                 // which is drawn over everything else
+    virtual void RenderCockpit(const N5mMatrix& matrix); // what is seen of it farther away than the next:
+    bool IsInside() const;                               // who looks out of its cabin or one of its towers
+    void RenderInside();                                 // sees that from very near, before everything else
     virtual void RenderOverlay();
     void DrawTowerHud();
     ScreenView GetScreenView() const; // out of the ship, or out of the gun tower in which the player sits
