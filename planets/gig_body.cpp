@@ -80,9 +80,9 @@ void GigBody::Draw(const BodyView& view) {
 }
 
 // Whoever comes close to the clouds sees less and less far, and whoever sinks into them nothing but mist,
-// with less and less light.
+// with less and less light. It is closed before the eye is among them, or their inner sides would be seen.
 void GigBody::SeeMist() {
-    constexpr double thickFrom = 1500, edge = 150, darkness = 15000; // metres
+    constexpr double thickFrom = 1500, mistFrom = 160, mistFull = 40, darkness = 15000; // metres
     const TVector<double> camera = seen.Turned(planet.AngleRotationAroundAxis).camera;
     const double depth = billows.HeightAt(GroundMap::PlaceOf(camera)) - GetHeight(seen.camera) * 1000;
     TVector<double> up;
@@ -94,7 +94,7 @@ void GigBody::SeeMist() {
     mistColour = N5mVector{light.r * static_cast<float>(gas.red), light.g * static_cast<float>(gas.green),
                            light.b * static_cast<float>(gas.blue)} *
                  left;
-    mistPart = static_cast<float>(std::clamp(depth / edge, 0.0, 1.0));
+    mistPart = static_cast<float>(std::clamp((depth + mistFrom) / (mistFrom - mistFull), 0.0, 1.0));
 
     const auto nearness = static_cast<float>(std::clamp(1 + depth / thickFrom, 0.0, 1.0));
     HazeView& view = seen.haze;

@@ -1,4 +1,8 @@
+#include "objects/physics/body_frame.h"
+#include "planets/ground_map.h"
 #include "tests/universe/system_stage.h"
+
+#include <algorithm>
 
 // What the player sees of it.
 class System : public SystemStage {};
@@ -63,6 +67,25 @@ TEST_F(System, ShowsItsMoonAndItsRing) {
     up = {0, 1, 0};
     Shoot("ring0.png", {70000, 11, 30000}, {0, 300, 90000});
     Shoot("ring1.png", {70000, 3000, 30000}, {0, -9000, 60000});
+}
+
+TEST_F(System, HidesTheCloudsOfAGiantFromWhoeverIsAmongThem) {
+    MoveTo("Magnus");
+    dmPlanet& magnus = *game->world->FindPlanet("Magnus");
+    magnus.AngleRotationAroundAxis = 0;
+    const GroundMap clouds("Universe\\Alba\\Magnus\\", magnus.GetRadius(), GroundMap::Clouds);
+    const TVector<double> place = Widen(WithLength({-game->sunDirection.x, 0.35f, -game->sunDirection.z}, 1));
+    TVector<double> ahead;
+    place.Cross(ahead, {0, 1, 0}).Normalize();
+    up = place.ToFloat();
+    for (const double depth : {0.0, 0.05}) {
+        const double height = magnus.Radius + clouds.HeightAt(GroundMap::PlaceOf(place)) * 0.001 - depth;
+        Shoot("among_clouds.png", place * height, place * height + ahead);
+        const Picture picture = Read();
+        const auto light = [](std::uint32_t pixel) { return int(pixel >> 8 & 255); };
+        const auto [darkest, lightest] = std::ranges::minmax(picture.pixels, {}, light);
+        EXPECT_LT(light(lightest) - light(darkest), 10) << depth;
+    }
 }
 
 TEST_F(System, ShowsAStarThatBursts) {
