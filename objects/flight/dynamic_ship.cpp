@@ -2,6 +2,7 @@
 
 #include "engine/core/ini_cache.h"
 #include "objects/flight/arcade_step.h"
+#include "objects/flight/held_ship.h"
 #include "objects/flight/ship_prototype.h"
 #include "objects/flight/simulator_step.h"
 #include "objects/game_scene.h"
@@ -234,6 +235,7 @@ bool DynamicShip::UpdateControls(float time) {
         bankRotation = -bankAngle;
         extraVelocity *= std::pow(0.9f, time * 250);
     } else { // has only one velocity: what comes from impacts meets the air, too
+        sinceTouch = extraVelocity == N5mVector() ? sinceTouch + time : 0;
         SetVelocity(GetVelocity() + extraVelocity);
         extraVelocity = {};
     }
@@ -331,12 +333,16 @@ N5mVector DynamicShip::GetExtraRotation() const {
     return PhysicalObject::GetExtraRotation();
 }
 
+// The simulator's engines lift the ship, however slowly that begins.
+bool DynamicShip::IsLifted() const {
+    const float weight = -GetMass() * ToBody(GetOrientation(), environment.gravity).y;
+    return physicsMode == PhysicsMode::Simulator &&
+           simulatorForces[EngineUp] - simulatorForces[EngineDown] > weight;
+}
+
 bool DynamicShip::IsMoving() const {
-    if (physicsMode == PhysicsMode::Simulator &&
-        HasWeight()) { // it stands until its lift is the stronger one
-        const float weight = -GetMass() * ToBody(GetOrientation(), environment.gravity).y;
-        return simulatorForces[EngineUp] - simulatorForces[EngineDown] > weight;
-    }
+    if (physicsMode == PhysicsMode::Simulator && IsHeld(*this))
+        return IsLifted();
     return std::ranges::any_of(engines, [](const Engine& engine) { return engine.current > 0.01f; });
 }
 
@@ -353,6 +359,8 @@ static bool TouchesSomethingAbove(DynamicShip& ship) {
 }
 
 bool DynamicShip::IsAlmostStill() const {
+    if (IsLifted())
+        return false;
     if (HasWeight() && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < 0.866f)
         return false; // it lies on its side
     return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f &&

@@ -157,6 +157,7 @@ protected:
 
     float simulatorForces[EngineChannelCount] = {};
     float torqueBlend = 0; // how much of the air's pitching torque is left out
+    float sinceTouch = 1;  // seconds since something pushed the ship
 
     enum class TurnAssistant { Idle, Turning, RollingOut };
     TurnAssistant turnAssistant = TurnAssistant::Idle;
@@ -170,6 +171,7 @@ private:
     // What a push takes from the fall and from the engines' speeds.
     N5mVector StopFall(const N5mVector& push);
     N5mVector StopEngines(const N5mVector& push);
+    bool IsLifted() const;
     void ShowModel();
     bool GetBoundingSphere(TVector<double>& centre, double& radius) const; // false without a model
 

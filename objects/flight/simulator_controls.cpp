@@ -9,7 +9,8 @@ ComputerizedShip::SimulatorControls::SimulatorControls(ComputerizedShip& ship, f
     , space(ship.GetExtraEngine())
     , time(time)
     , rests(ship.HasCollidable())
-    , thinAir(space.airDensity < 0.1f) {}
+    , thinAir(space.airDensity < 0.1f)
+    , touches(!ship.HasWeight() && ship.sinceTouch < 0.2f) {}
 
 void ComputerizedShip::SimulatorControls::Run() {
     std::ranges::fill(ship.simulatorForces, 0.0f);
@@ -114,7 +115,8 @@ void ComputerizedShip::SimulatorControls::TurnAxis(const N5mVector& axis, int po
     constexpr float enough = 0.00001f;
     Engine *with = &ship.GetEngine(positive), *against = &ship.GetEngine(negative);
     const int keys = with->on - against->on;
-    float wanted = fastest * (keys ? keys : input) - ship.GetAngularVelocity().DotWith(axis);
+    const float asked = fastest * (keys ? keys : input);
+    float wanted = touches && asked == 0 ? 0 : asked - ship.GetAngularVelocity().DotWith(axis);
     if (wanted < 0) {
         std::swap(with, against);
         wanted = -wanted;
@@ -213,7 +215,8 @@ void ComputerizedShip::SimulatorControls::RollOut() {
 // ---- The rest
 
 void ComputerizedShip::SimulatorControls::HoldLevel() {
-    if (!ship.nearSurface || !movesVertically || rests || !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
+    if (!ship.nearSurface || !movesVertically || rests || touches ||
+        !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
         return;
     const N5mVector tilt = Cross(ToBody(ship.GetOrientation(), ship.GetUpVector()), {0, 1, 0});
     ship.SetAngularVelocity(ship.GetAngularVelocity() - tilt * (2 * time));

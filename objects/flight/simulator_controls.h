@@ -31,5 +31,6 @@ private:
     const float time;
     const bool rests;
     const bool thinAir;
+    const bool touches; // an asteroid, which turns it onto its feet
     bool movesVertically = false;
 };

@@ -1,7 +1,9 @@
 #include "objects/physics/turning_ground.h"
 #include "tests/objects/bodies.h"
 #include "tests/objects/flying.h"
+#include "world/physics_flags.h"
 
+#include <cmath>
 #include <numbers>
 
 namespace {
@@ -62,27 +64,65 @@ TEST_P(Landing, AShipOnItsBackHasntLanded) {
     EXPECT_GT(ship.hardestImpact, 0);
 }
 
+namespace {
+
+// The side of an asteroid that turns towards whoever stands on it.
+struct Slope : Collidable, TurningGround {
+    static constexpr double Speed = 0.01; // radians per second
+    const TVector<double> middle{-100, Sky::Ground, 0};
+    const double& time;
+
+    explicit Slope(const double& time)
+        : time(time) {}
+
+    double GetHeight(const TVector<double>& place) const { return (place - middle).DotWith(GetNormal()); }
+    TVector<double> GetNormal() const {
+        const double angle = Speed * time - 0.2;
+        return {-std::sin(angle), std::cos(angle), 0};
+    }
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        const double from = GetHeight(start), to = GetHeight(end);
+        if (from < 0 || to >= 0)
+            return false;
+        hit.collidable = this;
+        hit.point = start + (end - start) * (from / (from - to));
+        hit.normal = GetNormal().ToFloat();
+        return true;
+    }
+    bool FindTurn(const TVector<double>&, double seconds, Turn& turn) override {
+        turn.middle = middle;
+        turn.turn.SetAxisAngle({0, 0, 1}, static_cast<float>(Speed * seconds));
+        return true;
+    }
+};
+
+} // namespace
+
 // Where nothing has weight, too.
-TEST_P(Landing, AShipStaysOnAnAsteroidWhileItsPilotLooksRound) {
-    struct Rock : Floor, TurningGround {
-        using Floor::Floor;
-        bool FindTurn(const TVector<double>&, double, Turn&) override { return false; }
-    } rock(Ground);
+TEST_P(Landing, AShipStaysOnAnAsteroidUntilItIsLifted) {
     SetGlobalPhysicsMode(GetParam());
+    SetGlobalPhysicsFlags(HoldLevel);
     FlyingShip& ship = AddShip(true);
-    solver.AddCollidable(&rock);
-    ship.SetPosition({0, Ground + 10, 0});
-    Fly(30, [&] {
-        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
-        ship.SetEngineOn(EngineDown, !ship.HasCollidable());
-    });
-    ASSERT_EQ(ship.GetCollidable(), &rock);
-    Fly(5, [&] {
-        ship.SetSteeringInput(0.5f, 0.3f, 0);
-        EXPECT_TRUE(ship.HasCollidable());
-    });
-    Fly(10, [&] { ship.SetEngineOn(EngineUp, true); });
+    Slope asteroid(game.clock.gameTime);
+    solver.AddCollidable(&asteroid);
+    ship.SetPosition({0, Ground, 0});
+    const auto fly = [&](double seconds, std::initializer_list<int> channels, bool stands) {
+        Fly(seconds, [&] {
+            ship.altitude = static_cast<float>(asteroid.GetHeight(ship.GetPosition()));
+            for (const int channel : channels)
+                ship.SetEngineOn(channel, true);
+            EXPECT_TRUE(ship.HasCollidable() || !stands);
+        });
+    };
+    fly(25, {EngineDown}, false);
+    ASSERT_EQ(ship.GetCollidable(), &asteroid);
+    ship.SetSteeringInput(0.5f, 0.3f, 0);
+    fly(5, {EngineDown, FwdPlanetary}, true);
+    ship.SetSteeringInput(0, 0, 0);
+    fly(10, {EngineUp}, false);
     EXPECT_FALSE(ship.HasCollidable());
+    EXPECT_GT(ship.altitude, 20);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Landing, testing::Values(PhysicsMode::Arcade, PhysicsMode::Simulator),
