@@ -175,6 +175,8 @@ bool CGAsteroids::GetSpecial(int index, Asteroid& asteroid) const {
 }
 
 void CGAsteroids::RemoveAsteroid(const Asteroid& asteroid) {
+    if (!FindRock(asteroid))
+        return;
     const auto isIt = [&](const Rock& rock) { return rock.index == asteroid.index; };
     if (asteroid.special) {
         std::erase_if(specials, isIt);
@@ -183,6 +185,16 @@ void CGAsteroids::RemoveAsteroid(const Asteroid& asteroid) {
     removed.insert({asteroid.cell, asteroid.index});
     if (const auto known = cells.find(asteroid.cell); known != cells.end())
         std::erase_if(known->second, isIt);
+}
+
+std::vector<CGAsteroids::Asteroid> CGAsteroids::GetRemoved() const {
+    std::vector<Asteroid> gone;
+    for (const auto& [cell, index] : removed)
+        gone.push_back({false, cell, index});
+    for (const Rock& rock : clearings)
+        if (Asteroid special{true, {}, rock.index}; !FindRock(special))
+            gone.push_back(special);
+    return gone;
 }
 
 // ---- Tests
@@ -276,6 +288,8 @@ bool CGAsteroids::TraceSegment(const TVector<double>& start, const TVector<doubl
 }
 
 const CGAsteroids::Rock* CGAsteroids::FindRock(const Asteroid& asteroid) const {
+    if (!asteroid.special && layouts.empty())
+        return nullptr;
     const Rocks& rocks = asteroid.special ? specials : GetRocks(asteroid.cell);
     for (const Rock& rock : rocks)
         if (rock.index == asteroid.index)

@@ -67,6 +67,7 @@ public:
     int GetSpecialCount() const { return specials.empty() ? 0 : specials.back().index + 1; }
 
     void RemoveAsteroid(const Asteroid& asteroid); // for good
+    std::vector<Asteroid> GetRemoved() const;      // without their places
 
 private:
     struct Type {

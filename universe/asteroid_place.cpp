@@ -54,16 +54,22 @@ bool CollidableAsteroid::TestSphere(const Sweep& sweep, SweepHit& hit) {
     return true;
 }
 
+void CollidableAsteroid::Remove(const CGAsteroids::Asteroid& asteroid) {
+    field.RemoveAsteroid(asteroid);
+    CGAsteroids::Asteroid near;
+    for (std::uint32_t i = GetAttached().Count(); i-- > 0;)
+        if (PhysicalObject& object = *GetAttached()[i];
+            !field.FindNearest(object.GetPosition(), near, Beside) ||
+            (object.GetPosition() - near.centre).Length() > near.radius + Beside)
+            object.SetCollidable(nullptr); // it has nothing to stand on any more
+}
+
 void CollidableAsteroid::OnHit(const WeaponHit& hit) {
     const dmWeaponInfo* type = hit.weapon ? hit.weapon->GetInfo() : nullptr;
     CGAsteroids::Asteroid asteroid;
     if (!type || type->Name != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
         return;
-    field.RemoveAsteroid(asteroid);
-    for (std::uint32_t i = GetAttached().Count(); i-- > 0;)
-        if (PhysicalObject& object = *GetAttached()[i];
-            (object.GetPosition() - asteroid.centre).Length() < asteroid.radius + Beside)
-            object.SetCollidable(nullptr); // it has nothing to stand on any more
+    Remove(asteroid);
     constexpr unsigned kind = 7;
     MegaExplosion::Start(game, hit.point, 500, {}, kind);
     const N5cHandle event = N5cHandle::New<N5cTable>();

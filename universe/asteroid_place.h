@@ -18,6 +18,7 @@ public:
     bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
     CollisionKinds GetCollisionKind() const override { return CollidesAsAsteroids; }
     void OnHit(const WeaponHit& hit) override; // one weapon destroys them
+    void Remove(const CGAsteroids::Asteroid& asteroid);
 
     void Draw(const TarnLocation::View& view, const N5mMatrix& projection, CGAsteroids::Part part);
     bool FindTurn(const TVector<double>& place, double seconds, Turn& turn) override;

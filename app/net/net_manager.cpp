@@ -10,6 +10,7 @@
 #include "objects/physics/turning_ground.h"
 #include "platform/clock.h"
 #include "ships/ship_events.h"
+#include "universe/asteroid_place.h"
 #include "universe/location.h"
 #include "world/location_system.h"
 #include "world/position.h"
@@ -88,6 +89,10 @@ void TarnNetManager::Hear(std::span<const BYTE> message) {
     case WorldTime::Kind:
         if (const auto time = WorldTime::Read(message))
             FollowTime(time->seconds);
+        return;
+    case LostAsteroids::Kind:
+        if (const auto lost = LostAsteroids::Read(message))
+            Remove(*lost);
         return;
     case ViewStateMessage:
         return ApplyViewState(game, message);
@@ -176,8 +181,10 @@ void TarnNetManager::Update() {
         return;
     if (game.session->GetServer() && game.multiplayerType == GameApp::SharedWorld)
         ShareTime();
-    if (!game.IsFurtherMonitor())
+    if (!game.IsFurtherMonitor()) {
+        ShareLostAsteroids();
         ShareShips();
+    }
     ShowShips();
 }
 
@@ -211,6 +218,42 @@ void TarnNetManager::FollowTime(double seconds) const {
         ship->SetPosition(asteroid.middle + offset.TransformPoint(offset, asteroid.turn.ToMatrix(turn)));
         ship->SetOrientation(N5mQuaternion(ship->GetOrientation()).MultiplyInPlace(asteroid.turn));
     }
+}
+
+static CollidableAsteroid* FindAsteroids() { // where the player is
+    for (std::uint32_t i = 0; i < Collidable::CollidableArray.Count(); ++i)
+        if (auto* found = dynamic_cast<CollidableAsteroid*>(Collidable::CollidableArray[i]);
+            found && found->IsInCollisions())
+            return found;
+    return nullptr;
+}
+
+// Again and again: somebody may have come since.
+void TarnNetManager::ShareLostAsteroids() {
+    constexpr double pause = 1; // seconds
+    if (ClockSeconds() < nextNews)
+        return;
+    nextNews = ClockSeconds() + pause;
+    const CollidableAsteroid* const here = FindAsteroids();
+    const dmLocation* const place = game.starSystem->GetDescription();
+    LostAsteroids lost;
+    if (!here || !place)
+        return;
+    for (const CGAsteroids::Asteroid& asteroid : here->field.GetRemoved())
+        if (lost.asteroids.size() < LostAsteroids::Most)
+            lost.asteroids.push_back({asteroid.special, asteroid.cell, asteroid.index});
+    lost.place = place->Name.CharPtr();
+    if (!lost.asteroids.empty())
+        game.session->SendUserData(lost.Write());
+}
+
+void TarnNetManager::Remove(const LostAsteroids& lost) const {
+    CollidableAsteroid* const here = FindAsteroids();
+    const dmLocation* const place = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    if (!here || !place || place->Name != lost.place.c_str())
+        return;
+    for (const LostAsteroids::Asteroid& asteroid : lost.asteroids)
+        here->Remove({asteroid.special, asteroid.cell, asteroid.index});
 }
 
 void TarnNetManager::ShareShips() {

@@ -36,6 +36,8 @@ private:
 
     void ShareTime();
     void FollowTime(double seconds) const;
+    void ShareLostAsteroids();
+    void Remove(const LostAsteroids& lost) const;
     void ShareShips();
     void ShowShips();
     NetShip* MakeShip(const ShipAnnouncement& ship);
@@ -47,6 +49,7 @@ private:
     static void Rearm(Foreign& ship, const ShipAnnouncement& news);
     GameApp& game;
     double toldAt = 0, toldTime = 0; // the host's clock when the others last heard the world's time, and that
+    double nextNews = 0; // when the others hear again which asteroids are gone
     std::vector<std::unique_ptr<SharedShip>> own;
     std::map<std::int32_t, Foreign> foreign;
 };

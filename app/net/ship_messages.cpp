@@ -173,6 +173,32 @@ std::optional<WorldTime> WorldTime::Read(std::span<const BYTE> message) {
     return reader.Finish(time);
 }
 
+// ---- Asteroids
+
+std::vector<BYTE> LostAsteroids::Write() const {
+    Writer writer(Kind);
+    writer << static_cast<std::uint32_t>(asteroids.size());
+    for (const Asteroid& lost : asteroids)
+        writer << std::int32_t(lost.special) << lost.cell[0] << lost.cell[1] << lost.cell[2] << lost.index;
+    return writer.Text(place).bytes;
+}
+
+std::optional<LostAsteroids> LostAsteroids::Read(std::span<const BYTE> message) {
+    Reader reader(message, Kind);
+    LostAsteroids lost;
+    const std::uint32_t count = reader.UInt32();
+    reader.sound &= count <= Most;
+    for (std::uint32_t i = 0; reader.sound && !reader.Overrun() && i < count; ++i) {
+        Asteroid& asteroid = lost.asteroids.emplace_back();
+        asteroid.special = reader.Int32() != 0;
+        for (std::int32_t& number : asteroid.cell)
+            number = reader.Int32();
+        asteroid.index = reader.Int32();
+    }
+    lost.place = reader.Rest();
+    return reader.Finish(std::move(lost));
+}
+
 // ---- State. Parts of a whole are bytes.
 
 static BYTE PackPart(float part) { return static_cast<BYTE>(std::clamp(part, 0.f, 1.f) * 255); }

@@ -67,6 +67,23 @@ struct WorldTime {
     static std::optional<WorldTime> Read(std::span<const BYTE> message);
 };
 
+// What has been destroyed of the asteroids of a place.
+struct LostAsteroids {
+    static constexpr DWORD Kind = 7;
+    static constexpr std::size_t Most = 500;
+
+    struct Asteroid { // as its field calls it
+        bool special = false;
+        std::array<std::int32_t, 3> cell{};
+        std::int32_t index = 0;
+    };
+    std::vector<Asteroid> asteroids;
+    std::string place;
+
+    std::vector<BYTE> Write() const;
+    static std::optional<LostAsteroids> Read(std::span<const BYTE> message);
+};
+
 // ---- From a ship to those that show it
 
 struct ShipState {

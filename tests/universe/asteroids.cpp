@@ -1,5 +1,6 @@
 #include "tests/universe/system_stage.h"
 
+#include "app/net/net_manager.h"
 #include "tests/objects/bodies.h"
 #include "universe/asteroid_place.h"
 
@@ -156,6 +157,36 @@ TEST_F(Asteroids, HideNothingWhileTheyFade) {
     const DWORD through = draw(CGAsteroids::Faint);
     EXPECT_GT(through, 0x80u);
     EXPECT_LT(through, 0xFFu);
+}
+
+// In a session. Whoever stood on one has nothing below him any more.
+TEST_F(Asteroids, AreGoneForEverybody) {
+    MoveTo("Shards");
+    Collidable* ground = nullptr;
+    const TVector<double> place{50000, 3000, 7000};
+    game->starSystem->SurfaceDistance(place, &ground);
+    auto& rocks = dynamic_cast<CollidableAsteroid&>(*ground);
+    CGAsteroids::Asteroid rock, other;
+    ASSERT_TRUE(rocks.field.FindNearest(place, rock));
+    CGAsteroids his(Path, "ASTEROIDSFIELD", Everywhere); // who has destroyed it
+    his.RemoveAsteroid(rock);
+    his.RemoveAsteroid({false, rock.cell, 1000000}); // there is none
+    ASSERT_EQ(his.GetRemoved().size(), 1u);
+    const CGAsteroids::Asteroid gone = his.GetRemoved()[0];
+
+    Box lander(*game);
+    lander.SetPosition(rock.centre + TVector<double>{0, rock.radius, 0});
+    lander.SetCollidable(&rocks);
+    TarnNetManager manager(*game);
+    for (const char* where : {"Magnus", "Shards"}) {
+        manager.Add(
+            {N5nTask::UserData, LostAsteroids{{{gone.special, gone.cell, gone.index}}, where}.Write()});
+        manager.Poll();
+        ASSERT_TRUE(rocks.field.FindNearest(rock.centre, other));
+        const bool isHere = game->starSystem->GetDescription()->Name == where;
+        EXPECT_EQ(other.centre == rock.centre, !isHere);
+        EXPECT_EQ(lander.HasCollidable(), !isHere);
+    }
 }
 
 // Asteroids turn: whoever stands still is pushed by them, and whoever has landed goes along.
