@@ -18,7 +18,7 @@
 #include <cmath>
 #include <limits>
 
-static constexpr double Beside = 100; // metres from an asteroid
+static constexpr double Beside = 100, Near = 1000; // metres from an asteroid
 
 // ---- To fly into
 
@@ -108,7 +108,7 @@ double CollidableAsteroid::FindDistance(const TVector<double>& place, double rea
 
 bool CollidableAsteroid::FindTurn(const TVector<double>& place, double seconds, Turn& turn) {
     CGAsteroids::Asteroid nearest;
-    if (!field.FindNearest(place, nearest, Beside))
+    if (!field.FindNearest(place, nearest, Near))
         return false;
     turn.middle = nearest.centre;
     turn.turn.FromMatrix(field.GetTurn(nearest, GetTime() - seconds, GetTime()));

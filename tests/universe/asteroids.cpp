@@ -189,6 +189,21 @@ TEST_F(Asteroids, AreGoneForEverybody) {
     }
 }
 
+// Also when it stands in the next cell: pilots turn away from it in time.
+TEST_F(Asteroids, AreFoundByThoseWhoFlyLow) {
+    CollidableAsteroid rocks(*game, Path, Everywhere);
+    CGAsteroids::Asteroid rock;
+    TurningGround::Turn turn;
+    for (int i = 0; i < 400; ++i) {
+        const TVector<double> place{i * 9137.0, 5000, 90300};
+        ASSERT_TRUE(rocks.field.FindNearest(place, rock));
+        if ((rock.centre - place).Length() < rock.radius + 800) {
+            ASSERT_TRUE(rocks.FindTurn(place, 0, turn));
+            EXPECT_EQ(turn.middle, rock.centre);
+        }
+    }
+}
+
 // Asteroids turn: whoever stands still is pushed by them, and whoever has landed goes along.
 TEST_F(Asteroids, TurnIntoWhatIsInTheirWay) {
     CollidableAsteroid rocks(*game, Path, Everywhere);
