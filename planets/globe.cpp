@@ -173,9 +173,14 @@ void Globe::Draw(const BodyView& view, float planesPart) {
         DevSetTexture(textures[stage].picture.get(), stage);
     }
     if (withPlanes) {
-        states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
-        DevSetTexture(planes->GetPicture(), 0);
-        planes->SetGlobeConstants(view, 7, 3 + static_cast<UINT>(constants.size()));
+        for (DWORD stage = 0; stage < 2; ++stage) {
+            states.Clamp(stage);
+            states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
+            DevSetTexture(planes->GetPictures()[stage], stage);
+        }
+        planes->SetVertexConstants(7);
+        const float seen[4] = {planes->GetNewPart(), 0, 0, 0};
+        DevSetPixelShaderConstants(3 + static_cast<UINT>(constants.size()), seen, 1);
     }
     if (withPlanes)
         planeShaders.Bind();

@@ -29,6 +29,14 @@ constexpr double CraterDepth = 0.233;                      // of all together
 constexpr double SmallestHills = 55; // metres
 constexpr std::uint32_t LargestPicture = 4096;
 
+// Of what is repeated.
+template <class Sample>
+double SampleUnstretched(const GroundMap::Place& place, const Sample& sample) {
+    const double polar = GroundMap::GetPolarPart(place);
+    return (polar < 1 ? (1 - polar) * sample(place) : 0) +
+           (polar > 0 ? polar * sample(GroundMap::SeenFromAbove(place)) : 0);
+}
+
 } // namespace
 
 GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int number)
@@ -167,6 +175,17 @@ GroundMap::Place GroundMap::PlaceOf(const TVector<double>& direction) {
             0.5 + std::asin(std::clamp(direction.y / length, -1.0, 1.0)) / std::numbers::pi, half};
 }
 
+// The map is stretched to twice its width there.
+double GroundMap::GetPolarPart(const Place& place) {
+    const double narrow = std::cos((place.v - 0.5) * std::numbers::pi);
+    return std::clamp((0.28 - narrow * narrow) / 0.1, 0.0, 1.0);
+}
+
+GroundMap::Place GroundMap::SeenFromAbove(const Place& place) {
+    const MountainRelief::Place on = MountainRelief::Find(place.u, place.v, place.around);
+    return {on.fromAboveU, on.fromAboveV, 0};
+}
+
 double GroundMap::Sample(const Levels& levels, const Place& place, double repeats, double finest) const {
     const double finer = finest * repeats * levels[0].size / halfRound;
     const auto level = static_cast<std::size_t>(std::log2(std::max(finer, 1.0)));
@@ -178,14 +197,25 @@ SpecialAreas::Shape GroundMap::AreaAt(const Place& place) const {
                                     : areas.ShapeAt((place.v - 0.5) * 180, place.around * 180);
 }
 
-GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest,
-                                        const TVector<double>* fromSpace) const {
+template <class FindHills>
+GroundMap::Surface GroundMap::SurfaceWith(const Place& place, double finest, const FindHills& hills) const {
     const SpecialAreas::Shape area = AreaAt(place);
     if (area.part >= 1)
         return {area.height, 0, 1};
-    const Surface ground = OwnSurfaceAt(place, finest, fromSpace);
+    const Surface ground = OwnSurfaceWith(place, finest, hills);
     return {std::lerp(ground.height, area.height, area.part), ground.rough * (1 - area.part), area.part,
             std::lerp(ground.coast, area.height, area.part)};
+}
+
+GroundMap::Surface GroundMap::SurfaceAt(const Place& place, double finest,
+                                        const TVector<double>* fromSpace) const {
+    return SurfaceWith(place, finest, [&] {
+        return fromSpace ? HillsFromSpace(*fromSpace, finest) : HillsAt(place, finest);
+    });
+}
+
+GroundMap::Surface GroundMap::LandAt(const Place& place, double finest) const {
+    return SurfaceWith(place, finest, [] { return 0.0; });
 }
 
 // All longitudes meet there: ground that is not level would stand in spikes.
@@ -255,15 +285,17 @@ void GroundMap::PaintWinter() {
 }
 
 double GroundMap::HillsAt(const Place& place, double finest) const {
-    double height = 0;
-    for (const Octave& octave : Relief)
-        height += octave.height * Sample(relief, place, octave.repeats, std::max(finest, SmallestHills));
-    return height;
+    return SampleUnstretched(place, [&](const Place& on) {
+        double height = 0;
+        for (const Octave& octave : Relief)
+            height += octave.height * Sample(relief, on, octave.repeats, std::max(finest, SmallestHills));
+        return height;
+    });
 }
 
 // They are laid on from three sides, so that they are not stretched towards the poles either.
 double GroundMap::HillsFromSpace(const TVector<double>& direction, double finest) const {
-    constexpr Octave ranges[] = {{53, 0.26}, {167, 0.18}};
+    constexpr Octave ranges[] = {{101, 0.28}, {311, 0.16}};
     double height = 0, whole = 0;
     const auto add = [&](double facing, double x, double y) {
         const double part = facing * facing - 0.25;
@@ -280,8 +312,9 @@ double GroundMap::HillsFromSpace(const TVector<double>& direction, double finest
     return height / whole;
 }
 
-GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest,
-                                           const TVector<double>* fromSpace) const {
+template <class FindHills>
+GroundMap::Surface GroundMap::OwnSurfaceWith(const Place& place, double finest,
+                                             const FindHills& hills) const {
     if (bumps[0].size == 0 || (map.size == 0 && kind != Clouds))
         return {};
     if (mountains)
@@ -299,8 +332,9 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest,
     const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
     if (dry)
         return {amplitude * (level + CraterDepth + sum(Craters)), 0, 1};
-    const double land =
-        MapSlope * (level - shore) + CoastBumps * squeezed * (Bump(place, CoastRepeats, finest) - 0.5);
+    const double bump =
+        SampleUnstretched(place, [&](const Place& on) { return Bump(on, CoastRepeats, finest); });
+    const double land = MapSlope * (level - shore) + CoastBumps * squeezed * (bump - 0.5);
     // The beach is steep, and as steep under the sea: where cells are large, too, the coast runs through them
     // smoothly. Behind it no land is so low that waves could cover it.
     constexpr double beach = 0.0005;
@@ -311,11 +345,11 @@ GroundMap::Surface GroundMap::OwnSurfaceAt(const Place& place, double finest,
     double height = 0.05 * land + 0.5 * land * land;
     // Mountains stand inland, where the land is high.
     const double inland = std::clamp((land - 0.25) / 0.45, 0.0, 1.0);
-    // Round the poles, where the map would draw them out into streaks, there are no hills.
-    const double rough = std::min(land * 3, 1.0) * std::clamp((squeezed - 0.03) * 7.3, 0.0, 1.0) *
-                         std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
-                         std::lerp(0.3, 1.0, variety.Sample(place.u, place.v));
-    height += rough * (fromSpace ? HillsFromSpace(*fromSpace, finest) : HillsAt(place, finest));
+    const double rough =
+        std::min(land * 3, 1.0) * std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
+        std::lerp(0.3, 1.0,
+                  SampleUnstretched(place, [&](const Place& on) { return variety.Sample(on.u, on.v); }));
+    height += rough * hills();
     return {amplitude * std::max(height, std::min(land, beach)), rough, 0, coast};
 }
 
@@ -336,11 +370,14 @@ GroundMap::Patches GroundMap::PatchesAt(const Place& place, double finest) const
     // From far away many repeats are seen at once: there two other copies, turned, take their place.
     const double afar = std::clamp((finest - 700) / 2500, 0.0, 1.0),
                  nearBy = std::clamp((1500 - finest) / 1200, 0.0, 1.0);
+    const auto bump = [&](double repeats) {
+        return SampleUnstretched(place, [&](const Place& on) { return Bump(on, repeats, finest); });
+    };
     Patches patches;
     if (nearBy > 0)
-        patches.fine = std::lerp(0.5, Bump(place, Relief[1].repeats, finest), nearBy);
+        patches.fine = std::lerp(0.5, bump(Relief[1].repeats), nearBy);
     if (afar < 1)
-        patches.coarse = Bump(place, Relief[0].repeats, finest);
+        patches.coarse = bump(Relief[0].repeats);
     if (afar > 0) {
         const double other = SampleTurned(place, 97, 61, finest) + SampleTurned(place, -67, 131, finest);
         patches.coarse = std::lerp(patches.coarse, 0.5 + 0.7 * (other - 1), afar);

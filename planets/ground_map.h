@@ -26,6 +26,10 @@ public:
         double around; // -1 to 1: all round it
     };
     static Place PlaceOf(const TVector<double>& direction);
+    // On the map, what is repeated would be drawn out into streaks round the poles: there it lies as it is
+    // seen from above. How much of it, 0 to 1, and where that is.
+    static double GetPolarPart(const Place& place);
+    static Place SeenFromAbove(const Place& place);
 
     struct Surface {
         double height = 0;     // metres above the sea, below 0 under it
@@ -38,6 +42,10 @@ public:
     Surface SurfaceAt(const Place& place, double finest = 0,
                       const TVector<double>* fromSpace = nullptr) const;
     double HeightAt(const Place& place, double finest = 0) const { return SurfaceAt(place, finest).height; }
+    // The land without its hills. Where it is all rough they are higher by such parts of the amplitude.
+    Surface LandAt(const Place& place, double finest) const;
+    double HillsAt(const Place& place, double finest) const;
+    double HillsFromSpace(const TVector<double>& direction, double finest) const;
     double CoverAt(const Place& place) const;                     // how green the land is, 0 to 1
     double ForestAt(const Place& place, double finest = 0) const; // how dense it may be, 0 to 1
     struct Patches {
@@ -47,6 +55,7 @@ public:
     // -1 where it is summer, 1 where winter is. It comes farther south where the land is high.
     double WinterAt(const Place& place) const;
     double GetHighest() const { return highest; }
+    double GetAmplitude() const { return amplitude; } // metres
     bool HasBumps() const { return bumps[0].size > 0; }
     double GetMiddle() const; // of ground without a sea; otherwise 0
     const SpecialAreas& GetSpecialAreas() const { return areas; }
@@ -79,10 +88,11 @@ private:
     using Levels = std::vector<Picture>; // each half as large as the one before
     static void AddLevels(Levels& levels);
 
+    template <class FindHills>
+    Surface SurfaceWith(const Place& place, double finest, const FindHills& hills) const;
     // As if it had no special areas.
-    Surface OwnSurfaceAt(const Place& place, double finest, const TVector<double>* fromSpace) const;
-    double HillsAt(const Place& place, double finest) const; // parts of the amplitude
-    double HillsFromSpace(const TVector<double>& direction, double finest) const;
+    template <class FindHills>
+    Surface OwnSurfaceWith(const Place& place, double finest, const FindHills& hills) const;
     double SampleTurned(const Place& place, int across, int along, double finest) const;
     void JoinAtPoles();
     void PaintVariety();

@@ -42,7 +42,8 @@ LandLattice::LandLattice(const Kind& kind, const GroundMap& map, double radius,
     , radius(radius)
     , up(touches)
     , origin(touches * radius)
-    , onMap(GroundMap::PlaceOf(touches)) {
+    , onMap(GroundMap::PlaceOf(touches))
+    , isPolar(kind.hasRelief && GroundMap::GetPolarPart(onMap) > 0.5) {
     const TVector<double> north = std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0};
     north.Cross(right, up);
     if (before) {
@@ -208,14 +209,17 @@ void LandLattice::Build(Grid& grid) {
                                 static_cast<float>((low + y) * grid.cell + pattern.y),
                                 static_cast<float>(GetShadedHeight(drawn[index(x, y)]))});
             LandVertex& vertex = vertices.back();
-            vertex.reliefU = static_cast<float>(u - onMap.u);
-            vertex.reliefV = static_cast<float>(on.v - onMap.v);
+            const GroundMap::Place start = GetReliefStart(), place = OnRelief(on);
+            vertex.reliefU = static_cast<float>((isPolar ? place.u : u) - start.u);
+            vertex.reliefV = static_cast<float>(place.v - start.v);
             if (!kind.hasRelief)
                 continue;
-            vertex.rough = static_cast<float>(sample.ground->rough);
+            // Hills that don't lie as this relief does are lit by their own slopes.
+            const double polar = GroundMap::GetPolarPart(on), others = isPolar ? 1 - polar : polar;
+            vertex.rough = static_cast<float>(sample.ground->rough * (1 - others));
             vertex.green = sample.green;
             vertex.winter = sample.winter;
-            vertex.unslanted = static_cast<float>(1 - sample.ground->own);
+            vertex.unslanted = static_cast<float>(1 - std::max(sample.ground->own, others));
             grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
             grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
         }
@@ -263,7 +267,7 @@ static std::array<std::uint16_t, 4> CornersOf(int x, int y) {
 
 // Behind a pole the map begins anew. Cells there have corners of their own: else all of it would be squeezed
 // into them.
-void LandLattice::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) {
+void LandLattice::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) const {
     if (!grid.ownCorners.empty())
         grid.indices.reset();
     grid.ownCorners.clear();
@@ -278,7 +282,8 @@ void LandLattice::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) {
             LandVertex own = vertices[corner];
             const float turns = std::round(own.u - u);
             own.u -= turns;
-            own.reliefU -= turns;
+            if (!isPolar)
+                own.reliefU -= turns;
             vertices.push_back(own);
         }
     }

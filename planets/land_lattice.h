@@ -74,7 +74,10 @@ public:
     }
     const TVector<double>& GetOrigin() const { return origin; }                // of its vertices
     std::array<TVector<double>, 2> GetLines() const { return {right, ahead}; } // as they run there
-    const GroundMap::Place& GetOriginOnMap() const { return onMap; } // where the relief's coordinates begin
+    const GroundMap::Place& GetOriginOnMap() const { return onMap; }
+    // Its relief lies on the map, or as it is seen from above a pole: there its coordinates begin.
+    bool HasPolarRelief() const { return isPolar; }
+    GroundMap::Place GetReliefStart() const { return OnRelief(onMap); }
 
     struct Spot {
         double x = 0, y = 0;
@@ -85,7 +88,10 @@ private:
     void ChooseGrids(double height);
     static void Move(Grid& grid, int middleX, int middleY);
     void Build(Grid& grid);
-    static void SplitMap(Grid& grid, std::vector<LandVertex>& vertices);
+    void SplitMap(Grid& grid, std::vector<LandVertex>& vertices) const;
+    GroundMap::Place OnRelief(const GroundMap::Place& place) const {
+        return isPolar ? GroundMap::SeenFromAbove(place) : place;
+    }
     void Connect(); // leaves out of each grid what the next finer one covers
     void Connect(Grid& grid, const Grid* finer);
     static Corner FindCorner(const Grid& grid, const Grid& finer);
@@ -97,6 +103,7 @@ private:
     const double radius;
     TVector<double> up, right, ahead, origin;
     GroundMap::Place onMap;
+    bool isPolar;
     Spot pattern; // where the pictures of what lies on the ground begin
 
     std::vector<std::unique_ptr<Grid>> grids; // the finest first; those that are not in use lie still

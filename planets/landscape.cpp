@@ -229,15 +229,15 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     LandShading shading = GetShading(view);
     shading.slopes = 0; // they are painted
     SetLandConstants(view, shading);
-    planes.SetVertexConstants(view, 15, shading.origin, radius);
-    planes.SetPixelConstants(view, 4);
+    planes.SetVertexConstants(15, shading.origin, radius);
     // Planes show ice as it is seen from space. On the way down it gets the light that it has on the ground.
     constexpr float onGround = 1.5f;
     const double distance = view.camera.Length();
     const auto near = static_cast<float>(std::clamp((75 - distance + radius * 0.001) / 13, 0.0, 1.0)),
                sunHeight = static_cast<float>(view.camera.DotWith(Widen(view.towardsSun)) / distance);
-    const float look[4] = {part, coasts, near * (onGround * GetIceLight(sunHeight) - 1), glint};
-    DevSetPixelShaderConstants(3, look, 1);
+    const float look[2][4] = {{part, coasts, near * (onGround * GetIceLight(sunHeight) - 1), glint},
+                              {planes.GetNewPart(), 0, 0, 0}};
+    DevSetPixelShaderConstants(3, look[0], 2);
     StateScope states;
     states.SetDepth(part < 1 ? StateScope::DepthTested : StateScope::DepthWritten);
     if (part < 1)
@@ -247,7 +247,8 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     for (const auto& [stage, texture] :
-         {std::pair{DWORD(0), planes.GetPicture()}, std::pair{AirStage, textures[AirStage].get()}}) {
+         {std::pair{DWORD(0), planes.GetPictures()[0]}, std::pair{DWORD(1), planes.GetPictures()[1]},
+          std::pair{AirStage, textures[AirStage].get()}}) {
         states.Clamp(stage);
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(texture, stage);
@@ -256,8 +257,8 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     DrawGrids(view);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
-    DevSetTexture(nullptr, 0);
-    DevSetTexture(nullptr, AirStage);
+    for (const DWORD stage : {DWORD(0), DWORD(1), AirStage})
+        DevSetTexture(nullptr, stage);
 }
 
 // Where both meet, winter lies over the summer's ground. All shaders can be made ready by drawing with them.
@@ -275,7 +276,7 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
     constexpr float sharper = -1.5f;
     states.Sampler(layers, D3DSAMP_MIPMAPLODBIAS, std::bit_cast<DWORD>(sharper));
     DevSetTexture(materials->GetRelief(), relief);
-    materials->SetVertexConstants(lattice->GetOriginOnMap());
+    materials->SetVertexConstants(lattice->GetReliefStart());
     for (const auto season : {TerrainMaterialSet::Summer, TerrainMaterialSet::Winter}) {
         if (season == TerrainMaterialSet::Winter) {
             if (!materials->Has(season))
@@ -284,7 +285,7 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
         }
         DevSetTexture(materials->GetLayers(season), layers);
         materials->SetPixelConstants(season, view.camera, view.camera.Length() - radius * 0.001,
-                                     view.towardsSun, part);
+                                     view.towardsSun, part, lattice->HasPolarRelief());
         for (std::size_t i = 0; i < grids.size(); ++i)
             if (season == TerrainMaterialSet::Summer ? grids[i]->leastWinter < patches
                                                      : grids[i]->mostWinter > -patches) {

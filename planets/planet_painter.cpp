@@ -90,16 +90,24 @@ N5mVector PlanetPainter::ClimateAt(const GroundMap::Place& place, const TVector<
     return colour;
 }
 
-PlanetPainter::Point PlanetPainter::Survey(const TVector<double>& up, double finest) const {
-    const GroundMap::Place place = GroundMap::PlaceOf(up);
+// Far away pixels are longer than they are wide.
+double PlanetPainter::GetFinest(const Square::Spot& spot) const {
+    return 2000 * radius * std::sqrt(spot.aside * spot.onward);
+}
+
+PlanetPainter::Point PlanetPainter::Survey(const Square::Spot& spot) const {
+    const GroundMap::Place place = GroundMap::PlaceOf(spot.up);
+    const double finest = GetFinest(spot);
+    const GroundMap::Surface surface = map.LandAt(place, finest / 4);
     Point point;
-    constexpr double space = 1500; // metres
-    const GroundMap::Surface surface = map.SurfaceAt(place, finest / 4, finest > space ? &up : nullptr);
-    point.height = static_cast<float>(surface.height);
+    point.around = static_cast<float>(place.around);
+    point.v = static_cast<float>(place.v);
+    point.land = static_cast<float>(surface.height);
+    point.coast = static_cast<float>(surface.coast);
     point.rough = static_cast<float>(surface.rough);
-    if (point.height < -std::max(300.0, finest * 0.1)) // no coast is near
+    if (point.land < -std::max(300.0, finest * 0.1)) // no coast is near
         return point;
-    point.colour = ClimateAt(place, up);
+    point.colour = ClimateAt(place, spot.up);
     point.green = static_cast<float>(map.CoverAt(place));
     const GroundMap::Patches patches = map.PatchesAt(place, finest);
     point.coarse = static_cast<float>(patches.coarse);
@@ -163,11 +171,12 @@ struct PlanetPainter::Sides {
 };
 
 // The rules are those of "psh\\land.psh", so that nobody sees where the ground from near by takes over.
-N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const Sides& sides) const {
+N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope& slope,
+                                   const Sides& sides) const {
     // Most slopes are too small to be seen here: what follows is what they come to on the whole.
     const float unseen = 0.17f + 0.25f * std::min(static_cast<float>(sides.finest) / 2, 1.0f),
                 steep = slope.steepness * slope.steepness + unseen * point.rough * point.rough,
-                flat = 1 / (1 + 7.4f * steep), height = point.height;
+                flat = 1 / (1 + 7.4f * steep);
     const float rock = std::clamp(1.3f * (0.9f - flat), 0.0f, 1.0f), ice = Ramp(0.6f, 0.8f, point.colour.z),
                 snow = std::clamp(point.fine + 0.0016f * height - 4.6f, 0.0f, 1.0f) *
                        std::min(0.1f + 1.15f * flat, 1.0f);
@@ -198,8 +207,8 @@ N5mVector PlanetPainter::PaintLand(const Point& point, const Slope& slope, const
                      snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
     colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
-    // From far away the land looks as the globe does. Ice always does: else a finer plane would be a disc in it.
-    const float afar = Ramp(0.3f, 3, static_cast<float>(sides.finest));
+    // From far away the land looks as the globe does. Ice always does: else it would change with the distance.
+    const float afar = Ramp(0.8f, 6, static_cast<float>(sides.finest));
     colour = Mix(colour, point.colour * slope.sun, std::max(afar, ice));
 
     N5mVector detail;
@@ -224,92 +233,153 @@ N5mVector PlanetPainter::PaintSea(float depth, const Sides& sides) const {
     return (colour + Times(sea.deep, sides.See(layers.seas[1])) * deep) * (1 / LandBrightness);
 }
 
-// ---- Strips
+// ---- Squares
+
+// A way from the middle of the picture is the tangent of half the angle at which the camera looks aside.
+PlanetPainter::Square::Spot PlanetPainter::Square::At(double x, double y) const {
+    const double pixel = 2.0 / size, right = (x + 0.5) * pixel - 1, ahead = (y + 0.5) * pixel - 1;
+    const double way = std::sqrt(right * right + ahead * ahead), rest = std::max(1 - way * way, 1e-6),
+                 wide = 2 * height / rest, away = std::min(way * wide, 1.0),
+                 level = std::sqrt(1 - away * away);
+    Spot spot{{}, 1, 0, wide * pixel, wide * (1 + way * way) / rest * pixel / std::max(level, 0.05)};
+    if (way > 0) {
+        spot.x = right / way;
+        spot.y = ahead / way;
+    }
+    spot.up = frame.up * level + (frame.right * spot.x + frame.ahead * spot.y) * away;
+    return spot;
+}
+
+// Up to the edge of the half, and a little more: colours are mixed with those beside them.
+bool PlanetPainter::Square::Shows(double x, double y) const {
+    constexpr double more = 4; // pixels
+    const double middle = size / 2.0, right = x + 0.5 - middle, ahead = y + 0.5 - middle,
+                 edge = middle / (height + std::sqrt(1 + height * height)) + more;
+    return right * right + ahead * ahead < edge * edge;
+}
 
 struct PlanetPainter::Strip {
     const Square& square;
-    int first;    // row of the square
-    double pixel; // radii
-    int columns;  // of points, one more on each side
-    std::vector<Point> points;
+    int first;                  // row of the square
+    int columns;                // of points, one more on each side
+    std::vector<Point> points;  // for every second pixel
+    std::vector<float> heights; // metres, for every pixel and one more on each side
 
     const Point& At(int x, int y) const { // points, from the strip's first one on
         return points[static_cast<std::size_t>((y + 1) * columns + x + 1)];
     }
-    TVector<double> UpAt(double x, double y) const { // pixels
-        const double across = square.x - square.half + (x + 0.5) * pixel,
-                     along = square.y - square.half + (first + y + 0.5) * pixel;
-        const double aside = across * across + along * along;
-        if (aside < 1)
-            return square.frame.up * std::sqrt(1 - aside) + square.frame.right * across +
-                   square.frame.ahead * along;
-        return (square.frame.right * across + square.frame.ahead * along) * (1 / std::sqrt(aside));
+    // Of the four points round a pixel.
+    template <class Value>
+    auto Mix(int x, int y, const Value& value) const {
+        const int column = (x + 2) / 2 - 1, row = (y + 2) / 2 - 1;
+        const float u = x % 2 ? 0.5f : 0, v = y % 2 ? 0.5f : 0;
+        const auto low = value(At(column, row)) * (1 - u) + value(At(column + 1, row)) * u,
+                   high = value(At(column, row + 1)) * (1 - u) + value(At(column + 1, row + 1)) * u;
+        return low * (1 - v) + high * v;
+    }
+    float Mix(int x, int y, float Point::*part) const {
+        return Mix(x, y, [&](const Point& point) { return point.*part; });
+    }
+    // How much a beach rises from one pixel to the next one, and to that beside it.
+    float GetBeach(int x, int y) const {
+        const auto coast = [&](int i, int j) { return At((x + 2) / 2 - 1 + i, (y + 2) / 2 - 1 + j).coast; };
+        const float across = coast(1, 1) - coast(0, 0), back = coast(1, 0) - coast(0, 1);
+        return (std::abs(across + back) + std::abs(across - back)) / 4;
+    }
+    float HeightAt(int x, int y) const { // pixels
+        return heights[static_cast<std::size_t>((y + 1) * (square.size + 2) + x + 1)];
     }
 };
 
 void PlanetPainter::Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
                           const std::atomic<bool>& stop) const {
-    const double pixel = 2 * square.half / square.size, finest = 2 * pixel * radius * 1000;
-    Strip strip{square, 0, pixel, square.size / 2 + 3, {}};
+    Strip strip{square, 0, square.size / 2 + 3, {}, {}};
     while (!stop && (strip.first = nextStrip++ * StripHeight) < square.size) {
         strip.points.clear();
         for (int y = -1; y <= StripHeight / 2 + 1 && !stop; ++y)
             for (int x = -1; x <= square.size / 2 + 1; ++x)
-                strip.points.push_back(Survey(strip.UpAt(2 * x, 2 * y), finest));
+                strip.points.push_back(square.Shows(2 * x, strip.first + 2 * y)
+                                           ? Survey(square.At(2 * x, strip.first + 2 * y))
+                                           : Point());
+        strip.heights.clear();
+        for (int y = -1; y <= StripHeight && !stop; ++y)
+            for (int x = -1; x <= square.size; ++x)
+                strip.heights.push_back(square.Shows(x, strip.first + y) ? FindHeight(strip, x, y) : 0);
         for (int y = 0; y < StripHeight && !stop; ++y)
             for (int x = 0; x < square.size; ++x)
                 pixels[static_cast<std::size_t>((strip.first + y) * square.size + x)] =
-                    PaintPixel(strip, x, y);
+                    square.Shows(x, strip.first + y) ? PaintPixel(strip, x, y) : 0;
     }
 }
 
-std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const {
-    const int column = x / 2, row = y / 2;
-    const float u = static_cast<float>(x % 2) / 2, v = static_cast<float>(y % 2) / 2;
-    // Of four points, and of how the heights change between them.
-    const auto mix = [&](auto value) {
-        const auto low = value(column, row) * (1 - u) + value(column + 1, row) * u,
-                   high = value(column, row + 1) * (1 - u) + value(column + 1, row + 1) * u;
-        return low * (1 - v) + high * v;
-    };
-    const auto point = [&](int i, int j) -> const Point& { return strip.At(i, j); };
-    const float step = static_cast<float>(4 * strip.pixel * radius * 1000); // metres between two neighbours
-    const float height = mix([&](int i, int j) { return point(i, j).height; }),
-                right = mix([&](int i, int j) {
-                            return std::max(point(i + 1, j).height, 0.0f) -
-                                   std::max(point(i - 1, j).height, 0.0f);
-                        }) /
-                        step,
-                ahead = mix([&](int i, int j) {
-                            return std::max(point(i, j + 1).height, 0.0f) -
-                                   std::max(point(i, j - 1).height, 0.0f);
-                        }) /
-                        step;
-    const TVector<double> up = strip.UpAt(x, y);
-    const Sides sides(up, radius, strip.pixel * radius);
+float PlanetPainter::FindHeight(const Strip& strip, int x, int y) const {
+    const float land = strip.Mix(x, y, &Point::land), rough = strip.Mix(x, y, &Point::rough);
+    if (rough < 0.001f)
+        return land;
+    const Square::Spot spot = strip.square.At(x, strip.first + y);
+    const double finest = GetFinest(spot);
+    // From far away many repeats of the hills would be seen at once: there others take their place.
+    const double afar = std::clamp((finest - 1200) / 1800, 0.0, 1.0);
+    double hills = 0;
+    if (afar < 1) {
+        constexpr double nearPole = 0.95; // all longitudes meet there
+        GroundMap::Place place;
+        if (std::abs(spot.up.y) > nearPole) {
+            place = GroundMap::PlaceOf(spot.up);
+        } else {
+            const float near = strip.At((x + 2) / 2 - 1, (y + 2) / 2 - 1).around;
+            place.around = strip.Mix(x, y, [&](const Point& point) { // it begins anew where it ends
+                return point.around - 2 * std::round((point.around - near) / 2);
+            });
+            place.u = place.around - std::floor(place.around);
+            place.v = strip.Mix(x, y, &Point::v);
+        }
+        hills = (1 - afar) * map.HillsAt(place, finest / 4);
+    }
+    if (afar > 0)
+        hills += afar * map.HillsFromSpace(spot.up, finest / 4);
+    return land + rough * static_cast<float>(hills * map.GetAmplitude());
+}
 
+std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const {
     const Square& square = strip.square;
-    const float steepness = std::hypot(right, ahead);
+    const Square::Spot spot = square.At(x, strip.first + y);
+    const auto metres = static_cast<float>(1000 * radius);
+    const auto aside = metres * static_cast<float>(spot.aside),
+               onward = metres * static_cast<float>(spot.onward);
+    const auto wayX = static_cast<float>(spot.x), wayY = static_cast<float>(spot.y);
+    const float height = strip.HeightAt(x, y);
+    const auto rise = [&](int i, int j) { // from pixel to pixel
+        return (std::max(strip.HeightAt(x + i, y + j), 0.0f) - std::max(strip.HeightAt(x - i, y - j), 0.0f)) /
+               2;
+    };
+    const float right = rise(1, 0), ahead = rise(0, 1);
+    const float across = (ahead * wayX - right * wayY) / aside,
+                along = (right * wayX + ahead * wayY) / onward;
+    const float steepness = std::hypot(across, along);
+    const Sides sides(spot.up, radius, GetFinest(spot) / 2000);
+
     // A coast is as sharp as the pixels are.
-    constexpr float shore = 2; // metres: the lowest land is higher
     const float water =
-        std::clamp(0.5f - (height - shore) / std::max(steepness * step / 4, 2 * shore), 0.0f, 1.0f);
+        std::clamp(0.5f - strip.Mix(x, y, &Point::coast) / std::max(strip.GetBeach(x, y), 1.0f), 0.0f, 1.0f);
     N5mVector colour;
     if (water < 1) {
         Point here;
-        here.height = height;
         for (float Point::*const part :
              {&Point::rough, &Point::green, &Point::coarse, &Point::fine, &Point::winter})
-            here.*part = mix([&](int i, int j) { return point(i, j).*part; });
-        here.colour = mix([&](int i, int j) { return point(i, j).colour; });
+            here.*part = strip.Mix(x, y, part);
+        here.colour = strip.Mix(x, y, [](const Point& point) { return point.colour; });
         // Slopes, against level ground in the same light, and what the sky adds to it.
         const auto lit = [](float towardsSun) { return std::max(1.25f * towardsSun + 0.06f, 0.0f) + 0.15f; };
-        const float level = up.ToFloat().DotWith(square.towardsSun),
-                    tilt = right * square.frame.right.ToFloat().DotWith(square.towardsSun) +
-                           ahead * square.frame.ahead.ToFloat().DotWith(square.towardsSun);
+        const TVector<double> sideways = square.frame.ahead * spot.x - square.frame.right * spot.y;
+        TVector<double> outwards;
+        sideways.Cross(outwards, spot.up);
+        const float level = spot.up.ToFloat().DotWith(square.towardsSun),
+                    tilt = across * sideways.ToFloat().DotWith(square.towardsSun) +
+                           along * outwards.ToFloat().DotWith(square.towardsSun);
         const float slope = std::clamp(lit(level - 1.2f * tilt) / lit(level), 0.35f, 1.8f),
                     sky = std::clamp(0.625f * level + 0.075f, 0.0f, 1.0f) / lit(level);
-        colour = PaintLand(here, {steepness, slope, sky}, sides);
+        colour = PaintLand(here, height, {steepness, slope, sky}, sides);
     }
     if (water > 0)
         colour = Mix(colour, PaintSea(-height, sides), water);

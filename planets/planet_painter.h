@@ -15,17 +15,25 @@ class PlanetPainter {
 public:
     PlanetPainter(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
-    // A square of the surface, flattened along a direction. Lengths are radii.
-    struct Frame {
-        TVector<double> up, right, ahead;
-        bool operator==(const Frame&) const = default;
-    };
+    // Half the globe round a place as it is seen from above it: in a circle that fills a square picture, the
+    // farther away, the coarser. So as many pixels show it as a camera does that is so many radii high.
     struct Square {
-        Frame frame;
-        double x = 0, y = 0, half = 1; // its middle, and half a side
-        int size = 0;                  // pixels, a multiple of StripHeight
+        struct Frame {
+            TVector<double> up, right, ahead;
+            bool operator==(const Frame&) const = default;
+        } frame;
+        double height = 1;
+        int size = 0; // pixels, a multiple of StripHeight
         N5mVector towardsSun;
         bool operator==(const Square&) const = default;
+
+        struct Spot {
+            TVector<double> up;
+            double x, y;          // the way from the middle, of unit length
+            double aside, onward; // how long a pixel is across this way and along it, in radii
+        };
+        Spot At(double x, double y) const; // pixels
+        bool Shows(double x, double y) const;
     };
     static constexpr int StripHeight = 32;
 
@@ -42,12 +50,15 @@ private:
     // What changes slowly is found for every second pixel.
     struct Point {
         N5mVector colour;
-        float height = 0; // metres
+        float land = 0, coast = 0; // metres, see GroundMap::Surface; without hills
         float rough = 0, green = 0, winter = 0;
         float coarse = 0, fine = 0; // patches of woods and meadows
+        float around = 0, v = 0;    // on the map
     };
     struct Strip;
-    Point Survey(const TVector<double>& up, double finest) const;
+    double GetFinest(const Square::Spot& spot) const; // metres
+    Point Survey(const Square::Spot& spot) const;
+    float FindHeight(const Strip& strip, int x, int y) const;
     N5mVector ClimateAt(const GroundMap::Place& place, const TVector<double>& up) const;
     std::uint32_t PaintPixel(const Strip& strip, int x, int y) const;
     struct Sides;
@@ -55,7 +66,7 @@ private:
         float steepness; // metres a metre
         float sun, sky;  // the light on it, against that on level ground
     };
-    N5mVector PaintLand(const Point& point, const Slope& slope, const Sides& sides) const;
+    N5mVector PaintLand(const Point& point, float height, const Slope& slope, const Sides& sides) const;
     N5mVector PaintSea(float depth, const Sides& sides) const;
 
     const GroundMap& map;

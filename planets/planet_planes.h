@@ -5,84 +5,76 @@
 #include "planets/planet_painter.h"
 #include "platform/threads.h"
 
+#include <array>
 #include <atomic>
 #include <memory>
 #include <string>
-#include <vector>
 
-// Pictures of a planet's surface for whoever is not far from it: one of all that is seen, and planes round
-// the point below the camera, each finer than the one before. They are painted beside the game, and anew when
-// the camera has left their middle.
+// A picture of a planet's surface for whoever is not far from it, the finer, the nearer a place is to the
+// point below the camera. It is painted beside the game, and anew when the camera has left its middle.
 class PlanetPlanes {
 public:
-    // The radius in kilometres; the size of each picture in pixels.
+    // The radius in kilometres; the size in pixels, of which the picture has twice as many along each side.
     PlanetPlanes(const std::string& folder, const GroundMap& map, double radius, int size);
     ~PlanetPlanes();
 
-    // Once a frame, which took so many seconds. From far away they are given back.
+    // Once a frame, which took so many seconds.
     void Follow(const BodyView& view, float time);
-    // All that is wanted there is painted at once, or found where an earlier game has left it. From far away they are empty until they are followed.
+    // All that is wanted there is painted at once, or found where an earlier game has left it. From far away
+    // there is nothing until it is followed.
     void Finish(const BodyView& view);
     void Release();
     // Makes what a flight needs, which takes longer than a frame has time. Only while something is drawn.
     void MakePictures();
-    bool IsReady() const { return shown != nullptr; }
-    // How much of them is seen, 0 to 1: they take the globe's place little by little.
+    bool IsReady() const { return pictures[1].texture != nullptr; } // to be drawn with
+    // How much of it is seen, 0 to 1: it takes the globe's place little by little.
     float GetPart(const BodyView& view) const;
 
-    // What shaders need to find a place on them: four vertex constants, for places so far from an origin, of
-    // which a radius is so many units; and six pixel constants.
-    void SetVertexConstants(const BodyView& view, UINT firstRegister, const TVector<double>& origin = {},
-                            double unit = 1) const;
-    void SetPixelConstants(const BodyView& view, UINT firstRegister) const;
-    // Where vertices themselves say what lies on which plane: nine vertex constants, and two pixel constants.
-    void SetGlobeConstants(const BodyView& view, UINT firstVertexRegister, UINT firstPixelRegister) const;
-    IDirect3DTexture9* GetPicture() const;
+    // A new picture takes the old one's place little by little, too. Shaders get both, the new one first, and
+    // how much of it is seen.
+    std::array<IDirect3DTexture9*, 2> GetPictures() const;
+    float GetNewPart() const { return static_cast<float>(fresh); }
+    // Where a place lies on both: four vertex constants, for places so far from an origin, of which a radius
+    // is so many units. Shaders divide what they get by 1 and the root of 1 and its square: -1 to 1 is the
+    // picture.
+    void SetVertexConstants(UINT firstRegister, const TVector<double>& origin = {}, double unit = 1) const;
 
 private:
-    static constexpr int Count = 6, Columns = 3; // in one texture
-    struct Atlas;
+    struct Picture {
+        TextureHolder texture;
+        PlanetPainter::Square square;
+        bool isPainted = false;
+    };
     struct Job;
-    struct Plane {
-        double half;  // of a side, in radii
-        double pixel; // kilometres
-    };
+    class Sender;
 
-    static constexpr std::size_t MostShown = 5;
-    struct ShownPlane {
-        float scale, u, v; // where it lies in the picture
-        float fade;        // how soon it passes into the one before
-        float reach;       // squared; the first one has no end
-    };
-    // Those that are seen, from the one that reaches the horizon to the finest.
-    std::array<ShownPlane, MostShown> FindShown(const BodyView& view) const;
-
+    bool AddTextures();
+    bool IsPainted() const { return pictures[shown].isPainted; }
+    double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     bool IsFar(const BodyView& view) const;
+    double GetWantedHeight(const BodyView& view) const; // of a square
+    PlanetPainter::Square FindWanted(const BodyView& view) const;
+    bool Suits(const PlanetPainter::Square& square, const BodyView& view) const;
+    bool Covers(const PlanetPainter::Square& square, const BodyView& view) const;
     bool IsBusy() const;
     void EndJob(); // waits for the painter
-    double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
-    // How far from the point below the camera a plane is of use, in radii.
-    double GetReach(int index, double height) const;
-    bool AddAtlas();
-    std::shared_ptr<Atlas> MakeAtlas(const TVector<double>& towards);
-    std::unique_ptr<Job> FindJob(const std::shared_ptr<Atlas>& atlas, const BodyView& view) const;
+    void Begin(const BodyView& view);
     void Paint(Job& job, int threads);
-    void Keep(Job& job);
-    class Sender;
-    void Spread(const BodyView& view, float time);
+    bool Keep(Job& job, int strips); // says whether that is all of it
+    void Show(const PlanetPainter::Square& square);
 
     const std::string folder;
     const GroundMap& map;
     const double radius; // kilometres
     const int size;
-    std::array<Plane, Count> planes; // the first one is all that is seen
+    double lowest; // of squares: the picture gets no finer
 
     std::unique_ptr<const Sender> sender;
     std::unique_ptr<const PlanetPainter> painter; // made by the first job
-    std::vector<std::shared_ptr<Atlas>> atlases;  // all of them: they serve again and again
-    std::shared_ptr<Atlas> shown, next;           // the latter while the former is still needed
-    double arrived = 0;                           // how much of what is shown is seen, as time goes by
-    std::unique_ptr<Job> job;
+    std::array<Picture, 2> pictures;
+    std::size_t shown = 0;
+    double fresh = 1, arrived = 0; // how much is seen of the shown one, and of both, as time goes by
+    std::unique_ptr<Job> job;      // paints the other one
     std::atomic<bool> stop{false};
     std::unique_ptr<Thread> worker; // while there is a job
 };

@@ -195,12 +195,16 @@ void TerrainMaterialSet::SetVertexConstants(const GroundMap::Place& reliefStart)
 }
 
 void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>& camera, double height,
-                                           const N5mVector& towardsSun, float part) const {
+                                           const N5mVector& towardsSun, float part, bool isPolar) const {
     TVector<double> up, east{-camera.z, 0, camera.x}, north;
     TVector<double>::GetNormalized(up, camera);
-    const double narrow = std::max(std::hypot(up.x, up.z), 0.01);
+    const double narrow = isPolar ? 1 : std::max(std::hypot(up.x, up.z), 0.01);
     TVector<double>::GetNormalized(east, east);
     east.Cross(north, up);
+    if (isPolar) { // along the axes of the planet
+        east = TVector<double>{1, 0, 0} - up * up.x;
+        north = TVector<double>{0, 0, 1} - up * up.z;
+    }
     const TVector<double> sun = Widen(towardsSun);
     const Layers& chosen = layers[season];
     const auto above = static_cast<float>(std::clamp((height - 8) / 27, 0.0, 1.0));

@@ -26,9 +26,10 @@ public:
     // After those of the land's vertices. The relief begins at a place of the map.
     void SetVertexConstants(const GroundMap::Place& reliefStart) const;
     // From c4 on. The sun's direction lies in the planet's axes, as the camera, which is so many kilometres
-    // high; the part says how much is seen of what is too small for the globe.
+    // high; the part says how much is seen of what is too small for the globe. The relief lies on the map, or
+    // as it is seen from above a pole.
     void SetPixelConstants(Season season, const TVector<double>& camera, double height,
-                           const N5mVector& towardsSun, float part) const;
+                           const N5mVector& towardsSun, float part, bool isPolar) const;
 
     // How much is seen of small patches of snow from high up, where their repeats lie side by side.
     static constexpr float SnowPatchesFromAbove = 0.2f;

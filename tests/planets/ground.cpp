@@ -143,6 +143,25 @@ TEST_F(DrawnGround, HasABedBelowItsSea) {
     EXPECT_GT(seas, 3);
 }
 
+// The map is stretched there: on it hills would be drawn out into streaks to the north.
+TEST_F(DrawnGround, HasHillsInTheirShapeRoundThePoles) {
+    constexpr double degree = std::numbers::pi / 180, apart = 0.01 * degree;
+    double toEast = 0, toNorth = 0;
+    for (double latitude = 70 * degree; latitude < 76 * degree; latitude += 0.1 * degree)
+        for (double longitude = 120 * degree; longitude < 145 * degree; longitude += 0.5 * degree) {
+            const auto heightAt = [&](double north, double east) {
+                const double there = latitude + north, around = longitude + east / std::cos(latitude);
+                return ground->GetMap().HeightAt(
+                    GroundMap::PlaceOf({std::cos(there) * std::cos(around), std::sin(there),
+                                        std::cos(there) * std::sin(around)}));
+            };
+            toEast += std::abs(heightAt(0, apart) - heightAt(0, 0));
+            toNorth += std::abs(heightAt(apart, 0) - heightAt(0, 0));
+        }
+    EXPECT_GT(toNorth, 10000) << "there are hills";
+    EXPECT_NEAR(toEast / toNorth, 1, 0.3);
+}
+
 // As it is flown over at twenty frames a second, and from higher and higher up.
 TEST_F(DrawnGround, DoesWithoutADamagedPictureOfItsGrain) {
     const std::string damaged = (start / "grain").string() + '/';

@@ -36,7 +36,7 @@ TEST_F(Painted, CoastsLieWhereShipsFindWater) {
     const PlanetPainter painter(Terna, ground.GetMap(), TernaRadius);
     PlanetPainter::Square square;
     square.frame = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
-    square.half = 0.5;
+    square.height = 0.3;
     square.size = 256;
     square.towardsSun = {0, 0, 1};
     std::vector<std::uint32_t> pixels(256 * 256);
@@ -45,9 +45,9 @@ TEST_F(Painted, CoastsLieWhereShipsFindWater) {
     int water = 0, wrong = 0;
     for (int y = 0; y < 256; y += 3)
         for (int x = 0; x < 256; x += 3) {
-            const double right = (x + 0.5) / 256 - 0.5, ahead = (y + 0.5) / 256 - 0.5;
-            const TVector<double> up{right, ahead, std::sqrt(1 - right * right - ahead * ahead)};
-            const bool isSea = ground.OnGround(up).Length() < TernaRadius * 1000 + 1;
+            if (!square.Shows(x, y))
+                continue;
+            const bool isSea = ground.OnGround(square.At(x, y).up).Length() < TernaRadius * 1000 + 1;
             water += isSea;
             wrong += isSea != (pixels[static_cast<std::size_t>(y * 256 + x)] >> 31 != 0);
         }
@@ -103,7 +103,7 @@ TEST_F(Painted, SquaresAreForgottenWhenTheirPlanetChanges) {
         [&] { WriteWholeFile(folder + "tert.tga", "earth"); },
         [&] { number = 2; },
         [&] { radius = 5000; },
-        [&] { square.x = 0.125; },
+        [&] { square.height = 0.125; },
     };
     for (const auto& change : changes) {
         KeepPaintedSquare(describe(), square, {1, 2, 3});
@@ -124,10 +124,27 @@ TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
         return Save(height > 75 ? "planes_globe.png" : "planes_ground.png");
     };
     const Picture globe = look(75.1), ground = look(74.9);
+    int sharpness = 0, pixels = 0; // how much each pixel differs from those beside it
+    for (UINT y = globe.height / 2; y < globe.height; ++y)
+        for (UINT x = 1; x + 1 < globe.width; ++x, ++pixels)
+            sharpness += std::abs(2 * int(globe.At(x, y) >> 8 & 255) - int(globe.At(x - 1, y) >> 8 & 255) -
+                                  int(globe.At(x + 1, y) >> 8 & 255));
+    EXPECT_GT(sharpness, 3 * pixels) << "half of it is a picture that is too coarse for the screen";
+    // The way between both moves what is seen by a pixel or so: larger ones don't notice.
+    constexpr UINT large = 16;
+    const auto mean = [](const Picture& picture, UINT left, UINT top) { // of the green
+        double sum = 0;
+        for (UINT y = 0; y < large; ++y)
+            for (UINT x = 0; x < large; ++x)
+                sum += picture.At(left + x, top + y) >> 8 & 255;
+        return sum / (large * large);
+    };
     double difference = 0;
-    for (std::size_t i = 0; i < globe.pixels.size(); ++i)
-        difference += Difference(globe.pixels[i], ground.pixels[i]);
-    EXPECT_LT(difference / static_cast<double>(globe.pixels.size()), 8) << "30 is other light on the hills";
+    int count = 0;
+    for (UINT y = 0; y + large <= globe.height; y += large)
+        for (UINT x = 0; x + large <= globe.width; x += large, ++count)
+            difference += std::abs(mean(globe, x, y) - mean(ground, x, y));
+    EXPECT_LT(difference / count, 3) << "more is other light on the hills";
 }
 
 // What is painted beside the game while a ship flies is what a player finds who begins there.

@@ -6,7 +6,7 @@
 ; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
 ; c10, c11: its colour, and what it has more of towards the sun; the air's depth, and how much it is that of the globe
 ; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
-; c15, c16: where a place lies on the planes   c17, c18: how far it is from below the camera
+; c15, c16: where a place lies on the new picture from above   c17, c18: on the one before
 ; v4: on the relief, how rough it is there, and how green   v5: how wintry, and how much of its slopes the relief has
 vs_1_1
 dcl_position v0
