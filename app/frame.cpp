@@ -197,7 +197,7 @@ N5mMatrix Perspective(const Frame& frame, double nearPlane, double farPlane) {
 }
 
 void DrawSky(Frame& frame) {
-    if (frame.game.deepSpace)
+    if (frame.game.deepSpace && !frame.location.HidesSky())
         frame.game.deepSpace->Render(frame.game.eyeTransform, Perspective(frame, 1, 1000),
                                      static_cast<float>(frame.game.sunGlare));
 }
@@ -216,7 +216,7 @@ void DrawSunDisc(Frame& frame) {
     if (frame.game.sun && frame.ShowsSun())
         frame.game.sun->Render(frame.game.eyeTransform, projection);
     if (frame.game.flares)
-        frame.game.flares->SetCamera(frame.game.eyeTransform, projection);
+        frame.game.flares->SetCamera(frame.game.eyeTransform, projection, !frame.location.HidesSky());
 }
 
 TarnLocation::View ViewOfSystem(const Frame& frame) {

@@ -50,11 +50,12 @@ void GameApp::RenderEnvironmentFace(int face) {
                                     TarnLocation::View::BodiesOnly, false};
     if (starSystem)
         starSystem->PreRender(bodies);
+    const bool seesSky = !starSystem || !starSystem->HidesSky();
     SetDepthWriting(false);
-    if (deepSpace)
+    if (deepSpace && seesSky)
         deepSpace->Render(view, projection, brightness);
     if (flares)
-        flares->SetCamera(view, projection);
+        flares->SetCamera(view, projection, seesSky);
     SetDepthWriting(true);
 
     if (sun)

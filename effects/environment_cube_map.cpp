@@ -1,5 +1,6 @@
 #include "effects/environment_cube_map.h"
 
+#include "effects/screen_pass.h"
 #include "engine/render/device.h"
 #include "engine/render/render_targets.h"
 #include "engine/render/scene_lights.h"
@@ -30,10 +31,13 @@ N5mMatrix FaceView(int face) {
     }
 }
 
+// Faces are drawn beside the map and copied into it: objects read it in each frame, and software renderers
+// would wait each time, because it was drawn to lately.
 class CubeMap final : public EnvironmentCubeMap {
 public:
     explicit CubeMap(UINT edge)
-        : targets(AcquireCubeRenderTargets(edge, TextureA8R8G8B8, 1, 0)) {
+        : targets(AcquireCubeRenderTargets(edge, TextureA8R8G8B8, 1, 0))
+        , drawn(AcquireRenderTargets(edge, edge, TextureA8R8G8B8, 1, 0)) {
         // Its own: the picture's may be smaller than a face.
         IDirect3DSurface9* made = nullptr;
         DevGetDevice()->CreateDepthStencilSurface(edge, edge, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, 0, &made,
@@ -44,21 +48,21 @@ public:
         SetEnvironmentTexture(nullptr); // which may be ours
         EndFace();
         ReleaseCubeRenderTargets(targets);
+        ReleaseRenderTargets(drawn);
     }
 
     N5mMatrix BeginFace(int face) override {
         IDirect3DDevice9& device = *DevGetDevice();
-        if (!targets || savedTarget)
+        if (!targets || !drawn || savedTarget)
             return FaceView(face);
-        IDirect3DSurface9 *colours = nullptr, *depths = nullptr, *surface = nullptr;
+        IDirect3DSurface9 *colours = nullptr, *depths = nullptr;
         device.GetRenderTarget(0, &colours);
         device.GetDepthStencilSurface(&depths);
         savedTarget = Held<IDirect3DSurface9>::Adopt(colours);
         savedDepth = Held<IDirect3DSurface9>::Adopt(depths);
-        targets->Own(0)->GetCubeMapSurface(D3DCUBEMAP_FACES(face), 0, &surface);
-        device.SetRenderTarget(0, surface);
+        current = face;
+        DrawInto(*drawn->Own(0));
         device.SetDepthStencilSurface(depth.Get());
-        surface->Release();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
         return FaceView(face);
     }
@@ -66,8 +70,15 @@ public:
     void EndFace() override {
         if (!savedTarget)
             return;
-        DevGetDevice()->SetRenderTarget(0, savedTarget.Get());
-        DevGetDevice()->SetDepthStencilSurface(savedDepth.Get());
+        IDirect3DDevice9& device = *DevGetDevice();
+        IDirect3DSurface9 *from = nullptr, *to = nullptr;
+        drawn->Own(0)->GetSurfaceLevel(0, &from);
+        targets->Own(0)->GetCubeMapSurface(D3DCUBEMAP_FACES(current), 0, &to);
+        device.StretchRect(from, nullptr, to, nullptr, D3DTEXF_POINT);
+        from->Release();
+        to->Release();
+        device.SetRenderTarget(0, savedTarget.Get());
+        device.SetDepthStencilSurface(savedDepth.Get());
         savedTarget = {};
         savedDepth = {};
     }
@@ -76,6 +87,8 @@ public:
 
 private:
     CubeRenderTargetSet* const targets;
+    RenderTargetSet* const drawn;
+    int current = 0; // the face
     Held<IDirect3DSurface9> depth, savedTarget, savedDepth;
 };
 

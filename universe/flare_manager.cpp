@@ -111,32 +111,35 @@ public:
 
     // ---- A frame
 
-    void SetCamera(const N5mMatrix& view, const N5mMatrix& projection) override {
+    void SetCamera(const N5mMatrix& view, const N5mMatrix& projection, bool seesSky) override {
         const auto clip = PackClipMatrix(view, projection);
         std::copy(clip.begin(), clip.end(), block.begin());
         block[5][2] = projection.t.z;
         block[7] = {view.x.z, view.y.z, view.z.z, Step};
         toEye = view;
         isTested = false;
+        showsStars = seesSky && !stars.empty();
     }
 
     void Accumulate() override {
+        const bool wasTested = std::exchange(isTested, true);
+        if (!showsStars && std::ranges::none_of(groups, [](const auto& group) { return group->IsShown(); }))
+            return;
         StateScope device;
         SetDotStates(device);
         const RenderTargetScope target(*states->Own(Now));
         SetRegisters(0, block.data(), PointRegister);
         SetPixelRegister(0, 0);
         DevSetTexture(states->Own(Before), 0);
-        if (isTested)
+        if (wasTested)
             device.Render(D3DRS_ZFUNC, D3DCMP_GREATER);
-        DrawStarDots(isTested ? starsAccumulate : starsClear);
+        DrawStarDots(wasTested ? starsAccumulate : starsClear);
         if (flaresAccumulate)
             for (const auto& group : groups)
-                if (group->visible && group->active > 0)
+                if (group->IsShown())
                     AccumulateGroup(*group);
         ShaderPair::Unbind();
         DevSetTexture(nullptr, 0);
-        isTested = true;
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
@@ -311,7 +314,7 @@ private:
     }
 
     void DrawStarDots(const ShaderPair& shaders) const {
-        if (stars.empty() || !shaders)
+        if (!showsStars || !shaders)
             return;
         shaders.Bind();
         DevGetDevice()->SetStreamSource(0, starDots.get(), 0, sizeof(StarDot));
@@ -341,7 +344,7 @@ private:
     // ---- Sprites
 
     void DrawStars(float brightness) const {
-        if (stars.empty() || !starsBlend || brightness <= 0)
+        if (!showsStars || !starsBlend || brightness <= 0)
             return;
         starsBlend.Bind();
         SetRegisters(0, block.data(), PointRegister);
@@ -392,6 +395,7 @@ private:
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states;
     bool isTested = false; // against some of this frame's depths
+    bool showsStars = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;

@@ -22,6 +22,7 @@ public:
     bool Enable(const LightHandle& light, bool on);
 
     const std::vector<Register>& Points() const { return points; }
+    bool IsShown() const { return visible && active > 0; }
 
     unsigned active = 0;
     std::array<Register, 4> matrix{};

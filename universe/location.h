@@ -80,6 +80,7 @@ public:
     // Solid bodies come first, so that the sky is drawn only where it is seen; then the rest with the
     // objects.
     virtual void PreRender(const View& /*view*/) {}
+    virtual bool HidesSky() const { return false; } // they have filled the picture
     virtual void Render(const View& /*view*/) {}
     virtual void PostRender() {}
 

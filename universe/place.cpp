@@ -9,6 +9,7 @@
 #include "mission/scenario.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
+#include "platform/draws.h"
 #include "player/ship_tarn.h"
 #include "universe/scanner.h"
 #include "universe/sky.h"
@@ -78,6 +79,7 @@ void Place::Render(const View& view) {
     viewPlanes = grounded ? bodyPlanes : ClipPlanes{FindNearPlane(), 200000};
     if (grounded || SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
         flightPlanes = viewPlanes;
+    StartDraws(*DevGetDevice()); // meanwhile the objects are made ready
     DrawSunAndFlares(view.sunShown);
     if (!grounded) // what was drawn until now has depths of its own
         DevClear(ClearDepth, 0);

@@ -26,6 +26,7 @@ public:
     virtual void DrawUnseen() {}
     virtual bool IsWhite() const { return false; }          // its flash covers everything else
     virtual double OuterRadius() const { return Radius(); } // with everything round it, in kilometres
+    virtual double SolidRadius() const { return 0; }        // of what surely hides all that is behind it
     // Its body is so near that objects and ships must share their depths with it.
     virtual bool StandsOnGround() const { return false; }
     void SetBodyPlanes(const ClipPlanes& planes) { bodyPlanes = planes; } // of the bodies, in metres

@@ -47,8 +47,9 @@ public:
 
     const unsigned number = ++count; // no two have the same: lights go with theirs
 
-    virtual void SetCamera(const N5mMatrix& view, const N5mMatrix& projection) = 0; // before the objects
-    virtual void Accumulate() = 0;                                                  // behind the opaque ones
+    // Before the objects. Where no sky is seen there are no stars.
+    virtual void SetCamera(const N5mMatrix& view, const N5mMatrix& projection, bool seesSky = true) = 0;
+    virtual void Accumulate() = 0; // behind the opaque ones
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
 
     // ---- Points of light

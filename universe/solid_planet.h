@@ -14,6 +14,7 @@ public:
     void AdvanceAfar(float time) override;
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;
     float RotationRate(const TVector<double>& position) const override;
+    double SolidRadius() const override { return 0.99 * Radius(); } // below the deepest valley
 
 protected:
     PlanetGround ground;

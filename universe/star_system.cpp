@@ -188,6 +188,13 @@ public:
                 body.place->DrawBody(body.view);
     }
 
+    bool HidesSky() const override {
+        return std::ranges::any_of(bodies, [](const Seen& body) {
+            const double radius = body.place->SolidRadius();
+            return radius > 0 && body.isInSight && body.view.IsFilledBy(radius);
+        });
+    }
+
     void Render(const View& view) override {
         Place* place = Current();
         if (!place || bodies.empty())

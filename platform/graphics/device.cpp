@@ -271,6 +271,12 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
     return D3D_OK;
 }
 
+void Device::StartDraws() {
+    LockGuard guard(*context);
+    OnCard();
+    glFlush();
+}
+
 void Device::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* values) {
     LockGuard guard(*context);
     if (!values || std::memcmp(&ramp, values, sizeof ramp) == 0)
@@ -290,5 +296,7 @@ void Device::GetGammaRamp(UINT, D3DGAMMARAMP* values) {
 std::size_t PrepareNextDraw(IDirect3DDevice9& device) {
     return static_cast<graphics::Device&>(device).PrepareNextDraw();
 }
+
+void StartDraws(IDirect3DDevice9& device) { static_cast<graphics::Device&>(device).StartDraws(); }
 
 void ForceDeviceLoss() { graphics::lossIsForced = true; }

@@ -96,6 +96,7 @@ public:
                                  UINT startIndex, UINT primitives) override;
 
     std::size_t PrepareNextDraw(); // see platform/draws.h
+    void StartDraws();
 
 private:
     explicit Device(std::unique_ptr<GlContext> context);

@@ -111,6 +111,42 @@ TEST_F(System, ShowsAStarThatBursts) {
     }
 }
 
+// Then nobody draws one.
+TEST_F(System, KnowsWhenItHidesTheSky) {
+    constexpr D3DCOLOR sky = 0xFF00FF;
+    for (const char* name : {"Terna", "Pebble"}) {
+        MoveTo(name);
+        TarnLocation& system = *game->starSystem;
+        const TVector<double> place = SphericalToDirection({1.2, 5.9});
+        for (const double height : {250.0, 60.0, 0.05}) {
+            const double ground =
+                system.Radius() + 50 -
+                system.SurfaceDistance(place * ((system.Radius() + 50) * 1000), nullptr) * 0.001;
+            const TVector<double> camera = place * (ground + height);
+            system.PrepareSurfaceAt(camera);
+            bool hid = false;
+            for (double tilt = 0; tilt < 1.6; tilt += 0.1) { // radians, from straight down
+                const TVector<double> ahead = place * -std::cos(tilt) + TVector<double>{0, std::sin(tilt), 0};
+                const TarnLocation::View view{camera, LookTo(ahead.ToFloat(), {0, 0, 1}), 1.0472, 4. / 3, {},
+                                              true};
+                DevBeginScene();
+                DevClear(ClearTarget | ClearDepth | ClearStencil, DevMakeColor(255, 0, 255, 255));
+                system.PreRender(view);
+                DevEndScene();
+                if (!system.HidesSky())
+                    continue;
+                hid = true;
+                const Picture picture = Read();
+                EXPECT_EQ(std::ranges::count_if(picture.pixels,
+                                                [](D3DCOLOR pixel) { return (pixel & 0xFFFFFF) == sky; }),
+                          0)
+                    << name << " from " << height << " km, tilted by " << tilt;
+            }
+            EXPECT_TRUE(hid) << name << " from " << height << " km";
+        }
+    }
+}
+
 TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
     const TVector<double> place{0.9956, 0.0349, 0.0871}; // thick clouds over a coast
     const auto measureRed = [&](double distance) {
