@@ -1,6 +1,7 @@
 #include "engine/script/vm.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
+#include "player/phone.h"
 #include "tests/games/pilot.h"
 #include "universe/location.h"
 #include "world/location.h"
@@ -439,6 +440,39 @@ TEST(Story, LeavesRacersInPeaceAndEndsARaceThatNobodyWins) {
         EXPECT_TRUE(reader.IsTrue("countStrays() == 1"));
         post(wish);
         EXPECT_TRUE(reader.IsTrue("race and not isRacing()")) << "there is another one";
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Without engines it would be a long way home.
+TEST(Story, SendsATugForAWreck) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        const PlayerClient& phone = *reader.game.phone;
+        reader.Run("scenario.Mara.hangUp();");
+        reader.Begin("OpenWorld", "Free flight");
+        reader.JumpTo("Shards");
+        player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
+        reader.StepBy(0.05f);
+        const auto wait = [&] {
+            reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'SomebodyComes' };");
+            player.Wait(3);
+        };
+        reader.Run("trigger event { 'type' => 'PilotAtRig' }; scenario.playerShip.damages[4].armour = 80;"
+                   "raider('Stray 1', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);");
+        player.WaitUntil([&] { return reader.IsTrue("isWreck()"); });
+        wait();
+        EXPECT_TRUE(reader.IsTrue("isChased() and countStrays() == 1 and not tugIsOffered"));
+        reader.Run("scenario.findObject('Stray 1').delete();");
+        player.Wait(2);
+        wait();
+        player.WaitUntil([&] { return !phone.answers.empty(); }, 60);
+        player.Press(reader.game.actionBindings->FindFreeDigits()[0]);
+        player.WaitUntil([&] { return reader.game.GetCurrentInterior() != nullptr; }, 60);
+        player.Wait(3);
+        EXPECT_TRUE(reader.IsTrue("scenario.currentWorld == 'Terna' and not tugIsOffered"));
+        EXPECT_TRUE(reader.IsTrue("not oreIsOnBoard")) << "it takes the freight, too";
     });
     EXPECT_EQ(boxes.said, "");
 }
