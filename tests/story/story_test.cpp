@@ -469,7 +469,7 @@ TEST(Story, SendsATugForAWreck) {
         wait();
         player.WaitUntil([&] { return !phone.answers.empty(); }, 60);
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]);
-        player.WaitUntil([&] { return reader.game.GetCurrentInterior() != nullptr; }, 60);
+        player.WaitUntil([&] { return reader.IsTrue("isset scenario.room"); }, 60);
         player.Wait(3);
         EXPECT_TRUE(reader.IsTrue("scenario.currentWorld == 'Terna' and not tugIsOffered"));
         EXPECT_TRUE(reader.IsTrue("not oreIsOnBoard")) << "it takes the freight, too";
