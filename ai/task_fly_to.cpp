@@ -24,6 +24,20 @@ double GetTopOfAir(const Ship& ship) {
     return place ? (place->Radius() + place->AvoidanceMargin()) * 1000.0 : 0;
 }
 
+// From what the ship touches; zero when it is free.
+N5mVector FindWayOff(Ship& ship) {
+    constexpr float margin = 1.3f;
+    N5mVector off;
+    for (const N5mVector& point : ship.GetCollisionPoints()) {
+        const TVector<double> start = ship.GetPosition();
+        RayHit hit;
+        if (Collidable::RayCastAll(start, start + Widen(ToWorld(ship.GetOrientation(), point * margin)), hit,
+                                   &ship, AllCollisionKinds))
+            off += hit.normal;
+    }
+    return off.Length() > 0 ? WithLength(off, 1) : off;
+}
+
 } // namespace
 
 TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Margins& margins) {
@@ -90,6 +104,28 @@ void TaskFlyTo::UseOrbital(bool forward, bool brake) {
     owner->RequestEngine(RevOrbital, brake);
 }
 
+// Whoever presses against a deck can't turn away from it, and his engines would keep him there.
+bool TaskFlyTo::ComesOff() {
+    constexpr float still = 5, speed = 20;    // metres per second
+    constexpr float patience = 2, length = 1; // seconds
+    Ship& ship = GetShip();
+    const float time = ship.game.clock.frameTime;
+    if (comesOffFor <= 0) {
+        stillFor = ship.GetSpeed() < still ? stillFor + time : 0;
+        if (stillFor < patience)
+            return false;
+        stillFor = 0;
+        wayOff = FindWayOff(ship);
+        if (wayOff.Length() == 0)
+            return false;
+        comesOffFor = length;
+    }
+    comesOffFor -= time;
+    owner->Decelerate();
+    ship.ApplyImpulse(wayOff * speed - ship.GetMotion(), {});
+    return true;
+}
+
 bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {
     Ship& ship = GetShip();
     const ShipEngine &planetary = ship.GetEngine(FwdPlanetary), &orbital = ship.GetEngine(FwdOrbital);
@@ -110,6 +146,8 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     }
 
     const Course course = Head(aim, arrival.minimumHeight, true);
+    if (ComesOff())
+        return false;
     const bool enRoute = regime != Direct;
     const float limit = speedLimit < 0 ? (speed + 1) * 2 : speedLimit;
     const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
@@ -148,6 +186,8 @@ bool TaskFlyTo::SteerAlongPath(const TVector<double>& target, const N5mVector& d
     }
 
     const Course course = Head(aim, minimumHeight, false);
+    if (ComesOff())
+        return false;
     const bool enRoute = regime != Direct;
     const float stopping = GetOrbitalWay(0);
     const bool usesOrbital = enRoute || (stopping + 4000 < course.clearance &&

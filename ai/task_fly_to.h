@@ -46,7 +46,11 @@ private:
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
     void UseOrbital(bool forward, bool brake);
+    bool ComesOff();
 
     Regime regime = Direct;
     TArray<TVector<double>> aims; // obstacles leave the aim free
+
+    float stillFor = 0, comesOffFor = 0; // seconds
+    N5mVector wayOff;
 };

@@ -257,8 +257,7 @@ TEST(Story, IsNotWonByWatching) {
                        hits);
             player.Wait(3);
             reader.Run("trigger event { 'type' => 'ShipDestroyed', 'ship' => stray" +
-                       (destroyer ? std::string(", 'destroyer' => scenario.") + destroyer : "") +
-                       " };");
+                       (destroyer ? std::string(", 'destroyer' => scenario.") + destroyer : "") + " };");
             player.Wait(3);
             EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + " + std::to_string(money)))
                 << hits << (destroyer ? destroyer : "nobody");
@@ -273,7 +272,9 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
         Reader reader(player);
-        const auto isThere = [&](const std::string& job) { return reader.IsTrue("getWorker('" + job + "')"); };
+        const auto isThere = [&](const std::string& job) {
+            return reader.IsTrue("getWorker('" + job + "')");
+        };
         const auto wait = [&](int minutes) {
             reader.StepBy(0.1f);
             for (int i = 0; i < minutes; ++i) {
@@ -357,6 +358,16 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('Free Port').godsMode"))
             << "whoever shoots it needs it still";
         EXPECT_TRUE(reader.IsTrue("scenario.relaxedNoFuel")) << "whoever has none left limps home";
+
+        // Whoever has lost two isn't alone any more.
+        EXPECT_FALSE(reader.IsTrue("scenario.findObject('Escort 1')"));
+        reader.Run("scenario.findObject('Patience').kill();");
+        player.Wait(5);
+        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
+        ASSERT_TRUE(reader.IsTrue("scenario.findObject('Escort 1')"));
+        reader.Run("raider('Raider 1', 0, beside(scenario.findObject('Patience'), 900, 0, 900),"
+                   " scenario.findObject('Patience'));");
+        player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
     });
     EXPECT_EQ(boxes.said, "");
 }
