@@ -41,6 +41,7 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_value.h"
 #include "ships/ship_docking.h"
+#include "stations/station_kinds.h"
 #include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
 #include "universe/sky.h"
@@ -291,6 +292,8 @@ void ReturnToRoom(GameApp& game) {
     if (!place)
         return;
     game.SetInnerObjectByName(place.Member("Name").GetString());
+    if (dynamic_cast<PortBase*>(game.innerObject)) // nothing else would hold the ship on its deck
+        game.playerShip->SetCollidable(dynamic_cast<Collidable*>(game.innerObject));
     Interior* const interior = game.GetCurrentInterior();
     if (interior && place.HasMember("RoomName"))
         interior->RestoreRoom(place.Member("RoomName").GetString().CharPtr());

@@ -107,3 +107,19 @@ TEST(GunTower, HoldsNobody) {
         }),
         0);
 }
+
+// The ship stands on the port's deck, far above any ground.
+TEST(GunTower, IsFoundAgainInSavedGames) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  GameApp& game = TheGame();
+                  EnterTower(player);
+                  ASSERT_TRUE(game.SaveGame(false, false, "Gunner", nullptr, GameApp::SaveAsBinary));
+                  game.RequestReturnToMainMenu();
+                  StartGame(player, game.GetProfileFolder() + "Gunner.n5c");
+                  WaitForRoom(player, "Free Port_Tower");
+                  player.Wait(20);
+                  EXPECT_TRUE(GetTowerRoom(game.innerObject));
+              }),
+              0);
+}
