@@ -233,7 +233,7 @@ TEST_F(Fights, NobodyFollowsIntoAnAsteroid) {
             nearest = std::min(nearest, (pilot.GetPosition() - field->At(0, 0, 0)).Length());
             return false;
         });
-        EXPECT_GT(nearest, 450) << task;
+        EXPECT_GT(nearest, 600) << task;
         field->Remove(pilot);
     }
 }

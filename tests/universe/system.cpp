@@ -1,4 +1,3 @@
-#include "objects/physics/body_frame.h"
 #include "planets/ground_map.h"
 #include "tests/universe/system_stage.h"
 
@@ -74,11 +73,13 @@ TEST_F(System, HidesTheCloudsOfAGiantFromWhoeverIsAmongThem) {
     dmPlanet& magnus = *game->world->FindPlanet("Magnus");
     magnus.AngleRotationAroundAxis = 0;
     const GroundMap clouds("Universe\\Alba\\Magnus\\", magnus.GetRadius(), GroundMap::Clouds);
-    const TVector<double> place = Widen(WithLength({-game->sunDirection.x, 0.35f, -game->sunDirection.z}, 1));
+    const TVector<double> place = // a hill
+        SphericalPosition{-9 * RadiansPerDegree, 263.2 * RadiansPerDegree, 1}.ToPoint();
     TVector<double> ahead;
     place.Cross(ahead, {0, 1, 0}).Normalize();
     up = place.ToFloat();
-    for (const double depth : {0.0, 0.05}) {
+    game->world->FindLocationSystem("Alba")->SunDirection = -up;
+    for (const double depth : {0.0, 0.02}) {
         const double height = magnus.Radius + clouds.HeightAt(GroundMap::PlaceOf(place)) * 0.001 - depth;
         Shoot("among_clouds.png", place * height, place * height + ahead);
         const Picture picture = Read();
