@@ -334,10 +334,10 @@ float PlanetPainter::FindHeight(const Strip& strip, int x, int y) const {
             place.u = place.around - std::floor(place.around);
             place.v = strip.Mix(x, y, &Point::v);
         }
-        hills = (1 - afar) * map.HillsAt(place, finest / 4);
+        hills = (1 - afar) * map.HillsAt(place, finest / 2);
     }
     if (afar > 0)
-        hills += afar * map.HillsFromSpace(spot.up, finest / 4);
+        hills += afar * map.HillsFromSpace(spot.up, finest / 2);
     return land + rough * static_cast<float>(hills * map.GetAmplitude());
 }
 
