@@ -79,7 +79,8 @@ PlanetPlanes::PlanetPlanes(const std::string& folder, const GroundMap& map, doub
     for (const char* key : {"RingFactor1", "RingFactor2", "RingFactor3", "RingFactor4"})
         if (hasOwn)
             finest = std::max(finest, ReadPlanetNumber(folder, key, 0));
-    lowest = std::sin(angle / 2) / finest;
+    constexpr double usable = 0.0005; // else nothing far away would be seen
+    lowest = std::max(std::sin(angle / 2) / finest, usable);
 }
 
 PlanetPlanes::~PlanetPlanes() {
