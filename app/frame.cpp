@@ -19,6 +19,7 @@
 #include "interiors/tower_room.h"
 #include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
+#include "platform/draws.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "universe/location.h"
@@ -365,6 +366,11 @@ void DrawDistortion(Frame& frame) {
     frame.ship->GetParts().flames.RenderDistortion();
 }
 
+void FinishFlares(Frame& frame) {
+    if (frame.game.flares)
+        frame.game.flares->Finish();
+}
+
 void DrawGlare(Frame& frame) {
     GameApp& game = frame.game;
     if (game.sun && frame.ShowsSun() && game.IsDetailEnabled(GameApp::FlareDetail))
@@ -397,12 +403,17 @@ void DrawSpace(Frame& frame) {
     DrawAroundPlayer(frame);
 
     DrawDistortion(frame);
+    FinishFlares(frame);
     EndCaptureWithBloom(frame);
+    StartDraws(*DevGetDevice()); // meanwhile the instruments are made ready
 
     LightNearScene(frame);
+    const DWORD drawn = DevGetPrimitiveCount();
     DrawNearShips(frame, false);
     if (frame.tower)
         DrawNearObjects(frame);
+    if (DevGetPrimitiveCount() != drawn) // they hide some more
+        FinishFlares(frame);
     effectHaze = {}; // rooms have a light of their own
     DrawGlare(frame);
     DrawBars(frame);

@@ -16,10 +16,9 @@
 #include <utility>
 
 // Every point keeps a state on the graphics card, which says how much of it is seen: a dot at the point's own
-// place in a picture as large as the screen. Two such pictures take turns from frame to frame. Within a frame
-// one is only read and the other one only drawn to: software renderers wait for everything before they read
-// what has just been drawn. So the first test against the depths draws what is seen, and later ones what is
-// hidden by now.
+// place in a picture as large as the screen. What is read is a copy of it, made when all tests are over:
+// software renderers wait for everything before they read what has been drawn to lately. So the first test
+// against the depths draws what is seen, and later ones what is hidden by now.
 
 namespace {
 
@@ -117,13 +116,13 @@ public:
         block[5][2] = projection.t.z;
         block[7] = {view.x.z, view.y.z, view.z.z, Step};
         toEye = view;
-        isTested = false;
+        isTested = isFinished = false;
         showsStars = seesSky && !stars.empty();
     }
 
     void Accumulate() override {
         const bool wasTested = std::exchange(isTested, true);
-        if (!showsStars && std::ranges::none_of(groups, [](const auto& group) { return group->IsShown(); }))
+        if (!showsStars && !ShowsGroups())
             return;
         StateScope device;
         SetDotStates(device);
@@ -142,22 +141,19 @@ public:
         DevSetTexture(nullptr, 0);
     }
 
-    void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
-        const auto clip = PackClipMatrix(view, projection);
-        const bool isWholeFrame = isTested; // else only a reflection
+    void Finish() override {
+        isWholeFrame = isTested;
+        isFinished = true;
         Accumulate();
-        if (!flares.empty()) {
-            StateScope device;
-            SetDotStates(device);
-            const RenderTargetScope target(*states->Own(Now));
-            SetRegisters(Matrix, clip.data(), 4);
-            flaresClear.Bind();
-            DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
-            ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {
-                DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
-                DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
-            });
-        }
+        TestFlashes();
+        if (isWholeFrame && ShowsAnything())
+            Keep();
+    }
+
+    void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
+        if (!isFinished)
+            Finish();
+        const auto clip = PackClipMatrix(view, projection);
         StateScope device;
         device.SetDepth(StateScope::DepthOff);
         device.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
@@ -166,7 +162,7 @@ public:
         device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
         device.Clamp(0);
         device.Clamp(1);
-        DevSetTexture(states->Own(Now), 0);
+        DevSetTexture(states->Own(isWholeFrame ? Before : Now), 0);
         DevSetTexture(picture.get(), 1);
         DrawStars(brightness);
         DrawFlares(clip, view);
@@ -174,8 +170,6 @@ public:
         ShaderPair::Unbind();
         DevSetTexture(nullptr, 0);
         DevSetTexture(nullptr, 1);
-        if (isWholeFrame)
-            std::swap(states->own[Before], states->own[Now]);
     }
 
     // ---- Points
@@ -292,6 +286,37 @@ private:
 
     // ---- States
 
+    bool ShowsGroups() const {
+        return std::ranges::any_of(groups, [](const auto& group) { return group->IsShown(); });
+    }
+    bool ShowsAnything() const { return showsStars || !flares.empty() || ShowsGroups(); }
+
+    // For the sprites, and for the next frame.
+    void Keep() const {
+        IDirect3DSurface9 *from = nullptr, *to = nullptr;
+        states->Own(Now)->GetSurfaceLevel(0, &from);
+        states->Own(Before)->GetSurfaceLevel(0, &to);
+        DevGetDevice()->StretchRect(from, nullptr, to, nullptr, D3DTEXF_POINT);
+        from->Release();
+        to->Release();
+    }
+
+    void TestFlashes() const {
+        if (flares.empty())
+            return;
+        StateScope device;
+        SetDotStates(device);
+        const RenderTargetScope target(*states->Own(Now));
+        SetRegisters(0, block.data(), PointRegister);
+        flaresClear.Bind();
+        DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
+        ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {
+            DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
+            DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
+        });
+        ShaderPair::Unbind();
+    }
+
     static void SetDotStates(StateScope& device) {
         device.SetDepth(StateScope::DepthTested);
         device.Render(D3DRS_ALPHABLENDENABLE, 0);
@@ -395,7 +420,7 @@ private:
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states;
     bool isTested = false; // against some of this frame's depths
-    bool showsStars = false;
+    bool showsStars = false, isFinished = false, isWholeFrame = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;
