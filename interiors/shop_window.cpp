@@ -8,6 +8,7 @@
 #include "mission/mission.h"
 #include "mission/scenario.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_systems.h"
 #include "ships/ship_type.h"
 #include "world/interior.h"
 #include "world/ship.h"
@@ -234,12 +235,16 @@ void ShopWindow::ChangeShip(Trade& trade, int row) {
 // ---- The ship itself
 
 std::uint32_t ShopWindow::GetRepairPrice() const {
-    constexpr float wholeHull = 2000, fullTank = 300;
+    constexpr float wholeHull = 2000, armour = 200, fullTank = 300;
     if (!game.playerShip)
         return 0;
     const ShipTarn& ship = *game.playerShip;
-    return static_cast<std::uint32_t>(
-        std::ceil(std::min(ship.GetDamageRatio(), 1.f) * wholeHull + (1 - ship.GetFuel()) * fullTank));
+    float worn = 0; // a system may be broken in a hull that is whole
+    for (int system = EnergySystem; system <= LastNamedSystem; ++system)
+        worn = std::max(worn, ship.GetSystemArmourDamage(system));
+    return static_cast<std::uint32_t>(std::ceil(std::min(ship.GetDamageRatio(), 1.f) * wholeHull +
+                                                std::min(worn, 1.f) * armour +
+                                                (1 - ship.GetFuel()) * fullTank));
 }
 
 // Whoever can't pay is repaired all the same: nobody has to stay here for ever. Ammunition is never given away.

@@ -1,6 +1,7 @@
 #include "interiors/characters.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
+#include "ships/ship_systems.h"
 #include "tests/interiors/harbour.h"
 #include "weaponry/weapons.h"
 #include "world/ship.h"
@@ -19,7 +20,8 @@ void ClickRow(Player& player, N5wListBox& list, int row) {
 
 } // namespace
 
-// The terminal on the counter opens the shop. A gun is sold, another one bought; the ship has it at once.
+// The terminal on the counter opens the shop. A gun is sold, another one bought; the ship has it at once. Who
+// has no money left is mended all the same.
 TEST(Shop, IsOpenedByItsTerminal) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
@@ -27,6 +29,9 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   auto* const harbour = new Harbour(game);
                   harbour->GoToRoom(2, 1, true);
                   WaitForRoom(player, "Harbour_Shop");
+                  game.playerShip->SetNodeArmourDamage(4, 80); // which leaves the hull whole
+                  player.Wait(2);
+                  EXPECT_FALSE(game.playerShip->IsSystemWorking(PlanetaryEngines));
                   for (int clicks = 0; clicks < 10 && !game.interiorMenu->IsShown(); ++clicks) {
                       player.Click(66, 48); // which is forgotten when the next picture takes too long
                       player.Wait(5);
@@ -50,6 +55,12 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   EXPECT_EQ(stock->GetSelectedText().substr(0, 5), gun.substr(0, 5)) << "another click";
                   EXPECT_EQ(game.playerShip->GetWeapons().Count(), static_cast<int>(count));
                   player.Photograph("shop_bought.png");
+                  cash = 0;
+                  player.Click(*FindControl<N5wButtonWithText>(menu, [](const N5wButtonWithText& button) {
+                      return std::string(button.GetText()).starts_with("Service");
+                  }));
+                  EXPECT_TRUE(game.playerShip->IsSystemWorking(PlanetaryEngines));
+                  EXPECT_EQ(cash, 0u);
                   player.Click(*FindButton(menu, "Close"));
                   EXPECT_FALSE(game.interiorMenu->IsShown());
                   EXPECT_TRUE(FindButton(menu, "Take off")); // the rooms are listed again
