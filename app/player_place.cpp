@@ -3,6 +3,7 @@
 #include "app/input/action_bindings.h"
 #include "app/loading_screen.h"
 #include "app/player_sky.h"
+#include "app/unseen_surroundings.h"
 #include "effects/prepare_effects.h"
 #include "effects/screen_effect.h"
 #include "effects/space_dust.h"
@@ -99,6 +100,7 @@ void GameApp::EnterLocation() {
     newStarSystem = true;
     starSystem = MakeStarSystem(*this, system);
     CreatePlayerShip();
+    DrawListedUnseen(*this); // drivers know their code again only where nothing else was drawn before
     MakeEffectsReady(*this);
     UpdateCamera();
     if (scenario)

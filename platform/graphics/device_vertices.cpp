@@ -66,7 +66,9 @@ std::size_t Device::PrepareNextDraw() {
     const DeviceState stateBefore = std::exchange(state, {});
     const Targets targetsBefore = targets;
     changes = ChangedEverything;
-    const std::size_t left = drawList->DrawNext(*this, OnCard());
+    OnCard().KeepPrograms(false);
+    const std::size_t left = drawList->DrawNext(*this);
+    OnCard().KeepPrograms(true);
     state = stateBefore;
     targets = targetsBefore;
     changes = ChangedEverything;

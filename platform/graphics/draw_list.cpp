@@ -220,9 +220,8 @@ bool IsShader(const Word& word) { return word.letter == 'V' || word.letter == 'P
 // Draws one triangle without any size, as a line describes it. A damaged one at most draws something else.
 class KindOfDraw {
 public:
-    KindOfDraw(IDirect3DDevice9& device, Renderer& card)
-        : device(device)
-        , card(card) {
+    explicit KindOfDraw(IDirect3DDevice9& device)
+        : device(device) {
         device.SetDepthStencilSurface(nullptr);
         D3DMATRIX projection; // with depth, as fog may need
         D3DXMatrixIdentity(&projection);
@@ -293,20 +292,13 @@ private:
     static constexpr UINT edge = 16, unevenEdge = 12;
 
     void DrawOnScreens() {
-        DrawAfresh();
+        device.DrawPrimitive(type, 0, 1);
         for (Numbers& screen : screens) {
             screen[4] ^= EvenWidth;
             SetTexture(screen);
         }
         if (!screens.empty())
-            DrawAfresh();
-    }
-
-    // Drivers know the code for a program's first draw again, whichever kind that is. What they keep for a
-    // later one is found only by whoever draws the same kinds before it.
-    void DrawAfresh() {
-        device.DrawPrimitive(type, 0, 1);
-        card.ForgetProgram();
+            device.DrawPrimitive(type, 0, 1);
     }
 
     void SetTexture(const Numbers& n) {
@@ -370,7 +362,6 @@ private:
     }
 
     IDirect3DDevice9& device;
-    Renderer& card;
     std::vector<D3DVERTEXELEMENT9> elements;
     std::vector<Numbers> screens;
     D3DPRIMITIVETYPE type = D3DPT_TRIANGLELIST;
@@ -417,7 +408,7 @@ bool DrawList::IsLoaded(const Kind& kind) const {
     });
 }
 
-std::size_t DrawList::DrawNext(IDirect3DDevice9& device, Renderer& card) {
+std::size_t DrawList::DrawNext(IDirect3DDevice9& device) {
     Kind next;
     std::size_t left = 0;
     {
@@ -433,7 +424,7 @@ std::size_t DrawList::DrawNext(IDirect3DDevice9& device, Renderer& card) {
         next = std::move(*found);
         kinds.erase(found);
     }
-    KindOfDraw draw(device, card);
+    KindOfDraw draw(device);
     for (const Word& word : ReadWords(next.line))
         if (IsShader(word))
             SetShader(device, word.numbers[0]);

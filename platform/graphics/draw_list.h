@@ -16,7 +16,6 @@
 
 namespace graphics {
 
-class Renderer;
 struct Targets;
 
 // Writes each kind that is drawn into the file that TARN_DRAWS names, if it isn't there yet.
@@ -40,7 +39,7 @@ public:
 
     void AddShader(const std::shared_ptr<const ShaderCode>& code); // any thread
     // See platform/draws.h. Afterwards the device's states and targets are others.
-    std::size_t DrawNext(IDirect3DDevice9& device, Renderer& card);
+    std::size_t DrawNext(IDirect3DDevice9& device);
 
 private:
     struct Kind {

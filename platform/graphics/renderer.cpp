@@ -64,6 +64,8 @@ HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets
     if (!Prepare(state, changes, targets, type, 0))
         return D3DERR_INVALIDCALL;
     KeepInPicture(state, [&] { glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices)); });
+    if (!keepsPrograms)
+        ForgetProgram();
     return D3D_OK;
 }
 
@@ -160,6 +162,8 @@ void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes) {
     ChoosePixelStage(state); // the fog depends on the vertex stage
     if (vertexStage == lastVertex && pixelStage == lastPixel && program)
         return;
+    if (!keepsPrograms)
+        ForgetProgram();
     program = programs.Program(*vertexStage, *pixelStage);
     glUseProgram(program);
 }
@@ -344,9 +348,13 @@ void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowW
     ramp.Draw(picture.Storage().Name(), isScaled);
 }
 
+void Renderer::KeepPrograms(bool keep) {
+    keepsPrograms = keep;
+    program = 0;
+}
+
 void Renderer::ForgetProgram() {
-    if (vertexStage && pixelStage)
-        programs.ForgetProgram(*vertexStage, *pixelStage);
+    programs.ForgetProgram(*vertexStage, *pixelStage);
     program = 0;
 }
 

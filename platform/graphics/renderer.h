@@ -32,8 +32,9 @@ public:
     void Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight);
     void SetRamp(const D3DGAMMARAMP& values) { ramp.Set(values); }
 
-    // The next draw like the last one links its program anew.
-    void ForgetProgram();
+    // Else each draw has one of its own. Drivers find their code for a program's first draw again, whichever
+    // kind that is; what they keep for a later one is found only after the same draws as then.
+    void KeepPrograms(bool keep);
     // Deletes what other threads have released.
     void DeleteWaste(std::uint32_t& changes);
 
@@ -46,6 +47,7 @@ private:
     void BindTargets(const DeviceState& state, std::uint32_t& changes, const Targets& targets,
                      bool usesDepth);
     void ChooseStages(const DeviceState& state, std::uint32_t changes);
+    void ForgetProgram();
     void ChoosePixelStage(const DeviceState& state);
     FogSource ChooseFog(const DeviceState& state) const;
     void BindConstants(const DeviceState& state, std::uint32_t& changes);
@@ -70,6 +72,7 @@ private:
     const CompiledStage* pixelStage = nullptr;
     FixedVertexKey vertexKey{};
     GLuint program = 0;
+    bool keepsPrograms = true;
     bool drawsPoints = false;
     GLint margin = 0; // of the viewport round the picture, in pixels
     std::uint32_t usedSamplers = 0;

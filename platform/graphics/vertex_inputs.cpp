@@ -26,6 +26,18 @@ constexpr AttributeFormat attributeFormats[] = {
     {4, GL_UNSIGNED_SHORT, true},
 };
 
+// Drivers make other code for an array once its buffers have changed between some draws. So they have before
+// the first one.
+void ChangeOften(std::uint32_t streams) {
+    constexpr int often = 8;
+    for (int change = 1; change <= often; ++change) {
+        for (GLuint i = 0; streams >> i; ++i)
+            if (streams >> i & 1)
+                glBindVertexBuffer(i, 0, change, 4);
+        glDrawArrays(GL_POINTS, 0, 0);
+    }
+}
+
 } // namespace
 
 VertexInputs::~VertexInputs() {
@@ -68,6 +80,8 @@ void VertexInputs::Bind(const DeviceState& state, const CompiledStage& stage, GL
         current = &entry->second;
         currentKey = key;
         glBindVertexArray(current->name);
+        if (isNew)
+            ChangeOften(current->streams);
         SetConstants(*current);
     }
     if (current->epoch != epoch) {
