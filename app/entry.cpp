@@ -7,6 +7,7 @@
 #include "app/main_window.h"
 #include "app/players_folder.h"
 #include "app/system_check.h"
+#include "app/unseen_surroundings.h"
 #include "app/video/play_video.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
@@ -176,6 +177,7 @@ int RunGame(Window& window, const std::string& commandLine, const std::function<
     GameApp game(window);
     game.inputSystem->Acquire();
     Follow(CommandLine(commandLine), game);
+    DrawMenuUnseen(game);
     ShowCursor(true);
     return RunFrames(game, window, afterFrame);
 }

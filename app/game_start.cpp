@@ -18,7 +18,6 @@
 #include "engine/gui/font.h"
 #include "engine/gui/script_console.h"
 #include "engine/render/device.h"
-#include "engine/render/texture_loading.h"
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
 #include "engine/script/print.h"
@@ -89,13 +88,7 @@ void ForgetLastGame(Start& start) {
 
 // ---- What every game needs
 
-void ShowLoadingScreen(Start& start) {
-    GameApp& game = start.game;
-    const DeviceScope scope("Splash_Screen");
-    game.loadingIndicator->Setup(LoadTextureFile("Resources\\start_splash_00.tga"));
-    game.loadingIndicator->NextStep();
-    game.loadingScreen->Resume(LoadingScreen::Progress);
-}
+void ShowLoadingScreen(Start& start) { start.game.loadingScreen->ShowProgress(); }
 
 void MakePictureTargets(Start& start) {
     GameApp& game = start.game;

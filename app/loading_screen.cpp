@@ -3,6 +3,7 @@
 #include "app/game_app.h"
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
+#include "engine/render/texture_loading.h"
 #include "mainmenu/loading_indicator.h"
 #include "platform/clock.h"
 #include "universe/hyperjump_tunnel.h"
@@ -17,6 +18,13 @@ LoadingScreen::LoadingScreen(GameApp& game)
 LoadingScreen::~LoadingScreen() {
     Suspend();
     ending = true;
+}
+
+void LoadingScreen::ShowProgress() {
+    const DeviceScope scope("Splash_Screen");
+    game.loadingIndicator->Setup(LoadTextureFile("Resources\\start_splash_00.tga"));
+    game.loadingIndicator->NextStep();
+    Resume(Progress);
 }
 
 void LoadingScreen::Resume(Mode newMode, double newShortest) {

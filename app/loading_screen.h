@@ -23,6 +23,7 @@ public:
     LoadingScreen& operator=(const LoadingScreen&) = delete;
 
     // For the main thread.
+    void ShowProgress(); // from the bar's beginning
     // Nothing changes while it runs already. It wants to be seen for so many seconds, see IsTooShort.
     void Resume(Mode mode, double shortest = 0);
     void Suspend(); // once the picture at work is finished

@@ -1,6 +1,7 @@
 #include "app/unseen_surroundings.h"
 
 #include "app/game_app.h"
+#include "app/loading_screen.h"
 #include "app/scene_light.h"
 #include "effects/environment_cube_map.h"
 #include "effects/screen_effect.h"
@@ -102,4 +103,13 @@ void DrawListedUnseen(GameApp& game) {
             return; // nobody will see any of it
         SleepMilliseconds(1);
     }
+}
+
+void DrawMenuUnseen(GameApp& game) {
+    if (!PrepareNextDraw(*DevGetDevice()))
+        return;
+    game.loadingScreen->ShowProgress();
+    DrawListedUnseen(game);
+    game.loadingScreen->Suspend();
+    game.loadingIndicator->Release();
 }
