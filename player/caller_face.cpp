@@ -7,7 +7,7 @@
 
 #include <utility>
 
-static constexpr float PictureTime = 1 / 30.0f; // seconds that one is shown: heads move slowly
+static constexpr float PictureTime = 1 / 20.0f; // seconds that one is shown: heads move slowly
 
 void CallerFace::Load() {
     IniGetString(testModel, game.settingsPath, "Testing", "FaceModel");
@@ -49,6 +49,8 @@ void CallerFace::Render(float time) {
         return;
     }
     MoveMouth();
+    if (hologram)
+        hologram->Keep();
     unseen += time;
     if (unseen < PictureTime)
         return;

@@ -15,7 +15,7 @@ public:
 
     void Load();             // the game's settings: authors may look at a head without a call
     void Render(float time); // once a frame
-    IDirect3DTexture9* GetPicture() const { return hologram ? hologram->GetPicture() : nullptr; }
+    IDirect3DTexture9* GetPicture() const { return hologram ? hologram->GetKept() : nullptr; }
 
 private:
     struct Look {

@@ -35,9 +35,11 @@ void Hologram::Show(IDirect3DTexture9& picture, const Look& look) {
     picture.GetLevelDesc(0, &size);
     if (targets && (targets->entry->width != size.Width || targets->entry->height != size.Height))
         ReleaseRenderTargets(std::exchange(targets, nullptr));
-    if (!targets)
-        targets = AcquireRenderTargets(size.Width, size.Height, TextureA8R8G8B8, 2, 0);
-    isShown = targets && plane && glow;
+    if (!targets) {
+        targets = AcquireRenderTargets(size.Width, size.Height, TextureA8R8G8B8, 3, 0);
+        isKept = false;
+    }
+    isNew = isShown = targets && plane && glow;
     if (!isShown)
         return;
     const KeptStates states;
@@ -48,4 +50,11 @@ void Hologram::Show(IDirect3DTexture9& picture, const Look& look) {
     plane->SetFloat("TurnsOver", look.turnsOver ? 1.0f : 0.0f);
     Paint(*plane, picture, *targets->Own(0));
     Paint(*glow, *targets->Own(0), *targets->Own(1));
+}
+
+void Hologram::Keep() {
+    if (!std::exchange(isNew, false))
+        return;
+    CopyTexture(*targets->Own(1), *targets->Own(2));
+    isKept = true;
 }

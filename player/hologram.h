@@ -23,11 +23,15 @@ public:
         return isShown ? targets->Own(1) : nullptr;
     } // until the next one
 
+    // For those who show it in many frames: a copy of the last one, made when all of it has long been drawn.
+    void Keep();
+    IDirect3DTexture9* GetKept() const { return isKept ? targets->Own(2) : nullptr; }
+
 private:
     void Paint(N5xEffect& effect, IDirect3DTexture9& from, IDirect3DTexture9& into) const;
 
     const EffectHolder plane, glow;
     const ScreenQuad quad;
     RenderTargetSet* targets = nullptr;
-    bool isShown = false;
+    bool isShown = false, isNew = false, isKept = false;
 };

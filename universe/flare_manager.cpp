@@ -147,7 +147,7 @@ public:
         Accumulate();
         TestFlashes();
         if (isWholeFrame && ShowsAnything())
-            Keep();
+            CopyTexture(*states->Own(Now), *states->Own(Before)); // for the sprites, and for the next frame
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
@@ -290,16 +290,6 @@ private:
         return std::ranges::any_of(groups, [](const auto& group) { return group->IsShown(); });
     }
     bool ShowsAnything() const { return showsStars || !flares.empty() || ShowsGroups(); }
-
-    // For the sprites, and for the next frame.
-    void Keep() const {
-        IDirect3DSurface9 *from = nullptr, *to = nullptr;
-        states->Own(Now)->GetSurfaceLevel(0, &from);
-        states->Own(Before)->GetSurfaceLevel(0, &to);
-        DevGetDevice()->StretchRect(from, nullptr, to, nullptr, D3DTEXF_POINT);
-        from->Release();
-        to->Release();
-    }
 
     void TestFlashes() const {
         if (flares.empty())

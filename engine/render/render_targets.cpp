@@ -136,6 +136,15 @@ void ReleaseRenderTargets(RenderTargetSet* set) { pool.Release(set); }
 UINT ReleaseAllRenderTargets() { return pool.ReleaseAll(); }
 UINT RecreateAllRenderTargets() { return pool.RecreateAll(); }
 
+void CopyTexture(IDirect3DTexture9& from, IDirect3DTexture9& to) {
+    IDirect3DSurface9 *source = nullptr, *target = nullptr;
+    from.GetSurfaceLevel(0, &source);
+    to.GetSurfaceLevel(0, &target);
+    DevGetDevice()->StretchRect(source, nullptr, target, nullptr, D3DTEXF_POINT);
+    source->Release();
+    target->Release();
+}
+
 CubeRenderTargetSet* AcquireCubeRenderTargets(UINT edgeLength, DWORD formatBit, UINT ownCount,
                                               UINT sharedCount) {
     return cubePool.Acquire(edgeLength, edgeLength, formatBit, 1, ownCount, sharedCount);

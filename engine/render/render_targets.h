@@ -43,6 +43,10 @@ void ReleaseRenderTargets(RenderTargetSet* set);
 UINT ReleaseAllRenderTargets(); // both give the number of textures
 UINT RecreateAllRenderTargets();
 
+// Between two that are alike. Software renderers wait for everything before they read what has been drawn to
+// lately: what many draws read is a copy.
+void CopyTexture(IDirect3DTexture9& from, IDirect3DTexture9& to);
+
 CubeRenderTargetSet* AcquireCubeRenderTargets(UINT edgeLength, DWORD formatBit, UINT ownCount,
                                               UINT sharedCount);
 void ReleaseCubeRenderTargets(CubeRenderTargetSet* set);
