@@ -31,7 +31,7 @@ struct MenuSounds {
 
 private:
     static SoundParameters Named(const char* name, int category = SOUND_EFFECTS) {
-        return {std::string("Sound\\MainMenu\\") + name + ".ogg", category, 0};
+        return {std::string("Sound\\MainMenu\\") + name + ".ogg", category, SOUND_POOLED};
     }
 };
 
