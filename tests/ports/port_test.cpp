@@ -243,6 +243,26 @@ TEST_F(Ports, AreReachedFromEverywhere) {
         }
 }
 
+// Whoever lies against the deck can't turn: his engines would hold him there.
+TEST_F(Ports, AreLeftByWhoeverLiesAgainstThem) {
+    const TVector<double> place{0, 0, 6'600'000};
+    port->SetPosition(place);
+    game->starSystem = std::make_unique<Orbit>();
+    BringToLife(*ship, "Player", "Ship Kestrel", Friend);
+    const N5mVector ahead{-0.234f, -0.949f, 0.212f}, up{0.422f, 0.097f, 0.901f};
+    for (int i = 0; i < 12; ++i) {
+        SCOPED_TRACE(i);
+        const double angle = i * 0.5236;
+        const TVector<double> way{std::cos(angle), std::sin(angle), i % 3 - 1.0};
+        ship->SetPosition(place + TVector<double>{45.59, -71.79, 16.96});
+        ship->SetOrientation(N5mQuaternion().FromMatrix({Cross(up, ahead), up, ahead, {}}));
+        ship->Stop();
+        ASSERT_TRUE(ship->GetAI().FlyToPoint(place + way * 5000));
+        Wait(20, 1 / 60.f);
+        EXPECT_GT((ship->GetPosition() - place).Length(), 500);
+    }
+}
+
 // Ten minutes of traffic: they come from all sides, stand on their places for a while, leave and come again.
 TEST_F(Ports, HaveRoomForTenShips) {
     const TVector<double> place{0, 0, 6'600'000};
