@@ -27,13 +27,19 @@
 #include <set>
 #include <string>
 
+struct Hands {
+    float tremble = 2;     // per cent of the screen
+    double reaction = 0.2; // seconds
+};
+
 // Somebody who plays for the first time. He looks at what the screen shows: marks and how far away they are,
 // the cross to aim at, what he is to do. He answers with the keys and the mouse, and with nothing else.
 class Beginner {
 public:
-    Beginner(Player& player, float step, unsigned seed)
+    Beginner(Player& player, float step, unsigned seed, const Hands& hands = {})
         : player(player)
         , step(step)
+        , hands(hands)
         , random(seed) {}
 
     static GameApp& Game() { return Pilot::Game(); }
@@ -102,7 +108,7 @@ private:
             Rest();
     }
 
-    void PutOutFire() { // a lamp names the key
+    void PutOutFire() {                // a lamp names the key
         constexpr double reaction = 2; // seconds
         if (!Game().playerShip->HasBurningFire())
             lastWithoutFire = Now();
@@ -247,7 +253,7 @@ private:
     void LookAt(const Place& place) {
         if (Now() <= nextLook)
             return;
-        nextLook = Now() + 0.2; // nobody's hand is faster
+        nextLook = Now() + hands.reaction;
         MoveCursorTo(place);
     }
     static Place SeeSky() { // while the nose is low, by way of the ship's back
@@ -271,7 +277,7 @@ private:
         if (const long steps = std::lround(perCent * 3 / mouseSettings.sensitivity))
             InjectInput(InputKind::Mouse, axis, std::uint32_t(steps));
     }
-    float Tremble() { return std::normal_distribution<float>(0, 2)(random); }
+    float Tremble() { return std::normal_distribution<float>(0, hands.tremble)(random); }
 
     void Fight(const StaticObject& enemy) {
         if (Game().playerShip->GetAI().GetTaskCount() > 0)
@@ -403,6 +409,7 @@ private:
 
     Player& player;
     const float step; // seconds of a frame
+    const Hands hands;
     int frames = 0;
     std::mt19937 random;
     std::set<int> held; // actions

@@ -12,7 +12,8 @@ float GetSetting(const char* name, float usual) {
 
 // With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle; whoever
 // loses his ship loads it again. TARN_SEED and TARN_STEP (seconds of a frame) play it differently,
-// TARN_MISSIONS=3 ends it earlier, TARN_WATCH=1 tells of it.
+// TARN_MISSIONS=3 ends it earlier, TARN_WATCH=1 tells of it. TARN_DIFFICULTY=2 is the hardest level, and
+// TARN_SKILLED=1 gives him a steady hand.
 TEST(Missions, AreWonByABeginner) {
     const Boxes boxes;
     const auto seed = static_cast<unsigned>(GetSetting("TARN_SEED", 1));
@@ -21,8 +22,11 @@ TEST(Missions, AreWonByABeginner) {
     int won = 0;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
+        WriteProfileString(Game().GetProfileSettingsPath(), "Game", "Difficulty",
+                           std::to_string(int(GetSetting("TARN_DIFFICULTY", 0))));
         pilot.StartNewGame();
-        Beginner beginner(player, GetSetting("TARN_STEP", 0.07f), seed);
+        const Hands hands = GetSetting("TARN_SKILLED", 0) > 0 ? Hands{0.6f, 0.1} : Hands();
+        Beginner beginner(player, GetSetting("TARN_STEP", 0.07f), seed, hands);
         player.WaitUntil([&] { return !beginner.GetTitle().empty() && pilot.Ship().IsLoaded(); });
         for (int number = 1; number <= last; ++number) {
             const std::string mission = "Mission " + std::to_string(number);
