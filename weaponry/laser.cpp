@@ -163,10 +163,10 @@ void Laser::Draw(DWORD, DrawExtra) {
     const float start = -speed * pack.GetTimeSinceShot();
     light.AddLine(muzzle, muzzle + direction * length, scale, strength, {start, start + ripples});
     light.Draw(beam);
-    light.AddSpot(muzzle, size, strength);
+    const bool isAway = light.AddMuzzle(muzzle, size, strength);
     light.Draw(flash);
     DrawBlast(part);
-    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()))
+    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()); ship && isAway)
         ship->AddFlash(GetFlashPlace(), 1, 4);
 }
 

@@ -84,6 +84,14 @@ void LightQuads::AddSpot(const N5mVector& place, float size, float strength) {
              {place + side + up, light, 1, 1}});
 }
 
+bool LightQuads::AddMuzzle(const N5mVector& place, float size, float strength) {
+    constexpr float beside = 5, widest = 0.25f; // metres; part of the distance
+    const float distance = (eye - place).Length();
+    const bool isAway = distance > beside;
+    AddSpot(place, isAway ? size : std::min(size, widest * distance), strength);
+    return isAway;
+}
+
 void LightQuads::Draw(IDirect3DTexture9* texture) {
     static_assert(sizeof(Vertex) == 24);
     if (vertices.empty() || !texture)

@@ -19,6 +19,8 @@ public:
         AddLine(from, to, width, strength, {});
     }
     void AddSpot(const N5mVector& place, float size, float strength);
+    // A gun's. Whoever sits beside it still sees where he aims; then the answer is false.
+    bool AddMuzzle(const N5mVector& place, float size, float strength);
     void Draw(IDirect3DTexture9* texture);
 
 private:

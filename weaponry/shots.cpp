@@ -178,10 +178,10 @@ void Maser::Draw(DWORD, DrawExtra) {
         return;
     const float left = flashTime / GetFlashTime();
     const Flash seen = GetFlash(left);
-    light.AddSpot(GetMount().origin, seen.size, seen.strength);
+    const bool isAway = light.AddMuzzle(GetMount().origin, seen.size, seen.strength);
     light.Draw(flash);
     DrawBlast(left);
-    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()))
+    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()); ship && isAway)
         ship->AddFlash(GetMuzzle(), 1, 4);
 }
 
