@@ -214,12 +214,27 @@ void ComputerizedShip::SimulatorControls::RollOut() {
 
 // ---- The rest
 
+// What the ship has its feet towards.
+static bool FindSlopeBelow(DynamicShip& ship, N5mVector& normal) {
+    constexpr float deep = 50; // metres
+    const N5mVector down = ToWorld(ship.GetOrientation(), {0, -deep, 0});
+    RayHit hit;
+    if (!Collidable::RayCastAll(ship.GetPosition(), ship.GetPosition() + Widen(down), hit, &ship,
+                                AllCollisionKinds))
+        return false;
+    normal = hit.normal;
+    return true;
+}
+
 void ComputerizedShip::SimulatorControls::HoldLevel() {
-    if (!ship.nearSurface || !movesVertically || rests || touches ||
-        !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
+    if (!ship.nearSurface || !movesVertically || rests || !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
         return;
-    const N5mVector tilt = Cross(ToBody(ship.GetOrientation(), ship.GetUpVector()), {0, 1, 0});
-    ship.SetAngularVelocity(ship.GetAngularVelocity() - tilt * (2 * time));
+    N5mVector up = ship.GetUpVector();
+    if (touches && !FindSlopeBelow(ship, up))
+        return;
+    const N5mVector tilt = Cross(ToBody(ship.GetOrientation(), up), {0, 1, 0});
+    const float swing = touches ? std::pow(0.05f, time) : 1; // else it would rock from foot to foot
+    ship.SetAngularVelocity(ship.GetAngularVelocity() * swing - tilt * (2 * time));
     ship.SetVelocity(ship.GetVelocity() * std::pow(0.5f, time));
 }
 

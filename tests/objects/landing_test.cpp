@@ -71,13 +71,15 @@ struct Slope : Collidable, TurningGround {
     static constexpr double Speed = 0.01; // radians per second
     const TVector<double> middle{-100, Sky::Ground, 0};
     const double& time;
+    const double steep; // radians, at first
 
-    explicit Slope(const double& time)
-        : time(time) {}
+    explicit Slope(const double& time, double steep = 0.2)
+        : time(time)
+        , steep(steep) {}
 
     double GetHeight(const TVector<double>& place) const { return (place - middle).DotWith(GetNormal()); }
     TVector<double> GetNormal() const {
-        const double angle = Speed * time - 0.2;
+        const double angle = Speed * time - steep;
         return {-std::sin(angle), std::cos(angle), 0};
     }
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
@@ -123,6 +125,22 @@ TEST_P(Landing, AShipStaysOnAnAsteroidUntilItIsLifted) {
     fly(10, {EngineUp}, false);
     EXPECT_FALSE(ship.HasCollidable());
     EXPECT_GT(ship.altitude, 20);
+}
+
+// It turns its feet towards the slope instead of sliding down.
+TEST_P(Landing, AShipComesToRestOnASteepAsteroid) {
+    SetGlobalPhysicsMode(GetParam());
+    SetGlobalPhysicsFlags(HoldLevel);
+    FlyingShip& ship = AddShip(true);
+    Slope asteroid(game.clock.gameTime, 0.9);
+    solver.AddCollidable(&asteroid);
+    ship.SetPosition(asteroid.middle + asteroid.GetNormal() * 10);
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, 0.8f));
+    Fly(12, [&] {
+        ship.altitude = static_cast<float>(asteroid.GetHeight(ship.GetPosition()));
+        ship.SetEngineOn(EngineDown, true);
+    });
+    EXPECT_EQ(ship.GetCollidable(), &asteroid);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Landing, testing::Values(PhysicsMode::Arcade, PhysicsMode::Simulator),
