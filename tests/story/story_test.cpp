@@ -300,6 +300,9 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
                    "trigger event { 'type' => 'Attack', 'ship' => getWorker('Prowler') };");
         player.Wait(3);
         EXPECT_FALSE(isThere("Prowler")) << "his rounds aren't where he has chased somebody";
+        reader.Run("getWorker('Carrier').jump('Cinder', scenario.findObject('Alba Gate').position);");
+        wait(3);
+        EXPECT_FALSE(isThere("Carrier")) << "nor where the player has left him behind";
     });
     EXPECT_EQ(boxes.said, "");
 }
