@@ -474,6 +474,10 @@ TEST(Story, SendsATugForAWreck) {
             reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'SomebodyComes' };");
             player.Wait(3);
         };
+        reader.Run("tugIsOffered = true; trigger event { 'type' => 'Dialog', 'name' => 'TugWanted' };");
+        player.Wait(5);
+        EXPECT_TRUE(reader.IsTrue("scenario.currentWorld == 'Shards' and not tugIsOffered"))
+            << "whoever has been mended elsewhere flies by himself";
         reader.Run("trigger event { 'type' => 'PilotAtRig' }; scenario.playerShip.damages[4].armour = 80;"
                    "raider('Stray 1', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);");
         player.WaitUntil([&] { return reader.IsTrue("isWreck()"); });
