@@ -239,8 +239,10 @@ std::uint32_t ShopWindow::GetRepairPrice() const {
     if (!game.playerShip)
         return 0;
     const ShipTarn& ship = *game.playerShip;
-    float worn = 0; // a system may be broken in a hull that is whole
-    for (int system = EnergySystem; system <= LastNamedSystem; ++system)
+    const Ship::Prototype* const type = ship.GetType();
+    const int end = FirstWeaponSlot + (type ? static_cast<int>(type->ports.size()) : 0);
+    float worn = 0; // a system or a gun may be broken in a hull that is whole
+    for (int system = EnergySystem; system < end; ++system)
         worn = std::max(worn, ship.GetSystemArmourDamage(system));
     return static_cast<std::uint32_t>(std::ceil(std::min(ship.GetDamageRatio(), 1.f) * wholeHull +
                                                 std::min(worn, 1.f) * armour +

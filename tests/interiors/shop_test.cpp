@@ -98,3 +98,30 @@ TEST(Shop, ChangesShips) {
               }),
               0);
 }
+
+// The turret of a Pelican carries nothing but its gun.
+TEST(Shop, MendsAGunInAWholeHull) {
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            StartGame(player);
+            GameApp& game = TheGame();
+            game.vm->RunString("scenario.jump('Terna', scenario.findObject('Harbour').position, false, 0,"
+                               " 'Harbour', 0, 'Ship Pelican');");
+            player.WaitUntil([&] { return game.playerShip->GetShipRecord()->Model == "Ship Pelican"; }, 60);
+            player.WaitUntil([&] { return game.playerShip->IsLoaded(); });
+            game.vm->RunString("scenario.enterInteriorRoom('Shop');");
+            WaitForRoom(player, "Harbour_Shop");
+            constexpr int turret = 6, gun = FirstWeaponSlot + 4;
+            game.playerShip->SetNodeArmourDamage(turret, 95);
+            player.Wait(2);
+            EXPECT_FALSE(game.playerShip->IsSystemWorking(gun));
+            game.interiorMenu->Show();
+            player.Wait(2);
+            player.Click(*FindControl<N5wButtonWithText>(
+                game.interiorMenu->GetSystem(), [](const N5wButtonWithText& button) {
+                    return std::string(button.GetText()).starts_with("Service");
+                }));
+            EXPECT_TRUE(game.playerShip->IsSystemWorking(gun));
+        }),
+        0);
+}
