@@ -4,6 +4,7 @@
 #include "app/input/input_system.h"
 #include "platform/input.h"
 
+#include <algorithm>
 #include <cmath>
 #include <span>
 #include <utility>
@@ -56,10 +57,10 @@ int ActionBindings::Dispatch(std::uint32_t type, std::int32_t index, float value
 
 void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value) {
     if (type == KeyDown || type == KeyUp) {
-        if (index >= 0 && index < 256 && (type == KeyDown || !IsHeldByOtherKey(index)))
-            OnButton(slots.keys[index].positive, type == KeyDown, 0);
+        if (index >= 0 && index < 256)
+            OnInput(slots.keys[index].positive, type == KeyDown, 0);
     } else if (type < MouseX) {
-        OnButton(slots.mouse[type % MousePressed].positive, type >= MousePressed, value);
+        OnInput(slots.mouse[type % MousePressed].positive, type >= MousePressed, value);
     } else if (type <= MouseWheel) {
         if (type == MouseWheel)
             OnButton(slots.mouse[MouseWheelEvent][value <= 0], true, value);
@@ -67,7 +68,7 @@ void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value
     } else if (type >= ControllerButtonEvent) {
         const std::uint32_t button = type / ControllerButtonEvent;
         if (button <= 32)
-            OnButton(slots.joystick[FirstButtonEvent - 1 + button].positive, type & 8, 0);
+            OnInput(slots.joystick[FirstButtonEvent - 1 + button].positive, type & 8, 0);
     } else if (type >= AxisEvent) {
         const int control = static_cast<int>(type / AxisEvent);
         if (control <= 8)
@@ -77,13 +78,19 @@ void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value
     }
 }
 
-// A file of keys may give an action two.
-bool ActionBindings::IsHeldByOtherKey(int key) const {
-    for (int other = 0; inputSystem && other < 256; ++other)
-        if (other != key && slots.keys[other].positive == slots.keys[key].positive &&
-            inputSystem->IsKeyHeld(other))
-            return true;
-    return false;
+std::vector<int> ActionBindings::FindHeldActions() const {
+    std::vector<int> actions;
+    const auto add = [&](const auto& held, const Slot* inputs) {
+        for (std::size_t i = 0; i < held.size(); ++i)
+            if (held[i])
+                actions.push_back(inputs[i].positive);
+    };
+    if (inputSystem) {
+        add(inputSystem->GetHeld().keys, slots.keys.data());
+        add(inputSystem->GetHeld().mouseButtons, slots.mouse.data());
+        add(inputSystem->GetHeld().controllerButtons, &slots.joystick[FirstButtonEvent]);
+    }
+    return actions;
 }
 
 void ActionBindings::Call(int action, std::uint32_t flags, float value, int extra) {
@@ -94,6 +101,12 @@ void ActionBindings::Call(int action, std::uint32_t flags, float value, int extr
     if (secondModifierHeld)
         flags |= ActionSecondModifier;
     callback(action, flags, value, extra, context);
+}
+
+// An action may have a key and a button, and a file of keys may give it more: the last one lets it go.
+void ActionBindings::OnInput(int action, bool pressed, float value) {
+    if (pressed || std::ranges::count(FindHeldActions(), action) == 0)
+        OnButton(action, pressed, value);
 }
 
 void ActionBindings::OnButton(int action, bool pressed, float value) {
@@ -157,10 +170,9 @@ void ActionBindings::ReleaseAll() {
 void ActionBindings::PushEnginesAgain() {
     if (!std::exchange(isLetGo, false))
         return;
-    const auto press = [&](int firstAction, int lastAction) {
-        for (int key = 0; key < 256; ++key)
-            if (const int action = slots.keys[key].positive;
-                action >= firstAction && action <= lastAction && inputSystem->IsKeyHeld(key))
+    const auto press = [held = FindHeldActions(), this](int firstAction, int lastAction) {
+        for (const int action : held)
+            if (action >= firstAction && action <= lastAction)
                 OnButton(action, true, 0);
     };
     press(Action::ModifyKey, Action::ModifyKey_LAlt);

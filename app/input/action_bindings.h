@@ -58,7 +58,7 @@ public:
     static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
     InputEventCallback GetDispatchFunction() const { return Dispatch; }
     void ReleaseAll();       // no held action stays on
-    void PushEnginesAgain(); // after that, by the keys that the player still holds
+    void PushEnginesAgain(); // after that, by the keys and buttons that the player still holds
 
     std::uint32_t GetActionFlags(int action) const;
 
@@ -111,7 +111,8 @@ private:
     static Slots DefaultSlots();
 
     void OnEvent(std::uint32_t type, std::int32_t index, float value);
-    bool IsHeldByOtherKey(int key) const; // what this one does
+    std::vector<int> FindHeldActions() const; // by keys and buttons; one may be there twice
+    void OnInput(int action, bool pressed, float value);
     void OnButton(int action, bool pressed, float value);
     void OnMouseMove(std::uint32_t axis, float value);
     void OnAxis(int event, float value);

@@ -47,7 +47,7 @@ void N5InputSystem::Unacquire() {
         if (device)
             device->Unacquire();
     }
-    heldKeys.reset(); // nobody hears of a release while the window is inactive
+    held = {}; // nobody hears of a release while the window is inactive
 }
 
 void N5InputSystem::LetMouseOut(float x, float y) {
@@ -73,7 +73,7 @@ void N5InputSystem::Deliver(std::uint32_t type, std::int32_t index, float value)
 std::vector<InputRecord> N5InputSystem::Read(InputDevice* device) {
     std::vector<InputRecord> records;
     if (device && device->Read(records) == DIERR_INPUTLOST) {
-        heldKeys.reset();
+        held = {};
         device->Acquire();
     }
     return records;
@@ -84,9 +84,10 @@ void N5InputSystem::ReadMouse() {
         const float data = static_cast<float>(std::int32_t(record.data));
         if (record.offset < 12)
             Deliver(MouseX + record.offset / 4, 0, data / mouseDivisor);
-        else if (record.offset < 20)
+        else if (record.offset < 20) {
+            held.mouseButtons[record.offset - 12] = PressBit(record);
             Deliver(record.offset - 12 + PressBit(record), static_cast<std::int32_t>(record.time), 0);
-        else if (record.offset == 20)
+        } else if (record.offset == 20)
             Deliver(MouseX, 0, data / 10 - N5wGetCursorPos().x);
         else
             Deliver(MouseY, 0, data / 10 - N5wGetCursorPos().y);
@@ -96,10 +97,10 @@ void N5InputSystem::ReadMouse() {
 bool N5InputSystem::ReadKeyboard() {
     for (const InputRecord& record : Read(keyboard.get())) {
         const bool pressed = record.data & InputPressed;
-        heldKeys[record.offset & 255] = pressed;
+        held.keys[record.offset & 255] = pressed;
         Deliver(pressed ? KeyDown : KeyUp, static_cast<std::int32_t>(record.offset), 0);
-        if (heldKeys[F4] && (heldKeys[LeftAlt] || heldKeys[RightAlt])) {
-            heldKeys.reset();
+        if (held.keys[F4] && (held.keys[LeftAlt] || held.keys[RightAlt])) {
+            held = {};
             window.Destroy();
             return false;
         }
@@ -117,8 +118,10 @@ void N5InputSystem::ReadController() {
             Deliver(control * AxisEvent, 0, static_cast<float>(record.data) * (2 / 65535.0f) - 1);
         else if (record.offset < 48)
             Deliver(control * AxisEvent, static_cast<std::int32_t>(record.data), 0);
-        else if (record.offset < 80)
+        else if (record.offset < 80) {
+            held.controllerButtons[record.offset - 48] = PressBit(record);
             Deliver((record.offset - 47) * ControllerButtonEvent + PressBit(record), 0, 0);
+        }
     }
 }
 

@@ -25,8 +25,12 @@ public:
     // is and the result is a failure. Alt and F4 together destroy the window.
     HRESULT ReadEvents();
 
-    // As far as events were read.
-    bool IsKeyHeld(int scanCode) const { return heldKeys[static_cast<std::size_t>(scanCode)]; }
+    struct Held {
+        std::bitset<256> keys; // by scan codes
+        std::bitset<8> mouseButtons;
+        std::bitset<32> controllerButtons;
+    };
+    const Held& GetHeld() const { return held; } // as far as events were read
 
     bool HasController() const { return controller != nullptr; }
 
@@ -45,7 +49,7 @@ private:
     std::unique_ptr<InputDevice> mouse, keyboard, controller;
     std::unique_ptr<ForceEffect> pulse, shake; // of the controller; they go before it
     float mouseDivisor = 3;
-    std::bitset<256> heldKeys;
+    Held held;
 
     bool shaking = false;
     bool shakePhase = false;

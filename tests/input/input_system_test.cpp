@@ -165,3 +165,33 @@ TEST_F(Devices, CatchTheInputThatThePlayerChooses) {
     EXPECT_FALSE(bindings.PollCapture(record)) << "one of two";
     EXPECT_EQ(record.joystickEvent, -1);
 }
+
+TEST_F(Devices, HoldAnActionUntilTheLastOfItsInputsIsLetGo) {
+    ActionBindings bindings;
+    bindings.SetInputSystem(&system);
+    ASSERT_TRUE(bindings.BindMouseEvent(4, Action::Booster, 0));
+    ASSERT_TRUE(bindings.BindJoystickEvent(60, Action::Booster, 0, 0));
+    std::string calls;
+    bindings.SetActionCallback(
+        [](int action, std::uint32_t flags, float, int, void* calls) {
+            if (action == Action::Booster)
+                static_cast<std::string*>(calls)->append(flags & ActionPressed ? "on " : "off ");
+        },
+        &calls);
+    system.SetEventCallback({bindings.GetDispatchFunction(), &bindings});
+    const auto hold = [&](InputKind kind, std::uint32_t offset, bool down) {
+        InjectInput(kind, offset, down ? InputPressed : 0);
+        system.ReadEvents();
+    };
+    hold(InputKind::Mouse, 16, true);
+    bindings.ReleaseAll();
+    bindings.PushEnginesAgain();
+    hold(InputKind::Controller, 59, true);
+    hold(InputKind::Mouse, 16, false);
+    EXPECT_EQ(calls.substr(calls.rfind("off")), "off on on ");
+    bindings.ReleaseAll();
+    bindings.PushEnginesAgain();
+    EXPECT_EQ(calls.substr(calls.rfind("off")), "off on ");
+    hold(InputKind::Controller, 59, false);
+    EXPECT_TRUE(calls.ends_with("on off ")) << calls;
+}
