@@ -109,6 +109,7 @@ void DrawMenuUnseen(GameApp& game) {
     if (!PrepareNextDraw(*DevGetDevice()))
         return;
     game.loadingScreen->ShowProgress();
+    game.loadingIndicator->SkipSteps();
     DrawListedUnseen(game);
     game.loadingScreen->Suspend();
     game.loadingIndicator->Release();

@@ -103,6 +103,12 @@ void LoadingIndicator::NextStep(std::uint32_t now) {
     Expect(0);
 }
 
+void LoadingIndicator::SkipSteps() {
+    const std::lock_guard guard(lock);
+    step = StepCount;
+    Expect(0);
+}
+
 void LoadingIndicator::CountDown(std::size_t left, std::uint32_t now) {
     const std::lock_guard guard(lock);
     if (!countStart || countStart->parts < left)

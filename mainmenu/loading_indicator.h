@@ -28,6 +28,7 @@ public:
     // Round each load. The upper three quarters of the picture are seen, the bar where it is transparent.
     void Setup(IDirect3DTexture9* newPicture); // which goes with the bar
     void NextStep(std::uint32_t now = TickCount());
+    void SkipSteps(); // only what is counted is still to come
     // Something takes longer than usual: so much of it is left, in parts that take about the same time.
     void CountDown(std::size_t left, std::uint32_t now = TickCount());
     void Draw(std::uint32_t now = TickCount()); // within a scene

@@ -113,6 +113,15 @@ TEST_F(Loading, TheBarIsFullWhenTheLoadIsExpectedToEnd) {
     indicator.CountDown(20, 35100); // 6 seconds more, and then those 12
     EXPECT_EQ(CountSegments(indicator, 47100), 18);
     EXPECT_EQ(CountSegments(indicator, 53200), 19);
+
+    indicator.Setup(nullptr);
+    indicator.NextStep(60000);
+    indicator.SkipSteps();
+    indicator.CountDown(30, 60000);
+    EXPECT_EQ(CountSegments(indicator, 65000), 0);
+    indicator.CountDown(20, 65000); // 10 seconds, and nothing else
+    EXPECT_EQ(CountSegments(indicator, 70000), 9);
+    EXPECT_EQ(CountSegments(indicator, 75100), 19);
 }
 
 } // namespace
