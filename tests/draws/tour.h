@@ -220,6 +220,7 @@ inline constexpr Stop Stops[] = {
      }},
     {"views", ShowViews},
     {"display", ShowDisplay},
+    {"save", [](Player& player) { Press(player, Action::QuickSave); }},
     {"windows", ShowWindows},
     {"escape menu", ShowEscapeMenu},
     {"weapons", ShowWeapons},
