@@ -5,8 +5,8 @@
 #include "mission/scenario.h"
 #include "player/ship_tarn.h"
 
-// Ships are drawn by three renderers, each with its own depths: the frame (pass 1) draws those near the eye,
-// the location (2) the others, and a planet seen from above (3) what flies low over its ground.
+// Ships are drawn by two renderers, each with its own depths: the frame (pass 1) draws those near the eye,
+// the location the others (2), and what flies low over its ground (3).
 
 namespace {
 

@@ -22,7 +22,7 @@ namespace {
 
 constexpr float LowHeight = 130; // metres: below, the planes of the last picture from above stay
 
-constexpr int ShipPass = 2; // the frame draws near ships itself
+constexpr int ShipPasses[] = {2, 3}; // high and low ones; the frame draws near ships itself
 enum TaskMask : unsigned { PlainTasks = 1, DistortingTasks = 4, SplitTasks = 16 };
 
 } // namespace
@@ -118,13 +118,15 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     const DrawExtra extra = isFlat ? DrawExtra(&FlatMaterialPass()) : DrawExtra();
     objects.Render(flying, flags, extra);
     objects.RenderInSphere(standing, far, flags, extra);
-    game.RenderShipsForPass(ShipPass, ships, true, flags, extra);
+    for (const int pass : ShipPasses)
+        game.RenderShipsForPass(pass, ships, true, flags, extra);
     if (game.hud)
         game.hud->EndStencilMark();
     DrawFaintGround(view, projection);
     if (game.hud && game.pointSilhouettes)
         objects.RenderTransparent(all, *game.hud, *game.pointSilhouettes);
-    game.RenderShipStencilForPass(ShipPass, ships);
+    for (const int pass : ShipPasses)
+        game.RenderShipStencilForPass(pass, ships);
     if (game.pointSilhouettes)
         game.pointSilhouettes->Flush();
     effectHaze = haze;
