@@ -58,26 +58,56 @@ static N5mVector GetSlopeNormal(const N5mVector& up, Trace trace) {
     return normal.DotWith(up) < 0 ? -normal : normal;
 }
 
+namespace {
+
+struct AsteroidBelow {
+    Collidable* field = nullptr; // none: there is no asteroid
+    N5mVector up{};              // away from its middle
+    float height = 0;            // metres
+};
+
+constexpr double Above = 50; // metres: who stands beside a steep edge may be below it
+
+// The one that a place is so near to, also in a ring.
+AsteroidBelow FindAsteroidBelow(const TVector<double>& place, float near) {
+    for (std::uint32_t i = 0; i < Collidable::CollidableArray.Count(); ++i) {
+        Collidable* const field = Collidable::CollidableArray[i];
+        auto* const turning = dynamic_cast<TurningGround*>(field);
+        TurningGround::Turn asteroid;
+        RayHit hit;
+        if (!turning || !turning->FindTurn(place, 0, asteroid))
+            continue;
+        const N5mVector up = WithLength((place - asteroid.middle).ToFloat(), 1);
+        if (!field->TestSegment(place + Widen(up) * Above, asteroid.middle, hit, AllCollisionKinds))
+            continue;
+        const auto height = static_cast<float>((hit.point - place).Length());
+        if (height < near)
+            return {field, up, height};
+    }
+    return {};
+}
+
+} // namespace
+
 N5mVector Ship::GetUpVector() const {
-    const AsteroidSurfaces* const field = GetAsteroids(game);
-    N5mVector up = GetLocalUp();
-    constexpr double near = 500; // metres above it
-    if (field)
-        field->ForEachAsteroid([&](int index, const AsteroidSurfaces::Asteroid& asteroid) {
-            const TVector<double> away = GetPosition() - asteroid.centre;
-            const double height = away.Length(), reach = asteroid.radius + near;
-            if (height >= reach)
-                return true;
-            NormalizeFloatVector(up, away.ToFloat());
-            const auto far = static_cast<float>(height / reach);
-            const auto trace = [&](const TVector<double>& aside, TVector<double>& ground) {
-                const TVector<double> start = GetPosition() + aside;
-                return field->TraceAsteroid(index, start, start - Widen(up) * height, ground);
-            };
-            up = GetSlopeNormal(up, trace) * (1 - far) + up * far;
-            return false;
-        });
-    return up;
+    constexpr float near = 500; // metres above an asteroid
+    if ((GetAsteroids(game) ? altitude : beltDistance) >= near)
+        return GetLocalUp();
+    const AsteroidBelow asteroid = FindAsteroidBelow(GetPosition(), near);
+    if (!asteroid.field)
+        return GetLocalUp();
+    constexpr double step = 10; // metres: what lies deeper is beyond an edge
+    const TVector<double> up = Widen(asteroid.up), start = GetPosition() + up * Above,
+                          way = up * -(Above + 2 * asteroid.height + step);
+    const auto trace = [&](const TVector<double>& aside, TVector<double>& ground) {
+        RayHit hit;
+        const bool isThere =
+            asteroid.field->TestSegment(start + aside, start + aside + way, hit, AllCollisionKinds);
+        ground = hit.point;
+        return isThere;
+    };
+    const float far = asteroid.height / near;
+    return GetSlopeNormal(asteroid.up, trace) * (1 - far) + asteroid.up * far;
 }
 
 // ---- On a planet or an asteroid
@@ -120,32 +150,13 @@ static N5mQuaternion StandOn(const N5mVector& slope, const N5mQuaternion& orient
     return N5mQuaternion().FromMatrix({Cross(slope, ahead), slope, ahead, {}}).NormalizeInPlace();
 }
 
-// The asteroids, also those of a ring, one of which is beside a place.
-static Collidable* FindAsteroids(const TVector<double>& place) {
-    constexpr double near = 50; // metres
-    for (std::uint32_t i = 0; i < Collidable::CollidableArray.Count(); ++i) {
-        Collidable* const ground = Collidable::CollidableArray[i];
-        auto* const turning = dynamic_cast<TurningGround*>(ground);
-        TurningGround::Turn asteroid;
-        RayHit hit;
-        if (!turning || !turning->FindTurn(place, 0, asteroid))
-            continue;
-        // From farther out: who stands beside a steep edge may be below it.
-        const TVector<double> away = place - asteroid.middle,
-                              start = place + away * (near / std::max(away.Length(), 1.0));
-        if (ground->TestSegment(start, asteroid.middle, hit, AllCollisionKinds) &&
-            (hit.point - place).Length() < near)
-            return ground;
-    }
-    return nullptr;
-}
-
 void Ship::PlaceOnGround() {
     const dmLocationObject* record = GetDescription();
     if (!record || !record->OnGround || !record->location || !game.starSystem)
         return;
     // Asteroids turn by the world's time, which is saved, too: it is still where it stood.
-    if (Collidable* const asteroids = FindAsteroids(GetPosition())) {
+    constexpr float beside = 50; // metres
+    if (Collidable* const asteroids = FindAsteroidBelow(GetPosition(), beside).field) {
         parts->gear.PutDown();
         return SetCollidable(asteroids);
     }

@@ -141,7 +141,7 @@ N5mVector DynamicShip::ArcadeStep::ToUnbanked(const N5mVector& inWorld) const {
 void DynamicShip::ArcadeStep::StayLevel() {
     if (isHeld)
         return;
-    if (ship.nearSurface && movesVertically && (ship.physicsFlags & HoldLevel || ship.holdLevelRequest)) {
+    if (IsNearGround(ship) && movesVertically && (ship.physicsFlags & HoldLevel || ship.holdLevelRequest)) {
         const N5mVector tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
         ship.AddTorque(tilt * (-150 * mass));
         return;
@@ -167,6 +167,8 @@ void DynamicShip::ArcadeStep::Stall() {
     const float idle = 1 - std::min(thrust * 10, 1.0f);
     if (idle < 0.99f)
         ship.driftVelocity = WithLength(space.gravity, ship.driftVelocity.Length() * Keep(0.9f, 20, time));
+    if (ship.driftVelocity == N5mVector())
+        return;
     const N5mVector up = ship.GetUpVector();
     const N5mVector velocity = ship.GetVelocity() + ship.extraVelocity;
     const float fall = std::clamp(-velocity.DotWith(up) / 30, 0.0f, 1.0f);

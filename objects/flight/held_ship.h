@@ -10,3 +10,9 @@ inline bool IsHeld(const DynamicShip& ship) {
            (ship.HasWeight() ||
             (!ship.IsComputerControlled() && dynamic_cast<const TurningGround*>(ship.GetCollidable())));
 }
+
+// Pilots who go up or down there may have the ship turned to it. A ring's asteroids are ground, too.
+inline bool IsNearGround(const DynamicShip& ship) {
+    constexpr float near = 500; // metres
+    return ship.nearSurface || ship.beltDistance < near;
+}

@@ -227,7 +227,8 @@ static bool FindSlopeBelow(DynamicShip& ship, N5mVector& normal) {
 }
 
 void ComputerizedShip::SimulatorControls::HoldLevel() {
-    if (!ship.nearSurface || !movesVertically || rests || !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
+    if (!IsNearGround(ship) || !movesVertically || rests ||
+        !(ship.GetPhysicsFlags() & PhysicsFlag::HoldLevel))
         return;
     N5mVector up = ship.GetUpVector();
     if (touches && !FindSlopeBelow(ship, up))
