@@ -63,14 +63,14 @@ CollidableAsteroid* FindAsteroids() { // where the player is
     return nullptr;
 }
 
-// By the ship's own engines, on the nearest one, from below.
+// By the ship's own engines, on the nearest one.
 void LandOnAsteroid(Player& player) {
     ShipTarn& ship = Pilot::Ship();
     const CollidableAsteroid* const asteroids = FindAsteroids();
     ASSERT_TRUE(asteroids);
     CGAsteroids::Asteroid rock;
     CGAsteroids::Hit top;
-    const N5mVector up = -ship.GetLocalUp(), aside = WithLength(Cross(up, {0, 1, 0}), 1);
+    const N5mVector up = ship.GetLocalUp(), aside = WithLength(Cross(up, {0, 1, 0}), 1);
     ASSERT_TRUE(asteroids->field.FindNearest(ship.GetPosition(), rock));
     ASSERT_TRUE(asteroids->field.TraceAsteroid(rock, rock.centre + Widen(up) * (2 * rock.radius), rock.centre,
                                                asteroids->GetTime(), top));

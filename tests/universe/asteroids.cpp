@@ -204,6 +204,22 @@ TEST_F(Asteroids, AreFoundByThoseWhoFlyLow) {
     }
 }
 
+// Whoever comes down on any side of one has his ship's feet turned to it.
+TEST_F(Asteroids, AreBelowWhoeverIsBesideThem) {
+    MoveTo("Shards");
+    Collidable* ground = nullptr;
+    const TVector<double> place{50000, 3000, 7000};
+    game->starSystem->SurfaceDistance(place, &ground);
+    CGAsteroids::Asteroid rock;
+    ASSERT_TRUE(dynamic_cast<CollidableAsteroid&>(*ground).field.FindNearest(place, rock));
+    for (const TVector<double>& away :
+         {TVector<double>{0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}, {0, -1, 0}}) {
+        ship->SetPosition(rock.centre + away * (rock.radius + 10));
+        ship->altitude = game->starSystem->SurfaceDistance(ship->GetPosition(), nullptr);
+        EXPECT_GT(ship->GetUpVector().DotWith(away.ToFloat()), 0.5f);
+    }
+}
+
 // Asteroids turn: whoever stands still is pushed by them, and whoever has landed goes along.
 TEST_F(Asteroids, TurnIntoWhatIsInTheirWay) {
     CollidableAsteroid rocks(*game, Path, Everywhere);
