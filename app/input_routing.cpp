@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "app/input/input_system.h"
@@ -9,6 +10,7 @@
 #include "mainmenu/menu.h"
 #include "player/phone.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 
 #include <algorithm>
 
@@ -117,7 +119,9 @@ int GameApp::OnInputEvent(std::uint32_t type, std::int32_t index, float value, v
 
 bool GameApp::KeysFlyShip() const {
     const bool typesText = console && console->IsOpen();
-    return playerShip && !menu && !IsPaused() && !IsCutScene() && !typesText && !IsHudMenuShown(*this) &&
+    const bool hasStick = playerShip && playerShip->observerType == ShipTarn::FromShip &&
+                          !playerShip->GetDocking().IsOnItsWay() && playerShip->GetAI().GetTaskCount() == 0;
+    return hasStick && !menu && !IsPaused() && !IsCutScene() && !typesText && !IsHudMenuShown(*this) &&
            !IsHudWindowOpen(*this) && !GetCurrentInterior();
 }
 

@@ -517,6 +517,8 @@ void ShipTarn::OnPowerSystemCharge() {
 void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
     SpeakingShip::OnAutopilotReleased();
+    if (app.actionBindings)
+        app.actionBindings->OnEnginesStopped();
 }
 
 void ShipTarn::ShowSystemDamage(int system, bool on) {

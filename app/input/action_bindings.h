@@ -58,6 +58,7 @@ public:
     static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
     InputEventCallback GetDispatchFunction() const { return Dispatch; }
     void ReleaseAll();       // no held action stays on
+    void OnEnginesStopped() { isLetGo = true; } // by the autopilot, say
     void PushEnginesAgain(); // after that, by the keys and buttons that the player still holds
 
     std::uint32_t GetActionFlags(int action) const;

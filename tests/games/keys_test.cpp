@@ -381,6 +381,22 @@ TEST(Keys, PushOnBehindGatesPausesAndFilms) {
                            EXPECT_FALSE(Pushes<FwdPlanetary>());
                            Game().vm->RunString("scenario.stopFilm();");
                        }},
+                      {"an autopilot, and a console that closes before it ends",
+                       [&] {
+                           Game().vm->RunString("scenario.playerShip.ai.setTask('TempShip');");
+                           Hold(player, Action::OpenConsole, true);
+                           Game().console->Deactivate();
+                           player.Wait(2);
+                           Hold(player, Action::AutopilotFree, true);
+                       }},
+                      {"a tower, and a pause in it",
+                       [&] {
+                           MyShip().observerType = ShipTarn::FromTower;
+                           Hold(player, Action::Pause, true);
+                           Hold(player, Action::Pause, true);
+                           player.Wait(2);
+                           MyShip().observerType = ShipTarn::FromShip;
+                       }},
                       {"a gate",
                        [&] {
                            const ShipTarn* const before = &MyShip();
