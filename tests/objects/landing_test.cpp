@@ -71,13 +71,17 @@ struct Slope : Collidable, TurningGround {
     static constexpr double Speed = 0.01; // radians per second
     const TVector<double> middle{-100, Sky::Ground, 0};
     const double& time;
-    const double steep; // radians, at first
+    const double steep;   // radians, at first
+    const double outside; // metres from its middle
 
-    explicit Slope(const double& time, double steep = 0.2)
+    explicit Slope(const double& time, double steep = 0.2, double outside = 0)
         : time(time)
-        , steep(steep) {}
+        , steep(steep)
+        , outside(outside) {}
 
-    double GetHeight(const TVector<double>& place) const { return (place - middle).DotWith(GetNormal()); }
+    double GetHeight(const TVector<double>& place) const {
+        return (place - middle).DotWith(GetNormal()) - outside;
+    }
     TVector<double> GetNormal() const {
         const double angle = Speed * time - steep;
         return {-std::sin(angle), std::cos(angle), 0};
@@ -96,6 +100,24 @@ struct Slope : Collidable, TurningGround {
         turn.middle = middle;
         turn.turn.SetAxisAngle({0, 0, 1}, static_cast<float>(Speed * seconds));
         return true;
+    }
+};
+
+// A flat bottom, two metres wide.
+struct Trough : Slope {
+    Slope sides[2];
+
+    explicit Trough(const double& time)
+        : Slope(time, 0)
+        , sides{Slope(time, 0.6, -0.56), Slope(time, -0.6, -0.56)} {}
+
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override {
+        bool isHit = Slope::TestSegment(start, end, hit, kinds);
+        for (Slope& side : sides)
+            isHit |= side.TestSegment(start, isHit ? hit.point : end, hit, kinds);
+        hit.collidable = this;
+        return isHit;
     }
 };
 
@@ -136,6 +158,21 @@ TEST_P(Landing, AShipComesToRestOnASteepAsteroid) {
     solver.AddCollidable(&asteroid);
     ship.SetPosition(asteroid.middle + asteroid.GetNormal() * 10);
     ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, 0.8f));
+    Fly(12, [&] {
+        ship.altitude = static_cast<float>(asteroid.GetHeight(ship.GetPosition()));
+        ship.SetEngineOn(EngineDown, true);
+    });
+    EXPECT_EQ(ship.GetCollidable(), &asteroid);
+}
+
+// Where two of its feet stand on the sides, it lowers the third.
+TEST_P(Landing, AShipComesToRestOnUnevenGround) {
+    SetGlobalPhysicsMode(GetParam());
+    SetGlobalPhysicsFlags(HoldLevel);
+    FlyingShip& ship = AddShip(true);
+    Trough asteroid(game.clock.gameTime);
+    solver.AddCollidable(&asteroid);
+    ship.SetPosition(asteroid.middle + asteroid.GetNormal() * 10);
     Fly(12, [&] {
         ship.altitude = static_cast<float>(asteroid.GetHeight(ship.GetPosition()));
         ship.SetEngineOn(EngineDown, true);
