@@ -50,7 +50,7 @@ struct Frame {
         , furtherMonitor(game.IsFurtherMonitor())
         , hasEffect(game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail) &&
                     !game.capturingSavePicture)
-        , altitude(ship ? ship->altitude : LowHeight) {}
+        , altitude(ship ? ship->GetLandingHeight() : LowHeight) {}
 
     GameApp& game;
     ShipTarn* const ship;

@@ -31,7 +31,6 @@ public:
     static std::optional<Viewer> FindViewer() { return Get() ? Get()->GetViewer() : std::nullopt; }
     virtual void ShakeView(const TVector<double>& position, float radius) = 0;
 
-    virtual bool IsAsteroidField() const = 0; // the place where the player is
     virtual bool IsInAir(const TVector<double>& position) const = 0;
 
     // The smoke over land, which many share. Places are in the world; the colour's top byte is how long it

@@ -16,10 +16,8 @@ void ExplosionElement::AddTo(N5aApplication& application, bool inRoom) {
     localSpace = inRoom;
     if (renderMask == DistortionMask)
         renderMask = inRoom ? RoomDistortionMask : DistortionMask;
-    else if (inRoom)
-        renderMask = RoomMask;
     else
-        renderMask = ChooseLocationMask();
+        renderMask = inRoom ? RoomMask : SplitMask;
     application.AddTask(this);
 }
 

@@ -17,8 +17,7 @@ public:
     };
 
     // Adds it to the tasks, to be drawn in the room that the player is in, or in the location. There what is
-    // near the camera is drawn with the ships near by, so that it stands before them; but not among rocks,
-    // which would not cover it any more.
+    // near the camera is drawn with the ships near by, so that it stands before them.
     void AddTo(N5aApplication& application, bool inRoom);
 
     void Update() override;

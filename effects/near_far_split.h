@@ -2,8 +2,6 @@
 
 #include "engine/core/vector.h"
 
-#include <cstdint>
-
 // Effects with the render mask 16 are drawn in two passes: by the location those that are far from the
 // camera, by the frame those that are near. Whoever runs one of the passes says so first.
 struct NearFarSplit {
@@ -15,7 +13,3 @@ struct NearFarSplit {
     }
 };
 inline NearFarSplit nearFarSplit;
-
-// The render mask of what stands among ships and buildings. In a field of asteroids it isn't divided: the
-// rocks would not cover the near half any more.
-std::uint32_t ChooseLocationMask();

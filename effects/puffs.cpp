@@ -3,7 +3,6 @@
 #include "effects/effect_haze.h"
 #include "effects/effect_scene.h"
 #include "effects/explosion_element.h"
-#include "effects/near_far_split.h"
 #include "engine/application/application.h"
 
 #include <algorithm>
@@ -197,7 +196,7 @@ void PuffEmitter::Render(float opacity, bool inHalves) {
 
 GroundPlume::GroundPlume(PuffCloud::Kind kind, const PuffParams& params, const TVector<double>& place,
                          float period, float duration, const char* texture)
-    : N5aTask("GroundPlume", 0, ChooseLocationMask())
+    : N5aTask("GroundPlume", 0, ExplosionElement::SplitMask)
     , place(place)
     , emitter(kind, params, {{}, Normalized(place.ToFloat()), Normalized(place.ToFloat())}, period, texture)
     , left(duration) {}
@@ -215,5 +214,5 @@ void GroundPlume::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
     N5mMatrix scene = viewer.turn;
     scene.t = viewer.ToScene(place);
     const WorldPlace placed(scene);
-    emitter.Render(1, renderMask == ExplosionElement::SplitMask);
+    emitter.Render(1, true);
 }

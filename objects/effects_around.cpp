@@ -5,7 +5,6 @@
 #include "player/ship_tarn.h"
 #include "stations/smoke.h"
 #include "universe/location.h"
-#include "world/location.h"
 
 namespace {
 
@@ -28,10 +27,6 @@ public:
             game.playerShip->ShakeFromExplosion(position, radius);
     }
 
-    bool IsAsteroidField() const override {
-        const dmLocation* location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
-        return location && location->kind == LocationKind::Asteroid;
-    }
     bool IsInAir(const TVector<double>& position) const override {
         return game.starSystem && game.starSystem->AtmosphereDensity(position).Length() > 0.1f;
     }

@@ -325,8 +325,10 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
     const WorldPlace placed(matrix);
     if (destroyed)
         return GetWeapons().DrawAll(0, {}); // what is under way flies on
-    if (!IsVisible() || observerType == FromTower)
+    if (!IsVisible())
         return;
+    if (observerType == FromTower) // the hull is before his eyes
+        return GetWeapons().DrawAll(0, {});
     if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
         GetParts().glow.Render();
         GetWeapons().DrawAll(0, {});
@@ -339,12 +341,12 @@ bool ShipTarn::IsInside() const {
     return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
 }
 
-// Whoever sits in a tower has the hull before his eyes.
 void ShipTarn::RenderInside() {
     const WorldPlace placed({});
     if (ShowsCabin())
         return cabin->Draw();
-    Render(0, {});
+    if (IsLoaded())
+        RenderHull(0, {});
     DrawTowerInside();
 }
 

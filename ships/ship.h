@@ -170,6 +170,8 @@ protected:
     // The hull is gone. The player's class does more than explode.
     virtual void OnDestroyed() { Ship::Explode(); }
 
+    void RenderHull(DWORD flags, DrawExtra extra); // without its shots
+
     std::unique_ptr<StaticObject::Prototype> CreatePrototype(const N5String& file) override;
     void InitFromPrototype(StaticObject::Prototype* prototype) override;
 

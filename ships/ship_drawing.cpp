@@ -16,10 +16,16 @@ static bool LooksOutOf(const Ship& ship, const GameApp& app) {
 void Ship::Render(DWORD flags, DrawExtra extra) {
     if (!IsLoaded() || !IsVisible() || LooksOutOf(*this, app))
         return;
+    RenderHull(flags, extra);
+    if (!(flags & DrawWithCallback))
+        parts->weapons.DrawAll(flags, extra);
+}
+
+void Ship::RenderHull(DWORD flags, DrawExtra extra) {
     BindModel();
     const float distance = FindSeenDistance();
-    if (distance > 1000 * GetRadius()) // a dot. But its shots may be near by
-        return flags & DrawWithCallback ? void() : parts->weapons.DrawAll(flags, extra);
+    if (distance > 1000 * GetRadius()) // a dot
+        return;
     const float far = parts->damage.system.IsAnyDestroyed() ? 900 : 450; // metres. A wing may be missing
     const bool isSeen = boundModel && !parts->glow.HidesShip();
     if (isSeen && distance > far)
@@ -33,7 +39,6 @@ void Ship::Render(DWORD flags, DrawExtra extra) {
     parts->fires.Render();
     parts->glow.Render();
     parts->look.ShowLights();
-    parts->weapons.DrawAll(flags, extra);
 }
 
 void Ship::RenderPosed(DWORD flags, DrawExtra extra) {

@@ -68,8 +68,10 @@ void Place::DrawSunAndFlares(bool sunShown) {
 
 // Films show things from near by, and say how near.
 double Place::FindNearPlane() const {
-    const double usual = description.kind == LocationKind::Asteroid ? 1 : 10;
     const ShipTarn* ship = game.playerShip;
+    const bool isByAsteroids =
+        description.kind == LocationKind::Asteroid || (ship && std::isfinite(ship->beltDistance));
+    const double usual = isByAsteroids ? 1 : 10;
     return ship && ship->views.ShowsFilm() ? std::clamp(double(ship->views.film.nearPlane), 0.1, usual)
                                            : usual;
 }

@@ -1,11 +1,14 @@
 #include "tests/universe/system_stage.h"
 
+#include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
 #include "objects/physics_settings.h"
 #include "universe/star_system.h"
 #include "world/physics_flags.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 // What a star system answers, and how the player comes from one location to the next.
 
@@ -122,6 +125,37 @@ TEST_F(Places, AreFreeOfAsteroidsOfOthers) {
     EXPECT_TRUE(isFree());
     MoveTo("Shards");
     EXPECT_FALSE(isFree());
+}
+
+namespace {
+
+struct Fleet : Scenario { // far away, at all heights
+    std::vector<ShipFilter::Height> seen;
+
+    void Update() override {}
+    void RemoveObject(dmLocationObject&, bool) override {}
+    void RenderShips(const ShipView&, const ShipFilter& filter, bool, DWORD, DrawExtra) override {
+        if (filter.range == ShipFilter::Far)
+            seen.push_back(filter.height);
+    }
+    void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
+                              SilhouettePoints&) override {}
+};
+
+} // namespace
+
+TEST_F(Places, ShowFarShipsAtAllHeightsOnce) {
+    auto made = std::make_unique<Fleet>();
+    Fleet& fleet = *made;
+    game->scenario = std::move(made);
+    for (const float height : {100.0f, 1050.0f, 50000.0f}) {
+        ship->altitude = height;
+        fleet.seen.clear();
+        Draw({0, 0, -9000}, {});
+        std::ranges::sort(fleet.seen);
+        using Height = Scenario::ShipFilter;
+        EXPECT_EQ(fleet.seen, (std::vector{Height::Low, Height::Middle, Height::High})) << height;
+    }
 }
 
 // A ship touches the ground that is seen: a sheet just above it covers it, one just below is covered.
