@@ -225,15 +225,16 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
             continue;
         FindPart(target, object);
         contact = TestPoints(object, target);
-        const Contact ground =
-            contact.hits > 0 && target.turning ? TestCloseAbove(object, target, contact) : contact;
+        Contact ground = contact;
+        const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
+        if (contact.hits == 0 && (target.turning || (target.object && !target.mover)) && !backsOut)
+            contact = TestSpokes(object, target);
+        if (contact.hits > 0 && target.turning)
+            ground = TestCloseAbove(object, target, contact, ground.hits > 0 ? 0.5f : 2);
         if (ground.hits > 0 && ground.hits >= enough && ground.distances < 2.0 * ground.hits) {
             object.travel.isNearRest = true;
             object.travel.below = ground.below;
         }
-        const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
-        if (contact.hits == 0 && (target.turning || (target.object && !target.mover)) && !backsOut)
-            contact = TestSpokes(object, target);
         if (own && target.mover && CanMeet(*target.mover, *own->collidable, &object)) {
             const Contact strike = TestPoints(*target.mover, *own);
             if (strike.hits > 0 && (contact.hits == 0 || strike.share < contact.share))
@@ -260,10 +261,9 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& strik
 }
 
 // Nothing has weight on an asteroid: whoever is pressed onto it by his engines jumps from one foot to
-// another.
+// another, or lies on a rock that stands up between them.
 ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestCloseAbove(PhysicalObject& striker, const Target& target,
-                                                               const Contact& contact) {
-    constexpr float close = 0.5f; // metres
+                                                               const Contact& contact, float close) {
     spokes.ends = striker.travel.ends;
     for (TVector<double>& end : spokes.ends)
         end -= Widen(contact.hit.normal * close);
