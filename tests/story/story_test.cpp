@@ -371,6 +371,20 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         reader.Run("raider('Raider 1', 0, beside(scenario.findObject('Patience'), 900, 0, 900),"
                    " scenario.findObject('Patience'));");
         player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
+
+        // Nor later, when his guard has lost the autopilot and the way.
+        const auto isAtWork = [&] {
+            return reader.IsTrue("scenario.findObject('Escort 1').world == 'Terna' and"
+                                 " not scenario.findObject('Escort 1').systems.autopilot.damaged");
+        };
+        reader.Run("scenario.findObject('Escort 1').damages[0].armour = 90;");
+        player.Wait(5);
+        EXPECT_FALSE(isAtWork());
+        reader.Run("scenario.findObject('Escort 1').jump('Shards', vector(20000, 900, 0));"
+                   "scenario.findObject('Patience').kill();");
+        player.Wait(5);
+        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
+        player.WaitUntil(isAtWork, 60);
     });
     EXPECT_EQ(boxes.said, "");
 }
