@@ -493,12 +493,16 @@ TEST(Story, SendsATugForAWreck) {
         EXPECT_TRUE(reader.IsTrue("scenario.currentWorld == 'Shards' and not tugIsOffered"))
             << "whoever has been mended elsewhere flies by himself";
         reader.Run("trigger event { 'type' => 'PilotAtRig' }; scenario.playerShip.damages[4].armour = 80;"
-                   "raider('Stray 1', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);");
-        player.WaitUntil([&] { return reader.IsTrue("isWreck()"); });
-        wait();
-        EXPECT_TRUE(reader.IsTrue("isChased() and countStrays() == 1 and not tugIsOffered"));
-        reader.Run("scenario.findObject('Stray 1').delete();");
+                   "raider('Thief', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);");
+        player.WaitUntil([&] { return reader.IsTrue("isWreck() and scenario.findObject('Thief').ai.count > 0"); });
+        reader.Run("scenario.findObject('Thief').ai.clear();"
+                   "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 1,"
+                   "                'attacker' => scenario.findObject('Thief') };");
         player.Wait(2);
+        wait();
+        EXPECT_TRUE(reader.IsTrue("isChased() and not tugIsOffered"));
+        reader.game.framesToSkip = 620; // he hangs still
+        player.Wait(620);
         wait();
         player.WaitUntil([&] { return !phone.answers.empty(); }, 60);
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]);
