@@ -462,4 +462,6 @@ void GameApp::OnAction(int action, std::uint32_t flags, float value, int, void* 
     const bool letsGo = (flags & ActionReleased) && call.game.playerShip;
     if (letsGo || row->isAllowed(call))
         row->run(call);
+    else if (flags & ActionPressed)
+        call.game.actionBindings->PressLater(action);
 }

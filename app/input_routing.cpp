@@ -119,10 +119,9 @@ int GameApp::OnInputEvent(std::uint32_t type, std::int32_t index, float value, v
 
 bool GameApp::KeysFlyShip() const {
     const bool typesText = console && console->IsOpen();
-    const bool hasStick = playerShip && playerShip->observerType == ShipTarn::FromShip &&
-                          !playerShip->GetDocking().IsOnItsWay() && playerShip->GetAI().GetTaskCount() == 0;
-    return hasStick && !menu && !IsPaused() && !IsCutScene() && !typesText && !IsHudMenuShown(*this) &&
-           !IsHudWindowOpen(*this) && !GetCurrentInterior();
+    const bool isFlying = playerShip && !playerShip->GetDocking().HoldsShip() && !GetCurrentInterior() &&
+                          !playerShip->GetAI().FindAutoLanding(); // a key would end it
+    return isFlying && !menu && !IsPaused() && !IsCutScene() && !typesText && !IsHudMenuShown(*this);
 }
 
 N5wSystem* GameApp::SelectActiveGuiSystem() {

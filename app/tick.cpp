@@ -241,7 +241,7 @@ bool RunSystem(GameApp& game) {
     if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
         if (game.KeysFlyShip()) // again, perhaps: behind a gate, a film or a pause
-            game.actionBindings->PushEnginesAgain();
+            game.actionBindings->PressAgain();
     }
     if (game.menu || game.requests.quit)
         return false;

@@ -9,6 +9,9 @@
 #include <span>
 #include <utility>
 
+// From 0 to 7, clockwise from up; -1 for a centred hat.
+static int ReadHat(std::int32_t reading) { return reading < 0 || reading >= 36000 ? -1 : reading / 4500; }
+
 ActionBindings::ActionBindings() {
 #define ACTION(id, name, flags)                                                                              \
     {                                                                                                        \
@@ -89,6 +92,11 @@ std::vector<int> ActionBindings::FindHeldActions() const {
         add(inputSystem->GetHeld().keys, slots.keys.data());
         add(inputSystem->GetHeld().mouseButtons, slots.mouse.data());
         add(inputSystem->GetHeld().controllerButtons, &slots.joystick[FirstButtonEvent]);
+        for (int hat = 0; const std::int32_t reading : inputSystem->GetHeld().hats) {
+            if (const int direction = ReadHat(reading); direction >= 0)
+                actions.push_back(slots.joystick[HatEvent(hat, direction)].positive);
+            ++hat;
+        }
     }
     return actions;
 }
@@ -150,14 +158,14 @@ void ActionBindings::OnHat(int hat, std::int32_t reading) {
     const auto action = [&](int direction) { return slots.joystick[HatEvent(hat, direction)].positive; };
     if (last != -1)
         Call(action(last), ActionReleased, 0, last);
-    if (reading < 0 || reading >= 36000)
+    if (ReadHat(reading) < 0)
         return;
-    last = reading / 4500;
+    last = ReadHat(reading);
     Call(action(last), ActionPressed, 0, last);
 }
 
 void ActionBindings::ReleaseAll() {
-    isLetGo = true;
+    waiting.set();
     const auto release = [this](std::span<const Slot> inputs) {
         for (const Slot& input : inputs)
             OnButton(input.positive, false, 0);
@@ -167,14 +175,23 @@ void ActionBindings::ReleaseAll() {
     release(std::span(slots.joystick).subspan(HatEvent(0, 0))); // axes stand where they are
 }
 
-void ActionBindings::PushEnginesAgain() {
-    if (!std::exchange(isLetGo, false))
+void ActionBindings::OnEnginesStopped() {
+    for (int action = Action::YawLeft; action <= Action::Engine_Rev; ++action)
+        PressLater(action);
+}
+
+// Modifiers first: the others ask for them.
+void ActionBindings::PressAgain() {
+    if (waiting.none())
         return;
-    const auto press = [held = FindHeldActions(), this](int firstAction, int lastAction) {
+    if (inputSystem)
+        std::ranges::transform(inputSystem->GetHeld().hats, lastHatDirection.begin(), ReadHat);
+    const auto press = [held = FindHeldActions(), now = std::exchange(waiting, {}), this](bool modifiers) {
         for (const int action : held)
-            if (action >= firstAction && action <= lastAction)
+            if (GetActionFlags(action) & TakesRelease && now[static_cast<std::size_t>(action)] &&
+                (action == Action::ModifyKey || action == Action::ModifyKey_LAlt) == modifiers)
                 OnButton(action, true, 0);
     };
-    press(Action::ModifyKey, Action::ModifyKey_LAlt);
-    press(Action::YawLeft, Action::Engine_Rev);
+    press(true);
+    press(false);
 }

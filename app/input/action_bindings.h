@@ -4,6 +4,7 @@
 #include "engine/core/input_events.h"
 
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -57,9 +58,11 @@ public:
     // An input event callback whose context is the bindings.
     static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
     InputEventCallback GetDispatchFunction() const { return Dispatch; }
-    void ReleaseAll();       // no held action stays on
-    void OnEnginesStopped() { isLetGo = true; } // by the autopilot, say
-    void PushEnginesAgain(); // after that, by the keys and buttons that the player still holds
+    void ReleaseAll(); // no held action stays on
+    // Afterwards the player's hands count again: what is still held is pressed as soon as the game heeds it.
+    void PressAgain();
+    void PressLater(int action) { waiting.set(static_cast<std::size_t>(action)); } // it wasn't heeded
+    void OnEnginesStopped();                                                       // by the autopilot, say
 
     std::uint32_t GetActionFlags(int action) const;
 
@@ -138,7 +141,7 @@ private:
     ActionCallback callback = nullptr;
     void* context = nullptr;
     bool modifierHeld = false, secondModifierHeld = false;
-    bool isLetGo = false; // whatever the player holds
+    std::bitset<Action::Count> waiting; // to be pressed again
     std::array<int, 4> lastHatDirection{-1, -1, -1, -1};
 
     N5InputSystem* inputSystem = nullptr;

@@ -116,9 +116,10 @@ void N5InputSystem::ReadController() {
         const std::uint32_t control = record.offset / 4 + 1; // axes are 1-8, hats 9-12
         if (record.offset < 32)
             Deliver(control * AxisEvent, 0, static_cast<float>(record.data) * (2 / 65535.0f) - 1);
-        else if (record.offset < 48)
-            Deliver(control * AxisEvent, static_cast<std::int32_t>(record.data), 0);
-        else if (record.offset < 80) {
+        else if (record.offset < 48) {
+            held.hats[control - 9] = static_cast<std::int32_t>(record.data);
+            Deliver(control * AxisEvent, held.hats[control - 9], 0);
+        } else if (record.offset < 80) {
             held.controllerButtons[record.offset - 48] = PressBit(record);
             Deliver((record.offset - 47) * ControllerButtonEvent + PressBit(record), 0, 0);
         }

@@ -3,6 +3,7 @@
 #include "engine/core/input_events.h"
 #include "platform/input.h"
 
+#include <array>
 #include <bitset>
 #include <memory>
 #include <vector>
@@ -29,6 +30,7 @@ public:
         std::bitset<256> keys; // by scan codes
         std::bitset<8> mouseButtons;
         std::bitset<32> controllerButtons;
+        std::array<std::int32_t, 4> hats{-1, -1, -1, -1}; // as read: hundredths of a degree, or centred
     };
     const Held& GetHeld() const { return held; } // as far as events were read
 

@@ -417,6 +417,57 @@ TEST(Keys, PushOnBehindGatesPausesAndFilms) {
               0);
 }
 
+// Whether they were pressed before, or while nobody heeded them.
+TEST(Keys, CountAsTheyAreHeld) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  BeginGame(player);
+                  const auto press = [&](int action) {
+                      Hold(player, action, true);
+                      Hold(player, action, false);
+                  };
+                  const auto pause = [&] {
+                      press(Action::Pause);
+                      press(Action::Pause);
+                      player.Wait(2);
+                  };
+                  const auto engageAutopilot = [] {
+                      Game().vm->RunString("scenario.playerShip.ai.setTask('TempShip');");
+                  };
+                  const struct {
+                      const char* what;
+                      Action::Id action;
+                      std::function<void()> before, after;
+                      int (*look)();
+                  } cases[] = {
+                      {"the throttle, through a pause while the autopilot flies", Action::Engine_Fwd,
+                       engageAutopilot, pause, Pushes<FwdPlanetary>},
+                      {"an engine, from before the autopilot lets go", Action::Left, engageAutopilot,
+                       [&] { press(Action::AutopilotFree); }, Pushes<EngineLeft>},
+                      {"an engine, from a ship's turret on", Action::Up,
+                       [&] { press(Action::NextViewTowerMode); }, [] { MyShip().LeaveTower(); },
+                       Pushes<EngineUp>},
+                      {"an engine, from a film on", Action::Down, [] { Game().ShowLetterbox(); },
+                       [] { Game().HideLetterbox(); }, Pushes<EngineDown>},
+                      {"the trigger, through a pause", Action::PrimaryFire, [] {}, pause,
+                       [] { return int(MyShip().triggers.IsHeld()); }},
+                      {"the help, through a pause", Action::HUDHelp, [] {}, pause,
+                       [] { return int(Game().showsHudHelp); }},
+                  };
+                  for (const auto& [what, action, before, after, look] : cases) {
+                      MyShip().GetAI().CancelAllTasks();
+                      before();
+                      Hold(player, action, true);
+                      after();
+                      player.Wait(2);
+                      EXPECT_TRUE(look()) << what;
+                      Hold(player, action, false);
+                      player.Wait(2);
+                      EXPECT_FALSE(look()) << what;
+                  }
+              }),
+              0);
+}
+
 TEST(Sticks, SteerTheShipAndItsTowers) {
     const TestController controller;
     EXPECT_EQ(PlayTarn([&](Player& player) {

@@ -185,13 +185,47 @@ TEST_F(Devices, HoldAnActionUntilTheLastOfItsInputsIsLetGo) {
     };
     hold(InputKind::Mouse, 16, true);
     bindings.ReleaseAll();
-    bindings.PushEnginesAgain();
+    bindings.PressAgain();
     hold(InputKind::Controller, 59, true);
     hold(InputKind::Mouse, 16, false);
     EXPECT_EQ(calls.substr(calls.rfind("off")), "off on on ");
     bindings.ReleaseAll();
-    bindings.PushEnginesAgain();
+    bindings.PressAgain();
     EXPECT_EQ(calls.substr(calls.rfind("off")), "off on ");
     hold(InputKind::Controller, 59, false);
     EXPECT_TRUE(calls.ends_with("on off ")) << calls;
+}
+
+TEST_F(Devices, TurnTheEyeAsTheHatStandsWhenTheGameListensAgain) {
+    ActionBindings bindings;
+    bindings.SetInputSystem(&system);
+    std::vector<int> looks;
+    bindings.SetActionCallback(
+        [](int action, std::uint32_t flags, float, int, void* looks) {
+            if (action < Action::CameraObserve_Up || action > Action::CameraObserve_Up_Left)
+                return;
+            auto& held = *static_cast<std::vector<int>*>(looks);
+            std::erase(held, action);
+            if (flags & ActionPressed)
+                held.push_back(action);
+        },
+        &looks);
+    const auto turnHat = [&](std::uint32_t reading) {
+        InjectInput(InputKind::Controller, 32, reading);
+        system.ReadEvents();
+    };
+    const InputEventHandler game{bindings.GetDispatchFunction(), &bindings},
+        menu{[](std::uint32_t, std::int32_t, float, void*) { return 0; }, nullptr};
+    system.SetEventCallback(game);
+    turnHat(0);
+    EXPECT_EQ(looks, std::vector<int>{Action::CameraObserve_Up});
+    bindings.ReleaseAll();
+    EXPECT_EQ(looks, std::vector<int>{});
+    system.SetEventCallback(menu);
+    turnHat(9000);
+    system.SetEventCallback(game);
+    bindings.PressAgain();
+    EXPECT_EQ(looks, std::vector<int>{Action::CameraObserve_Right});
+    turnHat(HatCentred);
+    EXPECT_EQ(looks, std::vector<int>{});
 }
