@@ -15,6 +15,8 @@
 #include "tests/games/gate_flight.h"
 #include "tests/support/pilot.h"
 #include "world/location_object.h"
+#include "world/ship.h"
+#include "world/world.h"
 
 // Whatever a player can be in the middle of, and the way back into flight from there.
 
@@ -52,6 +54,42 @@ inline void ManPort(Player& player) {
     Pilot::Game().innerObject = &port;
     port.EnterRoomByName("Tower", true, true);
     player.WaitUntil([] { return GetRoom() == "Free Port_Tower"; });
+}
+
+// In the turret of a larger ship, while somebody comes near.
+inline void ManTurret(Player& player) {
+    GameApp& game = Pilot::Game();
+    dmShip& record = *Pilot::Ship().GetShipRecord();
+    ShipWeapon& gun = record.Weapons.Add();
+    gun.PortNumber = 4;
+    gun.WeaponName = "Talon";
+    record.typeRecord = game.world->FindEquipment("Ship Pelican");
+    game.RecreatePlayerShip();
+    player.WaitUntil([&] { return game.playerShip->IsInScene(); }, 60);
+    Run("raider('Foe', 1, beside(scenario.playerShip, 300, 100, 900), scenario.playerShip);");
+    player.Press(game.actionBindings->FindKeyForAction(Action::NextViewTowerMode));
+    EXPECT_EQ(game.playerShip->observerType, ShipTarn::FromTower);
+}
+
+// As the menu does it: the world goes on in a pause then, and nothing can be saved.
+inline void HostSession(Player& player) {
+    GameApp& game = Pilot::Game();
+    game.RequestReturnToMainMenu();
+    player.WaitUntil([&] { return game.menu != nullptr; });
+    constexpr int network = 1;
+    game.sessionMode = GameApp::HostSession;
+    game.serviceProvider = network;
+    game.playerName = game.playerObjectName;
+    Pilot pilot(player);
+    pilot.Load("");
+    pilot.WaitForGame();
+    EXPECT_TRUE(game.session);
+}
+
+inline void Take(Player& player, const char* mission) {
+    const N5String before = Pilot::Game().scenario->GetMissionTitle();
+    Run(std::string("nextMission('Missions/") + mission + ".n5c', 0);");
+    player.WaitUntil([&] { return Pilot::Game().scenario->GetMissionTitle() != before; });
 }
 
 struct Scene {
@@ -99,12 +137,26 @@ inline const Scene Scenes[] = {
      [](Player& player) { player.Press(Pilot::Game().actionBindings->FindKeyForAction(Action::MainMenu)); }},
     {"after the story",
      [](Player& player) {
-         Run("nextMission('Missions/OpenWorld.n5c', 0);");
-         player.WaitUntil([] { return Pilot::Game().scenario->GetMissionTitle() == "Free flight"; });
+         Take(player, "OpenWorld");
          Run("var news = ''; foreach ({'RaceWanted', 'FreightWanted'} as news)"
              " trigger event {'type' => 'Dialog', 'name' => news};"
              "trigger event {'type' => 'Timeout', 'name' => 'SomebodyComes'};");
      }},
+    {"race",
+     [](Player& player) {
+         Take(player, "OpenWorld");
+         Run("scenario.playerShip.position = beside(scenario.findObject('Ring Road'), 0, 0, -900);"
+             "trigger event {'type' => 'Dialog', 'name' => 'RaceWanted'};"
+             "trigger event {'type' => 'PlayerAtStart'};");
+     }},
+    {"turret", ManTurret},
+    {"console", [](Player& player) { player.Press(Pilot::Game().console->closeKey); }},
+    {"session", HostSession},
+    {"delivery", [](Player& player) { Take(player, "Delivery"); }},
+    {"escort", [](Player& player) { Take(player, "Escort"); }},
+    {"rig", [](Player& player) { Take(player, "Rig"); }},
+    {"ground targets", [](Player& player) { Take(player, "Ground"); }},
+    {"last fight", [](Player& player) { Take(player, "LastFight"); }},
 };
 
 // What a player does next who wants to fly, with his keys and the buttons that he sees. False when there is
@@ -140,6 +192,8 @@ inline bool StepTowardsFlight(Player& player, int step) {
     } else if (game.interiorMenu->GetInterior()) {
         if (!click(game.interiorMenu->GetSystem(), {"Close", "Take off"}))
             press(Action::AutoMouseMode);
+    } else if (game.playerShip->observerType == ShipTarn::FromTower) {
+        press(Action::NextViewMode);
     } else if (game.playerShip->GetAI().GetTaskCount() > 0) {
         press(Action::AutopilotFree);
     } else if (game.playerShip->GetCollidable() && !game.playerShip->GetDocking().HoldsShip()) {
