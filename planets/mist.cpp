@@ -97,11 +97,12 @@ void Mist::Draw(const D3DCOLORVALUE& colour, double way) const {
     DevSetTexture(nullptr, 0);
 }
 
-D3DCOLORVALUE GetMistLight(const D3DCOLORVALUE& sun, const D3DCOLORVALUE& ambient, float sunHeight) {
+D3DCOLORVALUE GetMistLight(const D3DCOLORVALUE& sun, const D3DCOLORVALUE& ambient, float sunHeight,
+                           float sunlit) {
     const float day = std::clamp(sunHeight * 6 + 0.55f, 0.0f, 1.0f),
                 high = std::clamp(sunHeight * 3, 0.0f, 1.0f);
     const auto mix = [&](float sunlight, float dusk, float sky, float night) {
-        return day * (0.55f * sunlight * std::lerp(dusk, 1.0f, high) + sky) + night;
+        return day * (sunlit * sunlight * std::lerp(dusk, 1.0f, high) + sky) + (0.4f + 1.1f * sunlit) * night;
     };
     return {mix(sun.r, 1, 0.15f, ambient.r), mix(sun.g, 0.54f, 0.19f, ambient.g),
             mix(sun.b, 0.42f, 0.28f, ambient.b), 1};
