@@ -85,32 +85,51 @@ void Place::Render(const View& view) {
     DrawSunAndFlares(view.sunShown);
     if (!grounded) // what was drawn until now has depths of its own
         DevClear(ClearDepth, 0);
-    N5mMatrix projection;
-    N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, viewPlanes.nearPlane,
-                              viewPlanes.farPlane);
-    DrawObjects(view, projection);
+    DrawObjects(view);
 }
 
-void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
-    const TVector<double> camera = view.camera * 1000;
-    N5mMatrix turn = view.matrix;
+N5mMatrix Place::Look(const View& view, const ClipPlanes& planes) const {
+    N5mMatrix turn = view.matrix, projection;
     turn.t = {};
+    N5mMatrix::PerspectiveFov(projection, view.fieldOfView, view.aspect, planes.nearPlane, planes.farPlane);
     DevSetDepthTest(1);
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, turn);
     DevSetTransform(TransformProjection, projection, 1);
+    return projection;
+}
 
+// What stands on the ground near by is left to the frame, which draws it together with the player's ship.
+double Place::FindNearReach(const TVector<double>& camera) const {
+    const TVector<double> ship = game.playerShip ? game.playerShip->GetPosition() : camera;
+    return (camera - ship).Length() * 6 + 250;
+}
+
+void Place::DrawStanding(const View& view) {
+    const TVector<double> camera = view.camera * 1000;
+    Look(view, bodyPlanes);
+    DevApplyStagePreset(0);
+    if (game.hud)
+        game.hud->BeginStencilMark();
+    objects.RenderInSphere({camera, {}, ArtificialObjectList::GroundObjects},
+                           {camera, FindNearReach(camera), false}, 0, {});
+    if (game.hud)
+        game.hud->EndStencilMark();
+}
+
+void Place::DrawObjects(const View& view) {
+    const TVector<double> camera = view.camera * 1000;
+    const N5mMatrix projection = Look(view, viewPlanes);
     DrawGround(view, projection);
     DevApplyStagePreset(0);
-    // What stands on the ground near by is left to the frame, which draws it together with the player's ship.
-    const TVector<double> ship = game.playerShip ? game.playerShip->GetPosition() : camera;
-    const double near = (camera - ship).Length() * 6 + 250;
+    const double near = FindNearReach(camera);
     const ArtificialObjectList::View flying{camera, {}, ArtificialObjectList::FreeObjects},
         standing{camera, {}, ArtificialObjectList::GroundObjects}, all{camera, {}, {}};
     const ArtificialObjectList::Sphere far{camera, near, false};
     const ShipView ships{camera, camera, {}};
     // One haze for all effects: what lies before things ahead. Objects have their own.
     constexpr double ahead = 10000;
+    const N5mMatrix& turn = view.matrix;
     const EffectHaze haze = GetHazeBefore(camera + Widen(N5mVector{turn.x.z, turn.y.z, turn.z.z}) * ahead);
     effectHaze.light = haze.light;
     if (game.hud)
@@ -119,7 +138,8 @@ void Place::DrawObjects(const View& view, const N5mMatrix& projection) {
     const DWORD flags = isFlat ? DWORD(DrawWithCallback) : 0;
     const DrawExtra extra = isFlat ? DrawExtra(&FlatMaterialPass()) : DrawExtra();
     objects.Render(flying, flags, extra);
-    objects.RenderInSphere(standing, far, flags, extra);
+    if (!LooksThroughClouds(view))
+        objects.RenderInSphere(standing, far, flags, extra);
     for (const int pass : ShipPasses)
         game.RenderShipsForPass(pass, ships, true, flags, extra);
     if (game.hud)

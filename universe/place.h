@@ -29,6 +29,9 @@ public:
     virtual double SolidRadius() const { return 0; }        // of what surely hides all that is behind it
     // Its body is so near that objects and ships must share their depths with it.
     virtual bool StandsOnGround() const { return false; }
+    // Clouds may hide what stands on the ground, which is drawn before them then.
+    virtual bool LooksThroughClouds(const View& /*view*/) const { return false; }
+    void DrawStanding(const View& view);
     void SetBodyPlanes(const ClipPlanes& planes) { bodyPlanes = planes; } // of the bodies, in metres
 
     dmLocation* GetDescription() const override { return &description; }
@@ -54,7 +57,9 @@ protected:
     virtual EffectHaze GetHazeBefore(const TVector<double>& /*position*/) const { return {}; } // metres
 
 private:
-    void DrawObjects(const View& view, const N5mMatrix& projection);
+    N5mMatrix Look(const View& view, const ClipPlanes& planes) const; // the projection
+    double FindNearReach(const TVector<double>& camera) const;        // metres
+    void DrawObjects(const View& view);
     double FindNearPlane() const; // metres
 
     ArtificialObjectList objects;

@@ -205,6 +205,8 @@ public:
             sunStar->DrawAsSun(bodies.front().view, TowardsSun(game));
         if (sunStar && sunStar->IsWhite())
             return;
+        if (view.mode == View::Everything && place->LooksThroughClouds(view))
+            place->DrawStanding(view);
         std::for_each(bodies.rbegin(), bodies.rend(), [](const Seen& body) { // those behind first
             if (!body.isInSight)
                 return;

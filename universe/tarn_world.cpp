@@ -4,6 +4,7 @@
 #include "effects/aurora.h"
 #include "planets/geysers.h"
 #include "planets/spherical.h"
+#include "universe/scanner.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,6 +32,12 @@ void TarnWorld::Deactivate() {
     game.RemoveTask(game.FindTask<Aurora>());
     game.RemoveTask(game.FindTask<Geysers>());
     body.Leave();
+}
+
+// From below the clouds are never before it, but behind its shields and smoke.
+bool TarnWorld::LooksThroughClouds(const View& view) const {
+    return body.IsLow() && GetHeight(view.camera * 1000) * 1000 > CloudLayer::LayerHeight &&
+           GetScannerLight(game) == 0;
 }
 
 // Before the ground there: most that burns and steams does it on the ground.

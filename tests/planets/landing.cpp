@@ -123,3 +123,33 @@ TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }
+
+TEST(Landing, HidesBuildingsBelowClouds) {
+    const auto play = [](Player& player) {
+        GameApp& game = *GameApp::Get();
+        Pilot(player).StartNewGame();
+        const TVector<double> dome =
+            FindObjectByDescription(*game.world->FindObject("Greenhouse"))->GetPosition();
+        const TVector<double> up = dome * (1 / dome.Length());
+        N5mMatrix frame;
+        N5mMatrix::LookAt(frame, {}, (up * -1.0).ToFloat(), {0, 1, 0});
+        N5mMatrix::Inverse(frame, frame);
+        game.playerShip->viewMode = ShipTarn::CockpitView;
+        const auto countRed = [&](bool withClouds) { // its roof has red stripes
+            game.SetDetailEnabled(GameApp::CloudDetail, withClouds);
+            for (int frames = 0; frames < 8; ++frames) {
+                game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
+                game.playerShip->SetPosition(dome + up * 9000);
+                game.playerShip->Stop();
+                player.Wait();
+            }
+            game.WaitForModels();
+            player.Wait(2);
+            player.Photograph(withClouds ? "dome_clouds.png" : "dome.png");
+            return CountRed(ReadPicture(DevGetDevice()));
+        };
+        const int seen = countRed(false);
+        EXPECT_LT(countRed(true), seen - 100);
+    };
+    EXPECT_EQ(PlayTarn(play), 0);
+}
