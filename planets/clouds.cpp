@@ -256,9 +256,8 @@ void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, doub
     constexpr double litFromBelow = 0.4;
     const double sunHeight = towards.DotWith(Widen(view.towardsSun)),
                  litFromAbove = 0.12 + 0.62 * std::max(sunHeight, 0.0);
-    D3DCOLORVALUE light =
-        GetMistLight(view.sun, view.ambient, ToFloat(sunHeight),
-                     ToFloat(std::lerp(litFromBelow, litFromAbove, Part(above, 0, top))));
+    D3DCOLORVALUE light = GetMistLight(view.sun, view.ambient, ToFloat(sunHeight),
+                                       ToFloat(std::lerp(litFromBelow, litFromAbove, Part(above, 0, top))));
     for (float* const channel : {&light.r, &light.g, &light.b})
         *channel *= 1 + 0.1f * thin;
     light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * closed);

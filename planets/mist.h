@@ -18,6 +18,6 @@ private:
     VertexBufferHolder vertices;
 };
 
-// The light in a cloud. The sun's height is that over its horizon, as a sine; so much of its light comes there.
+// The light in a cloud that gets so much of the sun's, whose height over its horizon is given as a sine.
 D3DCOLORVALUE GetMistLight(const D3DCOLORVALUE& sun, const D3DCOLORVALUE& ambient, float sunHeight,
                            float sunlit = 0.55f);

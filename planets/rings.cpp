@@ -46,6 +46,16 @@ PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, 
     , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", Layout))
     , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe, HalfThickness / globe))) {}
 
+PlanetRings::Reach PlanetRings::GetReach(const TVector<double>& camera) const {
+    constexpr double dissolvesFrom = 350, inside = 3500; // kilometres
+    const double fromAxis = std::hypot(camera.x, camera.z);
+    const double away = std::hypot(std::max({inner * globe - fromAxis, fromAxis - outer * globe, 0.0}),
+                                   std::max(std::abs(camera.y) - HalfThickness, 0.0));
+    const double nearness = std::max(1 - away / dissolvesFrom, 0.0);
+    const double all = std::lerp(away, inside, nearness * nearness);
+    return {0.4 * all, all};
+}
+
 void PlanetRings::Draw(const BodyView& view) const {
     if (!picture || !shaders)
         return;
@@ -58,11 +68,15 @@ void PlanetRings::Draw(const BodyView& view) const {
     const N5mVector eye = (view.camera * (1 / globe)).ToFloat();
     // Half of its inner radius' quarter away all of the fine pictures is there.
     const double part = std::clamp(2 - std::abs(view.camera.y) / (globe * inner * 0.125), 0.0, 1.0);
+    const Reach reach = GetReach(view.camera);
+    const double fading = reach.all - reach.none;
     const auto seen = [&](const TextureHolder& fine) { return fine ? static_cast<float>(part) : 0; };
     const float constants[7][4] = {{sun.x, sun.y, sun.z, 0},
                                    {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
                                    {view.ambient.r, view.ambient.g, view.ambient.b, 0},
-                                   {scale, -static_cast<float>(inner) * scale, 0, 0},
+                                   {scale, -static_cast<float>(inner) * scale,
+                                    static_cast<float>(globe / fading),
+                                    static_cast<float>(-reach.none / fading)},
                                    {eye.x, eye.y, eye.z, 0},
                                    {40, 10, seen(grooves), 0},
                                    {400, 100, seen(clumps), 0}};

@@ -15,6 +15,11 @@ public:
 
     explicit operator bool() const { return picture != nullptr; }
     void Draw(const BodyView& view) const;
+    // Kilometres from the camera at which its faces begin to be seen, and from which on all of them are.
+    struct Reach {
+        double none, all;
+    };
+    Reach GetReach(const TVector<double>& camera) const;
 
     static constexpr double HalfThickness = 120; // kilometres
 

@@ -27,6 +27,8 @@ public:
     virtual bool IsWhite() const { return false; }          // its flash covers everything else
     virtual double OuterRadius() const { return Radius(); } // with everything round it, in kilometres
     virtual double SolidRadius() const { return 0; }        // of what surely hides all that is behind it
+    // Kilometres from a camera over its surface to the nearest of all that is drawn of it.
+    virtual double FindNearest(const TVector<double>& camera) const { return camera.Length() - Radius(); }
     // Its body is so near that objects and ships must share their depths with it.
     virtual bool StandsOnGround() const { return false; }
     // Clouds may hide what stands on the ground, which is drawn before them then.

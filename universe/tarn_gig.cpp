@@ -28,6 +28,11 @@ void TarnGig::Deactivate() {
 
 double TarnGig::OuterRadius() const { return rings ? RingSize.outer * planet.Radius : planet.Radius; }
 
+double TarnGig::FindNearest(const TVector<double>& camera) const {
+    const double surface = TarnPlanet::FindNearest(camera);
+    return rings ? std::min(surface, rings.GetReach(camera).none) : surface;
+}
+
 double TarnGig::GetRingDensity(const TVector<double>& place) const {
     constexpr double edge = 200; // kilometres: nobody sees the pieces end all at once
     constexpr std::pair<double, double> parts[] = {{0, 0.687}, {0.753, 0.962}, {0.992, 1}}; // gaps between

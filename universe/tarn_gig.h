@@ -16,6 +16,7 @@ public:
     void DrawAround(const BodyView& view) override;
     void DrawUnseen() override;
     double OuterRadius() const override;
+    double FindNearest(const TVector<double>& camera) const override;
     float AvoidanceMargin() const override { return 50; }
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
     bool StandsOnGround() const override { return body.IsLow(); }
