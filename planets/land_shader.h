@@ -28,7 +28,7 @@ struct LandShading {
     float repeats;          // of the second picture on the map
     float tileLength;       // of the third one, metres
     float slopes;           // how much they are shaded, 0 to 1
-    float airDepth;         // of all the air, straight up
+    float airDepth = 0;     // of all the air, straight up
     float lowered = 0;      // how much lower hills are drawn, 0 to 1
     float level = 0;        // to which they are lowered; metres above the sea
     float globeAir = 0;     // how much of the air is that of the globe, 0 to 1

@@ -41,7 +41,7 @@ public:
         bool special = false; // one of those that the settings place
         Cell cell{};
         int index = 0;
-        TVector<double> centre;
+        TVector<double> centre{};
         double radius = 0;
     };
     struct Hit {
