@@ -29,6 +29,15 @@ constexpr double CraterDepth = 0.233;                      // of all together
 constexpr double SmallestHills = 55; // metres
 constexpr std::uint32_t LargestPicture = 4096;
 
+// How rows of repeats sway, in parts of the map. Nothing is moved round the landing site: people have built
+// on what lies there.
+constexpr double Sways = 47, SwayWidth = 0.0025, StillAt = 102 / 180.0;
+
+double GetSwayPhase(const GroundMap::Place& place) {
+    const double phase = (place.v - StillAt) * Sways;
+    return phase - std::floor(phase);
+}
+
 // Of what is repeated.
 template <class Sample>
 double SampleUnstretched(const GroundMap::Place& place, const Sample& sample) {
@@ -181,6 +190,16 @@ double GroundMap::GetPolarPart(const Place& place) {
     return std::clamp((0.28 - narrow * narrow) / 0.1, 0.0, 1.0);
 }
 
+GroundMap::Place GroundMap::Sway(const Place& place) {
+    const double phase = GetSwayPhase(place), part = 4 * phase * (1 - phase);
+    return {place.u + SwayWidth * part * part, place.v, place.around};
+}
+
+double GroundMap::GetLean(const Place& place) {
+    const double phase = GetSwayPhase(place);
+    return 32 * SwayWidth * Sways * phase * (1 - phase) * (1 - 2 * phase);
+}
+
 GroundMap::Place GroundMap::SeenFromAbove(const Place& place) {
     const MountainRelief::Place on = MountainRelief::Find(place.u, place.v, place.around);
     return {on.fromAboveU, on.fromAboveV, 0};
@@ -286,9 +305,10 @@ void GroundMap::PaintWinter() {
 
 double GroundMap::HillsAt(const Place& place, double finest) const {
     return SampleUnstretched(place, [&](const Place& on) {
+        const Place swayed = Sway(on);
         double height = 0;
         for (const Octave& octave : Relief)
-            height += octave.height * Sample(relief, on, octave.repeats, std::max(finest, SmallestHills));
+            height += octave.height * Sample(relief, swayed, octave.repeats, std::max(finest, SmallestHills));
         return height;
     });
 }
@@ -371,7 +391,7 @@ GroundMap::Patches GroundMap::PatchesAt(const Place& place, double finest) const
     const double afar = std::clamp((finest - 700) / 2500, 0.0, 1.0),
                  nearBy = std::clamp((1500 - finest) / 1200, 0.0, 1.0);
     const auto bump = [&](double repeats) {
-        return SampleUnstretched(place, [&](const Place& on) { return Bump(on, repeats, finest); });
+        return SampleUnstretched(place, [&](const Place& on) { return Bump(Sway(on), repeats, finest); });
     };
     Patches patches;
     if (nearBy > 0)

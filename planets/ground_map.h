@@ -30,6 +30,11 @@ public:
     // seen from above. How much of it, 0 to 1, and where that is.
     static double GetPolarPart(const Place& place);
     static Place SeenFromAbove(const Place& place);
+    // In straight rows the repeats of hills and woods would be seen as lines that lead to the horizon. So
+    // rows that run north sway: where a place lies on what is repeated, and how far east on that a step north
+    // leads.
+    static Place Sway(const Place& place);
+    static double GetLean(const Place& place);
 
     struct Surface {
         double height = 0;     // metres above the sea, below 0 under it

@@ -209,8 +209,8 @@ void LandLattice::Build(Grid& grid) {
                                 static_cast<float>((low + y) * grid.cell + pattern.y),
                                 static_cast<float>(GetShadedHeight(drawn[index(x, y)]))});
             LandVertex& vertex = vertices.back();
-            const GroundMap::Place start = GetReliefStart(), place = OnRelief(on);
-            vertex.reliefU = static_cast<float>((isPolar ? place.u : u) - start.u);
+            const GroundMap::Place start = GetReliefStart(), place = OnRelief({u, on.v, on.around});
+            vertex.reliefU = static_cast<float>(place.u - start.u);
             vertex.reliefV = static_cast<float>(place.v - start.v);
             if (!kind.hasRelief)
                 continue;
@@ -220,6 +220,8 @@ void LandLattice::Build(Grid& grid) {
             vertex.green = sample.green;
             vertex.winter = sample.winter;
             vertex.unslanted = static_cast<float>(1 - std::max(sample.ground->own, others));
+            const double narrow = isPolar ? 1 : std::hypot(sample.up.x, sample.up.z);
+            vertex.leaning = static_cast<float>(GroundMap::GetLean(place) * narrow);
             grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
             grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
         }

@@ -90,7 +90,7 @@ private:
     void Build(Grid& grid);
     void SplitMap(Grid& grid, std::vector<LandVertex>& vertices) const;
     GroundMap::Place OnRelief(const GroundMap::Place& place) const {
-        return isPolar ? GroundMap::SeenFromAbove(place) : place;
+        return kind.hasRelief ? GroundMap::Sway(isPolar ? GroundMap::SeenFromAbove(place) : place) : place;
     }
     void Connect(); // leaves out of each grid what the next finer one covers
     void Connect(Grid& grid, const Grid* finer);

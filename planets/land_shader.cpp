@@ -12,9 +12,9 @@ const D3DVERTEXELEMENT9 LandVertexLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DD
                                               {0, 24, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                               {0, 40, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
                                               {0, 44, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 2},
-                                              {0, 60, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 3},
+                                              {0, 60, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 3},
                                               D3DDECL_END()};
-static_assert(sizeof(LandVertex) == 68);
+static_assert(sizeof(LandVertex) == 72);
 
 float GetIceLight(float sunHeight) {
     constexpr float least = 0.42f;

@@ -19,6 +19,7 @@ struct LandVertex {
     float green = 0;
     float winter = 0;    // -1 in summer, 1 in winter
     float unslanted = 0; // how much of the slopes is the relief's affair, and not the normal's
+    float leaning = 0;   // how far east on the relief a metre to the north leads
 };
 extern const D3DVERTEXELEMENT9 LandVertexLayout[];
 

@@ -162,6 +162,28 @@ TEST_F(DrawnGround, HasHillsInTheirShapeRoundThePoles) {
     EXPECT_NEAR(toEast / toNorth, 1, 0.3);
 }
 
+// Hills are repeated. Whoever looks north along a row of them would see a line up to the horizon.
+TEST_F(DrawnGround, HasNoRowsOfHills) {
+    const GroundMap& map = ground->GetMap();
+    const double repeat = 1 / map.GetHills()[0].repeats;
+    constexpr int columns = 64, rows = 600, repeats = 6;
+    double all = 0, allSquares = 0, rowSquares = 0;
+    for (int x = 0; x < columns; ++x) {
+        double row = 0;
+        for (int y = 0; y < rows; ++y) {
+            const double height =
+                map.HillsAt({0.3 + x * repeat / columns, 0.42 + y * repeat * repeats / rows, 0.3}, 2000);
+            row += height / rows;
+            allSquares += height * height / (rows * columns);
+        }
+        all += row / columns;
+        rowSquares += row * row / columns;
+    }
+    const double spread = allSquares - all * all, between = rowSquares - all * all;
+    EXPECT_GT(spread, 0);
+    EXPECT_LT(between / spread, 0.05);
+}
+
 // As it is flown over at twenty frames a second, and from higher and higher up.
 TEST_F(DrawnGround, DoesWithoutADamagedPictureOfItsGrain) {
     const std::string damaged = (start / "grain").string() + '/';

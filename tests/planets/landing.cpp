@@ -102,6 +102,7 @@ TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
         };
         const auto countShaded = [&](double sunHeight) { // pixels that are darker than without shadows
             game.world->FindLocationSystem("Alba")->SunDirection = (east * 0.5 - up * sunHeight).ToFloat();
+            game.requests.environmentMap = true; // the dome reflects the sky
             hover(6, 0.1f);
             game.WaitForModels();
             Picture pictures[2];

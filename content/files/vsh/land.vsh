@@ -7,7 +7,8 @@
 ; c10, c11: its colour, and what it has more of towards the sun; the air's depth, and how much it is that of the globe
 ; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
 ; c15, c16: where a place lies on the new picture from above   c17, c18: on the one before
-; v4: on the relief, how rough it is there, and how green   v5: how wintry, and how much of its slopes the relief has
+; v4: on the relief, how rough it is there, and how green   v5: how wintry, how much of its slopes the relief has, and how
+; far east on that a way north leads
 vs_1_1
 dcl_position v0
 dcl_normal v1
@@ -27,6 +28,7 @@ m4x4 oPos, r8, c0
 mov oT0.xy, v2
 mul oT1.xy, v2, c7.x
 mov oT1.z, v4.z
+mov oT1.w, v5.z
 mul oT2.xy, v2.zwzw, c7.y
 mul r0, v2.zwzw, c12.x
 mad oT2.zw, v2.wzwz, c12, r0
