@@ -341,13 +341,16 @@ void DrawPlayersShip(Frame& frame) {
     frame.ship->UpdateCannonNodes();
 }
 
-// It is nearer than the ground's depths begin.
+// It is nearer than the ground's depths begin: a small part of them is left for it.
 void DrawAroundPlayer(Frame& frame) {
     if (!ShowsPlayersShip(frame) || !frame.ship->IsInside())
         return;
     if (!frame.isByLens) {
-        BeginNewDepths(frame);
-        DevSetTransform(TransformProjection, frame.game.projectionSourceMatrix, 1);
+        constexpr float part = 0.01f;
+        N5mMatrix lens = frame.game.projectionSourceMatrix;
+        lens.z.z *= part;
+        lens.t.z *= part;
+        DevSetTransform(TransformProjection, lens, 1);
     }
     frame.ship->RenderInside();
 }
@@ -368,7 +371,7 @@ void DrawDistortion(Frame& frame) {
 
 void FinishFlares(Frame& frame) {
     if (frame.game.flares)
-        frame.game.flares->Finish();
+        frame.game.flares->Finish(frame.projection);
 }
 
 void DrawGlare(Frame& frame) {

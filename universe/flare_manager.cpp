@@ -141,18 +141,18 @@ public:
         DevSetTexture(nullptr, 0);
     }
 
-    void Finish() override {
+    void Finish(const N5mMatrix& projection) override {
         isWholeFrame = isTested;
         isFinished = true;
         Accumulate();
-        TestFlashes();
+        TestFlashes(projection);
         if (isWholeFrame && ShowsAnything())
             CopyTexture(*states->Own(Now), *states->Own(Before)); // for the sprites, and for the next frame
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
         if (!isFinished)
-            Finish();
+            Finish(projection);
         const auto clip = PackClipMatrix(view, projection);
         StateScope device;
         device.SetDepth(StateScope::DepthOff);
@@ -291,13 +291,17 @@ private:
     }
     bool ShowsAnything() const { return showsStars || !flares.empty() || ShowsGroups(); }
 
-    void TestFlashes() const {
+    void TestFlashes(N5mMatrix projection) const {
         if (flares.empty())
             return;
+        constexpr float farther = 1.05f; // than what hides them: they may stand inside of who carries them
+        projection.t.z *= farther;
+        const Register depth = PackClipMatrix(toEye, projection)[2];
         StateScope device;
         SetDotStates(device);
         const RenderTargetScope target(*states->Own(Now));
         SetRegisters(0, block.data(), PointRegister);
+        SetRegisters(2, &depth, 1);
         flaresClear.Bind();
         DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
         ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {

@@ -68,6 +68,32 @@ TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
     EXPECT_EQ(lit, 0);
 }
 
+// However far away the depths begin.
+TEST_F(Lights, FlashBeforeWhatIsBehindThem) {
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
+    constexpr float nearest = 5, farthest = 20000;
+    for (const float wall : {300.0f, 700.0f}) {
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        game->flares->SetCamera(view, lens);
+        DevSetDepthTest(1);
+        DevSetTexture(nullptr, 0);
+        DevGetDevice()->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+        const float z = farthest / (farthest - nearest) * (1 - nearest / wall);
+        Draw<ScreenVertex>(ScreenVertex::format, {{0, 0, z, 1, 0xFF000000, 0, 0},
+                                                  {1024, 0, z, 1, 0xFF000000, 1, 0},
+                                                  {0, 768, z, 1, 0xFF000000, 0, 1},
+                                                  {1024, 768, z, 1, 0xFF000000, 1, 1}});
+        game->flares->AddFlare({{0, 0, 500}, 1, 4});
+        game->flares->Finish(Lens(nearest, farthest));
+        game->flares->Render(view, lens, 1);
+        game->flares->ResetFlares();
+        DevEndScene();
+        EXPECT_EQ((Read().At(512, 384) & 0xFF) > 100, wall > 500) << wall;
+    }
+}
+
 // The sun's reflections lie on the other side of the picture, where there is no smoke.
 TEST_F(Lights, ComeDimlyThroughSmoke) {
     game->sun = MakeSun();
