@@ -71,7 +71,8 @@ void StaticObject::Render(DWORD flags, DrawExtra extra) {
     if (!node || !visible)
         return;
     DrawInAir(*this, *node, flags, extra);
-    if (!IsBeingRemoved() && !IsInstantiating() && shadow && IsNearCamera() && !game.playerShip->destroyed)
+    if (!(flags & DrawWithCallback) && !IsBeingRemoved() && !IsInstantiating() && shadow && IsNearCamera() &&
+        !game.playerShip->destroyed)
         DrawShadow();
 }
 

@@ -76,14 +76,26 @@ double Place::FindNearPlane() const {
                                            : usual;
 }
 
+Place::ClipPlanes Place::FindObjectPlanes() const {
+    return StandsOnGround() ? bodyPlanes : ClipPlanes{FindNearPlane(), 200000};
+}
+
+void Place::CoverBodies(const View& view) {
+    isCovered = false;
+    if (StandsOnGround()) // they share their depths with the objects
+        return;
+    Look(view, FindObjectPlanes());
+    isCovered = hulls.Draw(objects, view.camera * 1000);
+}
+
 void Place::Render(const View& view) {
     const bool grounded = StandsOnGround();
-    viewPlanes = grounded ? bodyPlanes : ClipPlanes{FindNearPlane(), 200000};
+    viewPlanes = FindObjectPlanes();
     if (grounded || SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
         flightPlanes = viewPlanes;
     StartDraws(*DevGetDevice()); // meanwhile the objects are made ready
     DrawSunAndFlares(view.sunShown);
-    if (!grounded) // what was drawn until now has depths of its own
+    if (!grounded || isCovered) // what was drawn until now has depths of its own
         DevClear(ClearDepth, 0);
     DrawObjects(view);
 }

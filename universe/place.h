@@ -3,6 +3,7 @@
 #include "effects/effect_haze.h"
 #include "objects/artificial_object_list.h"
 #include "planets/body_view.h"
+#include "universe/hull_cover.h"
 #include "universe/location.h"
 
 #include <string>
@@ -42,6 +43,8 @@ public:
     N5mMatrix GetOrientation() const override;
     TVector<double> GetPosition() const override;
 
+    // Keeps bodies from being drawn behind what hides them. Before any of them.
+    void CoverBodies(const View& view);
     void Render(const View& view) override; // the objects, far ones and those in flight
     void DrawSunAndFlares(bool sunShown) override;
     ClipPlanes GetFlightClipPlanes() const override { return flightPlanes; }
@@ -59,11 +62,14 @@ protected:
     virtual EffectHaze GetHazeBefore(const TVector<double>& /*position*/) const { return {}; } // metres
 
 private:
+    ClipPlanes FindObjectPlanes() const;                              // metres
     N5mMatrix Look(const View& view, const ClipPlanes& planes) const; // the projection
     double FindNearReach(const TVector<double>& camera) const;        // metres
     void DrawObjects(const View& view);
     double FindNearPlane() const; // metres
 
     ArtificialObjectList objects;
+    const HullCover hulls;
+    bool isCovered = false;
     ClipPlanes flightPlanes, viewPlanes, bodyPlanes;
 };

@@ -183,6 +183,8 @@ public:
         if (!Current())
             return;
         FindBodies(view);
+        if (view.mode == View::Everything)
+            Current()->CoverBodies(view);
         for (const Seen& body : bodies)
             if (body.isInSight)
                 body.place->DrawBody(body.view);

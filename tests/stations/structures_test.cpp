@@ -7,6 +7,7 @@
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
 #include "stations/weapon_tower.h"
+#include "universe/hull_cover.h"
 #include "world/deposit.h"
 #include "world/gate.h"
 #include "world/ship.h"
@@ -37,6 +38,44 @@ TEST_F(Site, GatesLetThroughWhatFliesThroughTheirRing) {
 
     Look("gate.png", gate, {300, -1500, 300});
     Look("gate_far.png", gate, {1000, -7000, 1500});
+}
+
+// Planets aren't drawn behind large hulls: wherever that is so, the hull itself must come.
+TEST_F(Site, HullsFillWhatTheyKeepFree) {
+    ArtificialObjectList& objects = *game->starSystem->GetObjects();
+    const HullCover cover;
+    constexpr D3DCOLOR empty = 0xFFFF00FF;
+    const auto count = [&] { return std::ranges::count(Read().pixels, empty); };
+    const struct {
+        const StaticObject& object;
+        std::vector<N5mVector> places;
+    } rows[] = {{Bring("Harbour"), {{0, -700, 100}, {300, -250, 120}, {90, 60, 40}, {-20, 30, 400}}},
+                {Bring("Terna Gate"), {{300, -900, 200}, {200, 300, 100}}}};
+    for (const auto& [object, places] : rows)
+        for (const N5mVector& from : places) {
+            const TVector<double> camera = Beside(object, from);
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, empty);
+            DevSetDepthTest(1);
+            DevSetTransform(TransformWorld, {});
+            DevSetTransform(TransformView, LookTo((object.GetPosition() - camera).ToFloat()));
+            DevSetTransform(TransformProjection, Lens(10, 200000), 1);
+            cover.Draw(objects, camera);
+            const auto width = static_cast<float>(Width), height = static_cast<float>(Height);
+            constexpr float depth = 0.01f;
+            constexpr D3DCOLOR planet = 0xFF0000FF;
+            DevSetRenderState(StateCull, D3DCULL_NONE);
+            Drawing::Draw<ScreenVertex>(ScreenVertex::format, {{0, 0, depth, 1, planet, 0, 0},
+                                                               {width, 0, depth, 1, planet, 0, 0},
+                                                               {0, height, depth, 1, planet, 0, 0},
+                                                               {width, height, depth, 1, planet, 0, 0}});
+            DevSetRenderState(StateCull, D3DCULL_CW);
+            EXPECT_GT(count(), Width * Height / 50) << "they hide much of the planet";
+            DevClear(ClearDepth, 0);
+            objects.Render({camera, {}, ArtificialObjectList::FreeObjects}, 0, {});
+            DevEndScene();
+            EXPECT_EQ(count(), 0);
+        }
 }
 
 // It isn't solid, but that is no reason.
