@@ -193,10 +193,12 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     DrawBody(view);
     landscape.Draw(view, Landscape::AllAreas);
     planes.MakePictures();
-    globe->Prepare(view);
-    if (planes.IsReady())
-        for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground
-            landscape.DrawPlanes(view, planes, part, 1);
+    planes.DrawInBothStates([&] {
+        globe->Prepare(view);
+        if (planes.IsReady())
+            for (const float part : {1.0f, 0.5f}) // alone, and blended with the ground
+                landscape.DrawPlanes(view, planes, part, 1);
+    });
     shadows.Prepare(view, landscape);
     forest.Prepare(view);
     clouds.Prepare(view);
@@ -227,7 +229,8 @@ void DxPlanet::DrawAround(const BodyView& view) {
         DrawAurora(view);
 }
 
-// Those behind first. Between both layers they hide nothing of each other, but the upper one has mist below it.
+// Those behind first. Between both layers they hide nothing of each other, but the upper one has mist below
+// it.
 void DxPlanet::DrawClouds(const BodyView& view) {
     constexpr double between = (CloudLayer::LayerHeight + Clouds::LayerHeight) / 2;
     const bool isOverHeaps = GetHeight(view.camera) * 1000 > between;

@@ -114,7 +114,7 @@ void Globe::AddTexture(const char* key, Kind kind) {
 
 void Globe::ShowPlanes(const PlanetPlanes& from, const char* vertexShader, const char* pixelShader) {
     planes = &from;
-    planeShaders = ShaderPair::FromFiles(vertexShader, pixelShader, Layout);
+    planeShaders = PlanetPlanes::Shaders(vertexShader, pixelShader, Layout);
 }
 
 void Globe::Draw(const BodyView& view) {
@@ -183,7 +183,7 @@ void Globe::Draw(const BodyView& view, float planesPart) {
         DevSetPixelShaderConstants(3 + static_cast<UINT>(constants.size()), seen, 1);
     }
     if (withPlanes)
-        planeShaders.Bind();
+        planeShaders.Bind(*planes);
     else
         shaders.Bind(view.camera.Length() - radius);
     DrawGrid(view);

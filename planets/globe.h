@@ -5,10 +5,9 @@
 #include "planets/body_view.h"
 #include "planets/detail_shaders.h"
 #include "planets/globe_cap.h"
+#include "planets/planet_planes.h"
 
 #include <string>
-
-class PlanetPlanes;
 
 // A globe whose shaders get the usual things: how it lies on the screen, where the camera and the sun are.
 // It is drawn once, without blending: air and sea are mixed by its pixel shader.
@@ -41,7 +40,7 @@ private:
 
     const std::string folder;
     DetailShaders shaders;
-    ShaderPair planeShaders;
+    PlanetPlanes::Shaders planeShaders;
     const PlanetPlanes* planes = nullptr;
     VertexBufferHolder vertices;
     IndexBufferHolder indices, farIndices;

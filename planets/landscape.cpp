@@ -109,7 +109,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
             if (TextureHolder grain(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0)); grain)
                 textures[2] = std::move(grain);
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
-        planeShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_planes.psh", LandVertexLayout);
+        planeShaders = PlanetPlanes::Shaders("vsh\\land.vsh", "psh\\land_planes.psh", LandVertexLayout);
         heightColours = LoadHeightColours();
     }
     for (const SpecialAreas::Area& area : map.GetSpecialAreas().GetAreas())
@@ -253,7 +253,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(texture, stage);
     }
-    planeShaders.Bind();
+    planeShaders.Bind(planes);
     DrawGrids(view);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();

@@ -7,6 +7,7 @@
 #include "planets/land_lattice.h"
 #include "planets/land_rings.h"
 #include "planets/land_shader.h"
+#include "planets/planet_planes.h"
 #include "planets/terrain_materials.h"
 
 #include <array>
@@ -16,7 +17,6 @@
 #include <vector>
 
 class Globe;
-class PlanetPlanes;
 
 // The ground of a planet from near by, as a LandLattice has it.
 class Landscape {
@@ -78,7 +78,8 @@ private:
     const double airDepth;
     double tileLength, patternLength; // metres
     DetailShaders shaders;
-    ShaderPair mapShaders, areaShaders, planeShaders;
+    ShaderPair mapShaders, areaShaders;
+    PlanetPlanes::Shaders planeShaders;
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;

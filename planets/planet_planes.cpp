@@ -225,14 +225,14 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
         return Release();
     if (!AddTextures())
         return;
-    constexpr double arrival = 2, change = 0.7; // seconds
+    constexpr double change = 0.7; // seconds
     if (IsPainted() && !Covers(pictures[shown].square, view)) {
         pictures[shown].isPainted = false;
         arrived = 0;
         fresh = 1;
     }
     if (IsPainted())
-        arrived = std::min(arrived + time / arrival, 1.0);
+        arrived = std::min(arrived + time / change, 1.0);
     fresh = std::min(fresh + time / change, 1.0);
     if (worker && stop && !IsBusy())
         EndJob();
@@ -248,7 +248,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
         if (job->kept * PlanetPainter::StripHeight == size && !IsBusy())
             EndJob();
     }
-    if (!worker && fresh == 1 && !(IsPainted() && Suits(pictures[shown].square, view)))
+    if (!worker && !IsChanging() && !(IsPainted() && Suits(pictures[shown].square, view)))
         Begin(view);
 }
 
@@ -281,11 +281,11 @@ float PlanetPlanes::GetPart(const BodyView& view) const {
 }
 
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {
-    return {pictures[shown].texture.get(), pictures[fresh < 1 ? 1 - shown : shown].texture.get()};
+    return {pictures[shown].texture.get(), pictures[IsChanging() ? 1 - shown : shown].texture.get()};
 }
 
 void PlanetPlanes::SetVertexConstants(UINT firstRegister, const TVector<double>& origin, double unit) const {
-    for (const std::size_t index : {shown, fresh < 1 ? 1 - shown : shown}) {
+    for (const std::size_t index : {shown, IsChanging() ? 1 - shown : shown}) {
         const PlanetPainter::Square& square = pictures[index].square;
         for (const TVector<double>& axis : {square.frame.right, square.frame.ahead}) {
             const double scale = 1 / (square.height * unit);

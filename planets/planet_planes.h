@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/shader_pair.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
 #include "planets/planet_painter.h"
@@ -14,6 +15,22 @@
 // point below the camera. It is painted beside the game, and anew when the camera has left its middle.
 class PlanetPlanes {
 public:
+    // Of a surface that shows them. Lines of the pixel shader that end in "before" are about the old picture:
+    // they are left out as long as there is only one.
+    class Shaders {
+    public:
+        Shaders() = default;
+        Shaders(const char* vertexPath, const char* pixelPath, const D3DVERTEXELEMENT9* layout)
+            : changing(ShaderPair::FromFiles(vertexPath, pixelPath, layout))
+            , alone(ShaderPair::FromFiles(vertexPath, pixelPath, layout, "before")) {}
+
+        explicit operator bool() const { return changing && alone; }
+        void Bind(const PlanetPlanes& planes) const { (planes.IsChanging() ? changing : alone).Bind(); }
+
+    private:
+        ShaderPair changing, alone;
+    };
+
     // The radius in kilometres; the size in pixels, of which the picture has twice as many along each side.
     PlanetPlanes(const std::string& folder, const GroundMap& map, double radius, int size);
     ~PlanetPlanes();
@@ -34,6 +51,17 @@ public:
     // how much of it is seen.
     std::array<IDirect3DTexture9*, 2> GetPictures() const;
     float GetNewPart() const { return static_cast<float>(fresh); }
+    bool IsChanging() const { return fresh < 1; }
+    // While a picture takes the other's place, and later: shaders differ.
+    template <class Draw>
+    void DrawInBothStates(Draw draw) {
+        const double before = fresh;
+        for (const double part : {0.5, 1.0}) {
+            fresh = part;
+            draw();
+        }
+        fresh = before;
+    }
     // Where a place lies on both: four vertex constants, for places so far from an origin, of which a radius
     // is so many units. Shaders divide what they get by 1 and the root of 1 and its square: -1 to 1 is the
     // picture.
