@@ -5,6 +5,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "hudmenus/surroundings.h"
 #include "objects/physics/body_frame.h"
 #include "planets/globe.h"
 #include "player/ship_tarn.h"
@@ -118,7 +119,9 @@ IDirect3DTexture9* MapChart::FindPicture(const dmLocationObject& record) {
 std::string MapChart::GetName(const dmLocationObject& record) const {
     if (&record == game.playerShip->GetDescription() && record.typeRecord)
         return std::string(record.typeRecord->ShortName);
-    return std::string(record.Brand.IsEmpty() ? record.Name : record.Brand);
+    const dmLocationObject* const namesake = FindNamesake(record);
+    const dmLocationObject& named = namesake ? *namesake : record;
+    return std::string(named.Brand.IsEmpty() ? named.Name : named.Brand);
 }
 
 void MapChart::FindIcons() {

@@ -68,6 +68,30 @@ TEST(Gates, LeadToAnotherSunAndBack) {
               0);
 }
 
+// From the ring of a giant it would be hours down to its clouds.
+TEST(Gates, LeadAcrossAPlace) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  GameApp& game = Pilot::Game();
+                  game.vm->RunString(
+                      "scenario.jump('Magnus', scenario.findObject('Ring Gate').position);");
+                  player.WaitUntil(
+                      [&] {
+                          return GetPlace() == std::string("Magnus") && !game.loadingScreen->IsRunning() &&
+                                 game.starSystem->SurfaceDistance(Pilot::Ship().GetPosition(), nullptr) <
+                                     300000;
+                      },
+                      60);
+                  game.clock.fixedStepMode = true;
+                  game.clock.fixedStep = 0.05f;
+                  FlyThrough(player, "Cloud Gate", {});
+                  ArriveAt(player, "Magnus");
+                  EXPECT_LT((Pilot::Ship().GetPosition() - Find("Ring Gate")->GetPosition()).Length(), 2000);
+              }),
+              0);
+}
+
 // A station that no loading screen waits for comes up later, and he would see stars instead of its dock.
 TEST(Jumps, EndInADockThatIsThere) {
     EXPECT_EQ(PlayTarn([](Player& player) {

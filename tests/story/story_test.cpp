@@ -1,3 +1,4 @@
+#include "app/loading_screen.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
@@ -494,7 +495,8 @@ TEST(Story, SendsATugForAWreck) {
             << "whoever has been mended elsewhere flies by himself";
         reader.Run("trigger event { 'type' => 'PilotAtRig' }; scenario.playerShip.damages[4].armour = 80;"
                    "raider('Thief', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);");
-        player.WaitUntil([&] { return reader.IsTrue("isWreck() and scenario.findObject('Thief').ai.count > 0"); });
+        player.WaitUntil(
+            [&] { return reader.IsTrue("isWreck() and scenario.findObject('Thief').ai.count > 0"); });
         reader.Run("scenario.findObject('Thief').ai.clear();"
                    "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 1,"
                    "                'attacker' => scenario.findObject('Thief') };");
@@ -510,6 +512,31 @@ TEST(Story, SendsATugForAWreck) {
         player.Wait(3);
         EXPECT_TRUE(reader.IsTrue("scenario.currentWorld == 'Terna' and not tugIsOffered"));
         EXPECT_TRUE(reader.IsTrue("not oreIsOnBoard")) << "it takes the freight, too";
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Wherever he is, and on whichever side of a giant's gates.
+TEST(Story, MarksTheGateThatLeadsToTheMission) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("OpenWorld", "Free flight");
+        reader.Run("goOnIn('Terna');");
+        for (const char* gate : {"Alba Gate", "Shards Gate", "Magnus Gate", "Cloud Gate"}) {
+            const dmLocationObject* const record = reader.game.world->FindObject(gate);
+            reader.Run("scenario.jump('" + std::string(record->location->Name) + "', scenario.findObject('" +
+                       gate + "').position + vector(0, 0, 2000));");
+            player.Wait(2);
+            player.WaitUntil([&] { return !reader.game.loadingScreen->IsRunning(); }, 60);
+            player.Wait(3);
+            std::string marked;
+            for (std::uint32_t i = 0; i < record->location->GetObjectCount(); ++i)
+                if (const dmLocationObject& object = *record->location->GetObject(i);
+                    object.flags & dmLocationObject::SelectedBold)
+                    marked += object.Name;
+            EXPECT_EQ(marked, gate);
+        }
     });
     EXPECT_EQ(boxes.said, "");
 }
