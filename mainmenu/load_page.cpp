@@ -56,8 +56,9 @@ LoadPage::LoadPage(Menu& menu, MenuKit& kit)
     nothingSaved = build.AddText("nothing_saved_", "nothing_saved_text", DetailColour);
 
     DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, pictureTexture);
-    picture = new N5wTextureText(0, "ScreenShot", build.layout.GetPlace("screenShot_"), N5wWholeTexture,
-                                 pictureTexture);
+    constexpr float edge = 0.5f / SavePictureSize; // without it the opposite side shines through
+    picture = new N5wTextureText(0, "ScreenShot", build.layout.GetPlace("screenShot_"),
+                                 {edge, 1 - edge, 1 - edge, edge}, pictureTexture);
     picture->Hide();
     window->AddChild(picture);
 
