@@ -41,7 +41,8 @@ Picture Wisps() {
 
 } // namespace
 
-// Sixteen puffs of cloud, bright above and grey below. The first row is the lowest.
+// Sixteen puffs of cloud, bright above and grey below. The first row is the lowest. They are drawn without their
+// outermost tenth.
 void MakeClouds(const Path& game) {
     const Path terna = game / "Universe" / "Alba" / "Terna";
     WriteBytes(terna / "clouds01.tga", TgaFile(FarClouds()));
@@ -55,7 +56,7 @@ void MakeClouds(const Path& game) {
             const float kind = static_cast<float>(x / cell + 4 * (y / cell));
             const N5mVector at{u * 1.6f + kind * 7, v * 1.6f, kind};
             const float rough = Roughness(at, 6), thick = 0.72f - std::hypot(u, v) + 0.34f * rough;
-            const float edge = Ramp(1, 0.8f, std::max(std::abs(u), std::abs(v)));
+            const float edge = Ramp(0.9f, 0.7f, std::max(std::abs(u), std::abs(v)));
             const float light = std::clamp(0.84f + 0.16f * v + 0.14f * rough, 0.5f, 1.0f);
             picture.At(x, y) = {light, light, std::min(light * 1.02f, 1.0f),
                                 0.85f * Ramp(0, 0.55f, thick) * edge};
