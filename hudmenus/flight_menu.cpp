@@ -245,12 +245,17 @@ int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
     return type == MouseWheel && !used;
 }
 
-// The key that opens the tasks closes them. All others are the ship's as long as time goes on.
+// The key that opens the tasks closes them, and the one for steering closes whatever lies over the drawers.
+// All others are the ship's as long as time goes on.
 int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
     const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
     if (type == KeyDown && IsOpen(windows->info) && isFor(Action::ShowMissionTasks)) {
         Close();
         return 0;
+    }
+    if (type == KeyDown && opened && !stoppedTime && isFor(Action::AutoMouseMode)) {
+        Close();
+        return IsPointing(game); // then the ship gets the mouse back
     }
     if (!opened || !stoppedTime)
         return 1;

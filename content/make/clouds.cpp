@@ -41,8 +41,8 @@ Picture Wisps() {
 
 } // namespace
 
-// Sixteen puffs of cloud, bright above and grey below. The first row is the lowest. They are drawn without their
-// outermost tenth.
+// Sixteen puffs of cloud, bright above and grey below. The first row is the lowest. They are drawn without
+// their outermost tenth.
 void MakeClouds(const Path& game) {
     const Path terna = game / "Universe" / "Alba" / "Terna";
     WriteBytes(terna / "clouds01.tga", TgaFile(FarClouds()));

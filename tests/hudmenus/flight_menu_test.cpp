@@ -176,6 +176,10 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
             return std::ranges::any_of(phone.GetConversation(),
                                        [&](const auto& line) { return line.mine && line.text == answer; });
         });
+        Hands(player).Press(Action::AutoMouseMode);
+        player.Wait(2);
+        EXPECT_TRUE(FindWindows().empty()) << "he steers again";
+        EXPECT_TRUE(GameApp::Get()->playerShip->UsesMouseSteering());
     };
     EXPECT_EQ(PlayTarn(call, {.again = true}), 0);
 }
