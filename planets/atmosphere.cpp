@@ -104,9 +104,9 @@ Atmosphere::Atmosphere(const std::string& folder, double radius)
 
 void Atmosphere::Draw(const BodyView& view) const {
     const double height = std::max(view.camera.Length() / radius, 1.00001);
-    // Without it the sky would be black by day.
-    const bool isNeeded = view.showsAir || height < Top;
-    if (!picture || !shaders || !isNeeded)
+    // Without it the sky would be black by day: who has switched it off sees it go on the way up.
+    const double seen = view.showsAir ? 1 : std::min(2 * (Top - height) / (Top - 1), 1.0);
+    if (!picture || !shaders || seen <= 0)
         return;
     // A little of it lies behind the edge of the ground, which is drawn with corners.
     const double first = std::asin(0.9988 / height);
@@ -117,6 +117,7 @@ void Atmosphere::Draw(const BodyView& view) const {
         // Most of the air, and of its change, is near the ground.
         levels[i] = MakeLevel(height, first + (last - first) * std::pow(part, height > Top ? 1.4 : 3), depth,
                               view.haze, radius * 1000);
+        levels[i].hidden *= static_cast<float>(seen);
     }
     if (height > Top)
         levels[Levels].hidden = 0;

@@ -23,11 +23,11 @@ Haze::Haze(const std::string& folder, double radius)
                 farthest = ReadPlanetNumber(folder, "LandscapeFogFar", usualEnd);
     nearest = ReadPlanetNumber(folder, "LandscapeFogNear", ReadPlanetNumber(folder, "FOG_START", 0));
     nearest = std::max(nearest, 0.0f);
-    if (highest <= 0 || farthest <= nearest)
-        return;
-    constexpr float hidden = 3; // an optical depth through which a twentieth of the light comes
-    density = hidden / (farthest - nearest);
-    thinning = highest / hidden;
+    if (highest > 0 && farthest > nearest) {
+        constexpr float hidden = 3; // an optical depth through which a twentieth of the light comes
+        density = hidden / (farthest - nearest);
+        thinning = highest / hidden;
+    }
 
     // The air's picture shows on its right edge what looks through the most of it.
     const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", "AtmTex0", "");
@@ -59,9 +59,9 @@ HazeView Haze::See(const BodyView& view) const {
     HazeView seen;
     const double distance = view.camera.Length(), height = distance - radius;
     const double part = std::clamp((NoneFrom - height) / (NoneFrom - FullBelow), 0.0, 1.0);
-    if (colours.empty() || part <= 0 || !view.showsAir)
+    if (colours.empty() || part <= 0)
         return seen;
-    seen.density = density * static_cast<float>(part);
+    seen.density = view.showsAir ? density * static_cast<float>(part) : 0; // clouds need the colours anyway
     seen.thinning = thinning;
     seen.nearest = nearest;
 
