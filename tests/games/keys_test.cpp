@@ -399,9 +399,8 @@ TEST(Keys, PushOnBehindGatesPausesAndFilms) {
                        }},
                       {"a gate",
                        [&] {
-                           const ShipTarn* const before = &MyShip();
                            Game().pendingGate = "Terna Gate";
-                           player.WaitUntil([&] { return Game().playerShip != before; });
+                           player.WaitUntil([] { return Game().pendingGate.empty(); });
                            player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
                        }},
                   };
