@@ -136,10 +136,8 @@ void LightScene(Frame& frame) {
 }
 
 void RefreshSurroundings(Frame& frame) {
-    if (frame.inRoom || !std::exchange(frame.game.requests.environmentMap, false))
-        return;
-    for (int face = 0; face < 6; ++face)
-        frame.game.RenderEnvironmentFace(face);
+    if (!frame.inRoom && std::exchange(frame.game.requests.environmentMap, false))
+        frame.game.RenderEnvironment();
 }
 
 // Before the picture: a software renderer would wait in its middle until all of it is drawn.

@@ -85,6 +85,7 @@ public:
     void RenderShipsForPass(int pass, const ShipView& view, bool withEffects, DWORD flags, DrawExtra extra);
     void RenderShipStencilForPass(int pass, const ShipView& view);
     void RenderEnvironmentFace(int face);
+    void RenderEnvironment(); // all six
     void UpdateSunFlare();
     void ReloadSkyboxTextures();
 

@@ -26,8 +26,7 @@ void Paint(GameApp& game, const dmLocationObject& gate, const std::string& file)
     const double glare = std::exchange(game.sunGlare, 1);
     game.UpdateSunFlare();
     DevBeginScene();
-    for (int face = 0; face < 6; ++face)
-        game.RenderEnvironmentFace(face);
+    game.RenderEnvironment();
     DevEndScene();
     CreateFolder("Resources\\GateMaps");
     if (FAILED(D3DXSaveTextureToFile(file.c_str(), D3DXIFF_DDS, game.environmentMap->GetTexture())))

@@ -128,8 +128,7 @@ bool GameApp::EnterInteriorScene() {
         return false;
     const std::lock_guard lock(loadingLock);
     DevBeginScene();
-    for (int face = 0; face < 6; ++face)
-        RenderEnvironmentFace(face);
+    RenderEnvironment();
     DevEndScene();
     return false;
 }

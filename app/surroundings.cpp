@@ -54,8 +54,6 @@ void GameApp::RenderEnvironmentFace(int face) {
     SetDepthWriting(false);
     if (deepSpace && seesSky)
         deepSpace->Render(view, projection, brightness);
-    if (flares)
-        flares->SetCamera(view, projection, seesSky);
     SetDepthWriting(true);
 
     if (sun)
@@ -65,9 +63,17 @@ void GameApp::RenderEnvironmentFace(int face) {
     if (sun)
         sun->DisableLight();
 
-    if (flares)
-        flares->Render(view, projection, brightness);
+    if (flares && seesSky)
+        flares->RenderStars(view, projection, brightness);
     environmentMap->EndFace();
+}
+
+void GameApp::RenderEnvironment() {
+    if (!environmentMap)
+        return;
+    for (int face = 0; face < 6; ++face)
+        RenderEnvironmentFace(face);
+    environmentMap->Finish();
 }
 
 void GameApp::ReloadSkyboxTextures() {

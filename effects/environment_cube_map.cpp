@@ -7,6 +7,7 @@
 #include "platform/graphics/held.h"
 
 #include <numbers>
+#include <utility>
 
 using graphics::Held;
 
@@ -32,7 +33,7 @@ N5mMatrix FaceView(int face) {
 }
 
 // Faces are drawn beside the map and copied into it: objects read it in each frame, and software renderers
-// would wait each time, because it was drawn to lately.
+// would wait each time, because it was drawn to lately. They also wait before they copy what they still draw.
 class CubeMap final : public EnvironmentCubeMap {
 public:
     explicit CubeMap(UINT edge)
@@ -60,6 +61,7 @@ public:
         device.GetDepthStencilSurface(&depths);
         savedTarget = Held<IDirect3DSurface9>::Adopt(colours);
         savedDepth = Held<IDirect3DSurface9>::Adopt(depths);
+        Finish();
         current = face;
         DrawInto(*drawn->Own(0));
         device.SetDepthStencilSurface(depth.Get());
@@ -70,17 +72,22 @@ public:
     void EndFace() override {
         if (!savedTarget)
             return;
-        IDirect3DDevice9& device = *DevGetDevice();
+        DevGetDevice()->SetRenderTarget(0, savedTarget.Get());
+        DevGetDevice()->SetDepthStencilSurface(savedDepth.Get());
+        savedTarget = {};
+        savedDepth = {};
+        isCopied = false;
+    }
+
+    void Finish() override {
+        if (std::exchange(isCopied, true))
+            return;
         IDirect3DSurface9 *from = nullptr, *to = nullptr;
         drawn->Own(0)->GetSurfaceLevel(0, &from);
         targets->Own(0)->GetCubeMapSurface(D3DCUBEMAP_FACES(current), 0, &to);
-        device.StretchRect(from, nullptr, to, nullptr, D3DTEXF_POINT);
+        DevGetDevice()->StretchRect(from, nullptr, to, nullptr, D3DTEXF_POINT);
         from->Release();
         to->Release();
-        device.SetRenderTarget(0, savedTarget.Get());
-        device.SetDepthStencilSurface(savedDepth.Get());
-        savedTarget = {};
-        savedDepth = {};
     }
 
     IDirect3DCubeTexture9* GetTexture() const override { return targets ? targets->Own(0) : nullptr; }
@@ -89,6 +96,7 @@ private:
     CubeRenderTargetSet* const targets;
     RenderTargetSet* const drawn;
     int current = 0; // the face
+    bool isCopied = true;
     Held<IDirect3DSurface9> depth, savedTarget, savedDepth;
 };
 

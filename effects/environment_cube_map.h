@@ -13,6 +13,9 @@ public:
     // Everything up to EndFace is drawn onto the face (0 to 5: +X, -X, +Y, -Y, +Z, -Z). Gives its view.
     virtual N5mMatrix BeginFace(int face) = 0;
     virtual void EndFace() = 0;
+    // The face is in the map when the next one begins, or now, for whoever has time to wait until it is
+    // drawn.
+    virtual void Finish() = 0;
 
     virtual IDirect3DCubeTexture9* GetTexture() const = 0;
 };

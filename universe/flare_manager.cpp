@@ -7,6 +7,7 @@
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "engine/render/texture_loading.h"
+#include "planets/globe.h"
 #include "platform/files.h"
 #include "universe/light_groups.h"
 
@@ -90,6 +91,7 @@ public:
         starsAccumulate = load(read("STARS_ACCUMULATE"), clear, StarDotLayout);
         starsBlend = load(read("STARS_BLEND"), blend, StarSpriteLayout);
         picture.reset(LoadTextureFileAs(read("IMAGE").c_str(), ImageARGB32, 1));
+        allSeen = MakePlainTexture(0xFFFFFFFF);
         ReadStars(path, stars);
         MakeIndexStreams();
         Flares::RestoreDeviceObjects();
@@ -154,22 +156,17 @@ public:
         if (!isFinished)
             Finish(projection);
         const auto clip = PackClipMatrix(view, projection);
-        StateScope device;
-        device.SetDepth(StateScope::DepthOff);
-        device.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
-        device.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-        device.Render(D3DRS_FOGENABLE, 0);
-        device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
-        device.Clamp(0);
-        device.Clamp(1);
-        DevSetTexture(states->Own(isWholeFrame ? Before : Now), 0);
-        DevSetTexture(picture.get(), 1);
-        DrawStars(brightness);
-        DrawFlares(clip, view);
-        DrawGroups();
-        ShaderPair::Unbind();
-        DevSetTexture(nullptr, 0);
-        DevSetTexture(nullptr, 1);
+        ShowSprites(StateScope::DepthOff, states->Own(isWholeFrame ? Before : Now), [&] {
+            DrawStars(brightness);
+            DrawFlares(clip, view);
+            DrawGroups();
+        });
+    }
+
+    // States that were tested just now would have to be waited for.
+    void RenderStars(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
+        SetCamera(view, projection, true);
+        ShowSprites(StateScope::DepthTested, allSeen.get(), [&] { DrawStars(brightness); });
     }
 
     // ---- Points
@@ -362,6 +359,24 @@ private:
 
     // ---- Sprites
 
+    template <class Draw>
+    void ShowSprites(StateScope::Depth depth, IDirect3DTexture9* seen, const Draw& draw) const {
+        StateScope device;
+        device.SetDepth(depth);
+        device.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
+        device.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+        device.Render(D3DRS_FOGENABLE, 0);
+        device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
+        device.Clamp(0);
+        device.Clamp(1);
+        DevSetTexture(seen, 0);
+        DevSetTexture(picture.get(), 1);
+        draw();
+        ShaderPair::Unbind();
+        DevSetTexture(nullptr, 0);
+        DevSetTexture(nullptr, 1);
+    }
+
     void DrawStars(float brightness) const {
         if (!showsStars || !starsBlend || brightness <= 0)
             return;
@@ -418,7 +433,7 @@ private:
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;
-    TextureHolder picture;
+    TextureHolder picture, allSeen; // the second one is like states of points that nothing hides
     VertexBufferHolder dots, sprites, starDots, starCorners;
     std::vector<N5mVector> stars; // their directions
     N5mMatrix toEye;

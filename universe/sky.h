@@ -55,6 +55,9 @@ public:
     virtual void Finish(const N5mMatrix& projection) = 0;
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
 
+    // Its stars alone, for a picture beside the frame's: over what that leaves of the sky, by its own depths.
+    virtual void RenderStars(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
+
     // ---- Points of light
 
     struct LightPoint {

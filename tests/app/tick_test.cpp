@@ -80,6 +80,7 @@ TEST_F(RunningGame, ComesBackWithALostDevice) {
     struct Surroundings : EnvironmentCubeMap {
         N5mMatrix BeginFace(int) override { return ++faces, N5mMatrix(); }
         void EndFace() override {}
+        void Finish() override {}
         IDirect3DCubeTexture9* GetTexture() const override { return nullptr; }
         int faces = 0;
     };

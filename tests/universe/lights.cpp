@@ -94,6 +94,29 @@ TEST_F(Lights, FlashBeforeWhatIsBehindThem) {
     }
 }
 
+// As surroundings show them.
+TEST_F(Lights, OfStarsAloneAreSeenWhereNothingStandsBeforeThem) {
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    const N5mMatrix view = LookTo({0.261f, 0.034f, 0.965f}), lens = Lens(1, 1000); // to one of them
+    int lit[2][2] = {};
+    for (const bool covered : {false, true}) {
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        if (covered)
+            DrawRectangle(0, 0, 512, 768, 0xFF000000);
+        game->flares->RenderStars(view, lens, 1);
+        DevEndScene();
+        const Picture picture = Save(covered ? "stars_covered.png" : "stars.png");
+        for (int y = 340; y < 428; ++y)
+            for (int x = 468; x < 556; ++x)
+                lit[covered][x >= 512] += (picture.At(x, y) & 0xFFFFFF) != 0;
+    }
+    EXPECT_GT(lit[false][0], 10);
+    EXPECT_EQ(lit[true][0], 0);
+    EXPECT_GT(lit[true][1], 10);
+    EXPECT_EQ(lit[true][1], lit[false][1]);
+}
+
 // The sun's reflections lie on the other side of the picture, where there is no smoke.
 TEST_F(Lights, ComeDimlyThroughSmoke) {
     game->sun = MakeSun();
