@@ -8,6 +8,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "mission/live_objects.h"
 #include "mission/scenario.h"
 #include "player/phone.h"
 #include "ships/ship_docking.h"
@@ -16,7 +17,6 @@
 #include "tests/support/pilot.h"
 #include "world/location_object.h"
 #include "world/ship.h"
-#include "world/world.h"
 
 // Whatever a player can be in the middle of, and the way back into flight from there.
 
@@ -60,10 +60,10 @@ inline void ManPort(Player& player) {
 inline void ManTurret(Player& player) {
     GameApp& game = Pilot::Game();
     dmShip& record = *Pilot::Ship().GetShipRecord();
+    ChangeShipType(record, "Ship Pelican");
     ShipWeapon& gun = record.Weapons.Add();
     gun.PortNumber = 4;
     gun.WeaponName = "Talon";
-    record.typeRecord = game.world->FindEquipment("Ship Pelican");
     game.RecreatePlayerShip();
     player.WaitUntil([&] { return game.playerShip->IsInScene(); }, 60);
     Run("raider('Foe', 1, beside(scenario.playerShip, 300, 100, 900), scenario.playerShip);");
