@@ -35,7 +35,7 @@ void GameApp::ReleaseHeldActions() {
     if (playerShip)
         playerShip->StopWeapons();
     if (interiorMenu)
-        interiorMenu->ReleaseMouse();
+        interiorMenu->LetGo();
 }
 
 void GameApp::SetMousePosition(float x, float y) {

@@ -168,6 +168,12 @@ N5wWindow* InteriorMenu::FindWindowAtCursor() const {
     return static_cast<Page*>(kit.root)->FindChildAt(place.x, place.y);
 }
 
+void InteriorMenu::LetGo() {
+    roomHasMouse = false;
+    if (InteriorRoom* const room = interior ? interior->GetCurrentRoom() : nullptr)
+        room->camera.LetGo();
+}
+
 int InteriorMenu::OnInput(std::uint32_t type, std::int32_t index, float value, void* system) {
     return static_cast<InteriorSystem*>(static_cast<N5wSystem*>(system))->menu.TakeInput(type, index, value);
 }

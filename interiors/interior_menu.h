@@ -36,7 +36,7 @@ public:
     void HidePanels(); // while somebody talks
     void ShowPanels(); // unless the shop is open, or somebody talks
 
-    void ReleaseMouse() { roomHasMouse = false; } // whoever takes it now hears of the button's end
+    void LetGo(); // whoever takes the inputs now hears of their end
 
     void Show(); // the shop
     void CloseShop();

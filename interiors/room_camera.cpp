@@ -100,6 +100,11 @@ void RoomCamera::OnInput(std::uint32_t type, std::int32_t index, float value, fl
     }
 }
 
+void RoomCamera::LetGo() {
+    keys.reset();
+    buttons.reset();
+}
+
 bool RoomCamera::TakeClick() { return std::exchange(clicked, false) && clickTime > 0; }
 
 void RoomCamera::Move(float time) {

@@ -35,6 +35,7 @@ public:
 
     void OnInput(std::uint32_t type, std::int32_t index, float value, float frameTime);
     void Update(float time, const N5wPoint& cursor);
+    void LetGo();     // of everything that is held: somebody else hears of its end
     bool TakeClick(); // whether a short click has just ended
 
 private:

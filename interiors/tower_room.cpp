@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
+#include "app/input/input_system.h"
 #include "app/profile.h"
 #include "engine/core/random.h"
 #include "engine/core/string_table.h"
@@ -113,16 +114,12 @@ void ExternTowerRoom::Skip() {
     if (talk.IsTalking() || film.IsPlaying())
         return InteriorRoom::Skip();
     manned = !manned && tower;
-    triggerHeld = false;
 }
 
 void ExternTowerRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
-    constexpr std::uint32_t leftButton = 0;
     ShipTarn* const ship = game.playerShip;
     if (!manned || !ship)
         InteriorRoom::OnInput(type, index, value);
-    else if (type == leftButton || type == MousePressed + leftButton)
-        triggerHeld = type != leftButton;
     else if (type == MouseX || type == MouseY)
         ship->sight.Move(type == MouseX ? N5mVector{value, 0, 0} : N5mVector{0, value, 0});
 }
@@ -130,7 +127,7 @@ void ExternTowerRoom::OnInput(std::uint32_t type, std::int32_t index, float valu
 void ExternTowerRoom::Update() {
     InteriorRoom::Update();
     if (talk.IsTalking()) // he needs the mouse for the answers
-        manned = triggerHeld = false;
+        manned = false;
     const float time = game.clock.frameTime;
     const auto tremble = [this] { return (RandomFraction() - 0.5f) * shakeStrength; };
     shakeStrength = std::max(shakeStrength - 0.03f * time, 0.0f);
@@ -152,9 +149,11 @@ void ExternTowerRoom::Turn(float time) {
     tower.Get()->TurnByHand(turn.x * strength * time, -turn.y * strength * time);
 }
 
+// As the button is held now, also when that began or ended in a menu.
 void ExternTowerRoom::Fire(float time) {
+    constexpr std::size_t leftButton = 0;
     untilVolley = std::max(untilVolley, -time) - time;
-    if (!triggerHeld || untilVolley > 0)
+    if (!game.inputSystem->GetHeld().mouseButtons[leftButton] || untilVolley > 0)
         return;
     const std::vector<Weapon*> guns = GetGuns();
     const std::size_t half = (guns.size() + 1) / 2;

@@ -60,7 +60,7 @@ private:
     N5mMatrix shake;
     float shakeStrength = 0; // radians
     float untilVolley = 0;   // seconds
-    bool manned = false, triggerHeld = false;
+    bool manned = false;
     bool secondPair = false; // fires next
 };
 

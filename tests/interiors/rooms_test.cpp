@@ -24,6 +24,20 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                   player.Wait(2);
                   EXPECT_LT(harbour->GetCurrentRoom()->GetLookDirection().DotWith(before), 0.98f);
 
+                  // It stands still when the key that turned it was let go in the menu.
+                  const auto look = [&] { return harbour->GetCurrentRoom()->GetLookDirection(); };
+                  const N5mVector start = look();
+                  InjectInput(InputKind::Keyboard, Player::Left, InputPressed);
+                  player.WaitUntil([&] { return look().DotWith(start) < 0.999f; });
+                  player.Press(Player::Escape);
+                  EXPECT_TRUE(game.menu);
+                  InjectInput(InputKind::Keyboard, Player::Left, 0);
+                  player.Wait(2);
+                  player.Press(Player::Escape);
+                  const N5mVector end = look();
+                  player.Wait(5);
+                  EXPECT_GT(look().DotWith(end), 0.99999f);
+
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
                   for (const char* service : {"Map", "Tasks"}) { // of the ship's own menu
                       player.Click(*FindControl<N5wButtonWithText>(menu, [&](N5wButtonWithText& button) {
