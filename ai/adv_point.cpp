@@ -14,7 +14,7 @@ constexpr const char* ReferenceNames[] = {"sea", "center", "landscape"};
 constexpr double Degree = M_PI / 180;
 
 // Points over a surface move with it.
-N5mVector Turn(const N5mVector& direction, const TarnLocation* location, double way) {
+N5mVector TurnDirection(const N5mVector& direction, const TarnLocation* location, double way) {
     const dmLocation* const description = location ? location->GetDescription() : nullptr;
     N5mMatrix turn;
     N5mVector turned;
@@ -48,7 +48,7 @@ AdvPoint AdvPoint::FromReference(const TVector<double>& position, std::string_vi
         return point;
     TVector<double> normal;
     const N5mVector up = TVector<double>::GetNormalized(normal, position).ToFloat();
-    point.direction = Turn(up, location, -1);
+    point.direction = TurnDirection(up, location, -1);
     point.altitude = position.Length() - (location ? GetZeroHeight(point, up, *location) : 0);
     return point;
 }
@@ -88,7 +88,7 @@ N5cHandle AdvPoint::Save() const {
 
 const TVector<double>& AdvPoint::GetWorldPosition(TarnLocation* location) {
     if (reference != Center && location) {
-        const N5mVector up = Turn(direction, location, 1);
+        const N5mVector up = TurnDirection(direction, location, 1);
         position = Widen(up) * (GetZeroHeight(*this, up, *location) + altitude);
     }
     return position;

@@ -53,11 +53,6 @@ N5cHandle FindMember(const N5cHandle& table, const char* name) {
     return table.HasMember(name) ? table.Member(name) : N5cHandle();
 }
 
-void ReadNumber(const N5cHandle& table, const char* name, float& number) {
-    if (table.HasMember(name))
-        number = static_cast<float>(table.Member(name).GetNumber());
-}
-
 BoolVar ReadStimulus(const N5String& name, const N5cHandle& value) {
     BoolVar stimulus;
     stimulus.name = name;

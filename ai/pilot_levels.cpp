@@ -13,11 +13,6 @@
 
 namespace {
 
-void ReadNumber(const N5cHandle& table, const char* key, float& value) {
-    if (table.HasMember(key))
-        value = static_cast<float>(table.Member(key).GetNumber());
-}
-
 float DrawBetween(float least, float most) { return least + RandomFraction() * (most - least); }
 
 PilotLevel ReadLevel(const N5cHandle& entry) {
@@ -41,6 +36,11 @@ PilotLevel MakePlainLevel() {
 }
 
 } // namespace
+
+void ReadNumber(const N5cHandle& table, const char* key, float& value) {
+    if (table.HasMember(key))
+        value = static_cast<float>(table.Member(key).GetNumber());
+}
 
 void ManeurTiming::Read(const N5cHandle& table) {
     ReadNumber(table, "StartDistance", startDistance);

@@ -1,6 +1,7 @@
 #include "app/end_game_screen.h"
 #include "app/game_app.h"
 #include "app/scene_light.h"
+#include "app/ship_passes.h"
 #include "app/wide_screen.h"
 #include "effects/effect_haze.h"
 #include "effects/environment_cube_map.h"
@@ -35,8 +36,6 @@ namespace {
 
 constexpr double Aspect = 4. / 3; // of the picture, whatever the screen's
 constexpr DWORD Black = DevMakeColor(0, 0, 0, 255);
-constexpr float LowHeight = 1000; // metres: below, the ground is drawn with the ship
-constexpr float HighHeight = 1100;
 constexpr unsigned NearTasks = 16; // the mask of tasks that draw near the ship
 
 // What one frame finds at its start.

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr std::string_view Ship = R"({
+constexpr std::string_view ShipRecord = R"({
 	'Brand' => 'PlayerShip',
 	'Type' => 'Ship',
 	'OnGround' => 0,
@@ -46,5 +46,5 @@ std::string MakePlayerShipScript(std::string_view system, std::string_view locat
         return "['" + std::string(EscapeScriptText(name).View()) + "']";
     };
     return "LocationSystems" + member(system) + "['Locations']" + member(location) +
-           "['Location']['Objects']['PlayerShip'] = " + std::string(Ship);
+           "['Location']['Objects']['PlayerShip'] = " + std::string(ShipRecord);
 }

@@ -1,3 +1,5 @@
+#include "app/ship_passes.h"
+
 #include "app/game_app.h"
 #include "effects/point_silhouettes.h"
 #include "engine/render/node.h"
@@ -12,8 +14,6 @@ namespace {
 
 using Filter = Scenario::ShipFilter;
 
-constexpr float LowHeight = 1000; // metres
-constexpr float HighHeight = 1100;
 constexpr int NearPass = 1;
 
 // Which pass draws the distant ships of a height, by the height of the player's own ship.

@@ -7,7 +7,7 @@
 
 namespace {
 
-bool Refuse(const char* text) {
+bool RefuseMachine(const char* text) {
     ShowCursor(true);
     MessageBox(text, "Ошибка"_game, MB_OK | MB_SYSTEMMODAL);
     return false;
@@ -19,21 +19,21 @@ bool SystemCheck() {
     const MachineFacts& machine = Machine();
     if (!machine.hasSessionLayer) {
         Log("Couldn't LoadLibrary dpnhpast.dll");
-        return Refuse("Извините. В системе не установлен DirectX 8.1"_game);
+        return RefuseMachine("Извините. В системе не установлен DirectX 8.1"_game);
     }
     if (machine.processorLevel < 6)
-        return Refuse("Извините. Необходим процессор не менее Pentium2"_game);
+        return RefuseMachine("Извините. Необходим процессор не менее Pentium2"_game);
     if (machine.freeDiskSpace < 100'000'000)
-        return Refuse("Извините. Требуется 100 мегабайт свободного пространства на диске"_game);
+        return RefuseMachine("Извините. Требуется 100 мегабайт свободного пространства на диске"_game);
     if (machine.processorMegahertz < 700)
-        return Refuse("Извините. Требуется процессор с частотой не менее 700 МГ"_game);
+        return RefuseMachine("Извините. Требуется процессор с частотой не менее 700 МГ"_game);
     if (machine.physicalMemory < 256'000'000)
-        return Refuse("Извините. У Вас недостаточно системной памяти"_game);
+        return RefuseMachine("Извините. У Вас недостаточно системной памяти"_game);
     return true;
 }
 
 // The card's memory is one figure here, for textures and for what is drawn into.
 bool VideoMemoryCheck() {
     return GetLocalVideoMemory() >= 60'000'000 ||
-           Refuse("Извините. У Вас недостаточно текстурной памяти"_game);
+           RefuseMachine("Извините. У Вас недостаточно текстурной памяти"_game);
 }

@@ -9,7 +9,7 @@ namespace {
 constexpr float FullOffset = 0.25f;
 
 // The effect moves each corner up by the offset times its last number.
-constexpr float Corners[8][4] = {
+constexpr float BarCorners[8][4] = {
     {-1, 1, 0, 0},  {-1, 1, 0, -1}, {1, 1, 0, 0},  {1, 1, 0, -1}, // above
     {-1, -1, 0, 1}, {-1, -1, 0, 0}, {1, -1, 0, 1}, {1, -1, 0, 0}, // below
 };
@@ -21,7 +21,7 @@ constexpr D3DVERTEXELEMENT9 Elements[] = {{0, 0, D3DDECLTYPE_FLOAT4, 0, D3DDECLU
 
 WideScreen::WideScreen()
     : effect(LoadEffect("WideScreen"))
-    , bars(DevMakeVertexBuffer(Corners, sizeof Corners, VertexPosition)) {
+    , bars(DevMakeVertexBuffer(BarCorners, sizeof BarCorners, VertexPosition)) {
     DevGetDevice()->CreateVertexDeclaration(Elements, &declaration);
 }
 
@@ -39,7 +39,7 @@ void WideScreen::Update(float frameTime) {
 void WideScreen::Draw() {
     if (!effect || !bars || !declaration || offset <= 0)
         return;
-    DevSetVertexStream(bars, sizeof Corners[0], VertexPosition);
+    DevSetVertexStream(bars, sizeof BarCorners[0], VertexPosition);
     DevGetDevice()->SetVertexDeclaration(declaration);
     effect->SetFloat("fOffset", offset);
     effect->SetColor("Color", {0, 0, 0, 1});

@@ -18,6 +18,8 @@ string(REPLACE ";" "," SHADER_COMPILER "$<LINK_GROUP:RESCAN,${SHADER_COMPILER}>"
 set(PRECOMPILED_HEADERS <algorithm> <cmath> <cstdint> <functional> <memory> <mutex> <string> <string_view>
   <unordered_map> <vector>)
 
+# Eight files of a folder at a time are compiled as one: what they include takes longer than they do. So whatever
+# the files of a folder define has different names.
 function(tarn_library name)
   set(sources)
   foreach(folder ${ARGN})
@@ -27,6 +29,16 @@ function(tarn_library name)
   list(REMOVE_ITEM sources ${CMAKE_SOURCE_DIR}/app/main.cpp ${CMAKE_SOURCE_DIR}/platform/shader_compiler/main.cpp)
   add_library(${name} STATIC ${sources})
   target_precompile_headers(${name} PRIVATE ${PRECOMPILED_HEADERS})
+  set_target_properties(${name} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+  target_compile_options(${name} PRIVATE -Wno-subobject-linkage)
+  foreach(source ${sources})
+    cmake_path(GET source PARENT_PATH folder)
+    file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${folder})
+    string(REPLACE "/" "_" folder ${folder})
+    math(EXPR group "0${files_${folder}} / 8")
+    math(EXPR files_${folder} "0${files_${folder}} + 1")
+    set_source_files_properties(${source} PROPERTIES UNITY_GROUP ${folder}_${group})
+  endforeach()
 endfunction()
 
 tarn_library(platform platform)

@@ -23,7 +23,7 @@ const MeshData& Tongues() {
          }});
 }
 
-const MeshData& Points() {
+const MeshData& Sparkles() {
     return GetSharedMesh({"FlameSparkle", VertexTexture1, 8, D3DPT_POINTLIST, FlameParticles::MostParticles,
                           2, [] { return NumberedVertices(FlameParticles::MostParticles); }});
 }
@@ -49,7 +49,7 @@ void DrawPoints(N5xEffect* effect, IDirect3DTexture9* texture, float size,
     effect->SetTexture("SparkleTexture", texture);
     effect->SetFloat("SparkleSize", size);
     effect->SetFloat("PictureHeight", float(GetPictureSize().height));
-    DrawWithEffect(effect, Points(), unsigned(points.size()));
+    DrawWithEffect(effect, Sparkles(), unsigned(points.size()));
 }
 
 } // namespace

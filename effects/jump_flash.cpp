@@ -45,11 +45,6 @@ D3DMATRIX Columns(const N5mMatrix& matrix) {
     return columns;
 }
 
-N5mMatrix Inverse(const N5mMatrix& matrix) {
-    N5mMatrix inverse;
-    return N5mMatrix::Inverse(inverse, matrix);
-}
-
 } // namespace
 
 struct JumpFlash::Shape {

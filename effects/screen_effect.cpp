@@ -19,7 +19,7 @@ using graphics::Held;
 namespace {
 
 // The blurred picture is that much smaller: a full one would take most of a frame's time.
-constexpr UINT Reduction = 4;
+constexpr UINT SmallReduction = 4;
 
 // Textures to draw into that follow the size of the picture.
 class PictureTargets {
@@ -167,7 +167,7 @@ private:
                                                                    "lrp r0, r1, c4, r0\n"
                                                                    "mov oC0, r0\n");
     DepthPass depthPass;
-    PictureTargets pictures{OwnCount, 0}, small{0, 2, Reduction};
+    PictureTargets pictures{OwnCount, 0}, small{0, 2, SmallReduction};
     Held<IDirect3DSurface9> target; // while a capture is open
     EmbmParameters bending;
     bool hasTold = false;

@@ -36,11 +36,6 @@ N5mMatrix BasisAlong(const N5mVector& vector) {
     return {Cross(y, z), y, z, {}};
 }
 
-N5mMatrix Inverse(const N5mMatrix& matrix) {
-    N5mMatrix inverse;
-    return N5mMatrix::Inverse(inverse, matrix);
-}
-
 N5mMatrix ToModel() {
     N5mMatrix world, view;
     DevGetTransform(TransformWorld, world);

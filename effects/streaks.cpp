@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr unsigned Batch = 20; // streaks in one draw
+constexpr unsigned StreakBatch = 20; // streaks in one draw
 
 } // namespace
 
@@ -17,9 +17,9 @@ void StreakPen::Draw(const std::vector<Streak>& streaks, const D3DXVECTOR4& colo
         return;
     effect->SetVector("Colour", colour);
     effect->SetTexture("StreakTexture", texture);
-    D3DXVECTOR4 starts[Batch], ways[Batch];
-    for (std::size_t first = 0; first < streaks.size(); first += Batch) {
-        const unsigned count = unsigned(std::min<std::size_t>(Batch, streaks.size() - first));
+    D3DXVECTOR4 starts[StreakBatch], ways[StreakBatch];
+    for (std::size_t first = 0; first < streaks.size(); first += StreakBatch) {
+        const unsigned count = unsigned(std::min<std::size_t>(StreakBatch, streaks.size() - first));
         for (unsigned i = 0; i < count; ++i) {
             const Streak& streak = streaks[first + i];
             starts[i] = {streak.start.x, streak.start.y, streak.start.z, streak.width};

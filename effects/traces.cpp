@@ -145,16 +145,16 @@ void RocketTrace::SetParameters(N5xEffect& effect) {
 
 namespace {
 
-constexpr double Spacing = 8;       // metres
-constexpr float Rise = 0.5f;        // of what a point lacks to the engine's power
-constexpr unsigned BatchSize = 200; // points in one draw
-constexpr float DriftSpeed = 2;     // metres per second
-constexpr float Near = 500;         // metres
-constexpr float PointSize = 2000;
+constexpr double Spacing = 8;        // metres
+constexpr float Rise = 0.5f;         // of what a point lacks to the engine's power
+constexpr unsigned TraceBatch = 200; // points in one draw
+constexpr float DriftSpeed = 2;      // metres per second
+constexpr float Near = 500;          // metres
+constexpr float TracePointSize = 2000;
 
-const MeshData& Points() {
-    return GetSharedMesh({"FlatInversionTrace", VertexTexture1, 8, D3DPT_POINTLIST, BatchSize, 1,
-                          [] { return NumberedVertices(BatchSize); }});
+const MeshData& TracePoints() {
+    return GetSharedMesh({"FlatInversionTrace", VertexTexture1, 8, D3DPT_POINTLIST, TraceBatch, 1,
+                          [] { return NumberedVertices(TraceBatch); }});
 }
 
 } // namespace
@@ -217,14 +217,14 @@ void FlatInversionTrace::Render() {
     DevGetTransform(TransformView, view);
     const N5mVector eye = N5mMatrix::Inverse(toScene, world * view).t;
     effect->SetTexture("BillboardTexture", texture);
-    effect->SetFloat("SparkleSize", PointSize);
+    effect->SetFloat("SparkleSize", TracePointSize);
     effect->SetFloat("PictureHeight", float(GetPictureSize().height));
-    D3DXVECTOR4 batch[BatchSize];
+    D3DXVECTOR4 batch[TraceBatch];
     unsigned collected = 0;
     const auto draw = [&] {
         if (collected > 0)
             effect->SetVectorArray("Particles", batch, collected);
-        DrawWithEffect(effect.get(), Points(), collected);
+        DrawWithEffect(effect.get(), TracePoints(), collected);
         collected = 0;
     };
     N5mVector before;
@@ -244,7 +244,7 @@ void FlatInversionTrace::Render() {
         const auto add = [&](const N5mVector& at, float power) {
             batch[collected++] = {at.x, at.y, at.z,
                                   std::floor(power * 256) + std::min(point.age * 0.1f, 0.99f)};
-            if (collected == BatchSize)
+            if (collected == TraceBatch)
                 draw();
         };
         if (light <= 0)

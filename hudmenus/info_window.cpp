@@ -19,7 +19,6 @@
 namespace {
 
 constexpr int DetailCount = 12;
-constexpr int LeftKey = 203, RightKey = 205;
 constexpr const char* NewsVariable = "OpenMissionTasks"; // in saved games
 
 std::string GetCount(N5cVM& vm, const char* name) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int ModeCount = 3, LeftKey = 203, RightKey = 205;
+constexpr int ModeCount = 3;
 
 }
 

@@ -22,6 +22,8 @@ public:
     virtual void OnDrawn() {}
 
 protected:
+    static constexpr int LeftKey = 203, RightKey = 205; // scan codes
+
     MenuWindow(FlightMenu& menu, const char* section);
 
     FlightMenu& menu;

@@ -18,7 +18,7 @@ constexpr const char* Counters[] = {"NumberPlayerDestroyedEnemy", "NumberPlayerD
                                     "NumberPlayerDestroyedOnGround", "NumberPlayerDestroyedOrbital"};
 constexpr const char* Cash = "ThisMissionCash";
 
-int GetCount(N5cVM& vm, const std::string& name) {
+int ReadCounter(N5cVM& vm, const std::string& name) {
     const N5cHandle globals = vm.GetGlobalTable();
     return globals.HasMember(name.c_str()) ? static_cast<int>(globals.Member(name.c_str()).GetNumber()) : 0;
 }
@@ -47,13 +47,13 @@ ResultsWindow::ResultsWindow(FlightMenu& menu)
 void ResultsWindow::ShowResults() {
     N5cVM& vm = *game.vm;
     const auto take = [&](const std::string& name) {
-        const int count = GetCount(vm, name);
+        const int count = ReadCounter(vm, name);
         vm.GetGlobalTable().Member(name.c_str()).Set(0);
         return count;
     };
     for (std::size_t i = 0; i < std::size(Counters); ++i) {
         inMission[i]->SetText(std::to_string(take("ThisMission" + std::string(Counters[i]))));
-        inAll[i]->SetText(std::to_string(GetCount(vm, Counters[i])));
+        inAll[i]->SetText(std::to_string(ReadCounter(vm, Counters[i])));
     }
     const auto show = [](N5wText& text, int amount) {
         text.SetText(std::to_string(amount) + " " + Localise("hud_interior_money"));

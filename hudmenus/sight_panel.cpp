@@ -23,12 +23,12 @@
 
 namespace {
 
-constexpr const char* PictureFiles[] = {"Hud\\Cursors\\Cur_Normal",  "Hud\\Cursors\\Cur_Sight",
-                                        "Hud\\Cursors\\Cur_Fired",   "Hud\\Cursors\\mouseSight",
-                                        "HudElements\\bar",          "HudElements\\bar_frame",
-                                        "HudElements\\tower_corner", "HudElements\\krest"};
+constexpr const char* CursorFiles[] = {"Hud\\Cursors\\Cur_Normal",  "Hud\\Cursors\\Cur_Sight",
+                                       "Hud\\Cursors\\Cur_Fired",   "Hud\\Cursors\\mouseSight",
+                                       "HudElements\\bar",          "HudElements\\bar_frame",
+                                       "HudElements\\tower_corner", "HudElements\\krest"};
 
-constexpr DWORD TextColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
+constexpr DWORD ValueColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
                 AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
 
 // All else is well when it is full.
@@ -72,7 +72,7 @@ SightPanel::SightPanel(GameApp& game)
     , frames("Hud") {
     const DeviceScope scope("Hud");
     for (std::size_t i = 0; i < PictureCount; ++i)
-        pictures[i] = LoadTextureFile(("Resources\\" + std::string(PictureFiles[i]) + ".tga").c_str());
+        pictures[i] = LoadTextureFile(("Resources\\" + std::string(CursorFiles[i]) + ".tga").c_str());
 }
 
 SightPanel::~SightPanel() {
@@ -173,7 +173,7 @@ void SightPanel::AddBar(const Side& side, float top, float value, const char* na
     bars.push_back({side.x - (side.rightward ? width : reach), top, width + reach, height});
     if (withNames)
         Write(textX, top + height / 2 - line, Localise(name), DimColour, !side.rightward);
-    Write(textX, top + height / 2, std::to_string(shown), value < 0.25f ? AlarmColour : TextColour,
+    Write(textX, top + height / 2, std::to_string(shown), value < 0.25f ? AlarmColour : ValueColour,
           !side.rightward);
 }
 
@@ -200,10 +200,10 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     if (!ship.ShowsCabin()) {
         const float top = AboveArrows - 2 * line;
         Write(0.49f, top, Localise("hud_speed"), DimColour, true);
-        Write(0.50f, top, FormatSpeed(ship.GetSpeed(), units), TextColour);
+        Write(0.50f, top, FormatSpeed(ship.GetSpeed(), units), ValueColour);
         if (ship.nearSurface) {
             Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
-            Write(0.50f, top + line, FormatDistance(ship.altitude, units), TextColour);
+            Write(0.50f, top + line, FormatDistance(ship.altitude, units), ValueColour);
         }
     } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too
         return;
@@ -228,7 +228,7 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
     if (weapon.UsesAmmo())
         text += "  " + std::to_string(weapon.GetAmmo());
     const bool ready = weapon.IsEnabled() && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
-    Write(0.97f, y, text, ready ? TextColour : AlarmColour, true);
+    Write(0.97f, y, text, ready ? ValueColour : AlarmColour, true);
 }
 
 void SightPanel::DrawHelp() {
@@ -241,7 +241,7 @@ void SightPanel::DrawHelp() {
         const char* const title = game.actionBindings->GetActionTitle(action);
         if (input.empty() || !title)
             continue;
-        Write(0.15f, y, input, TextColour, true);
+        Write(0.15f, y, input, ValueColour, true);
         Write(0.16f, y, title, DimColour);
         y += row;
     }

@@ -29,7 +29,7 @@ enum Category {
 
 constexpr const char* Titles[] = {"hud_targets_friends",  "hud_targets_enemies", "hud_targets_stations",
                                   "hud_targets_hostiles", "hud_targets_gates",   "hud_targets_others"};
-constexpr DWORD SideColours[] = {DevMakeColor(255, 235, 110, 255), DevMakeColor(120, 245, 130, 255),
+constexpr DWORD TextColours[] = {DevMakeColor(255, 235, 110, 255), DevMakeColor(120, 245, 130, 255),
                                  DevMakeColor(255, 125, 110, 255)};
 
 const StaticObject* FindLive(const dmLocationObject& record) {
@@ -83,7 +83,7 @@ public:
 
     void GetItemColor(int index, bool selected, DWORD& text, DWORD&) override {
         if (const dmLocationObject* object = GetObject(index); object && !selected)
-            text = SideColours[std::clamp(object->Hostility, 0, 2)];
+            text = TextColours[std::clamp(object->Hostility, 0, 2)];
     }
 
 private:

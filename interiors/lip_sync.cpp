@@ -14,9 +14,9 @@ namespace {
 
 constexpr char Settings[] = "./tarn.ini", Section[] = "LypSync";
 
-class Words {
+class WordReader {
 public:
-    explicit Words(const std::string& file)
+    explicit WordReader(const std::string& file)
         : text(ReadWholeText(file).value_or("")) {}
 
     void Open(std::string_view tag = {}) {
@@ -77,7 +77,7 @@ float ReadSetting(const char* key, float missing) {
 bool N5lsMimLibrary::Load(const std::string& file) {
     frames.clear();
     boneNames.clear();
-    Words words(file);
+    WordReader words(file);
     words.Open("MLIB");
     const auto libraryFlags = static_cast<int>(words.Number());
     words.Word();
@@ -144,7 +144,7 @@ bool N5lsTimeLine::Load(const std::string& file, const std::string& libraryFile)
 }
 
 bool N5lsTimeLine::Read(const std::string& file, std::string libraryFile) {
-    Words words(file);
+    WordReader words(file);
     words.Open("MANI");
     const std::string base = words.Word();
     words.SkipLine();

@@ -14,13 +14,13 @@ constexpr DWORD PageColour = DevMakeColor(212, 255, 255, 127), FrameColour = Dev
                 CashColour = DevMakeColor(255, 0, 129, 191), NameColour = DevMakeColor(0, 104, 120, 140),
                 StripColour = DevMakeColor(127, 213, 210, 191), TitleColour = DevMakeColor(0, 104, 120, 255),
                 Light = DevMakeColor(205, 248, 255, 255), Dark = DevMakeColor(0, 94, 98, 255),
-                White = 0xFFFFFFFF;
+                TextWhite = 0xFFFFFFFF;
 constexpr N5wStateColours ButtonColours = {DevMakeColor(0, 94, 98, 165),
                                            DevMakeColor(205, 248, 255, 165),
                                            DevMakeColor(0, 94, 98, 165),
                                            DevMakeColor(205, 248, 255, 165),
-                                           White,
-                                           White};
+                                           TextWhite,
+                                           TextWhite};
 
 std::string InDollars(std::uint32_t price) { return "$" + std::to_string(price); }
 
@@ -126,9 +126,9 @@ public:
         AddFrame({26.48f, 58.68f, 1.56f, 53.12f}, FrameColour);
         AddFrame(cashPlace, FrameColour);
         AddFrame({60.58f, 82.38f, 48.84f, 52.318f}, CashColour);
-        cash = AddText(*this, cashPlace, White);
+        cash = AddText(*this, cashPlace, TextWhite);
         AddFrame(namePlace, NameColour);
-        name = AddText(*this, namePlace, White);
+        name = AddText(*this, namePlace, TextWhite);
         picture = new N5wTextureText(0, "image", {27.78f, 57.48f, 14.06f, 52.34f}, N5wWholeTexture, nullptr);
         AddChild(picture);
     }

@@ -9,14 +9,14 @@
 
 namespace {
 
-struct Kind {
+struct NamedKind {
     std::string_view name;
     std::unique_ptr<RoomObject> (*create)(InteriorRoom& room, const N5String& name,
                                           const N5String& parameters);
 };
 
 // "kind:parameters" makes one.
-constexpr Kind Kinds[] = {
+constexpr NamedKind NamedKinds[] = {
     {"tv", MakeRoomScreen},        {"playerShip", MakeParkedShip},   {"animatable", MakeAnimatableObject},
     {"Torch", MakeTorch},          {"Explosion", MakeRoomExplosion}, {"Smoke", MakeRoomSmoke},
     {"Welding", MakeWelding},      {"spline", MakeSplineObject},     {"cameraRender", MakeRoomMonitorCamera},
@@ -33,7 +33,7 @@ N5cHandle FindRoomVariable(const InteriorRoom& room, const N5String& name) {
 std::unique_ptr<RoomObject> CreateRoomObjectOfKind(InteriorRoom& room, const N5String& name,
                                                    const N5String& type) {
     const std::string_view text = type;
-    for (const Kind& kind : Kinds)
+    for (const NamedKind& kind : NamedKinds)
         if (text.starts_with(kind.name) && text.substr(kind.name.size()).starts_with(':'))
             return kind.create(room, name, N5String(text.substr(kind.name.size() + 1)));
     return nullptr;

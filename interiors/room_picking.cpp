@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr UINT Size = 2;                 // pixels of the picture, each way
+constexpr UINT PickedSize = 2;           // pixels of the picture, each way
 constexpr float Window = 0.01f;          // of the screen, that they show
 constexpr DWORD NumberMask = 0x00FFFFFF; // the alpha is always there
 
@@ -68,9 +68,10 @@ void DrawPickable(N5tNode& node) {
 }
 
 RoomPicking::RoomPicking()
-    : targets(AcquireRenderTargets(Size, Size, TextureA8R8G8B8, 0, 1)) {
+    : targets(AcquireRenderTargets(PickedSize, PickedSize, TextureA8R8G8B8, 0, 1)) {
     IDirect3DTexture9* made = nullptr;
-    DevGetDevice()->CreateTexture(Size, Size, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, &made, nullptr);
+    DevGetDevice()->CreateTexture(PickedSize, PickedSize, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, &made,
+                                  nullptr);
     copy = graphics::Held<IDirect3DTexture9>::Adopt(made);
 }
 
@@ -102,10 +103,10 @@ DWORD RoomPicking::Pick(const N5mMatrix& projection, const N5wPoint& cursor,
     if (FAILED(to->LockRect(&bits, nullptr, D3DLOCK_READONLY)))
         return 0;
     DWORD found = 0;
-    for (UINT row = 0; row < Size; ++row) {
+    for (UINT row = 0; row < PickedSize; ++row) {
         const auto* pixels = reinterpret_cast<const DWORD*>(static_cast<const char*>(bits.pBits) +
                                                             row * static_cast<UINT>(bits.Pitch));
-        for (UINT column = 0; column < Size; ++column)
+        for (UINT column = 0; column < PickedSize; ++column)
             if (const DWORD number = pixels[column] & NumberMask) {
                 found = number;
                 break;

@@ -7,8 +7,8 @@
 
 namespace {
 constexpr float Duration = 15; // seconds
-constexpr float Left = 0.053f, Top = 0.753f;
-constexpr std::size_t LongestText = 1023;
+constexpr float TextLeft = 0.053f, TextTop = 0.753f;
+constexpr std::size_t LongestSubtitle = 1023;
 } // namespace
 
 Subtitles::Subtitles(SoundBuffersPoolManager& soundPool)
@@ -26,7 +26,7 @@ void Subtitles::FitToScreen() {
 
 void Subtitles::SetText(std::string newText) {
     text = std::move(newText);
-    text.resize(std::min(text.size(), LongestText));
+    text.resize(std::min(text.size(), LongestSubtitle));
     typed = 0;
     untilLetter = 0;
     remaining = Duration;
@@ -59,6 +59,7 @@ void Subtitles::Render() {
     if (!visible || remaining <= 0)
         return;
     DevSetDepthTest(0);
-    font.DrawText(Left, Top, DevMakeColor(255, 255, 255, 255), std::string_view(text).substr(0, typed));
+    font.DrawText(TextLeft, TextTop, DevMakeColor(255, 255, 255, 255),
+                  std::string_view(text).substr(0, typed));
     DevSetDepthTest(1);
 }

@@ -13,14 +13,14 @@ namespace {
 
 constexpr double Thinning = Atmosphere::Thinning;
 constexpr double Top = 1 + 8 * Thinning;
-constexpr int Levels = 20, Segments = 72;
+constexpr int Levels = 20, AirSegments = 72;
 
-struct Vertex {
+struct AirVertex {
     float firstRegister; // of its level
     float cosine, sine;  // round the way down
 };
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 AirLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                           D3DDECL_END()};
 
 // What the shader reads of a level.
 struct Level {
@@ -30,11 +30,11 @@ struct Level {
     float unused2, unused3;
 };
 
-VertexBufferHolder MakeVertices() {
-    std::vector<Vertex> vertices;
+VertexBufferHolder MakeAirVertices() {
+    std::vector<AirVertex> vertices;
     for (int level = 0; level <= Levels; ++level)
-        for (int segment = 0; segment <= Segments; ++segment) {
-            const double angle = 2 * std::numbers::pi * segment / Segments;
+        for (int segment = 0; segment <= AirSegments; ++segment) {
+            const double angle = 2 * std::numbers::pi * segment / AirSegments;
             vertices.push_back({static_cast<float>(2 * level), static_cast<float>(std::cos(angle)),
                                 static_cast<float>(std::sin(angle))});
         }
@@ -42,10 +42,10 @@ VertexBufferHolder MakeVertices() {
 }
 
 IndexBufferHolder MakeIndices() {
-    constexpr int row = Segments + 1;
+    constexpr int row = AirSegments + 1;
     std::vector<std::uint16_t> indices;
     for (int level = 0; level < Levels; ++level)
-        for (int segment = 0; segment < Segments; ++segment)
+        for (int segment = 0; segment < AirSegments; ++segment)
             for (const int corner : {0, 1, row, 1, row + 1, row})
                 indices.push_back(static_cast<std::uint16_t>(level * row + segment + corner));
     return MakeIndexBuffer(indices);
@@ -97,8 +97,8 @@ Level MakeLevel(double height, double angle, float depth, const HazeView& haze, 
 Atmosphere::Atmosphere(const std::string& folder, double radius)
     : radius(radius)
     , depth(ReadAirDepth(folder))
-    , shaders(ShaderPair::FromFiles("vsh\\Atmosphere0.vsh", "psh\\Atmosphere0.psh", Layout))
-    , vertices(MakeVertices())
+    , shaders(ShaderPair::FromFiles("vsh\\Atmosphere0.vsh", "psh\\Atmosphere0.psh", AirLayout))
+    , vertices(MakeAirVertices())
     , indices(MakeIndices())
     , picture(LoadPlanetTexture(folder, "AtmTex0", false)) {}
 
@@ -148,8 +148,8 @@ void Atmosphere::Draw(const BodyView& view) const {
     DevSetPixelShaderConstants(0, light, 1);
 
     const PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Premul);
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(AirVertex));
     DevSetIndexBuffer(indices.get());
-    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, (Levels + 1) * (Segments + 1), 0, Levels * Segments * 2);
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, (Levels + 1) * (AirSegments + 1), 0, Levels * AirSegments * 2);
     DevSetIndexBuffer(nullptr);
 }

@@ -17,13 +17,13 @@ namespace {
 constexpr double SpareTo = 13000;                         // metres to which every second puff is seen
 constexpr double CellSize = 1600, Farthest = 26000;       // metres
 constexpr double SeenFully = 6000, HighestCamera = 10000; // metres over the sea
-constexpr std::size_t Most = 2500;                        // puffs
-constexpr float Cut = 0.9f;            // of a puff's picture: there is nothing at its edges
-constexpr int Kinds = 15, Columns = 4; // of clouds, and of puffs in the picture
+constexpr std::size_t MostPuffs = 2500;                   // puffs
+constexpr float Cut = 0.9f;                   // of a puff's picture: there is nothing at its edges
+constexpr int Kinds = 15, PictureColumns = 4; // of clouds, and of puffs in the picture
 
-IndexBufferHolder MakeIndices() {
+IndexBufferHolder MakePuffIndices() {
     std::vector<std::uint16_t> indices;
-    for (std::size_t puff = 0; puff < Most; ++puff)
+    for (std::size_t puff = 0; puff < MostPuffs; ++puff)
         for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
             indices.push_back(static_cast<std::uint16_t>(4 * puff + corner));
     return MakeIndexBuffer(indices);
@@ -48,8 +48,8 @@ CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double r
     , cells(CellSize, this->radius)
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_layer.psh", LandVertexLayout))
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
-    , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * Most)))
-    , indices(MakeIndices())
+    , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * MostPuffs)))
+    , indices(MakePuffIndices())
     , mist(folder + "CloudsVT.bmp") {
     Random random(814);
     const auto chance = [&] { return static_cast<float>(random.Next()) / Random::Max; };
@@ -62,7 +62,7 @@ CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double r
             const float up = chance() * (1 - away);
             kind.push_back({{std::cos(angle) * away * 560, std::sin(angle) * away * 420, up * 420},
                             300 + 220 * chance() - 100 * up,
-                            random.Next() % (Columns * Columns)});
+                            random.Next() % (PictureColumns * PictureColumns)});
         }
     }
 }
@@ -124,8 +124,8 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
             seen.push_back({(each.place - origin).ToFloat(), distance, &each});
     }
     std::sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) { return a.distance > b.distance; });
-    if (seen.size() > Most)
-        seen.erase(seen.begin(), seen.end() - Most);
+    if (seen.size() > MostPuffs)
+        seen.erase(seen.begin(), seen.end() - MostPuffs);
 
     const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
     std::vector<LandVertex> corners;
@@ -147,15 +147,15 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         N5mVector before;
         (place - eye).TransformDirection(before, view.toEye);
         SmokeVeil::AddPuff(before, 2 * Cut * puff->size, part);
-        const float left = static_cast<float>(puff->picture % Columns) / Columns,
-                    low = static_cast<float>(puff->picture / Columns) / Columns;
+        const float left = static_cast<float>(puff->picture % PictureColumns) / PictureColumns,
+                    low = static_cast<float>(puff->picture / PictureColumns) / PictureColumns;
         for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
             const N5mVector aside = (right * static_cast<float>(x) + high * static_cast<float>(y)) * Cut;
             N5mVector normal;
             NormalizeFloatVector(normal, aside + back * 0.6f + above * 0.4f);
             corners.push_back({place + aside * puff->size, normal,
-                               left + (static_cast<float>(x) * Cut + 1) * (0.5f / Columns),
-                               low + (static_cast<float>(y) * Cut + 1) * (0.5f / Columns), part, 0,
+                               left + (static_cast<float>(x) * Cut + 1) * (0.5f / PictureColumns),
+                               low + (static_cast<float>(y) * Cut + 1) * (0.5f / PictureColumns), part, 0,
                                static_cast<float>(LayerHeight)});
         }
     }

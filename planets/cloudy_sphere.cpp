@@ -10,8 +10,8 @@
 
 namespace {
 
-constexpr double UsualRadius = 6000;                       // kilometres
-constexpr CloudySphere::Layers Repeats{20, 97, 450, 3150}; // on half the globe
+constexpr double UsualRadius = 6000;                            // kilometres
+constexpr CloudySphere::Layers LayerRepeats{20, 97, 450, 3150}; // on half the globe
 constexpr int SwellingLayer = 2;
 constexpr std::size_t PictureOf[] = {1, 1, 2, 2};
 constexpr double PoleEdge = 0.16; // in which they thin out: the pictures are squeezed there
@@ -60,7 +60,7 @@ CloudySphere::Place CloudySphere::Find(const TVector<double>& direction) const {
 }
 
 CloudySphere::Layers CloudySphere::GetRepeats() const {
-    Layers repeats = Repeats;
+    Layers repeats = LayerRepeats;
     for (double& count : repeats)
         count /= tiling;
     return repeats;

@@ -19,11 +19,11 @@
 
 namespace {
 
-constexpr double LandHeight = 75,
+constexpr double LowHeight = 75,
                  PrepareHeight = 110; // kilometres, in which the ground is drawn and is built
 
 // By how much nights are lighter there than from space.
-double GetNearness(double height) { return LinearFade(height - LandHeight / 2, LandHeight / 2); }
+double GetNearness(double height) { return LinearFade(height - LowHeight / 2, LowHeight / 2); }
 
 // Pixels along a side of each plane.
 int ReadPlaneSize(const std::string& settings) {
@@ -105,7 +105,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
         landscape.Release();
     else if (view.showsForest) // a reflection takes what there is: nothing is built twice in one frame
         FollowGround(turned.camera);
-    low = active && height < LandHeight && landscape.IsReady();
+    low = active && height < LowHeight && landscape.IsReady();
     if (view.mapLight > 0)
         return DrawMap(turned);
     if (low) {

@@ -11,16 +11,16 @@
 
 namespace {
 
-constexpr double CellSize = Plot::Size;
-constexpr double HighestCamera = 4000; // above the sea: from higher up no tree is seen
-constexpr double AllSeenTo = 170;      // metres: from there on there are fewer and fewer
+constexpr double PlotSize = Plot::Size;
+constexpr double HighestOverTrees = 4000; // above the sea: from higher up no tree is seen
+constexpr double AllSeenTo = 170;         // metres: from there on there are fewer and fewer
 
 ForestFile ReadForest(const std::string& folder) {
     return ReadPlanetNumber(folder, "forest", 0) != 0 ? ForestFile::Read(folder + "forest\\forest.ftd")
                                                       : ForestFile();
 }
 
-TextureHolder LoadPicture(const std::string& path) {
+TextureHolder LoadTrees(const std::string& path) {
     return TextureHolder(path.empty() ? nullptr : LoadTextureFileAs(path.c_str(), ImageARGB32, 0));
 }
 
@@ -37,10 +37,10 @@ double FirsAt(const GroundMap::Place& place, double height) {
 Forest::Forest(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius * 1000)
-    , cells(CellSize, this->radius)
+    , cells(PlotSize, this->radius)
     , file(ReadForest(folder))
-    , trees(LoadPicture(file.trees))
-    , sprites(LoadPicture(file.sprites))
+    , trees(LoadTrees(file.trees))
+    , sprites(LoadTrees(file.sprites))
     , treeShaders(
           ShaderPair::FromFiles("vsh\\land_forest_tree.vsh", "psh\\land_forest.psh", Grove::VertexLayout))
     , billboardShaders(ShaderPair::FromFiles("vsh\\land_forest_billboard.vsh", "psh\\land_forest.psh",
@@ -112,7 +112,7 @@ void Forest::SetClearings(const std::vector<Clearing>& list) {
         each.middle *= radius / each.middle.Length();
     for (auto& [cell, grove] : groves)
         if (std::ranges::any_of(changed,
-                                [&](const Clearing& each) { return each.Touches(grove.origin, CellSize); }))
+                                [&](const Clearing& each) { return each.Touches(grove.origin, PlotSize); }))
             grove = Plant(cell);
 }
 
@@ -132,7 +132,7 @@ std::size_t Forest::GetTreeCount() const {
 }
 
 void Forest::Follow(const TVector<double>& camera, int budget) {
-    if (file.types.empty() || camera.Length() * 1000 - radius > HighestCamera) {
+    if (file.types.empty() || camera.Length() * 1000 - radius > HighestOverTrees) {
         groves.clear();
         return;
     }
@@ -141,9 +141,9 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
     const double above = camera.Length() * 1000 - radius - map.HeightAt(GroundMap::PlaceOf(camera));
     stretch = static_cast<float>(std::clamp(above / 150, 1.0, 2.2));
     std::erase_if(groves, [&](const auto& entry) {
-        return (entry.second.origin - foot).Length() > Farthest + 2 * CellSize;
+        return (entry.second.origin - foot).Length() > Farthest + 2 * PlotSize;
     });
-    for (const GlobeCells::Cell& cell : cells.FindRound(foot, static_cast<int>(Farthest / CellSize) + 1))
+    for (const GlobeCells::Cell& cell : cells.FindRound(foot, static_cast<int>(Farthest / PlotSize) + 1))
         if (budget > 0 && !groves.contains(cell)) {
             groves.emplace(cell, Plant(cell));
             --budget;
@@ -153,7 +153,7 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
 
 // Only near trees have them.
 void Forest::MakeDetails(const TVector<double>& camera, int budget) {
-    constexpr double from = Grove::DetailRange + 2 * CellSize, until = from + CellSize;
+    constexpr double from = Grove::DetailRange + 2 * PlotSize, until = from + PlotSize;
     for (auto& [cell, grove] : groves) {
         const double distance = (grove.origin - camera).Length();
         if (distance > until)

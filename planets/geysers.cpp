@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double FullFrom = 20000, SeenFrom = 25000; // metres
+constexpr double SteamFullFrom = 20000, SteamSeenFrom = 25000; // metres
 
 constexpr PuffParams Steam{60, 20, 70, 0.4f, 20, 15, 0.5f}, Water{4, 500, 120, 0.5f, 5, 60, 0.05f};
 constexpr float SteamPeriod = 1, WaterPeriod = 0.05f; // seconds
@@ -68,7 +68,7 @@ void Geysers::Spring::WorkUnseen() {
 void Geysers::Update() {
     const float time = manager->clock.frameTime;
     for (Spring& spring : springs) {
-        const bool isNear = Distance(spring) < SeenFrom;
+        const bool isNear = Distance(spring) < SteamSeenFrom;
         if (isNear && !spring.isNear) // whoever comes finds it at work
             spring.WorkUnseen();
         spring.isNear = isNear;
@@ -80,7 +80,7 @@ void Geysers::Update() {
 void Geysers::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
     const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
     for (Spring& spring : springs) {
-        const double seen = (SeenFrom - Distance(spring)) / (SeenFrom - FullFrom);
+        const double seen = (SteamSeenFrom - Distance(spring)) / (SteamSeenFrom - SteamFullFrom);
         if (seen <= 0)
             continue;
         N5mMatrix scene = ground.GetTurn() * viewer.turn;

@@ -13,7 +13,7 @@ namespace {
 constexpr int Rows = 48, Columns = 96;
 constexpr double Pi = std::numbers::pi;
 
-IndexBufferHolder MakeIndices() {
+IndexBufferHolder MakeCapIndices() {
     constexpr int row = Columns + 1;
     std::vector<std::uint16_t> indices;
     for (int y = 0; y < Rows; ++y)
@@ -62,7 +62,7 @@ void GlobeCap::Lay(const TVector<double>& camera) {
     }
     if (!vertices) {
         vertices = MakeVertexBuffer(corners);
-        indices = MakeIndices();
+        indices = MakeCapIndices();
     } else if (void* data = nullptr; SUCCEEDED(DevLockBuffer(vertices.get(), data))) {
         std::memcpy(data, corners.data(), corners.size() * sizeof(GlobeVertex));
         DevUnlockBuffer(vertices.get());

@@ -21,7 +21,7 @@ struct Octave {
 };
 constexpr Octave Relief[] = {{211, 0.40}, {1747, 0.040}};
 // Dry ground is full of craters of all sizes. Its pixel shader knows the same.
-constexpr Octave Craters[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
+constexpr Octave CraterOctaves[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
 constexpr Octave Billows[] = {{1747, 0.6}, {12229, 0.05}}; // of a giant's clouds
 constexpr double CraterDepth = 0.233;                      // of all together
 // Hills and craters that are smaller than the cells of the ground that is drawn wouldn't be where one sees
@@ -351,7 +351,7 @@ GroundMap::Surface GroundMap::OwnSurfaceWith(const Place& place, double finest,
         return {amplitude * sum(Billows)};
     const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
     if (dry)
-        return {amplitude * (level + CraterDepth + sum(Craters)), 0, 1};
+        return {amplitude * (level + CraterDepth + sum(CraterOctaves)), 0, 1};
     const double bump =
         SampleUnstretched(place, [&](const Place& on) { return Bump(on, CoastRepeats, finest); });
     const double land = MapSlope * (level - shore) + CoastBumps * squeezed * (bump - 0.5);

@@ -12,7 +12,9 @@ namespace {
 
 constexpr double FullBelow = 15, NoneFrom = 50; // kilometres: from space nobody sees it
 
-N5mVector Mix(const N5mVector& from, const N5mVector& to, float part) { return from + (to - from) * part; }
+N5mVector MixColours(const N5mVector& from, const N5mVector& to, float part) {
+    return from + (to - from) * part;
+}
 
 } // namespace
 
@@ -52,7 +54,7 @@ float HazeView::GetPart(double eye, double height, double distance) const {
 
 N5mVector HazeView::GetColour(float towardsSun) const {
     const float part = std::max(towardsSun, 0.0f), square = part * part;
-    return Mix(away, sunward, square * square);
+    return MixColours(away, sunward, square * square);
 }
 
 HazeView Haze::See(const BodyView& view) const {
@@ -69,7 +71,7 @@ HazeView Haze::See(const BodyView& view) const {
     const float row = std::clamp((sun + 1) / 2, 0.0f, 1.0f) * static_cast<float>(colours.size() - 1);
     const auto below = static_cast<std::size_t>(row);
     N5mVector colour =
-        Mix(colours[below], colours[std::min(below + 1, colours.size() - 1)], row - std::floor(row));
+        MixColours(colours[below], colours[std::min(below + 1, colours.size() - 1)], row - std::floor(row));
     colour = {colour.x * view.sun.r * view.air.x, colour.y * view.sun.g * view.air.y,
               colour.z * view.sun.b * view.air.z};
     // A low sun colours what lies towards it; behind one's back the haze has a little of the day's colour
@@ -78,7 +80,7 @@ HazeView Haze::See(const BodyView& view) const {
     const auto light = [](const N5mVector& of) { return (of.x + of.y + of.z) / 3; };
     const N5mVector grey = N5mVector{1, 1, 1} * light(colour),
                     day = colours.back() * (light(colour) / std::max(light(colours.back()), 0.01f));
-    seen.away = Mix(colour, Mix(grey, day, 0.65f), 0.75f * low);
+    seen.away = MixColours(colour, MixColours(grey, day, 0.65f), 0.75f * low);
     seen.sunward = colour * (1.15f + 0.45f * low);
     return seen;
 }

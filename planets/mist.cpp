@@ -11,31 +11,31 @@
 
 namespace {
 
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_POSITION, 0},
-                                        D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 MistLayout[] = {{0, 0, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_POSITION, 0},
+                                            D3DDECL_END()};
 struct Corner {
     float x, y;
 };
 
-constexpr int Size = 16, Slices = 8; // of the wisps
+constexpr int WispSize = 16, Slices = 8; // of the wisps
 
 // A part of the picture and its mirror images, so that it goes on at its edges. It slides along from slice to
 // slice.
 graphics::Held<IDirect3DVolumeTexture9> MakeVolume(const std::string& path) {
     HeightMap map;
     IDirect3DVolumeTexture9* made = nullptr;
-    if (path.empty() || !FileExists(path) || !map.Load(path.c_str(), 2) || map.height < Size ||
-        FAILED(DevGetDevice()->CreateVolumeTexture(Size, Size, Slices, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED,
-                                                   &made, nullptr)))
+    if (path.empty() || !FileExists(path) || !map.Load(path.c_str(), 2) || map.height < WispSize ||
+        FAILED(DevGetDevice()->CreateVolumeTexture(WispSize, WispSize, Slices, 1, 0, D3DFMT_A8R8G8B8,
+                                                   D3DPOOL_MANAGED, &made, nullptr)))
         return {};
     auto volume = graphics::Held<IDirect3DVolumeTexture9>::Adopt(made);
     D3DLOCKED_BOX box;
     if (FAILED(volume->LockBox(0, &box, nullptr, 0)))
         return {};
     for (int slice = 0; slice < Slices; ++slice)
-        for (int row = 0; row < Size; ++row)
-            for (int column = 0; column < Size; ++column) {
-                const int begin = static_cast<int>(map.width) * slice / 16, mirrored = Size - 1;
+        for (int row = 0; row < WispSize; ++row)
+            for (int column = 0; column < WispSize; ++column) {
+                const int begin = static_cast<int>(map.width) * slice / 16, mirrored = WispSize - 1;
                 float sum = 0;
                 for (const int y : {row, mirrored - row})
                     for (const int x : {begin + column, begin + mirrored - column})
@@ -67,7 +67,7 @@ Mist::Mist(const std::string& wisps)
                        "mov oC0, r0\n"
                      : "ps_1_1\n"
                        "mov r0, c0\n",
-              Layout)
+              MistLayout)
     , vertices(MakeVertexBuffer(std::vector<Corner>{{-1, 1}, {-1, -1}, {1, 1}, {1, -1}})) {}
 
 void Mist::Draw(const D3DCOLORVALUE& colour, double way) const {

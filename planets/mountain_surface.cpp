@@ -10,11 +10,11 @@
 
 namespace {
 
-enum : DWORD { LandSlopes, LandColours, Pole, Craters, Kinds, Details };
+enum : DWORD { LandSlopes, LandColours, Pole, Craters, KindsOfGround, Details };
 
 constexpr float LocalDepth = 0.055f; // of what lies on the ground, in parts of its picture's width
 constexpr float LandDepth = 0.04f;   // the same for the map, as it looks from space: steeper than it is
-constexpr int LargestPicture = 4096;
+constexpr int LargestSurface = 4096;
 
 TextureImage MakeImage(int width, int height) {
     TextureImage image;
@@ -31,7 +31,7 @@ TextureImage Load(const std::string& folder, const char* key) {
     TextureImage image;
     const std::string path = ReadPlanetText(folder, key);
     if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
-        std::max(image.width, image.height) > LargestPicture)
+        std::max(image.width, image.height) > LargestSurface)
         image.Clear();
     return image;
 }
@@ -46,7 +46,7 @@ TextureHolder MakePlain(std::array<std::uint8_t, 4> colour) { // blue, green, re
     return MakeTexture(std::move(image));
 }
 
-std::uint8_t ToByte(float value) {
+std::uint8_t ColourByte(float value) {
     return static_cast<std::uint8_t>(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
 }
 
@@ -65,10 +65,10 @@ TextureHolder MakeSlopes(const GroundMap::Picture& land, float depth, Height hei
             const float dx = (heightAt(x - aside, y) - heightAt(x + aside, y)) * scale,
                         dy = (heightAt(x, y - 1) - heightAt(x, y + 1)) * scale,
                         half = 0.5f / std::sqrt(dx * dx + dy * dy + 1);
-            pixel[0] = ToByte(0.5f + half);
-            pixel[1] = ToByte(0.5f + dy * half);
-            pixel[2] = ToByte(0.5f + dx * half);
-            pixel[3] = ToByte(heightAt(x, y));
+            pixel[0] = ColourByte(0.5f + half);
+            pixel[1] = ColourByte(0.5f + dy * half);
+            pixel[2] = ColourByte(0.5f + dx * half);
+            pixel[3] = ColourByte(heightAt(x, y));
         }
     return MakeTexture(std::move(image));
 }
@@ -184,7 +184,7 @@ void MountainSurface::LoadKinds(const std::string& folder) {
                     static_cast<std::uint8_t>((from[0] + from[1] + from[2]) / 3);
             }
     }
-    pictures[Kinds] = MakeTexture(std::move(together));
+    pictures[KindsOfGround] = MakeTexture(std::move(together));
 }
 
 void MountainSurface::Bind(StateScope& states) const {

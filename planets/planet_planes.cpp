@@ -20,7 +20,7 @@ constexpr double SeenFrom = 1.3, FullFrom = 1; // radii of height
 constexpr float SunMoved = 0.012f;             // radians: then the hills are painted in new light
 // A square for the camera's own height would have more pixels than the screen at the horizon, and fewer
 // below.
-constexpr double Lower = 0.75;
+constexpr double Finer = 0.75;
 constexpr double Moved = 0.3, Rose = 1.3; // of a square's height: then it is painted anew
 // Whoever comes back a little later, or a little beside, wants the same pictures: their light, their middle
 // and their height lie on lattices.
@@ -140,7 +140,7 @@ void PlanetPlanes::MakePictures() {
 // ---- What is wanted
 
 double PlanetPlanes::GetWantedHeight(const BodyView& view) const {
-    return std::max(Lower * GetHeight(view) / radius, lowest);
+    return std::max(Finer * GetHeight(view) / radius, lowest);
 }
 
 PlanetPainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {

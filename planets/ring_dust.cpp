@@ -9,20 +9,20 @@
 namespace {
 
 constexpr int Count = 4000;
-constexpr double Side = 400; // of the cube, kilometres
+constexpr double CubeSide = 400; // of the cube, kilometres
 
-struct Vertex {
+struct DustVertex {
     N5mVector place; // in the cube, 0 to 1
     float x, y;      // of the corner, kilometres
     float u, v;
 };
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 DustLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                            {0, 12, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                            D3DDECL_END()};
 
 // One of the picture's four pieces each.
-std::vector<Vertex> MakeVertices() {
-    std::vector<Vertex> vertices;
+std::vector<DustVertex> MakeDust() {
+    std::vector<DustVertex> vertices;
     Random random(23);
     const auto part = [&] { return static_cast<float>(random.Next()) / Random::Max; };
     for (int i = 0; i < Count; ++i) {
@@ -46,8 +46,8 @@ RingDust::RingDust(const std::string& folder)
     : picture(LoadTextureFileAs((folder + "asteroid_plane.tga").c_str(), ImageARGB32, 0)) {
     if (!picture)
         return;
-    shaders = ShaderPair::FromFiles("vsh\\AsteroidPlane.vsh", "psh\\AsteroidPlane.psh", Layout);
-    vertices = MakeVertexBuffer(MakeVertices());
+    shaders = ShaderPair::FromFiles("vsh\\AsteroidPlane.vsh", "psh\\AsteroidPlane.psh", DustLayout);
+    vertices = MakeVertexBuffer(MakeDust());
 }
 
 void RingDust::Draw(const BodyView& view, float density) const {
@@ -63,20 +63,20 @@ void RingDust::Draw(const BodyView& view, float density) const {
     lens.t.z = -nearest * lens.z.z;
     SetVertexMatrix(0, MakeClipMatrix(toEye, lens));
     const auto part = [](double value) {
-        return static_cast<float>(value / Side - std::floor(value / Side));
+        return static_cast<float>(value / CubeSide - std::floor(value / CubeSide));
     };
     const auto height = static_cast<float>(view.camera.y);
     const float constants[5][4] = {
         {part(view.camera.x), part(view.camera.y), part(view.camera.z), height},
         {fromEye.x.x, fromEye.x.y, fromEye.x.z, 0},
         {fromEye.y.x, fromEye.y.y, fromEye.y.z, 0},
-        {static_cast<float>(Side), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
-        {static_cast<float>(2.5 * 2 / Side), 2.5f, 1, 0}}; // far pieces fade away
+        {static_cast<float>(CubeSide), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
+        {static_cast<float>(2.5 * 2 / CubeSide), 2.5f, 1, 0}}; // far pieces fade away
     DevSetVertexShaderConstants(4, constants[0], 5);
     const float light[4] = {view.sun.r, view.sun.g, view.sun.b, density};
     DevSetPixelShaderConstants(0, light, 1);
 
     const PicturePass pass(shaders, picture.get(), StateScope::DepthOff, PicturePass::Blend);
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(DustVertex));
     DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * Count);
 }

@@ -9,25 +9,25 @@
 
 namespace {
 
-constexpr int Segments = 128, FaceVertices = 2 * (Segments + 1);
+constexpr int RingSegments = 128, FaceVertices = 2 * (RingSegments + 1);
 
-struct Vertex {
+struct RingVertex {
     N5mVector position;   // in radii of the globe
     float across, around; // 0 to 1
 };
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 RingLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                            {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                            D3DDECL_END()};
 
 // The lower face and the upper one.
-std::vector<Vertex> MakeVertices(double inner, double outer, double half) {
-    std::vector<Vertex> vertices;
+std::vector<RingVertex> MakeVertices(double inner, double outer, double half) {
+    std::vector<RingVertex> vertices;
     for (const double height : {-half, half})
-        for (int i = 0; i <= Segments; ++i) {
-            const double angle = 2 * std::numbers::pi * i / Segments;
+        for (int i = 0; i <= RingSegments; ++i) {
+            const double angle = 2 * std::numbers::pi * i / RingSegments;
             const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))},
                 up{0, static_cast<float>(height), 0};
-            const float around = static_cast<float>(i) / Segments;
+            const float around = static_cast<float>(i) / RingSegments;
             vertices.push_back({way * static_cast<float>(inner) + up, 0, around});
             vertices.push_back({way * static_cast<float>(outer) + up, 1, around});
         }
@@ -43,7 +43,7 @@ PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, 
     , picture(LoadPlanetTexture(folder, "RingsTex0"))
     , grooves(LoadPlanetTexture(folder, "RingsTex1"))
     , clumps(LoadPlanetTexture(folder, "RingsTex2"))
-    , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", Layout))
+    , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", RingLayout))
     , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe, HalfThickness / globe))) {}
 
 PlanetRings::Reach PlanetRings::GetReach(const TVector<double>& camera) const {
@@ -87,10 +87,10 @@ void PlanetRings::Draw(const BodyView& view) const {
         pass.states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_LINEAR);
         DevSetTexture((stage == 1 ? grooves : clumps).get(), stage);
     }
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Vertex));
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(RingVertex));
     const bool fromAbove = view.camera.y > 0;
     for (const bool upper : {!fromAbove, fromAbove}) // the farther one first
-        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, upper ? FaceVertices : 0, 2 * Segments);
+        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, upper ? FaceVertices : 0, 2 * RingSegments);
     for (const DWORD stage : {1, 2})
         DevSetTexture(nullptr, stage);
 }

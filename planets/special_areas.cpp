@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int Most = 64;
+constexpr int MostAreas = 64;
 constexpr double HighestGround = 100000; // metres, of either sign
 
 double WrapDegrees(double angle) { return std::remainder(angle, 360); }
@@ -17,7 +17,7 @@ double WrapDegrees(double angle) { return std::remainder(angle, 360); }
 } // namespace
 
 SpecialAreas::SpecialAreas(const std::string& folder) {
-    for (int i = 0; i < Most; ++i) {
+    for (int i = 0; i < MostAreas; ++i) {
         const auto read = [&](const char* key) {
             return ReadProfileString(folder + "planet.ini", "SPECIAL LOCATIONS",
                                      "Location" + std::to_string(i) + key, "");

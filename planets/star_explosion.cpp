@@ -8,12 +8,12 @@
 namespace {
 
 constexpr double FlashStart = 3, CloudStart = 3.5, Largest = 20; // seconds; times its first size
-constexpr double Reach = 1.2; // half of the pictures' side at first, in radii
+constexpr double ExplosionReach = 1.2; // half of the pictures' side at first, in radii
 
 double Square(double x) { return x * x; }
 
 FacingPicture::Look MakeLook(const dmPlanet& star, double size, float light) {
-    return {star.Radius * Reach * size, 0, {light, light, light, light}};
+    return {star.Radius * ExplosionReach * size, 0, {light, light, light, light}};
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/menu_commands.h"
+#include "player/cabin_colours.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 
@@ -20,8 +21,7 @@
 
 namespace {
 
-constexpr DWORD Text = DevMakeColor(170, 250, 255, 255), Label = DevMakeColor(80, 190, 205, 230),
-                Chosen = DevMakeColor(0, 255, 255, 255), White = DevMakeColor(255, 255, 255, 255),
+constexpr DWORD Chosen = DevMakeColor(0, 255, 255, 255), White = DevMakeColor(255, 255, 255, 255),
                 Alarm = DevMakeColor(255, 90, 70, 255);
 
 // What each button sends, and what stands on it.
@@ -44,8 +44,6 @@ constexpr struct {
                {HudCommand::OpenMap, "hud_service_map"},
                {HudCommand::OpenInfo, "hud_service_tasks"}};
 constexpr int FirstService = 10; // from here on they act when they are let go
-
-float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(axis) / axis.LengthSquared(); }
 
 } // namespace
 
@@ -205,9 +203,9 @@ void CabinaHud::DrawLabels() const {
         const float width = font.GetTextWidth(text), room = 0.94f * place.width;
         const float size = font.GetHeight() * room / std::max(width, room); // smaller where it is too long
         if (width <= room)
-            font.DrawText(place.x - width / 2, place.y - size / 2, Text, text);
+            font.DrawText(place.x - width / 2, place.y - size / 2, BoardText, text);
         else
-            font.DrawTextScaled(place.x - room / 2, place.y - size / 2, size, Text, text);
+            font.DrawTextScaled(place.x - room / 2, place.y - size / 2, size, BoardText, text);
     }
 }
 
@@ -233,9 +231,9 @@ void CabinaHud::DrawSystems() const {
     for (const auto& [system, name] : rows) {
         const auto left = static_cast<int>(100 * (1 - ship.GetSystemArmourDamage(system)) + 0.5f);
         const bool works = ship.IsSystemWorking(system);
-        Write(systems, row, Localise(name), Label);
+        Write(systems, row, Localise(name), BoardLabel);
         Write(systems, row++, works ? std::to_string(left) : Localise("hud_system_broken"),
-              works && left > 25 ? Text : Alarm, true);
+              works && left > 25 ? BoardText : Alarm, true);
     }
 }
 
@@ -249,12 +247,12 @@ void CabinaHud::DrawTargets() const {
 
 void CabinaHud::DrawFlight() const {
     const UnitTexts units;
-    Write(flight, 0, Localise("hud_speed"), Label);
-    Write(flight, 0, FormatSpeed(ship.GetSpeed(), units).View(), Text, true);
+    Write(flight, 0, Localise("hud_speed"), BoardLabel);
+    Write(flight, 0, FormatSpeed(ship.GetSpeed(), units).View(), BoardText, true);
     if (!ship.nearSurface)
         return;
-    Write(flight, 1, Localise("hud_altitude"), Label);
-    Write(flight, 1, FormatDistance(ship.altitude, units).View(), Text, true);
+    Write(flight, 1, Localise("hud_altitude"), BoardLabel);
+    Write(flight, 1, FormatDistance(ship.altitude, units).View(), BoardText, true);
 }
 
 void CabinaHud::DrawWeapons() const {
@@ -265,9 +263,10 @@ void CabinaHud::DrawWeapons() const {
         const dmWeaponInfo* const type = weapon.GetInfo();
         if (weapon.kind == Weapon::Special || !type || type->HudIgnore)
             continue;
-        Write(weapons, row, type->Name.View(), weapon.IsActivated() ? Chosen : Label);
+        Write(weapons, row, type->Name.View(), weapon.IsActivated() ? Chosen : BoardLabel);
         if (weapon.UsesAmmo())
-            Write(weapons, row, std::to_string(weapon.GetAmmo()), weapon.GetAmmo() > 0 ? Text : Alarm, true);
+            Write(weapons, row, std::to_string(weapon.GetAmmo()), weapon.GetAmmo() > 0 ? BoardText : Alarm,
+                  true);
         ++row;
     }
 }

@@ -19,8 +19,6 @@ struct CornerVertex {
 
 CornerVertex MakeCorner(float x, float y) { return {{x, y, 0}, 0xFFFFFFFF, (x + 1) / 2, (1 - y) / 2}; }
 
-float GetPart(const N5mVector& of, const N5mVector& axis) { return of.DotWith(axis) / axis.LengthSquared(); }
-
 float Jitter() { return RandomFraction() - 0.5f; }
 
 } // namespace

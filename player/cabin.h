@@ -23,6 +23,11 @@ struct CabinPlace {
     }
 };
 
+// How much of an axis a vector is.
+inline float GetPart(const N5mVector& of, const N5mVector& axis) {
+    return of.DotWith(axis) / axis.LengthSquared();
+}
+
 // What the pilot sees of his own ship from inside. The model's origin is between his eyes. Whatever shows a
 // picture has a node for its place: the middle, and half of the width and height along the first two axes.
 class CabinaBase {

@@ -7,6 +7,7 @@
 #include "engine/render/texture_loading.h"
 #include "hudmenus/ship_lamps.h"
 #include "objects/physics/body_frame.h"
+#include "player/cabin_colours.h"
 #include "player/ship_tarn.h"
 #include "universe/location.h"
 #include "world/location.h"
@@ -18,8 +19,7 @@
 
 namespace {
 
-constexpr DWORD Line = DevMakeColor(60, 200, 215, 200), Text = DevMakeColor(170, 250, 255, 255),
-                Label = DevMakeColor(80, 190, 205, 230), Quiet = DevMakeColor(60, 200, 215, 60);
+constexpr DWORD Quiet = DevMakeColor(60, 200, 215, 60);
 constexpr float RadarX = 0.115f, HorizonX = 0.885f, DiscSize = 0.88f;
 
 } // namespace
@@ -65,8 +65,8 @@ void CabinPanel::Draw() {
 
 void CabinPanel::DrawValue(float y, const char* name, const std::string& value) {
     N5fFont& font = *ship.app.font;
-    font.DrawText(0.25f, y, Label, Localise(name));
-    font.DrawText(0.50f - font.GetTextWidth(value), y, Text, value);
+    font.DrawText(0.25f, y, BoardLabel, Localise(name));
+    font.DrawText(0.50f - font.GetTextWidth(value), y, BoardText, value);
 }
 
 void CabinPanel::DrawFlight() {
@@ -103,9 +103,9 @@ void CabinPanel::DrawBars() {
     const float width = end - left;
     float y = 0.08f;
     for (const auto& [name, value] : bars) {
-        ship.app.font->DrawText(names, y, Label, Localise(name));
+        ship.app.font->DrawText(names, y, BoardLabel, Localise(name));
         AddBox(left + width / 2, y + line / 2, width, 0.06f, Quiet);
-        AddBox(left + width * value / 2, y + line / 2, width * value, 0.06f, Line);
+        AddBox(left + width * value / 2, y + line / 2, width * value, 0.06f, BoardLine);
         y += line;
     }
     quads.Draw(plain.get());

@@ -3,6 +3,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/texture_loading.h"
 #include "objects/physics/body_frame.h"
+#include "player/cabin_colours.h"
 #include "player/ship_tarn.h"
 #include "world/location_object.h"
 
@@ -13,8 +14,7 @@
 
 namespace {
 
-constexpr DWORD Line = DevMakeColor(60, 200, 215, 200), Faint = DevMakeColor(60, 200, 215, 70),
-                Bright = DevMakeColor(170, 250, 255, 255);
+constexpr DWORD Faint = DevMakeColor(60, 200, 215, 70);
 constexpr DWORD SideColours[] = {DevMakeColor(255, 235, 90, 255), DevMakeColor(90, 255, 110, 255),
                                  DevMakeColor(255, 80, 60, 255)};
 
@@ -52,7 +52,7 @@ void Dials::AddDisc(float x, float y, float diameter, DWORD colour) {
 }
 
 void Dials::DrawRing(float x, float y, float size) {
-    AddDisc(x, y, size, Line);
+    AddDisc(x, y, size, BoardLine);
     quads.Draw(ring.get());
 }
 
@@ -85,7 +85,7 @@ void Dials::DrawRadar(float x, float y, float size) {
     const float mark = 0.0625f * size;
     for (const Contact& contact : contacts)
         AddDisc(contact.x, contact.y - contact.height, mark, contact.colour);
-    AddDisc(x, y, mark, Bright);
+    AddDisc(x, y, mark, BoardText);
     quads.Draw(dot.get());
 }
 
@@ -98,7 +98,7 @@ void Dials::DrawHorizon(float x, float y, float size) {
         const float width = 2 * std::sqrt(size * size / 4 - down * down);
         // Turned about its own middle, which the quads do in pixels.
         AddBox(x + std::sin(roll) * down / GetAspect(), y + std::cos(roll) * down,
-               std::min(width, 0.7f * size) / GetAspect(), 0.02f * size, Bright, -roll);
+               std::min(width, 0.7f * size) / GetAspect(), 0.02f * size, BoardText, -roll);
     }
     for (const float side : {-1.0f, 1.0f}) // the ship's wings
         AddBox(x + side * 0.148f * size / GetAspect(), y, 0.114f * size / GetAspect(), 0.023f * size,

@@ -39,11 +39,6 @@ N5mMatrix AboutY(float angle) { return N5mMatrix().RotationY(angle); }
 N5mMatrix AboutZ(float angle) { return N5mMatrix().RotationZ(angle); }
 N5mMatrix Move(const N5mVector& by) { return N5mMatrix().Translation(by); }
 
-N5mMatrix Inverse(const N5mMatrix& matrix) {
-    N5mMatrix inverse;
-    return N5mMatrix::Inverse(inverse, matrix);
-}
-
 // What is left after a time of something that shrinks to `part` in each hundredth of a second.
 float Remaining(float part, float time) { return std::pow(part, 100 * time); }
 

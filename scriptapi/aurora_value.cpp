@@ -13,20 +13,20 @@ constexpr double Kilometre = 1000;
 
 Aurora* FindAurora(const Mission& mission) { return mission.game.FindTask<Aurora>(); }
 
-N5cHandle GetPosition(Mission& mission) {
+N5cHandle GetAuroraPosition(Mission& mission) {
     const Aurora* const aurora = FindAurora(mission);
     return N5cHandle::New<N5cVector>(aurora ? aurora->position * Kilometre : TVector<double>());
 }
 
-bool SetPosition(Mission& mission, const N5cHandle& value) {
+bool SetAuroraPosition(Mission& mission, const N5cHandle& value) {
     const N5cVector* const place = GetScriptVector(value);
     if (Aurora* aurora = FindAurora(mission); aurora && place)
         aurora->position = place->vector * (1 / Kilometre);
     return place;
 }
 
-constexpr ScenarioMember Members[] = {
-    {.name = "position", .read = ReadLive<GetPosition>, .write = WriteLive<SetPosition>},
+constexpr ScenarioMember AuroraMembers[] = {
+    {.name = "position", .read = ReadLive<GetAuroraPosition>, .write = WriteLive<SetAuroraPosition>},
     {.name = "visible",
      .read = ReadLive<[](Mission& mission) {
          const Aurora* const aurora = FindAurora(mission);
@@ -41,5 +41,5 @@ constexpr ScenarioMember Members[] = {
 } // namespace
 
 N5cHandle MakeAuroraValue(Mission& mission) {
-    return N5cHandle::New<N5cBoundObject<MissionReference>>(&mission, Members);
+    return N5cHandle::New<N5cBoundObject<MissionReference>>(&mission, AuroraMembers);
 }

@@ -16,7 +16,7 @@ GameField* FindField(const CallArguments& arguments, const char* function) {
     return dynamic_cast<GameField*>(FindObjectByDescription(NeedObject(arguments, 0, function)));
 }
 
-N5cHandle Enter(Mission& mission, dmLocation& location, std::unique_ptr<dmLocationObject> record) {
+N5cHandle EnterField(Mission& mission, dmLocation& location, std::unique_ptr<dmLocationObject> record) {
     dmLocationObject& object = *location.AddObject(std::move(record));
     object.ApplyTypeRecord();
     mission.objects.Create(object);
@@ -46,7 +46,7 @@ N5cHandle CreateFootball(Mission& mission, const CallArguments& arguments) {
     field->Orientation = TurnIntoFrame(
         {}, HorizonFrame(SphericalPosition{field->Latitude, field->Longitude, 1}.ToPoint().ToFloat()));
     field->OnGround = 1;
-    return Enter(mission, location, std::move(field));
+    return EnterField(mission, location, std::move(field));
 }
 
 N5cHandle CanStartFootball(Mission&, const CallArguments& arguments) {
@@ -66,5 +66,5 @@ N5cHandle StartFootball(Mission& mission, const CallArguments& arguments) {
     ball->Inertia = arguments.Float(2, usual);
     ball->Field = field->GetDescription()->Name;
     SetCentrePosition(*ball, field->GetCentre());
-    return Enter(mission, *field->GetDescription()->location, std::move(ball));
+    return EnterField(mission, *field->GetDescription()->location, std::move(ball));
 }

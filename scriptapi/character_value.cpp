@@ -195,16 +195,16 @@ constexpr ScriptMember<Owner> CharacterMembers[] = {
 
 // ---- His persona's properties, under their own names
 
-class Property final : public N5cResource {
+class CharacterProperty final : public N5cResource {
 public:
-    Property(Owner owner, N5String name)
+    CharacterProperty(Owner owner, N5String name)
         : owner(std::move(owner))
         , name(std::move(name)) {}
     ScriptResult Assign(N5cResource& value) override {
         return owner && owner->SetProperty(name, N5cHandle(&value, true)) ? ScriptResult::Success
                                                                           : ScriptResult::InvalidAssignment;
     }
-    N5cHandle Clone() override { return N5cHandle::New<Property>(owner, name); }
+    N5cHandle Clone() override { return N5cHandle::New<CharacterProperty>(owner, name); }
 
 private:
     const Owner owner;
@@ -230,7 +230,7 @@ ScriptResult CharacterMetatable::GetMemberRef(N5cResource& key, N5cHandle& place
         return ScriptResult::InvalidIndex;
     if (!owner->persona.Get(name))
         return N5cBoundObject::GetMemberRef(key, place, create);
-    place = N5cHandle::New<Property>(owner, name);
+    place = N5cHandle::New<CharacterProperty>(owner, name);
     return ScriptResult::Success;
 }
 

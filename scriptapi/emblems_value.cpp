@@ -16,7 +16,6 @@ using EmblemHandle = dmShipInfo::EmblemHandle;
 
 constexpr const char* GroupNames[] = {"ensigns", "stars", "numbers"};
 
-dmShip& AsShip(Record& record) { return static_cast<dmShip&>(record); }
 const dmShipInfo* GetType(const Record& record) { return dynamic_cast<const dmShipInfo*>(record.typeRecord); }
 
 ShipEmblems* FindPainter(const Record& record) {

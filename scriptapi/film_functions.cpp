@@ -15,18 +15,18 @@ using Arguments = CallArguments;
 // ---- The camera. Another ship of the player takes it over from the mission.
 
 template <class Type>
-static N5cHandle ToScript(const Type& value) {
+static N5cHandle FilmToScript(const Type& value) {
     if constexpr (std::is_same_v<Type, float>)
         return ScriptNumber(static_cast<double>(value));
     else
         return N5cHandle::New<N5cVector>(value);
 }
 
-static bool FromScript(float& field, const N5cHandle& value) {
+static bool FilmFromScript(float& field, const N5cHandle& value) {
     field = value.GetFloat();
     return true;
 }
-static bool FromScript(TVector<double>& field, const N5cHandle& value) {
+static bool FilmFromScript(TVector<double>& field, const N5cHandle& value) {
     const N5cVector* const vector = GetScriptVector(value);
     if (vector)
         field = vector->vector;
@@ -37,12 +37,12 @@ template <auto Field>
 static std::optional<N5cHandle> ReadCamera(Mission& mission) {
     if (!mission.film)
         return {};
-    return ToScript((*mission.film).*Field);
+    return FilmToScript((*mission.film).*Field);
 }
 
 template <auto Field>
 static bool WriteCamera(Mission& mission, const N5cHandle& value) {
-    if (!mission.film || !FromScript((*mission.film).*Field, value))
+    if (!mission.film || !FilmFromScript((*mission.film).*Field, value))
         return false;
     if (ShipTarn* ship = mission.game.playerShip)
         ship->views.film = *mission.film;
@@ -58,9 +58,12 @@ static constexpr ScenarioMember CameraMember(const char* name) {
 }
 
 static constexpr ScenarioMember CameraMembers[] = {
-    CameraMember<&FilmCamera::position>("position"),   CameraMember<&FilmCamera::direction>("direction"),
-    CameraMember<&FilmCamera::up>("up"),               CameraMember<&FilmCamera::fov>("fov"),
-    CameraMember<&FilmCamera::nearPlane>("nearPlane"), CameraMember<&FilmCamera::farPlane>("farPlane"),
+    CameraMember<&FilmCamera::position>("position"),
+    CameraMember<&FilmCamera::direction>("direction"),
+    CameraMember<&FilmCamera::up>("up"),
+    CameraMember<&FilmCamera::fov>("fov"),
+    CameraMember<&FilmCamera::nearPlane>("nearPlane"),
+    CameraMember<&FilmCamera::farPlane>("farPlane"),
 };
 
 // ---- scenario.film
@@ -145,8 +148,8 @@ static StaticObject* FindLive(const N5cHandle& value) {
     return record ? FindObjectByDescription(*record) : nullptr;
 }
 
-// The animation, its scene, { name of a node => object }, an object or a position and a matrix where the scene
-// stands, a camera of the scene, an object that carries it.
+// The animation, its scene, { name of a node => object }, an object or a position and a matrix where the
+// scene stands, a camera of the scene, an object that carries it.
 N5cHandle PlayObjectFilm(Mission& mission, const Arguments& arguments) {
     constexpr char function[] = "scenario.objectFilm";
     ObjectAnimation::Frame frame;
@@ -170,8 +173,8 @@ N5cHandle PlayObjectFilm(Mission& mission, const Arguments& arguments) {
     for (std::uint32_t i = 0; i < table.Count(); ++i)
         if (StaticObject* object = FindLive(table.ValueAt(i)))
             objects.Add({table.KeyAt(i).GetString(), object});
-    mission.game.AddTask(new ObjectAnimation(arguments.Text(0).CharPtr(), arguments.Text(1).CharPtr(), objects,
-                                             frame, camera.IsEmpty() ? nullptr : camera.CharPtr()));
+    mission.game.AddTask(new ObjectAnimation(arguments.Text(0).CharPtr(), arguments.Text(1).CharPtr(),
+                                             objects, frame, camera.IsEmpty() ? nullptr : camera.CharPtr()));
     return {};
 }
 

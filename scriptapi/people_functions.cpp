@@ -107,9 +107,9 @@ N5cHandle PlayVideo(Mission& mission, const CallArguments& arguments) {
     return ScriptNumber(0);
 }
 
-using Owner = WeakReference<Mission>;
+using PeopleOwner = WeakReference<Mission>;
 
-constexpr ScriptMember<Owner> PeopleMembers[] = {
+constexpr ScriptMember<PeopleOwner> PeopleMembers[] = {
     {.name = "addCharacter", .call = CallLive<With<AddCharacter>>},
     {.name = "deleteCharacter", .call = CallLive<With<DeleteCharacter>>},
     {.name = "conference", .call = CallLive<With<StartConference>>},
@@ -134,7 +134,7 @@ constexpr ScriptMember<Owner> PeopleMembers[] = {
 } // namespace
 
 ScriptResult GetPeopleMember(Mission& mission, N5cResource& key, N5cHandle& value) {
-    const N5cHandle functions = N5cHandle::New<N5cBoundObject<Owner>>(&mission, PeopleMembers);
+    const N5cHandle functions = N5cHandle::New<N5cBoundObject<PeopleOwner>>(&mission, PeopleMembers);
     if (functions->GetMember(key, value, false) == ScriptResult::Success)
         return ScriptResult::Success;
     N5String name;

@@ -86,7 +86,7 @@ N5cHandle ClearTasks(Record& record, const CallArguments&) {
     return {};
 }
 
-constexpr ObjectMember Members[] = {
+constexpr ObjectMember PilotMembers[] = {
     {.name = "setTask", .call = SetTask},
     {.name = "addTask", .call = AddTask},
     {.name = "enqueueTask", .call = EnqueueTask},
@@ -113,5 +113,5 @@ void LeaveForGood(dmShip& record) {
 }
 
 N5cHandle MakePilotValue(Record& record) {
-    return N5cHandle::New<N5cBoundObject<ObjectReference>>(&record, Members);
+    return N5cHandle::New<N5cBoundObject<ObjectReference>>(&record, PilotMembers);
 }

@@ -61,7 +61,7 @@ ScriptResult WriteRoomVector(ValueOwner& owner, N5cResource& value) {
     Set(*owner.room.Get(), vector->vector.ToFloat());
     return ScriptResult::Success;
 }
-N5cHandle ToScript(const N5mVector& vector) { return N5cHandle::New<N5cVector>(Widen(vector)); }
+N5cHandle VectorToScript(const N5mVector& vector) { return N5cHandle::New<N5cVector>(Widen(vector)); }
 
 bool IsShown(const ValueOwner& owner) { return static_cast<bool>(owner.room); }
 
@@ -72,7 +72,7 @@ constexpr ScriptMember<ValueOwner> Number(const char* name) {
 template <auto Get, auto Set>
 constexpr ScriptMember<ValueOwner> Vector(const char* name) {
     return {.name = name,
-            .read = ReadRoom<[](InteriorRoom& room) { return ToScript(Get(room)); }>,
+            .read = ReadRoom<[](InteriorRoom& room) { return VectorToScript(Get(room)); }>,
             .write = WriteRoomVector<Set>,
             .exists = IsShown};
 }
@@ -102,7 +102,7 @@ ScriptResult WriteRecord(ValueOwner& owner, N5cResource& value) {
     return ScriptResult::Success;
 }
 template <auto Field>
-constexpr ScriptMember<ValueOwner> Record(const char* name) {
+constexpr ScriptMember<ValueOwner> RecordMember(const char* name) {
     return {.name = name, .read = ReadRecord<Field>, .write = WriteRecord<Field>};
 }
 
@@ -110,9 +110,9 @@ ScriptResult ReadFogColour(ValueOwner& owner, N5cHandle& value) {
     if (!owner.record)
         return ScriptResult::InvalidIndex;
     const std::uint8_t* const colour = owner.record.Get()->FogColor;
-    value = ToScript(N5mVector{static_cast<float>(colour[0]), static_cast<float>(colour[1]),
-                               static_cast<float>(colour[2])} *
-                     (1.f / 255));
+    value = VectorToScript(N5mVector{static_cast<float>(colour[0]), static_cast<float>(colour[1]),
+                                     static_cast<float>(colour[2])} *
+                           (1.f / 255));
     return ScriptResult::Success;
 }
 ScriptResult WriteFogColour(ValueOwner& owner, N5cResource& value) {
@@ -197,9 +197,9 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
                  owner.record.Get()->Fog = N5cHandle(&value, true).GetNumber() != 0;
              return ScriptResult::Success;
          }},
-    Record<&dmInteriorRoom::FogNear>("fogNear"),
-    Record<&dmInteriorRoom::FogFar>("fogFar"),
-    Record<&dmInteriorRoom::ShowInMenu>("showInMenu"),
+    RecordMember<&dmInteriorRoom::FogNear>("fogNear"),
+    RecordMember<&dmInteriorRoom::FogFar>("fogFar"),
+    RecordMember<&dmInteriorRoom::ShowInMenu>("showInMenu"),
     {.name = "lights", .read = ReadRoom<MakeRoomLightsValue>, .exists = IsShown},
     {.name = "characterLights", .read = ReadRoom<MakeCharacterLightsValue>, .exists = IsShown},
     {.name = "shadowSources", .read = ReadRoom<MakeShadowSourcesValue>, .exists = IsShown},

@@ -9,8 +9,6 @@ namespace {
 
 using Record = dmLocationObject;
 
-dmShip& AsShip(Record& record) { return static_cast<dmShip&>(record); }
-
 N5String GetKeyText(N5cResource& key) { return N5cHandle(&key, true).GetString(); }
 
 // ---- The two main engines

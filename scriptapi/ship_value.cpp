@@ -28,8 +28,6 @@ namespace {
 using Record = dmLocationObject;
 using Arguments = CallArguments;
 
-dmShip& AsShip(Record& record) { return static_cast<dmShip&>(record); } // the table belongs to ships
-
 // What a live ship answers; another number without one.
 template <auto Function, int Missing = 0>
 N5cHandle GetFromLive(Record& record) {
@@ -216,7 +214,8 @@ N5cHandle OverridePhysics(Record& record, const Arguments& arguments) {
 
 N5cHandle IsInField(Record& record, const Arguments& arguments) {
     const dmLocationObject* const place = AsWorldObject(arguments.At(0));
-    const auto* const field = place ? dynamic_cast<const GameField*>(FindObjectByDescription(*place)) : nullptr;
+    const auto* const field =
+        place ? dynamic_cast<const GameField*>(FindObjectByDescription(*place)) : nullptr;
     const Ship* const ship = FindShip(record);
     return ScriptNumber(field && ship && !field->HitsWall(ship->GetPosition(), 0));
 }

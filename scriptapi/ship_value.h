@@ -13,6 +13,9 @@ public:
     N5cHandle Clone() override;
 };
 
+// What a table of ships hands on.
+inline dmShip& AsShip(dmLocationObject& record) { return static_cast<dmShip&>(record); }
+
 Ship* FindShip(const dmLocationObject& record); // the live one, or null
 
 // One that is through with loading, for what is written into the record: the loader reads it.

@@ -47,11 +47,11 @@ constexpr std::array<SplineKind, std::variant_size_v<ScriptSpline>> Kinds = {{
 
 // ---- Values
 
-N5cHandle ToScript(double number) { return ScriptNumber(number); }
-N5cHandle ToScript(const Point& point) { return N5cHandle::New<N5cVector>(point); }
+N5cHandle SplineToScript(double number) { return ScriptNumber(number); }
+N5cHandle SplineToScript(const Point& point) { return N5cHandle::New<N5cVector>(point); }
 
-void FromScript(double& number, const N5cHandle& value) { number = value.GetNumber(); }
-void FromScript(Point& point, const N5cHandle& value) {
+void SplineFromScript(double& number, const N5cHandle& value) { number = value.GetNumber(); }
+void SplineFromScript(Point& point, const N5cHandle& value) {
     const Point* const place = CallArguments::AsPlace(value.Get());
     if (!place)
         throw N5cException("spline: a vector is expected in each knot");
@@ -65,10 +65,10 @@ void AddKnot(ScriptSpline& spline, GetPart part) {
         [&](auto& curve) {
             typename std::decay_t<decltype(curve)>::Data data{};
             if constexpr (requires { data.tangent; }) {
-                FromScript(data.point, part(1));
-                FromScript(data.tangent, part(2));
+                SplineFromScript(data.point, part(1));
+                SplineFromScript(data.tangent, part(2));
             } else {
-                FromScript(data, part(1));
+                SplineFromScript(data, part(1));
             }
             curve.AddKnot(part(0).GetNumber(), data);
         },
@@ -89,13 +89,13 @@ void Write(Storage& storage, const char* separator, const BezierSplineData<Point
 
 ScriptResult Evaluate(SplineOwner& owner, N5cList& arguments, N5cHandle& result) {
     const double t = CallArguments(arguments).Number(0);
-    result = std::visit([t](const auto& curve) { return ToScript(curve.GetValue(t)); }, *owner);
+    result = std::visit([t](const auto& curve) { return SplineToScript(curve.GetValue(t)); }, *owner);
     return ScriptResult::Success;
 }
 
 ScriptResult Differentiate(SplineOwner& owner, N5cList& arguments, N5cHandle& result) {
     const double t = CallArguments(arguments).Number(0);
-    result = std::visit([t](const auto& curve) { return ToScript(curve.GetDerivative(t)); }, *owner);
+    result = std::visit([t](const auto& curve) { return SplineToScript(curve.GetDerivative(t)); }, *owner);
     return ScriptResult::Success;
 }
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-using Owner = WeakReference<Wing>;
+using WingOwner = WeakReference<Wing>;
 
 dmShip* AsShip(const N5cHandle& value) {
     const auto* object = value.As<ObjectMetatable>();
@@ -38,7 +38,7 @@ N5cHandle GetShips(Wing& wing) {
     return ships;
 }
 
-constexpr ScriptMember<Owner> WingMembers[] = {
+constexpr ScriptMember<WingOwner> WingMembers[] = {
     {.name = "leader",
      .read = ReadLive<[](Wing& wing) { return MakeObjectValue(wing.GetRecord(0)); }>,
      .write = WriteLive<[](Wing& wing, const N5cHandle& value) {
@@ -69,9 +69,9 @@ constexpr ScriptMember<Owner> WingMembers[] = {
                        }>},
 };
 
-class N5cWing final : public N5cBoundObject<Owner>, public N5cStorable {
+class N5cWing final : public N5cBoundObject<WingOwner>, public N5cStorable {
 public:
-    explicit N5cWing(Owner wing)
+    explicit N5cWing(WingOwner wing)
         : N5cBoundObject(std::move(wing), WingMembers) {}
 
     bool IsTrue() override { return owner.Get() != nullptr; }

@@ -23,7 +23,7 @@ private:
     int weapon = 0;
 };
 
-constexpr DamageSystem::EffectKind Kinds[] = {
+constexpr DamageSystem::EffectKind DamageKinds[] = {
     {"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
     {"bump", DamageSystem::Create<SwitchBumpTexture>},
     {"switch", DamageSystem::Create<SwitchModel>},
@@ -38,7 +38,7 @@ constexpr DamageSystem::EffectKind Kinds[] = {
 
 } // namespace
 
-std::span<const DamageSystem::EffectKind> PortDamageKinds() { return Kinds; }
+std::span<const DamageSystem::EffectKind> PortDamageKinds() { return DamageKinds; }
 
 void DamagePortWeapon::SwitchOn(const N5mVector&) {
     auto& port = static_cast<Port&>(GetOwnerObject());

@@ -6,6 +6,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
 #include "ships/ship.h"
+#include "stations/turret.h"
 #include "weaponry/weapon.h"
 #include "world/location_object.h"
 
@@ -14,7 +15,6 @@
 
 namespace {
 
-constexpr float SafeRange = 0.8f; // of the range: what flies away is still reached
 constexpr float Pi = std::numbers::pi_v<float>;
 
 } // namespace

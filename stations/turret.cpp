@@ -14,7 +14,6 @@
 namespace {
 
 constexpr float Cone = 0.2094395f;          // radians round the barrels in which it fires
-constexpr float SafeRange = 0.8f;           // of the range: what flies away is still reached
 constexpr float Fastest = 1;                // radians per second
 constexpr float Stiffness = 4, Inertia = 8; // per second: how soon it slows down, and follows
 

@@ -10,6 +10,8 @@ class N5String;
 class StaticObject;
 class Weapons;
 
+constexpr float SafeRange = 0.8f; // of the range of guns: what flies away is still reached
+
 // One of the two ways in which a gun turns: at a radian a second at most, and softly.
 struct TurretAxis {
     float angle = 0, velocity = 0, wanted = 0; // radians

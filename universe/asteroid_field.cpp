@@ -17,7 +17,7 @@ constexpr unsigned LayoutSeed = 747, LayoutCount = 200;
 constexpr double EmptyMiddle = 1000; // metres round the origin
 constexpr std::size_t MostCells = 4000;
 constexpr std::int64_t MostCellsOnWay = 16; // nobody needs to know what stands farther away
-constexpr double FarPlane = 200000;         // metres
+constexpr double FarthestField = 200000;    // metres
 
 double ReadNumber(const std::string& path, const char* section, const char* key, double other, double least,
                   double most) {
@@ -32,7 +32,7 @@ bool IsSameName(const N5String& name, const char* other) { return strcasecmp(nam
 
 CGAsteroids::CGAsteroids(const std::string& path, const char* section, IsFree isFree)
     : isFree(std::move(isFree))
-    , cellSize(ReadNumber(path, section, "FLD_FAR", 12000, 0, FarPlane)) {
+    , cellSize(ReadNumber(path, section, "FLD_FAR", 12000, 0, FarthestField)) {
     PrepareDrawing(ReadProfileString(path, section, "VISOR_TEX", ""));
     const auto load = [&](const char* key, N5tScene& scene, std::vector<Type>& found) {
         const std::string file = ReadProfileString(path, section, key, "");

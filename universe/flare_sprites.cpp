@@ -12,18 +12,18 @@
 
 namespace {
 
-constexpr char VertexText[] = "vs_1_1\n"
-                              "dcl_position v0\n"
-                              "dcl_texcoord v1\n"
-                              "m4x4 oPos, v0, c0\n"
-                              "mov oT0, v1\n";
-constexpr char PixelText[] = "ps_2_0\n"
-                             "def c1, 0.5, 0.5, 0, 0\n"
-                             "texld r0, t0, s0\n"
-                             "texld r1, c1, s1\n"
-                             "mul r0, r0, r1\n"
-                             "mul r0, r0, c0\n"
-                             "mov oC0, r0\n";
+constexpr char FlareVertexText[] = "vs_1_1\n"
+                                   "dcl_position v0\n"
+                                   "dcl_texcoord v1\n"
+                                   "m4x4 oPos, v0, c0\n"
+                                   "mov oT0, v1\n";
+constexpr char FlarePixelText[] = "ps_2_0\n"
+                                  "def c1, 0.5, 0.5, 0, 0\n"
+                                  "texld r0, t0, s0\n"
+                                  "texld r1, c1, s1\n"
+                                  "mul r0, r0, r1\n"
+                                  "mul r0, r0, c0\n"
+                                  "mov oC0, r0\n";
 
 struct Sprite {
     int kind = 0; // other than 0: turns with the sun
@@ -58,7 +58,7 @@ void AddSprite(std::vector<TexturedVertex>& vertices, const Sprite& sprite, floa
 } // namespace
 
 FlareSprites::FlareSprites(const std::string& path, const char* section)
-    : shaders(VertexText, PixelText, TexturedLayout) {
+    : shaders(FlareVertexText, FlarePixelText, TexturedLayout) {
     const auto read = [&](const std::string& key, const char* other) {
         return ReadProfileString(path, section, key, other);
     };

@@ -18,20 +18,20 @@ struct Vertex {
     N5mVector position;
     std::uint8_t u, v, unused[2];
 };
-constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
-                                        {0, 12, D3DDECLTYPE_UBYTE4, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                        D3DDECL_END()};
+constexpr D3DVERTEXELEMENT9 SkyLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                           {0, 12, D3DDECLTYPE_UBYTE4, 0, D3DDECLUSAGE_TEXCOORD, 0},
+                                           D3DDECL_END()};
 
-constexpr char VertexText[] = "vs_1_1\n"
-                              "dcl_position v0\n"
-                              "dcl_texcoord v1\n"
-                              "m4x4 oPos, v0, c0\n"
-                              "mul oT0.xy, v1, c4.x\n"
-                              "mul oT1.xy, v1, c4.y\n"
-                              "mul oT2.xy, v1, c4.z\n";
+constexpr char SkyVertexText[] = "vs_1_1\n"
+                                 "dcl_position v0\n"
+                                 "dcl_texcoord v1\n"
+                                 "m4x4 oPos, v0, c0\n"
+                                 "mul oT0.xy, v1, c4.x\n"
+                                 "mul oT1.xy, v1, c4.y\n"
+                                 "mul oT2.xy, v1, c4.z\n";
 // The far picture shows through where a side is transparent, the near one is added. What has no picture isn't
 // asked for one: it would be black.
-std::string PixelText(bool hasNear, bool hasFar) {
+std::string SkyPixelText(bool hasNear, bool hasFar) {
     return std::string("ps_1_1\ntex t0\n") + (hasNear ? "tex t1\n" : "") + (hasFar ? "tex t2\n" : "") +
            (hasFar ? "lrp r0, t0.a, t0, t2\n" : "mul r0, t0, t0.a\n") + (hasNear ? "add r0, r0, t1\n" : "") +
            "mul r0, r0, c0.a\n";
@@ -54,7 +54,8 @@ public:
             names[side] = read(("SIDE" + std::to_string(side)).c_str());
         names[Near] = read("NEAR");
         names[Far] = read("FAR");
-        shaders = ShaderPair(VertexText, PixelText(!names[Near].empty(), !names[Far].empty()), Layout);
+        shaders =
+            ShaderPair(SkyVertexText, SkyPixelText(!names[Near].empty(), !names[Far].empty()), SkyLayout);
         MakeMesh();
     }
 

@@ -18,14 +18,14 @@ namespace {
 constexpr char SunSection[] = "SUN", FlareSection[] = "FLARE";
 constexpr N5mVector UpReference{0, 1, 0};
 
-constexpr char VertexText[] = "vs_1_1\n"
-                              "dcl_position v0\n"
-                              "dcl_texcoord v1\n"
-                              "m4x4 oPos, v0, c0\n"
-                              "mov oT0, v1\n";
-constexpr char PixelText[] = "ps_1_1\n"
-                             "tex t0\n"
-                             "mov r0, t0\n";
+constexpr char SunVertexText[] = "vs_1_1\n"
+                                 "dcl_position v0\n"
+                                 "dcl_texcoord v1\n"
+                                 "m4x4 oPos, v0, c0\n"
+                                 "mov oT0, v1\n";
+constexpr char SunPixelText[] = "ps_1_1\n"
+                                "tex t0\n"
+                                "mov r0, t0\n";
 
 // A disc that is pinned to the far end of everything, and what it does to the light.
 class SunDisc : public Sun {
@@ -33,7 +33,7 @@ public:
     explicit SunDisc(const std::string& path)
         : size(static_cast<float>(std::atoi(ReadProfileString(path, SunSection, "SIZE", "10").c_str())) *
                0.01f)
-        , shaders(VertexText, PixelText, TexturedLayout)
+        , shaders(SunVertexText, SunPixelText, TexturedLayout)
         , square(MakeVertexBuffer(std::vector<TexturedVertex>{
               {{1, -1, 0}, 1, 1}, {{1, 1, 0}, 1, 0}, {{-1, -1, 0}, 0, 1}, {{-1, 1, 0}, 0, 0}})) {
         light.Type = D3DLIGHT_DIRECTIONAL;

@@ -11,10 +11,10 @@
 
 namespace {
 
-class Writer {
+class ViewWriter {
 public:
     template <class T>
-    Writer& operator<<(const T& value) {
+    ViewWriter& operator<<(const T& value) {
         std::memcpy(bytes.data() + position, &value, sizeof value);
         position += sizeof value;
         return *this;
@@ -39,7 +39,7 @@ ViewState MakeViewState(const GameApp& game) {
     N5mMatrix fromShip;
     ship.GetOrientation().Inverse(back).ToMatrix(fromShip);
 
-    Writer writer;
+    ViewWriter writer;
     writer << std::int32_t(ViewStateMessage) << fromShip * game.cameraMatrix << game.projectionSourceMatrix
            << std::int32_t(game.systemIndex) << std::int32_t(game.locationIndex)
            << std::int32_t(ship.observerType) << std::int32_t(ship.viewMode) << std::int32_t(ship.behaviour)

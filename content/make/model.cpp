@@ -122,11 +122,6 @@ void WriteVolume(ModelWriter& file, const std::string& name, const Shape& shape)
     file.Close();
 }
 
-N5mMatrix Inverse(const N5mMatrix& matrix) {
-    N5mMatrix inverse;
-    return N5mMatrix::Inverse(inverse, matrix);
-}
-
 void WritePart(ModelWriter& file, const ModelPart& part, const N5mMatrix& parentPlace, bool isRoot) {
     const N5mMatrix intoPart = Inverse(part.place);
     std::vector<N5mVector> points;

@@ -12,8 +12,6 @@
 
 namespace {
 
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
-
 struct IgnoringCase {
     using is_transparent = void;
     bool operator()(std::string_view a, std::string_view b) const {

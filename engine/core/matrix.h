@@ -59,6 +59,10 @@ inline N5mMatrix operator*(const N5mMatrix& a, const N5mMatrix& b) {
     N5mMatrix product;
     return a.Multiply(product, b);
 }
+inline N5mMatrix Inverse(const N5mMatrix& matrix) {
+    N5mMatrix inverse;
+    return N5mMatrix::Inverse(inverse, matrix);
+}
 
 // A power of whole numbers; with a negative exponent the whole part of 1 / power.
 std::int32_t IntPow(std::int32_t base, std::int32_t exponent);

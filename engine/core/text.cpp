@@ -16,8 +16,6 @@ char* Allocate(std::uint32_t size) {
     throw std::bad_alloc();
 }
 
-char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
-
 std::uint32_t CheckedLength(std::size_t length) {
     if (length >= 0x7FFFFFFF)
         throw std::length_error("a text of more than 2 GB");

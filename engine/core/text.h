@@ -83,6 +83,9 @@ private:
     std::uint32_t size = 1; // with the zero
 };
 
+// Of A to Z.
+inline char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+
 template <>
 struct std::hash<N5String> {
     std::size_t operator()(const N5String& text) const { return std::hash<std::string_view>()(text.View()); }

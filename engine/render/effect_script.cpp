@@ -11,14 +11,14 @@ using Cards = N5xcEffect::Technique::Cards;
 
 namespace {
 
-struct Block {
+struct ScriptBlock {
     const char* name;
     void (N5xScript::*begin)(N5cList& arguments);
     void (N5xScript::*end)();
     const char* unknownMember;
 };
 
-constexpr Block blocks[] = {
+constexpr ScriptBlock blocks[] = {
     {"effect", &N5xScript::BeginEffect, &N5xScript::EndEffect, "invalid effect member"},
     {"technique", &N5xScript::BeginTechnique, &N5xScript::EndTechnique, "invalid technique member"},
     {"pass", &N5xScript::BeginPass, &N5xScript::EndPass, "invalid pass member"},
@@ -28,7 +28,7 @@ constexpr Block blocks[] = {
 // `d3d.effect.begin`: whether there is such a member shows when it is called.
 class BlockFunction final : public N5cResource {
 public:
-    BlockFunction(N5xScript& script, const Block& block, N5String name)
+    BlockFunction(N5xScript& script, const ScriptBlock& block, N5String name)
         : script(&script, true)
         , block(block)
         , name(std::move(name)) {}
@@ -50,14 +50,14 @@ public:
 
 private:
     const N5cHandle script;
-    const Block& block;
+    const ScriptBlock& block;
     const N5String name;
 };
 
 // `d3d.effect`
 class BlockValue final : public N5cResource {
 public:
-    BlockValue(N5xScript& script, const Block& block)
+    BlockValue(N5xScript& script, const ScriptBlock& block)
         : script(&script, true)
         , block(block) {}
 
@@ -71,7 +71,7 @@ public:
 
 private:
     const N5cHandle script;
-    const Block& block;
+    const ScriptBlock& block;
 };
 
 // Colour parts from 0 to 1 as the device's word. Parts beyond 1 spill into their neighbours.
@@ -129,7 +129,7 @@ N5xScript::~N5xScript() {
 ScriptResult N5xScript::GetMember(N5cResource& key, N5cHandle& value, bool) {
     N5String name;
     key.ToString(name);
-    for (const Block& block : blocks)
+    for (const ScriptBlock& block : blocks)
         if (name == block.name)
             value = N5cHandle::New<BlockValue>(*this, block);
     if (name == "colorRGBX")

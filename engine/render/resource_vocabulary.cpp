@@ -7,7 +7,7 @@
 namespace {
 
 using Pass = N5xcEffect::Technique::Pass;
-using enum N5xcEffect::ParameterType;
+using Type = N5xcEffect::ParameterType;
 
 constexpr const char* OutsidePass = "variable parameters are allowed inside effect definitions only";
 
@@ -46,8 +46,7 @@ struct Assignment {
 
 // ---- Textures
 
-int TextureParameter(const Assignment& to, N5xcEffect::ParameterType type, const char* notAParameter,
-                     const char* wrongType) {
+int TextureParameter(const Assignment& to, Type type, const char* notAParameter, const char* wrongType) {
     const N5String text = to.Text();
     if (!N5xScript::IsReference(text))
         throw N5cException(notAParameter);
@@ -58,7 +57,7 @@ int TextureParameter(const Assignment& to, N5xcEffect::ParameterType type, const
 void AssignTexture(const Assignment& to) {
     if (to.index < 0)
         Refuse();
-    const int parameter = TextureParameter(to, Texture, "texture accepts variable parameters only",
+    const int parameter = TextureParameter(to, Type::Texture, "texture accepts variable parameters only",
                                            "invalid parameter type for texture");
     to.script.openPass->stageTextures[std::size_t(to.index)] = parameter;
 }
@@ -66,8 +65,9 @@ void AssignTexture(const Assignment& to) {
 void AssignTransform(const Assignment& to) {
     if (to.index < 0)
         throw N5cException("TextureTransform index needed");
-    const int parameter = TextureParameter(to, Matrix, "TextureTransform accepts variable parameters only",
-                                           "invalid parameter type for transform");
+    const int parameter =
+        TextureParameter(to, Type::Matrix, "TextureTransform accepts variable parameters only",
+                         "invalid parameter type for transform");
     to.script.openPass->textureTransforms[std::size_t(to.index)] = parameter;
 }
 
@@ -82,7 +82,7 @@ Pass::Material& OpenMaterial(const Assignment& to) {
 
 BoundFloat NumberOrParameter(const Assignment& to) {
     if (to.IsReference())
-        return {0, to.script.FindParameter(to.Text(), {Float}, WrongMaterialType)};
+        return {0, to.script.FindParameter(to.Text(), {Type::Float}, WrongMaterialType)};
     return {static_cast<float>(to.Number())};
 }
 
@@ -92,7 +92,7 @@ void AssignColour(const Assignment& to) {
     if (to.index >= 0)
         target.components[std::size_t(to.index)] = NumberOrParameter(to);
     else if (to.IsReference())
-        target.parameter = to.script.FindParameter(to.Text(), {Float4}, WrongMaterialType);
+        target.parameter = to.script.FindParameter(to.Text(), {Type::Float4}, WrongMaterialType);
     else
         throw N5cException("material chanel expected");
 }
@@ -132,14 +132,14 @@ void AssignRegister(const Assignment& to, BoundVector& target) {
     if (list.Count() == 0) {
         if (!to.IsReference())
             Refuse();
-        target.parameter = to.script.FindParameter(to.Text(), {Float4}, wrongType, unknown);
+        target.parameter = to.script.FindParameter(to.Text(), {Type::Float4}, wrongType, unknown);
         return;
     }
     for (std::uint32_t i = 0; i < 4; ++i) {
         const N5cHandle element = i < list.Count() ? list.ValueAt(i) : N5cHandle();
         const N5String text = element.GetString();
         if (N5xScript::IsReference(text))
-            target.components[i] = {0, to.script.FindParameter(text, {Float}, wrongType, unknown)};
+            target.components[i] = {0, to.script.FindParameter(text, {Type::Float}, wrongType, unknown)};
         else
             target.components[i] = {static_cast<float>(element.GetNumber())};
     }
@@ -207,7 +207,7 @@ struct ResourceName {
     Key key = Key::None, secondKey = Key::None; // what may stand in brackets
 };
 
-constexpr ResourceName resources[] = {
+constexpr ResourceName resourceNames[] = {
     {"Texture", AssignTexture, Key::Stage},
     {"TextureTransform", AssignTransform, Key::Stage},
     {"MaterialDiffuse", AssignColour<&Pass::Material::diffuse>, Key::Channel},
@@ -272,7 +272,7 @@ private:
 } // namespace
 
 N5cHandle FindResourcePlace(N5xScript& script, std::string_view name) {
-    for (const ResourceName& resource : resources)
+    for (const ResourceName& resource : resourceNames)
         if (name == resource.name)
             return N5cHandle::New<ResourcePlace>(script, resource);
     return {};

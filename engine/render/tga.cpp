@@ -15,7 +15,7 @@ struct TgaHeader {
     std::uint8_t bits, descriptor;
 };
 
-TgaHeader ReadHeader(ByteReader& file) {
+TgaHeader ReadTgaHeader(ByteReader& file) {
     TgaHeader header;
     header.idLength = file.Byte();
     header.mapType = file.Byte();
@@ -51,9 +51,9 @@ bool CanDecode(const TgaHeader& header) {
     }
 }
 
-using Color = std::array<std::uint8_t, 4>;
+using TgaColor = std::array<std::uint8_t, 4>;
 
-Color ReadColor(const std::uint8_t* source, unsigned bits) {
+TgaColor ReadColor(const std::uint8_t* source, unsigned bits) {
     if (bits == 16) {
         const int value = source[0] | source[1] << 8;
         return {static_cast<std::uint8_t>(value << 3), static_cast<std::uint8_t>((value >> 5 & 31) << 3),
@@ -85,7 +85,7 @@ public:
                                                                                                         : 3;
     }
 
-    Color Decode(const std::uint8_t* pixels, std::size_t index) const {
+    TgaColor Decode(const std::uint8_t* pixels, std::size_t index) const {
         if (header.type == TrueColor)
             return ReadColor(pixels + index * (header.bits / 8u), header.bits);
         const unsigned value = ReadValue(pixels, index, header.bits);
@@ -94,18 +94,18 @@ public:
             return {grey, grey, grey, grey};
         }
         const std::size_t entry = value - std::size_t(header.mapFirst);
-        return entry < colors.size() ? colors[entry] : Color();
+        return entry < colors.size() ? colors[entry] : TgaColor();
     }
 
 private:
     const TgaHeader& header;
-    std::vector<Color> colors;
+    std::vector<TgaColor> colors;
 };
 
 } // namespace
 
 bool ReadTgaImage(ByteReader file, TextureImage& image) {
-    const TgaHeader header = ReadHeader(file);
+    const TgaHeader header = ReadTgaHeader(file);
     if (file.Overrun() || !CanDecode(header))
         return false;
     file.Skip(header.idLength);
@@ -129,7 +129,7 @@ bool ReadTgaImage(ByteReader file, TextureImage& image) {
             continue;
         }
         for (std::size_t x = 0; x < width; ++x) {
-            const Color color = decoder.Decode(pixels.data(), y * width + x);
+            const TgaColor color = decoder.Decode(pixels.data(), y * width + x);
             std::copy_n(color.data(), pixelBytes, row + (mirrored ? width - 1 - x : x) * pixelBytes);
         }
     }

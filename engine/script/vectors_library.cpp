@@ -196,7 +196,7 @@ N5cHandle IsMatrix(N5cList& list) { return IsKind<N5cMatrix>(list, "vectors::is_
 constexpr struct {
     const char* name;
     N5cNative native;
-} natives[] = {
+} vectorNatives[] = {
     {"vector", MakeVector},
     {"vector_length", VectorLength},
     {"vector_normal", VectorNormal},
@@ -223,6 +223,6 @@ constexpr struct {
 } // namespace
 
 void RegisterVectorsLibrary(N5cVM& vm) {
-    for (const auto& [name, native] : natives)
+    for (const auto& [name, native] : vectorNatives)
         vm.GetGlobalTable().Member(name).Set(N5cHandle::New<N5cAPIFunction>(native));
 }

@@ -8,6 +8,8 @@
 
 namespace graphics {
 
+inline bool IsDigit(char c) { return c >= '0' && c <= '9'; }
+
 // Reads shader assembly: lines become statements, operand texts become registers with their modifiers.
 
 struct ShaderVersion {

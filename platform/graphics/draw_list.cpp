@@ -21,7 +21,7 @@ namespace {
 
 constexpr const char *ListFile = "Resources/Draws.txt", *DoneFile = "ShaderCache/Draws.txt";
 
-constexpr unsigned EvenWidth = 1, EvenHeight = 2, HasLevels = 4; // of a texture. Even: a power of two
+constexpr unsigned EvenWidth = 1, EvenHeight = 2, WithLevels = 4; // of a texture. Even: a power of two
 
 bool IsPowerOfTwo(unsigned edge) { return (edge & (edge - 1)) == 0; }
 
@@ -126,7 +126,7 @@ void AddTexture(Line& line, unsigned sampler, const DeviceState& state, const De
     const DWORD usage =
         texture->Describe(0, D3DRTYPE_TEXTURE).Usage & (D3DUSAGE_RENDERTARGET | D3DUSAGE_DEPTHSTENCIL);
     unsigned facts = (IsPowerOfTwo(size.width) ? EvenWidth : 0) |
-                     (IsPowerOfTwo(size.height) ? EvenHeight : 0) | (texture->Levels() > 1 ? HasLevels : 0);
+                     (IsPowerOfTwo(size.height) ? EvenHeight : 0) | (texture->Levels() > 1 ? WithLevels : 0);
     if (IsLikeTheScreen(usage, facts))
         facts &= ~EvenWidth;
     line.Add('t', sampler, unsigned(texture->Kind()), texture->Format().format, usage, facts);
@@ -327,7 +327,7 @@ private:
 
     Held<IDirect3DBaseTexture9> MakeTexture(TextureKind kind, D3DFORMAT format, DWORD usage, DWORD facts) {
         const UINT width = facts & EvenWidth ? edge : unevenEdge,
-                   height = facts & EvenHeight ? edge : unevenEdge, levels = facts & HasLevels ? 0 : 1;
+                   height = facts & EvenHeight ? edge : unevenEdge, levels = facts & WithLevels ? 0 : 1;
         IDirect3DTexture9* plane = nullptr;
         IDirect3DCubeTexture9* cube = nullptr;
         IDirect3DVolumeTexture9* volume = nullptr;

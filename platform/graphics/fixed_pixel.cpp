@@ -70,9 +70,9 @@ std::string Operate(unsigned operation, const std::string& a0, const std::string
     }
 }
 
-class Generator {
+class PixelGenerator {
 public:
-    explicit Generator(const FixedPixelKey& key)
+    explicit PixelGenerator(const FixedPixelKey& key)
         : key(key) {}
 
     PixelStageSource Generate() {
@@ -240,7 +240,7 @@ FixedPixelKey MakeFixedPixelKey(const DeviceState& state) {
     return key;
 }
 
-PixelStageSource GeneratePixelStage(const FixedPixelKey& key) { return Generator(key).Generate(); }
+PixelStageSource GeneratePixelStage(const FixedPixelKey& key) { return PixelGenerator(key).Generate(); }
 
 StageBlock MakeStageBlock(const DeviceState& state) {
     StageBlock block;

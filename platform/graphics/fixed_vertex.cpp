@@ -30,9 +30,9 @@ layout(std140, row_major, binding = 5) uniform TextureMatrices { mat4 textureMat
 
 enum Location : std::uint8_t { Position, Normal, PointSize, Diffuse, Specular, FirstCoordinate };
 
-class Generator {
+class VertexGenerator {
 public:
-    explicit Generator(const FixedVertexKey& key)
+    explicit VertexGenerator(const FixedVertexKey& key)
         : key(key) {}
 
     VertexStageSource Generate() {
@@ -300,7 +300,7 @@ FixedVertexKey MakeFixedVertexKey(const DeviceState& state, const VertexLayout& 
     return key;
 }
 
-VertexStageSource GenerateVertexStage(const FixedVertexKey& key) { return Generator(key).Generate(); }
+VertexStageSource GenerateVertexStage(const FixedVertexKey& key) { return VertexGenerator(key).Generate(); }
 
 TransformBlock MakeTransformBlock(const DeviceState& state) {
     TransformBlock block;

@@ -7,7 +7,7 @@ namespace {
 
 constexpr GLuint levelsBinding = 7; // behind those of the other programs
 
-constexpr const char* vertexText = R"(#version 450 core
+constexpr const char* rampVertexText = R"(#version 450 core
 out vec2 place;
 void main() {
     vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
@@ -16,7 +16,7 @@ void main() {
 }
 )";
 
-constexpr const char* pixelText = R"(#version 450 core
+constexpr const char* rampPixelText = R"(#version 450 core
 layout(std140, binding = 7) uniform Levels { vec4 levels[256]; };
 layout(binding = 0) uniform sampler2D picture;
 in vec2 place;
@@ -30,7 +30,7 @@ void main() {
 GLuint MakeProgram() {
     const GLuint program = glCreateProgram();
     for (auto [kind, text] :
-         {std::pair{GL_VERTEX_SHADER, vertexText}, std::pair{GL_FRAGMENT_SHADER, pixelText}}) {
+         {std::pair{GL_VERTEX_SHADER, rampVertexText}, std::pair{GL_FRAGMENT_SHADER, rampPixelText}}) {
         const GLuint shader = glCreateShader(GLenum(kind));
         glShaderSource(shader, 1, &text, nullptr);
         glCompileShader(shader);

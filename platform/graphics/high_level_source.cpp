@@ -45,7 +45,7 @@ bool IsOneOf(std::string_view name, std::initializer_list<std::string_view> name
 bool IsSampler(std::string_view type) {
     return IsOneOf(type, {"sampler", "sampler2D", "sampler3D", "samplerCUBE"});
 }
-bool IsTexture(std::string_view type) {
+bool IsTextureType(std::string_view type) {
     return IsOneOf(type, {"texture", "texture1D", "texture2D", "texture3D", "textureCUBE"});
 }
 bool IsShader(std::string_view type) { return IsOneOf(type, {"vertexshader", "pixelshader"}); }
@@ -188,7 +188,7 @@ void HighLevelSource::ReadVariables(SourceReader& reader, const std::string& typ
     if (IsSampler(type)) {
         common.kind = SourceVariable::Kind::Sampler;
         common.constant.kind = ConstantClass::Sampler;
-    } else if (IsTexture(type)) {
+    } else if (IsTextureType(type)) {
         common.kind = SourceVariable::Kind::Texture;
     } else if (IsShader(type)) {
         common.kind = SourceVariable::Kind::Shader;

@@ -34,7 +34,7 @@ GLenum BlendFactor(DWORD factor) {
     return factors[factor < std::size(factors) ? factor : 0];
 }
 
-GLenum BlendOperation(DWORD operation) {
+GLenum GetBlendOperation(DWORD operation) {
     constexpr GLenum operations[] = {GL_FUNC_ADD, GL_FUNC_ADD, GL_FUNC_SUBTRACT, GL_FUNC_REVERSE_SUBTRACT,
                                      GL_MIN,      GL_MAX};
     return operations[operation < std::size(operations) ? operation : 0];
@@ -79,14 +79,14 @@ void Pipeline::SetBlending(const DeviceState& state, const Target& target) {
         wanted.target = GL_ONE_MINUS_SRC_ALPHA;
     if (state.render[D3DRS_SRCBLEND] == D3DBLEND_BOTHINVSRCALPHA)
         wanted.target = GL_SRC_ALPHA;
-    wanted.operation = BlendOperation(state.render[D3DRS_BLENDOP]);
+    wanted.operation = GetBlendOperation(state.render[D3DRS_BLENDOP]);
     wanted.sourceAlpha = wanted.source;
     wanted.targetAlpha = wanted.target;
     wanted.operationAlpha = wanted.operation;
     if (state.IsOn(D3DRS_SEPARATEALPHABLENDENABLE)) {
         wanted.sourceAlpha = BlendFactor(state.render[D3DRS_SRCBLENDALPHA]);
         wanted.targetAlpha = BlendFactor(state.render[D3DRS_DESTBLENDALPHA]);
-        wanted.operationAlpha = BlendOperation(state.render[D3DRS_BLENDOPALPHA]);
+        wanted.operationAlpha = GetBlendOperation(state.render[D3DRS_BLENDOPALPHA]);
     }
     if (wanted != blending) {
         blending = wanted;

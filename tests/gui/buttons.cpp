@@ -7,7 +7,7 @@
 
 namespace {
 
-class Buttons : public ControlsPage {
+class Buttons : public ControlsSample {
 protected:
     enum Kind { Plain, WithText, Radio, TwoCommands, OnColour, Switch };
 

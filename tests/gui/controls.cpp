@@ -14,7 +14,7 @@ struct RestedButton : N5wButtonWithText {
 
 } // namespace
 
-TEST_F(ControlsPage, IsDrawnAndSendsWhatTheMouseAndTheKeysDo) {
+TEST_F(ControlsSample, IsDrawnAndSendsWhatTheMouseAndTheKeysDo) {
     const N5wStateColours letters = {White, White, Black, Black, Grey, Grey};
     auto* start = Add(new RestedButton(0, "Start", {5, 30, 10, 19}, Whole, 1, nullptr, look, &font, letters));
     start->SetTooltip(new N5wgHint(Whole, 2, 2, *textures[1], &font, "Begins at once"));

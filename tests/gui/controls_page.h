@@ -38,9 +38,9 @@ private:
 };
 
 // A page with every control, worked by the mouse and the keyboard.
-class ControlsPage : public Screen {
+class ControlsSample : public Screen {
 protected:
-    ControlsPage()
+    ControlsSample()
         : Screen(480, 360) {}
 
     void SetUp() override {

@@ -6,10 +6,10 @@
 
 namespace {
 
-class EditBox : public ControlsPage {
+class EditBox : public ControlsSample {
 protected:
     void SetUp() override {
-        ControlsPage::SetUp();
+        ControlsSample::SetUp();
         box = AddBox();
         MoveTo(20, 15);
     }

@@ -6,10 +6,10 @@
 namespace {
 
 // Rows are 4 units high, ten of them fit.
-class Lists : public ControlsPage {
+class Lists : public ControlsSample {
 protected:
     void SetUp() override {
-        ControlsPage::SetUp();
+        ControlsSample::SetUp();
         list = AddList({10, 60, 10, 50}, 0.04f);
     }
     void AddItems(int count) {

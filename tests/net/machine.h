@@ -83,9 +83,9 @@ private:
 };
 
 // An object that notes what it hears in its machine's record.
-class Ship : public N5nNetObject {
+class Talker : public N5nNetObject {
 public:
-    explicit Ship(std::string& heard)
+    explicit Talker(std::string& heard)
         : heard(heard) {}
     void OnMessage(std::span<const BYTE> message) override { heard += "(" + Text(message) + ")"; }
     void OnNotice(DPNID player) override { heard += "(meet " + std::to_string(player) + ")"; }

@@ -5,7 +5,7 @@
 TEST(OtherSide, DISABLED_Guest) {
     Machine guest(OtherProcess::GivenApplication());
     guest.Join();
-    Ship ship(guest.heard);
+    Talker ship(guest.heard);
     const std::int32_t id = guest.session.RegisterNetObject(ship);
     guest.session.SendUserData(Bytes("ship " + std::to_string(id)));
     for (int i = 0; i < 3000; ++i) {
@@ -26,7 +26,7 @@ TEST(Processes, PlayTogetherUntilOneDies) {
         const std::int32_t id = player * N5nSession::BlockSize;
         OtherProcess guest("OtherSide.DISABLED_Guest", application);
         ASSERT_TRUE(host.WaitFor("[guest: ship " + std::to_string(id) + "]"));
-        Ship mirror(host.heard);
+        Talker mirror(host.heard);
         host.session.RegisterRemoteObject(id, mirror);
         EXPECT_TRUE(host.WaitFor("(flying)"));
         mirror.Send(Bytes("well done"));

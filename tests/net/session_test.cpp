@@ -15,7 +15,7 @@ TEST(Session, OpensOnceAndClosesOnce) {
     EXPECT_EQ(machine.session.GetClient()->EnumHosts("", 0), DPNERR_UNINITIALIZED) << "not created yet";
     EXPECT_EQ(machine.session.Close(), S_OK);
 
-    Ship ship(machine.heard);
+    Talker ship(machine.heard);
     EXPECT_EQ(machine.session.RegisterNetObject(ship), -1) << "without a block of ids";
     EXPECT_EQ(ship.GetSession(), nullptr);
 }
@@ -24,7 +24,7 @@ TEST(Session, ObjectsSpeakToTheirMirrors) {
     const GUID application = NewApplication();
     Machine host(application), guest(application);
     host.Host();
-    Ship ship(host.heard);
+    Talker ship(host.heard);
     ASSERT_EQ(host.session.RegisterNetObject(ship), 0);
     EXPECT_EQ(host.heard, "(meet 0)");
     EXPECT_TRUE(ship.IsLocal());
@@ -32,7 +32,7 @@ TEST(Session, ObjectsSpeakToTheirMirrors) {
     EXPECT_EQ(guest.session.GetPeerIndex(), 1);
     EXPECT_TRUE(host.WaitFor("(meet 2)"));
 
-    Ship mirror(guest.heard);
+    Talker mirror(guest.heard);
     guest.session.RegisterRemoteObject(0, mirror);
     EXPECT_FALSE(mirror.IsLocal());
     ship.Send(Bytes("turn left"));
@@ -54,7 +54,7 @@ TEST(Session, ObjectsSpeakToTheirMirrors) {
     EXPECT_TRUE(guest.WaitFor("x3)(after)"));
 
     // The ship comes back as a new object, and the old one hears no more.
-    Ship again(guest.heard);
+    Talker again(guest.heard);
     guest.session.RegisterRemoteObject(0, again);
     EXPECT_EQ(mirror.GetSession(), nullptr);
     EXPECT_EQ(guest.session.DetachRemoteObject(0), &again);
@@ -69,9 +69,9 @@ TEST(Session, MessagesForObjectsThatAreGoneAreDropped) {
     Machine host(application), guest(application);
     host.Host();
     guest.Join();
-    auto ship = std::make_unique<Ship>(host.heard);
+    auto ship = std::make_unique<Talker>(host.heard);
     ASSERT_EQ(host.session.RegisterNetObject(*ship), 0);
-    Ship mirror(guest.heard);
+    Talker mirror(guest.heard);
     guest.session.RegisterRemoteObject(0, mirror);
     mirror.Send(Bytes("too late"));
     guest.session.FlushPacket();
@@ -123,7 +123,7 @@ TEST(Session, PlayersCannotSpeakForTheHost) {
     Machine host(application), guest(application);
     host.Host();
     guest.Join();
-    Ship ship(host.heard);
+    Talker ship(host.heard);
     host.session.RegisterNetObject(ship);
 
     const auto send = [&](const N5nPacket& packet) {
@@ -145,7 +145,7 @@ TEST(Session, DamagedPacketsAreDropped) {
     Machine host(application), guest(application);
     host.Host();
     guest.Join();
-    Ship ship(host.heard), mirror(guest.heard);
+    Talker ship(host.heard), mirror(guest.heard);
     host.session.RegisterNetObject(ship);
     guest.session.RegisterRemoteObject(0, mirror);
 
@@ -200,9 +200,9 @@ TEST(Session, ObjectsComeAndGoDuringTheTraffic) {
         }
     });
     for (int round = 0; round < 100; ++round) {
-        std::vector<std::unique_ptr<Ship>> ships;
+        std::vector<std::unique_ptr<Talker>> ships;
         for (int i = 0; i < 50; ++i) {
-            ships.push_back(std::make_unique<Ship>(host.heard));
+            ships.push_back(std::make_unique<Talker>(host.heard));
             host.session.RegisterNetObject(*ships.back());
         }
         host.heard.clear();
@@ -211,6 +211,6 @@ TEST(Session, ObjectsComeAndGoDuringTheTraffic) {
     }
     ending = true;
     traffic.join();
-    Ship last(host.heard);
+    Talker last(host.heard);
     EXPECT_EQ(host.session.RegisterNetObject(last), 0);
 }

@@ -54,9 +54,9 @@ public:
 };
 
 // A sphere that others can meet. It has no collision points.
-class Ball : public Box, public Collidable {
+class SolidSphere : public Box, public Collidable {
 public:
-    explicit Ball(GameApp& game, double size)
+    explicit SolidSphere(GameApp& game, double size)
         : Box(game, 0)
         , size(size) {}
 

@@ -205,7 +205,7 @@ TEST_P(Contacts, NobodyGetsIntoAWallAndEverybodyGetsAway) {
 }
 
 TEST_P(Contacts, ShipsPressedAgainstABallStayOutsideAndGetAway) {
-    Ball planet(game, 1000);
+    SolidSphere planet(game, 1000);
     planet.SetPosition({0, Ground + 5000, 1200});
     planet.SetPhysicsEnabled(false);
     solver.AddCollidable(&planet);

@@ -92,7 +92,7 @@ TEST_F(Bodies, PushWhatTheyRunInto) {
     for (const auto& [speed, otherSpeed] : {std::pair{40.0f, 0.0f}, {500.0f, 495.0f}}) {
         SCOPED_TRACE(speed);
         Box box(game);
-        Ball ball(game, 1000); // flat enough for all four points in front
+        SolidSphere ball(game, 1000); // flat enough for all four points in front
         ball.SetSphereInertia(1000);
         ArcadeSolver world;
         world.AddPhysicalObject(&box);
@@ -113,9 +113,9 @@ TEST_F(Bodies, PushWhatTheyRunInto) {
 
 TEST_F(Bodies, StayOutsideEachOtherAndGainNoEnergy) {
     constexpr float size = 10, reach = 9, step = 1 / 60.0f;
-    std::vector<std::unique_ptr<Ball>> balls;
+    std::vector<std::unique_ptr<SolidSphere>> balls;
     for (int i = 0; i < 36; ++i) {
-        Ball& ball = *balls.emplace_back(std::make_unique<Ball>(game, size));
+        SolidSphere& ball = *balls.emplace_back(std::make_unique<SolidSphere>(game, size));
         for (const float end : {-reach, reach})
             for (const N5mVector& point : {N5mVector{end, 0, 0}, {0, end, 0}, {0, 0, end}})
                 ball.GetCollisionPoints().Add(point);
@@ -156,7 +156,7 @@ TEST_F(Bodies, StayOutsideEachOtherAndGainNoEnergy) {
 
 TEST_F(Bodies, BounceOffWhatIsHeldInPlace) {
     Box box(game);
-    Ball ball(game, 1000);
+    SolidSphere ball(game, 1000);
     ball.SetVelocity({500, 0, 0}); // that it had before
     ball.SetPhysicsEnabled(false);
     solver.AddPhysicalObject(&box);
@@ -306,7 +306,7 @@ TEST_F(Solver, DividesTheTime) {
 
 TEST_F(Solver, PassesByWhatAnObjectCannotMeet) {
     Floor floor, other(0.5);
-    Ball friendly(game, 100);
+    SolidSphere friendly(game, 100);
     for (const auto& [what, change, struck] :
          std::initializer_list<std::tuple<const char*, std::function<void(Box&)>, Collidable*>>{
              {"the first in the list, not the nearest", [](Box&) {}, &floor},
@@ -381,7 +381,7 @@ TEST_F(Solver, LetsTheGroundGoWhileSomebodyComesToRestOnIt) {
 }
 
 TEST_F(Solver, KnowsWhatIsRegistered) {
-    auto* owned = new Ball(game, 1); // listed twice, as what moves and as what can be met
+    auto* owned = new SolidSphere(game, 1); // listed twice, as what moves and as what can be met
     Box twice(game);
     {
         ArcadeSolver other;
@@ -406,7 +406,7 @@ TEST_F(Solver, KnowsWhatIsRegistered) {
 TEST_F(Solver, LetsWhoeverIsRegisteredTwiceStandInAHeapAndLeave) {
     Floor floor;
     Box boxes[] = {Box(game), Box(game)};
-    Ball ball(game, 5); // lies on them
+    SolidSphere ball(game, 5); // lies on them
     solver.AddCollidable(&floor);
     solver.AddCollidable(&ball);
     solver.AddCollidable(&ball);
