@@ -14,6 +14,7 @@ SurfacePicture::SurfacePicture(const std::string& path) {
         image.width != image.height || !std::has_single_bit(image.width))
         return;
     Level level{static_cast<int>(image.width), {}};
+    level.pixels.reserve(std::size_t(image.width) * image.height);
     for (std::size_t i = 0; i < std::size_t(image.width) * image.height; ++i) {
         const std::uint8_t* pixel = &image.pixels[i * 4];
         level.pixels.push_back(N5mVector(pixel[2], pixel[1], pixel[0]) * (1 / 255.0f));
@@ -28,6 +29,7 @@ SurfacePicture::SurfacePicture(const std::string& path) {
 
 SurfacePicture::Level SurfacePicture::Level::Halved() const {
     Level half{size / 2, {}};
+    half.pixels.reserve(pixels.size() / 4);
     for (int y = 0; y < size; y += 2)
         for (int x = 0; x < size; x += 2)
             half.pixels.push_back((At(x, y) + At(x + 1, y) + At(x, y + 1) + At(x + 1, y + 1)) * 0.25f);
