@@ -15,13 +15,14 @@ target_link_libraries(test_headers PRIVATE GTest::gtest)
 target_precompile_headers(test_headers PRIVATE ${PRECOMPILED_HEADERS} <array> <atomic> <filesystem> <map>
   <optional> <span> <thread> <gtest/gtest.h>)
 
-# Those that play longest do so in three parts side by side.
-set(LONG_TESTS interiors story stations games)
+# Those that take longest do so in parts side by side.
+set(LONG_TESTS interiors story stations games universe planets saves)
+set(MOST_PARTS 5)
 
 function(tarn_test name)
   set(parts 1)
   if(name IN_LIST LONG_TESTS)
-    set(parts 3)
+    set(parts ${MOST_PARTS})
   endif()
   add_executable(test_${name} ${ARGN})
   target_precompile_headers(test_${name} REUSE_FROM test_headers)
@@ -71,7 +72,11 @@ target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
 set(cost 100)
 foreach(name interiors stations story games draws planets universe saves missions hudmenus sessions anything ai player
     app followers mainmenu render world)
-  foreach(test ${name} ${name}_2 ${name}_3)
+  foreach(part RANGE 1 ${MOST_PARTS})
+    set(test ${name}_${part})
+    if(part EQUAL 1)
+      set(test ${name})
+    endif()
     if(TEST ${test})
       set_tests_properties(${test} PROPERTIES COST ${cost})
     endif()

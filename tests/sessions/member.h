@@ -153,9 +153,7 @@ inline std::string GetSessionName(const GUID& session) {
 inline void LayOutMember(const GUID& session,
                          const std::vector<std::pair<std::string, std::string>>& settings = {}) {
     LayOutGame();
-    std::filesystem::remove("game/tarn.ini");
-    std::filesystem::copy_file(CONTENT_FOLDER "/files/tarn.ini", "game/tarn.ini");
-    std::filesystem::current_path("game"); // settings are remembered by their names from there
+    std::filesystem::current_path("game");
     WriteProfileString("./tarn.ini", "Multiplayer", "Session", GetSessionName(session));
     for (const auto& [key, value] : settings)
         WriteProfileString("./tarn.ini", "Multiplayer", key, value);

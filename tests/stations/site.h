@@ -6,6 +6,7 @@
 #include "objects/artificial_object_list.h"
 #include "objects/effects_around.h"
 #include "objects/object_loading.h"
+#include "platform/files.h"
 #include "ships/ship.h"
 #include "tests/universe/system_stage.h"
 #include "weaponry/weapons.h"
@@ -17,6 +18,11 @@
 class Site : public SystemStage {
 protected:
     void SetUp() override {
+        // The planet is but the background: it is painted coarser, which takes less time.
+        settingsPath = (std::filesystem::current_path() / "tarn.ini").string();
+        std::filesystem::copy_file(CONTENT_FOLDER "/files/tarn.ini", settingsPath,
+                                   std::filesystem::copy_options::overwrite_existing);
+        WriteProfileString(settingsPath, "Settings", "PlanetPlaneRTSize", "256");
         SystemStage::SetUp();
         EffectScene::Set(MakeEffectScene(*game));
         SetLightColor(1, 0.96f, 0.9f, 1, 0);

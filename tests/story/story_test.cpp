@@ -40,6 +40,7 @@ public:
         : pilot(player)
         , game(Pilot::Game())
         , player(player) {
+        player.blinks = 9;
         pilot.StartNewGame();
         player.WaitUntil([&] { return !GetTitle().empty(); });
     }
@@ -103,6 +104,7 @@ TEST(Story, LeadsFromMissionToMission) {
                 reader.Run(isThere ? chapter.deed
                                    : "scenario.jump('" + std::string(chapter.place) +
                                          "', scenario.playerShip.position);");
+                game.framesToSkip = 9;
                 player.Wait(10);
             }
             // Nobody saves while he falls to the ground.

@@ -70,7 +70,9 @@ public:
                 return;
             }
             // Twenty pictures a second are enough: more would only take the time of tests beside this one.
-            if (const GameApp* game = GameApp::Get(); !game || !game->clock.fixedStepMode)
+            if (GameApp* game = GameApp::Get(); game && game->clock.fixedStepMode)
+                game->framesToSkip = std::max(game->framesToSkip, frames % (blinks + 1) ? 1u : 0u);
+            else
                 std::this_thread::sleep_for(std::chrono::duration<double>(seen + 0.05 - ClockSeconds()));
             seen = ClockSeconds();
         }
@@ -122,6 +124,9 @@ public:
                     Press(firstKeys[row] + int(column));
     }
 
+    // While he waits with a fixed step: so many frames aren't drawn for each one that is.
+    int blinks = 0;
+
     // What the last frame showed, as a PNG file in the folder in which the test began.
     void Photograph(const std::string& name) const {
         ReadPicture(DevGetDevice()).SavePng((startFolder / name).string());
@@ -168,7 +173,8 @@ struct PlayOptions {
 };
 
 // The folder "game" below the current one, like the one that a player starts the program from, without the
-// intro videos: what he changes is a copy, fresh from the content, the rest are links.
+// intro videos: what he changes is a copy, fresh from the content, the rest are links. Planets are painted
+// coarser, which takes a quarter of the time.
 inline void LayOutGame() {
     namespace fs = std::filesystem;
     // Settings that were read once are kept until they change.
@@ -183,7 +189,7 @@ inline void LayOutGame() {
     }
     const fs::path content = CONTENT_FOLDER "/files", folder = "game";
     fs::create_directories(folder / "Resources");
-    for (const char* own : {"Settings.ini", "Keys.ini", "Profiles"})
+    for (const char* own : {"Settings.ini", "Keys.ini", "tarn.ini", "Profiles"})
         if (fs::exists(content / own))
             fs::copy(content / own, folder / own, fs::copy_options::recursive);
     for (const char* from : {"", "Resources"})
@@ -192,6 +198,9 @@ inline void LayOutGame() {
             if (name != "Resources/Video" && !fs::exists(folder / name))
                 fs::create_symlink(entry.path(), folder / name);
         }
+    fs::current_path(folder); // settings are remembered by their names from there
+    WriteProfileString("./tarn.ini", "Settings", "PlanetPlaneRTSize", "512");
+    fs::current_path("..");
 }
 
 // A program that could not start leaves the end of its window in the queue, which dies with the process.

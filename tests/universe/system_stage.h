@@ -21,6 +21,8 @@ class SystemStage : public Stage {
 protected:
     void SetUp() override {
         Stage::SetUp();
+        if (!settingsPath.empty())
+            game->settingsPath = settingsPath;
         game->fieldOfView = 1.0472;
         game->world = std::make_unique<dmWorld>(*game->vm);
         game->world->Load("World.n5c");
@@ -90,6 +92,7 @@ protected:
         Save(name);
     }
 
+    std::string settingsPath; // in place of the game's own
     std::unique_ptr<ShipTarn> ship;
     N5mVector up{0, 1, 0};
 };
