@@ -21,8 +21,7 @@ class SystemStage : public Stage {
 protected:
     void SetUp() override {
         Stage::SetUp();
-        if (!settingsPath.empty())
-            game->settingsPath = settingsPath;
+        game->settingsPath = settingsPath;
         game->fieldOfView = 1.0472;
         game->world = std::make_unique<dmWorld>(*game->vm);
         game->world->Load("World.n5c");
@@ -92,7 +91,8 @@ protected:
         Save(name);
     }
 
-    std::string settingsPath; // in place of the game's own
+    // With its folder: settings are remembered by their names, and other tests' folders have such a file, too.
+    std::string settingsPath = GAME_FOLDER "/tarn.ini";
     std::unique_ptr<ShipTarn> ship;
     N5mVector up{0, 1, 0};
 };
