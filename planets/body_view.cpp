@@ -33,6 +33,11 @@ bool BodyView::IsFilledBy(double radius) const {
     return true;
 }
 
+bool BodyView::HasAhead(double radius) const {
+    const double distance = camera.Length(), part = std::min(radius / distance, 1.0);
+    return static_cast<double>(Place(1).t.z) > distance * std::sqrt(1 - part * part);
+}
+
 void BodyView::LightNight(double nearness) {
     constexpr float brightest = 9;
     const double sunHeight = camera.DotWith(Widen(towardsSun)) / camera.Length();

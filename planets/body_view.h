@@ -40,7 +40,9 @@ struct BodyView {
     // Near the ground eyes get used to the dark: there is always something to steer by.
     void LightNight(double nearness); // 0 to 1
 
-    bool IsFilledBy(double radius) const; // by a globe at the body's centre: nothing is seen beside it
+    // What a globe at the body's centre would hide.
+    bool IsFilledBy(double radius) const; // all of the picture
+    bool HasAhead(double radius) const;   // its middle
 
     // Leads what is so many kilometres long, and stands at the body's centre, into the eye.
     N5mMatrix Place(double size) const {

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace {
 
@@ -81,7 +82,6 @@ Place::ClipPlanes Place::FindObjectPlanes() const {
 }
 
 void Place::CoverBodies(const View& view) {
-    isCovered = false;
     if (StandsOnGround()) // they share their depths with the objects
         return;
     Look(view, FindObjectPlanes());
@@ -95,7 +95,7 @@ void Place::Render(const View& view) {
         flightPlanes = viewPlanes;
     StartDraws(*DevGetDevice()); // meanwhile the objects are made ready
     DrawSunAndFlares(view.sunShown);
-    if (!grounded || isCovered) // what was drawn until now has depths of its own
+    if (std::exchange(isCovered, false) || !grounded) // what was drawn until now has depths of its own
         DevClear(ClearDepth, 0);
     DrawObjects(view);
 }

@@ -183,7 +183,8 @@ public:
         if (!Current())
             return;
         FindBodies(view);
-        if (view.mode == View::Everything)
+        const auto isAhead = [](const Seen& body) { return body.view.HasAhead(body.place->Radius()); };
+        if (view.mode == View::Everything && std::ranges::any_of(bodies, isAhead))
             Current()->CoverBodies(view);
         for (const Seen& body : bodies)
             if (body.isInSight)
