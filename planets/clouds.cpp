@@ -16,9 +16,10 @@
 namespace {
 
 constexpr double Cell = 400; // metres, where there is a relief
-constexpr int ReliefCells = 26, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
+constexpr int ReliefCells = 28, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
 constexpr double ReliefFrom = 22000, NoRelief = 30000;                       // metres of height
-constexpr double FarthestAnchor = 60000;                                     // metres
+constexpr double ReliefFull = 6500, ReliefEnd = 9200; // metres from below the camera, within those cells
+constexpr double FarthestAnchor = 60000;              // metres
 constexpr std::size_t MostPoints = 14000;
 
 // Metres below the layer: mist comes up before the layer fades round the camera, or the sky would be seen.
@@ -132,9 +133,7 @@ LandVertex Clouds::PointAt(double x, double y, double fromX, double fromY, const
     const TVector<double> way =
         length > 0 ? up * std::cos(angle) + (right * east + ahead * north) * (std::sin(angle) / length) : up;
     const CloudySphere::Place place = sphere.Find(way);
-    const double relief = away < spread.relief
-                              ? GetTop(place) * (1 - Part(away, 0.7 * spread.relief, 0.98 * spread.relief))
-                              : 0;
+    const double relief = away < spread.relief ? GetTop(place) : 0;
     const double edge = 1 - Part(away, 0.95 * farthest, farthest);
     return {(way * (radius + LayerHeight) - up * radius).ToFloat(),
             way.ToFloat(),
@@ -297,10 +296,12 @@ void Clouds::Draw(const BodyView& view) {
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
     const CloudySphere::Layers weights = sphere.GetWeights(height * 0.001), repeats = sphere.GetRepeats();
     const double fading = 500 * Part(height, LayerHeight - MistFull, LayerHeight);
+    // The lattice moves along in steps, so it can't fade by its own edges.
+    constexpr double border = ReliefEnd * ReliefEnd, fadingSquare = border - ReliefFull * ReliefFull;
     const float relief[2][4] = {
         {ToFloat(Part(height, LayerHeight, LayerHeight + Thickness) *
                  (1 - Part(height, ReliefFrom, NoRelief))),
-         ToFloat(1 / std::max(fading, 1.0)), 0, 0},
+         ToFloat(1 / std::max(fading, 1.0)), ToFloat(border / fadingSquare), ToFloat(1 / fadingSquare)},
         {ToFloat(repeats[0]), ToFloat(repeats[1]), ToFloat(weights[0]), ToFloat(weights[1])}};
     DevSetVertexShaderConstants(12, relief[0], 2);
     float look[3][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),

@@ -1,7 +1,8 @@
 ; Clouds from near by. The constants are those of land.vsh. The pixels get the sun's direction as Small.vsh gives it,
 ; the air before them as land.vsh does, and where they are round the planet's centre. A vertex has the part of them that
 ; is seen there, and how high they swell.
-; c12: how much of that is seen, and one over the metres in which they come out before the camera
+; c12: how much of that is seen, one over the metres in which they come out before the camera, and how the relief fades
+; by the square of the way from below it
 ; c13: how often the two largest layers of details are repeated, and how much they count
 vs_1_1
 dcl_position v0
@@ -10,7 +11,15 @@ dcl_texcoord0 v2
 dcl_texcoord1 v3
 def c20, 0, 1, 4, 0.0001
 def c21, 0.01, 12, 0.006, 0
+sub r2.xyz, v0, c4
+dp3 r2.w, r2, c8
+mad r2.xyz, c8, -r2.w, r2
+dp3 r2.w, r2, r2
+mad r2.w, r2.w, -c12.w, c12.z
+max r2.w, r2.w, c20.x
+min r2.w, r2.w, c20.y
 mul r9.y, v2.w, c12.x
+mul r9.y, r9.y, r2.w
 mad r7.xyz, c8, r9.y, v0
 mov r7.w, c20.y
 m4x4 oPos, r7, c0
