@@ -252,11 +252,11 @@ void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, doub
     const double wave = 3 * std::numbers::pi * std::clamp(above / std::max(top, 1.0), 0.0, 1.0);
     const float thin = ToFloat(std::pow(std::sin(wave), 2) * std::exp(-0.03 * wave));
     // At both ends it has the colour of what is seen of them from there, see their pixel shaders.
-    constexpr double litFromBelow = 0.4;
-    const double sunHeight = towards.DotWith(Widen(view.towardsSun)),
-                 litFromAbove = 0.12 + 0.62 * std::max(sunHeight, 0.0);
-    D3DCOLORVALUE light = GetMistLight(view.sun, view.ambient, ToFloat(sunHeight),
-                                       ToFloat(std::lerp(litFromBelow, litFromAbove, Part(above, 0, top))));
+    constexpr float litFromBelow = 0.4f;
+    const auto sunHeight = static_cast<float>(towards.DotWith(Widen(view.towardsSun)));
+    D3DCOLORVALUE light =
+        GetMistLight(view.sun, view.ambient, sunHeight,
+                     std::lerp(litFromBelow, GetSunlitPart(sunHeight), ToFloat(Part(above, 0, top))));
     for (float* const channel : {&light.r, &light.g, &light.b})
         *channel *= 1 + 0.1f * thin;
     light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * closed);

@@ -87,8 +87,10 @@ void GigBody::SeeMist() {
     const double depth = billows.HeightAt(GroundMap::PlaceOf(camera)) - GetHeight(seen.camera) * 1000;
     TVector<double> up;
     TVector<double>::GetNormalized(up, seen.camera);
-    const D3DCOLORVALUE light =
-        GetMistLight(seen.sun, seen.ambient, static_cast<float>(up.DotWith(Widen(seen.towardsSun))));
+    BodyView lit = seen;
+    lit.LightNight(1); // as the clouds there
+    const auto sunHeight = static_cast<float>(up.DotWith(Widen(lit.towardsSun)));
+    const D3DCOLORVALUE light = GetMistLight(lit.sun, lit.ambient, sunHeight, GetSunlitPart(sunHeight));
     const auto left = static_cast<float>(std::exp(-std::max(depth, 0.0) / darkness) / 255);
     const dmPlanet::Color& gas = planet.Color0;
     mistColour = N5mVector{light.r * static_cast<float>(gas.red), light.g * static_cast<float>(gas.green),

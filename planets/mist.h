@@ -3,6 +3,7 @@
 #include "engine/render/shader_pair.h"
 #include "engine/render/static_buffers.h"
 
+#include <algorithm>
 #include <string>
 
 // What is seen from within a cloud: one colour over everything that was drawn, as dense as its alpha says.
@@ -21,3 +22,5 @@ private:
 // The light in a cloud that gets so much of the sun's, whose height over its horizon is given as a sine.
 D3DCOLORVALUE GetMistLight(const D3DCOLORVALUE& sun, const D3DCOLORVALUE& ambient, float sunHeight,
                            float sunlit = 0.55f);
+// That part on top of closed clouds, as their pixel shaders have it.
+inline float GetSunlitPart(float sunHeight) { return 0.12f + 0.62f * std::max(sunHeight, 0.0f); }
