@@ -106,7 +106,8 @@ TEST(Session, IsForFightingAndTalking) {
 
         host.Ship().SetShieldOn(false);
         host.Say("fire");
-        player.WaitUntil([&] { return IsDamaged(host.Ship()); }, 200);
+        // On a busy machine he may have been shot down before the console has closed.
+        player.WaitUntil([&] { return host.Game().playerShip && IsDamaged(host.Ship()); }, 200);
         player.Photograph("guest.png");
         host.Tell("host: rest");
 
