@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int Count = 4000;
-constexpr double CubeSide = 400; // of the cube, kilometres
+constexpr double CubeSide = 2 * RingDust::Reach;
 
 struct DustVertex {
     N5mVector place; // in the cube, 0 to 1
@@ -71,7 +71,7 @@ void RingDust::Draw(const BodyView& view, float density) const {
         {fromEye.x.x, fromEye.x.y, fromEye.x.z, 0},
         {fromEye.y.x, fromEye.y.y, fromEye.y.z, 0},
         {static_cast<float>(CubeSide), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
-        {static_cast<float>(2.5 * 2 / CubeSide), 2.5f, 1, 0}}; // far pieces fade away
+        {static_cast<float>(2.5 / RingDust::Reach), 2.5f, 1, 0}}; // far pieces fade away
     DevSetVertexShaderConstants(4, constants[0], 5);
     const float light[4] = {view.sun.r, view.sun.g, view.sun.b, density};
     DevSetPixelShaderConstants(0, light, 1);

@@ -16,7 +16,7 @@ public:
     // How dense it is where the camera is, from 0 to 1.
     void Draw(const BodyView& view, float density) const;
 
-    static constexpr double HalfThickness = 112.5; // kilometres
+    static constexpr double HalfThickness = 112.5, Reach = 200; // kilometres
 
 private:
     TextureHolder picture;

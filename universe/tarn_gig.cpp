@@ -60,7 +60,7 @@ void TarnGig::DrawAround(const BodyView& view) {
     body.DrawAir(view);
     if (!isInside)
         rings.Draw(view);
-    if (rings && std::abs(view.camera.y) < 2 * RingDust::HalfThickness)
+    if (rings && std::abs(view.camera.y) < RingDust::HalfThickness + RingDust::Reach)
         dust.Draw(view, static_cast<float>(GetRingDensity(view.camera)));
     body.DrawMist();
 }
