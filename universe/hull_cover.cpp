@@ -43,7 +43,8 @@ bool HullCover::Draw(const ArtificialObjectList& objects, const TVector<double>&
         // Others are moved once more before they are drawn.
         const bool isFree = !object.IsOnGround() && object.GetAsteroidIndex() == ArtificialObject::NoAsteroid;
         const double distance = (object.GetPosition() - camera).Length();
-        if (!isFree || !object.GetModelNode() || distance >= object.GetViewDistance() ||
+        const bool isLeaving = object.flags & N5aTask::Deleting; // before it is drawn
+        if (!isFree || isLeaving || !object.GetModelNode() || distance >= object.GetViewDistance() ||
             object.GetRadius() <= LeastObject * distance)
             continue;
         object.RenderAt(camera, DrawWithCallback, &callback);

@@ -76,6 +76,9 @@ TEST_F(Site, HullsFillWhatTheyKeepFree) {
             DevEndScene();
             EXPECT_EQ(count(), 0);
         }
+    for (int i = 0; i < objects.Count(); ++i)
+        objects.ListAt(i)->flags = N5aTask::Deleting;
+    EXPECT_FALSE(cover.Draw(objects, Beside(rows[0].object, rows[0].places[0]))) << "it won't come any more";
 }
 
 // It isn't solid, but that is no reason.
