@@ -23,6 +23,16 @@ int CountRed(const Picture& picture) {
     return count;
 }
 
+N5mMatrix Facing(const TVector<double>& ahead, const TVector<double>& up) {
+    N5mMatrix frame;
+    N5mMatrix::LookAt(frame, {}, ahead.ToFloat(), up.ToFloat());
+    return Inverse(frame);
+}
+
+TVector<double> FindDome() {
+    return FindObjectByDescription(*Pilot::Game().world->FindObject("Greenhouse"))->GetPosition();
+}
+
 } // namespace
 
 TEST(Landing, IsFlownFromOutside) {
@@ -35,9 +45,7 @@ TEST(Landing, IsFlownFromOutside) {
         const double ground = 6010000 - game.starSystem->SurfaceDistance(up * 6010000, nullptr);
         TVector<double> ahead{0.8, 0.35, -0.2};
         ahead = ahead - up * ahead.DotWith(up);
-        N5mMatrix frame;
-        N5mMatrix::LookAt(frame, {}, ahead.ToFloat(), up.ToFloat());
-        N5mMatrix::Inverse(frame, frame);
+        const N5mMatrix frame = Facing(ahead, up);
         const auto hover = [&](int height) {
             for (int frames = 0; frames < 8; ++frames) {
                 game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
@@ -79,15 +87,12 @@ TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
     const auto play = [](Player& player) {
         GameApp& game = *GameApp::Get();
         Pilot(player).StartNewGame();
-        const TVector<double> dome =
-            FindObjectByDescription(*game.world->FindObject("Greenhouse"))->GetPosition();
+        const TVector<double> dome = FindDome();
         const TVector<double> up = dome * (1 / dome.Length());
         TVector<double> east, north;
         TVector<double>{0, 1, 0}.Cross(east, up).Normalize();
         up.Cross(north, east);
-        N5mMatrix frame;
-        N5mMatrix::LookAt(frame, {}, (north - up * 0.3).ToFloat(), up.ToFloat());
-        N5mMatrix::Inverse(frame, frame);
+        const N5mMatrix frame = Facing(north - up * 0.3, up);
         const TVector<double> way = (dome + east * 615) * (1 / (dome + east * 615).Length());
         const double ground = 6010000 - game.starSystem->SurfaceDistance(way * 6010000, nullptr);
         const auto hover = [&](int frames, float step) {
@@ -129,12 +134,9 @@ TEST(Landing, HidesBuildingsBelowClouds) {
     const auto play = [](Player& player) {
         GameApp& game = *GameApp::Get();
         Pilot(player).StartNewGame();
-        const TVector<double> dome =
-            FindObjectByDescription(*game.world->FindObject("Greenhouse"))->GetPosition();
+        const TVector<double> dome = FindDome();
         const TVector<double> up = dome * (1 / dome.Length());
-        N5mMatrix frame;
-        N5mMatrix::LookAt(frame, {}, (up * -1.0).ToFloat(), {0, 1, 0});
-        N5mMatrix::Inverse(frame, frame);
+        const N5mMatrix frame = Facing(up * -1.0, {0, 1, 0});
         game.playerShip->viewMode = ShipTarn::CockpitView;
         const auto countRed = [&](bool withClouds) { // its roof has red stripes
             game.SetDetailEnabled(GameApp::CloudDetail, withClouds);

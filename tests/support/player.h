@@ -173,8 +173,7 @@ struct PlayOptions {
 };
 
 // The folder "game" below the current one, like the one that a player starts the program from, without the
-// intro videos: what he changes is a copy, fresh from the content, the rest are links. Planets are painted
-// coarser, which takes a quarter of the time.
+// intro videos: what he changes is a copy, fresh from the content, the rest are links.
 inline void LayOutGame() {
     namespace fs = std::filesystem;
     // Settings that were read once are kept until they change.
@@ -198,9 +197,6 @@ inline void LayOutGame() {
             if (name != "Resources/Video" && !fs::exists(folder / name))
                 fs::create_symlink(entry.path(), folder / name);
         }
-    fs::current_path(folder); // settings are remembered by their names from there
-    WriteProfileString("./tarn.ini", "Settings", "PlanetPlaneRTSize", "512");
-    fs::current_path("..");
 }
 
 // A program that could not start leaves the end of its window in the queue, which dies with the process.
