@@ -141,7 +141,7 @@ void Atmosphere::Draw(const BodyView& view) const {
                           view.towardsSun.DotWith(ahead), 0.5f};
     DevSetVertexShaderConstants(4, sun, 1);
     const N5mVector &haze = view.haze.away, more = view.haze.sunward - haze;
-    const float hazed[2][4] = {{haze.x, haze.y, haze.z, 0}, {more.x, more.y, more.z, 0}};
+    const float hazed[2][4] = {{haze.x, haze.y, haze.z, view.haze.fall}, {more.x, more.y, more.z, 0}};
     DevSetVertexShaderConstants(5, hazed[0], 2);
     DevSetVertexShaderConstants(10, &levels[0].aside, 2 * (Levels + 1));
     const float light[4] = {view.sun.r * view.air.x, view.sun.g * view.air.y, view.sun.b * view.air.z, 1};

@@ -68,16 +68,22 @@ HazeView Haze::See(const BodyView& view) const {
     seen.nearest = nearest;
 
     const float sun = view.towardsSun.DotWith((view.camera * (1 / distance)).ToFloat());
-    const float row = std::clamp((sun + 1) / 2, 0.0f, 1.0f) * static_cast<float>(colours.size() - 1);
-    const auto below = static_cast<std::size_t>(row);
-    N5mVector colour =
-        MixColours(colours[below], colours[std::min(below + 1, colours.size() - 1)], row - std::floor(row));
+    const auto colourAt = [this](float sunHeight) {
+        const float row =
+            std::clamp((sunHeight + 1) / 2, 0.0f, 1.0f) * static_cast<float>(colours.size() - 1);
+        const auto below = static_cast<std::size_t>(row);
+        return MixColours(colours[below], colours[std::min(below + 1, colours.size() - 1)],
+                          row - std::floor(row));
+    };
+    const auto light = [](const N5mVector& of) { return (of.x + of.y + of.z) / 3; };
+    N5mVector colour = colourAt(sun);
+    constexpr float lower = 0.1f;
+    seen.fall = std::max(1 - light(colourAt(sun - lower)) / std::max(light(colour), 0.01f), 0.0f) / lower;
     colour = {colour.x * view.sun.r * view.air.x, colour.y * view.sun.g * view.air.y,
               colour.z * view.sun.b * view.air.z};
     // A low sun colours what lies towards it; behind one's back the haze has a little of the day's colour
     // then.
     const float low = 1 - std::clamp(std::abs(sun) * 4, 0.0f, 1.0f);
-    const auto light = [](const N5mVector& of) { return (of.x + of.y + of.z) / 3; };
     const N5mVector grey = N5mVector{1, 1, 1} * light(colour),
                     day = colours.back() * (light(colour) / std::max(light(colours.back()), 0.01f));
     seen.away = MixColours(colour, MixColours(grey, day, 0.65f), 0.75f * low);

@@ -53,6 +53,9 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
                                {haze.away.x, haze.away.y, haze.away.z, f(-shading.airDepth * log2e)},
                                {more.x, more.y, more.z, shading.globeAir}};
     DevSetVertexShaderConstants(9, hazed[0], 3);
+    const float sunHeight = view.towardsSun.DotWith((view.camera * (1 / view.camera.Length())).ToFloat()),
+                darker[4] = {2 * haze.fall, 1 - haze.fall * (1 + sunHeight)};
+    DevSetVertexShaderConstants(19, darker, 1);
     const float light[3][4] = {{sun.x, sun.y, sun.z, 0},
                                {view.sun.r, view.sun.g, view.sun.b, 1},
                                {view.ambient.r, view.ambient.g, view.ambient.b, 0}};

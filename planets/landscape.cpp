@@ -230,14 +230,8 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     shading.slopes = 0; // they are painted
     SetLandConstants(view, shading);
     planes.SetVertexConstants(15, shading.origin, radius);
-    // Planes show ice as it is seen from space. On the way down it gets the light that it has on the ground.
-    constexpr float onGround = 1.5f;
-    const double distance = view.camera.Length();
-    const auto near = static_cast<float>(std::clamp((75 - distance + radius * 0.001) / 13, 0.0, 1.0)),
-               sunHeight = static_cast<float>(view.camera.DotWith(Widen(view.towardsSun)) / distance);
-    const float look[2][4] = {{part, coasts, near * (onGround * GetIceLight(sunHeight) - 1), glint},
-                              {planes.GetNewPart(), 0, 0, 0}};
-    DevSetPixelShaderConstants(3, look[0], 2);
+    const float look[4] = {part, coasts, planes.GetNewPart(), glint};
+    DevSetPixelShaderConstants(3, look, 1);
     StateScope states;
     states.SetDepth(part < 1 ? StateScope::DepthTested : StateScope::DepthWritten);
     if (part < 1)

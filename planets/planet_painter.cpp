@@ -1,6 +1,7 @@
 #include "planets/planet_painter.h"
 
 #include "planets/globe.h"
+#include "planets/land_shader.h"
 #include "planets/spherical.h"
 #include "planets/terrain_materials.h"
 
@@ -23,7 +24,8 @@ constexpr Repeat Repeats[] = {{1300, 0.5f, 1, 0}, {170, 0.5f, 0.8, 0.6}, {23, 0.
 constexpr double PoleWidth = 1;
 constexpr double PoleFrom = 0.93, PoleFull = 0.97; // sines of the latitude
 
-constexpr float LandBrightness = 1.4f; // of the globe's picture, in the same light as the sea
+constexpr float LandBrightness = 1.4f, // of the globe's picture, in the same light as the sea
+    NearBrightness = 1.9f;             // and near the ground
 const N5mVector SnowColour{0.76f, 0.81f, 0.88f}, SkyLight{0.16f, 0.21f, 0.28f};
 
 N5mVector Times(const N5mVector& a, const N5mVector& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
@@ -90,9 +92,11 @@ N5mVector PlanetPainter::ClimateAt(const GroundMap::Place& place, const TVector<
     return colour;
 }
 
-// Far away pixels are longer than they are wide.
+// Far away pixels are longer than they are wide. Near the horizon, where they are much longer, hills as small
+// as the mean of both would look like cloth.
 double PlanetPainter::GetFinest(const Square::Spot& spot) const {
-    return 2000 * radius * std::sqrt(spot.aside * spot.onward);
+    constexpr double much = 2.5;
+    return 2000 * radius * std::max(std::sqrt(spot.aside * spot.onward), spot.onward / much);
 }
 
 PlanetPainter::Point PlanetPainter::Survey(const Square::Spot& spot) const {
@@ -184,6 +188,7 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope
     const float soft = std::min(0.05f * static_cast<float>(sides.finest), 0.25f);
     const float woods = (1 - rock) * Ramp(0.87f - soft, 1.07f + soft, point.coarse + 0.7f * point.fine) *
                         Ramp(2300, 1900, height) * point.green;
+    const float iceLight = std::lerp(1.0f, slope.ice, ice);
     const auto cover = [&](const Ground& ground, float wooded, float fine) {
         const float rest = 1 - rock - wooded,
                     grass = Ramp(0.42f - soft, 0.62f + soft, 0.4f * point.coarse + 0.6f * fine) *
@@ -193,7 +198,8 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope
                                  ground.earth * (rest * (1 - grass)) + ground.rock * rock;
         constexpr float part = 0.66f;
         const float shade = (1 - 0.5f * wooded) * (0.45f * (point.coarse + fine) + 0.55f);
-        return Mix(point.colour * 1.9f, colour * shade, ground.isThere ? part : 0);
+        return Mix(point.colour * (NearBrightness * iceLight), colour * shade,
+                   ground.isThere ? part * (1 - ice * flat) : 0);
     };
     const float snowy = winter.isThere ? Ramp(-0.17f - soft, 0.17f + soft,
                                               0.8f * (point.coarse + point.fine - 1) + point.winter)
@@ -207,9 +213,11 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope
                      snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
     colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
-    // From far away the land looks as the globe does. Ice always does: else it would change with the distance.
-    const float afar = Ramp(0.8f, 6, static_cast<float>(sides.finest));
-    colour = Mix(colour, point.colour * slope.sun, std::max(afar, ice));
+    // From far away the land looks as the globe does. From space all ice does: else it would change with the
+    // distance.
+    const float afar = Ramp(0.8f, 6, static_cast<float>(sides.finest)),
+                icy = std::lerp(1.0f, NearBrightness / LandBrightness * iceLight, ice * slope.nearness);
+    colour = Mix(colour, point.colour * (slope.sun * icy), std::max(afar, ice * (1 - slope.nearness)));
 
     N5mVector detail;
     const auto add = [&](const SurfacePicture& layer, float part) {
@@ -349,13 +357,19 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
                onward = metres * static_cast<float>(spot.onward);
     const auto wayX = static_cast<float>(spot.x), wayY = static_cast<float>(spot.y);
     const float height = strip.HeightAt(x, y);
-    const auto rise = [&](int i, int j) { // from pixel to pixel
-        return (std::max(strip.HeightAt(x + i, y + j), 0.0f) - std::max(strip.HeightAt(x - i, y - j), 0.0f)) /
+    const auto rise = [&](int i, int j) {
+        return std::max(strip.HeightAt(x + i, y + j), 0.0f) - std::max(strip.HeightAt(x - i, y - j), 0.0f);
+    };
+    // From pixel to pixel that way, by those round it that lie there: where pixels are long, rises to the
+    // right and ahead would tell too little of what is across.
+    const auto riseAlong = [&](float right, float ahead) {
+        const int i = right < 0 ? -1 : 1, j = ahead < 0 ? -1 : 1;
+        const float across = std::abs(right), up = std::abs(ahead);
+        return (across > up ? rise(i, 0) * (across - up) + rise(i, j) * up
+                            : rise(0, j) * (up - across) + rise(i, j) * across) /
                2;
     };
-    const float right = rise(1, 0), ahead = rise(0, 1);
-    const float across = (ahead * wayX - right * wayY) / aside,
-                along = (right * wayX + ahead * wayY) / onward;
+    const float across = riseAlong(-wayY, wayX) / aside, along = riseAlong(wayX, wayY) / onward;
     const float steepness = std::hypot(across, along);
     const Sides sides(spot.up, radius, GetFinest(spot) / 2000);
 
@@ -369,17 +383,25 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
              {&Point::rough, &Point::green, &Point::coarse, &Point::fine, &Point::winter})
             here.*part = strip.Mix(x, y, part);
         here.colour = strip.Mix(x, y, [](const Point& point) { return point.colour; });
-        // Slopes, against level ground in the same light, and what the sky adds to it.
-        const auto lit = [](float towardsSun) { return std::max(1.25f * towardsSun + 0.06f, 0.0f) + 0.15f; };
+        // Slopes, against level ground in the same light, and what the sky adds to it. As in "vsh\\land.vsh" a low sun
+        // lights them less, and after sunset as if it stood on the horizon.
         const TVector<double> sideways = square.frame.ahead * spot.x - square.frame.right * spot.y;
         TVector<double> outwards;
         sideways.Cross(outwards, spot.up);
-        const float level = spot.up.ToFloat().DotWith(square.towardsSun),
+        const float sunHeight = spot.up.ToFloat().DotWith(square.towardsSun),
+                    level = std::max(sunHeight, -0.048f),
+                    shade = 0.05f + 0.12f * Ramp(0.15f, -0.1f, sunHeight),
+                    part = std::clamp(2.2f * sunHeight + 0.45f, 0.25f, 1.0f),
                     tilt = across * sideways.ToFloat().DotWith(square.towardsSun) +
                            along * outwards.ToFloat().DotWith(square.towardsSun);
-        const float slope = std::clamp(lit(level - 1.2f * tilt) / lit(level), 0.35f, 1.8f),
-                    sky = std::clamp(0.625f * level + 0.075f, 0.0f, 1.0f) / lit(level);
-        colour = PaintLand(here, height, {steepness, slope, sky}, sides);
+        const auto lit = [shade](float towardsSun) {
+            return std::clamp(1.25f * towardsSun + 0.06f, 0.0f, 1.0f) + shade;
+        };
+        const float slope = std::clamp(lit(level - 1.2f * part * tilt) / lit(level), 0.1f, 3.0f),
+                    sky = std::clamp(0.625f * sunHeight + 0.075f, 0.0f, 1.0f) / lit(level),
+                    ice = GetIceLight(square.frame.up.ToFloat().DotWith(square.towardsSun)),
+                    nearness = Ramp(0.04f, 0.013f, static_cast<float>(square.height));
+        colour = PaintLand(here, height, {steepness, slope, sky, ice, nearness}, sides);
     }
     if (water > 0)
         colour = Mix(colour, PaintSea(-height, sides), water);

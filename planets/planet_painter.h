@@ -65,6 +65,8 @@ private:
     struct Slope {
         float steepness; // metres a metre
         float sun, sky;  // the light on it, against that on level ground
+        float ice;       // see GetIceLight
+        float nearness;  // 0 from space, 1 where the ground from near by takes over
     };
     N5mVector PaintLand(const Point& point, float height, const Slope& slope, const Sides& sides) const;
     N5mVector PaintSea(float depth, const Sides& sides) const;

@@ -9,6 +9,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <functional>
+#include <numbers>
 #include <thread>
 
 // How a planet is painted for those who are above it.
@@ -145,6 +146,32 @@ TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
         for (UINT x = 0; x + large <= globe.width; x += large, ++count)
             difference += std::abs(mean(globe, x, y) - mean(ground, x, y));
     EXPECT_LT(difference / count, 3) << "more is other light on the hills";
+}
+
+// On mountains of ice, above and below the heights in which the ground's own picture comes out.
+TEST_F(Planes, HaveTheLightOfTheGroundAtAnyHour) {
+    const TVector<double> place = SphericalToDirection({0.75, 1.658}), north{0, 1, 0};
+    TVector<double> east;
+    north.Cross(east, place).Normalize();
+    up = north.ToFloat();
+    for (const double degrees : {4.0, 15.0, 70.0}) {
+        const double sun = degrees * std::numbers::pi / 180;
+        game->world->FindLocationSystem("Alba")->SunDirection =
+            (place * -std::sin(sun) - east * std::cos(sun)).ToFloat();
+        game->UpdateSunFlare();
+        double mean[2] = {}; // of the green
+        for (const bool isNear : {false, true}) {
+            const TVector<double> camera = place * (TernaRadius + (isNear ? 47 : 63));
+            game->starSystem->PrepareSurfaceAt(camera);
+            for (int frame = 0; frame < 5; ++frame)
+                Draw(camera, {});
+            const Picture picture = Save("planes_light" + std::to_string(int(degrees)) +
+                                         (isNear ? "_ground.png" : "_planes.png"));
+            for (const std::uint32_t pixel : picture.pixels)
+                mean[isNear] += double(pixel >> 8 & 255) / double(picture.pixels.size());
+        }
+        EXPECT_NEAR(mean[0], mean[1], 20) << degrees;
+    }
 }
 
 // What is painted beside the game while a ship flies is what a player finds who begins there.

@@ -7,6 +7,7 @@
 ; c10, c11: its colour, and what it has more of towards the sun; the air's depth, and how much it is that of the globe
 ; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
 ; c15, c16: where a place lies on the new picture from above   c17, c18: on the one before
+; c19: how dark the haze gets where the sun is lower than at the camera
 ; v4: on the relief, how rough it is there, and how green   v5: how wintry, how much of its slopes the relief has, and how
 ; far east on that a way north leads
 vs_1_1
@@ -18,6 +19,7 @@ dcl_texcoord2 v4
 dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
 def c21, 0.15, 0.037, 0.984, 0.992
+def c22, 2.2, 0.45, 0.25, 3.674
 ; from high up hills are lower: the globe has none
 mad r7.xyz, v0, c6.z, c8
 max r8.x, v3.x, c20.x
@@ -33,11 +35,19 @@ mul oT2.xy, v2.zwzw, c7.y
 mul r0, v2.zwzw, c12.x
 mad oT2.zw, v2.wzwz, c12, r0
 mad oT6, v4.xyxy, c13, c14
+; the sun's height there: a low one lights slopes less
+dp3 r9.y, v0, c5
+mad r9.y, r9.y, c6.z, c5.w
+mad r9.x, r9.y, c22.x, c22.y
+max r9.x, r9.x, c22.z
+min r9.x, r9.x, c20.y
+mov oD1, r9.x
+mul r9.x, r9.x, c7.w
 ; the normal, and how high it is
 sub r0.xyz, r7, v1
 mad r0.xyz, r0, v5.y, v1
 sub r0.xyz, r0, r7
-mad r0.xyz, r0, c7.w, r7
+mad r0.xyz, r0, r9.x, r7
 mov r0.w, v3.x
 mov oT3, r0
 ; the air on the way: by its density at both ends and in the middle
@@ -57,18 +67,15 @@ mul r1.x, r1.x, r2.w
 mul r1.x, r1.x, c6.y
 exp r1.x, r1.x
 sub r4.x, c20.y, r1.x
-; the sun's height there
-dp3 r4.y, v0, c5
-mad r4.y, r4.y, c6.z, c5.w
-mad r4.y, r4.y, c6.w, c6.w
+mad r4.y, r9.y, c6.w, c6.w
 ; how steep the ground is
 dp3 r4.z, v1, c8
 ; and the look
 mul r2.xyz, r2, r3.x
 dp3 r4.w, r2, c8
 ; from high up the air is that of the globe, by the steepness of the look alone; pictures end in the middles of pixels
-dp3 r5.x, r2, r7
-max r5.x, -r5.x, c20.x
+dp3 r9.x, r2, r7
+max r5.x, -r9.x, c20.x
 add r5.x, r5.x, c21.y
 rcp r5.x, r5.x
 mul r5.x, r5.x, c10.w
@@ -77,7 +84,7 @@ mad r5.x, r5.x, -c21.z, c21.w
 sub r5.x, r5.x, r4.x
 mad r4.x, r5.x, c11.w, r4.x
 mov oT4, r4
-; the haze, by what lies between the heights of both ends
+; the haze, by what lies between the heights of both ends; a flat look stays in it for longer, as the ground is bent
 max r5.x, v3.x, c20.x
 mul r5.x, r5.x, c9.y
 sub r5.y, r5.x, c9.z
@@ -89,9 +96,21 @@ exp r5.w, -r5.y
 sub r5.w, c20.y, r5.w
 mul r5.z, r5.z, r5.w
 rcp r5.w, r5.y
-mul r5.z, r5.z, r5.w
-sub r5.w, r2.w, c9.w
-max r5.w, r5.w, c20.x
+sub r5.y, r2.w, c9.w
+max r5.y, r5.y, c20.x
+mul r5.w, r5.w, r5.y
+rcp r5.y, c9.y
+mul r9.y, r5.y, c6.z
+mul r9.y, r9.y, c22.w
+mad r9.y, r9.x, r9.x, r9.y
+rsq r9.z, r9.y
+mul r9.y, r9.y, r9.z
+max r9.x, r9.x, -r9.x
+add r9.x, r9.x, r9.y
+rcp r9.x, r9.x
+add r5.y, r5.y, r5.y
+mul r9.x, r9.x, r5.y
+max r5.w, r5.w, r9.x
 mul r5.z, r5.z, r5.w
 mul r5.z, r5.z, c9.x
 exp r5.z, r5.z
@@ -100,7 +119,10 @@ max r6.x, r6.x, c20.x
 mul r6.x, r6.x, r6.x
 mul r6.x, r6.x, r6.x
 mad r6.xyz, c11, r6.x, c10
-mov oD0.xyz, r6
+mad r6.w, r4.y, c19.x, c19.y
+max r6.w, r6.w, c20.x
+min r6.w, r6.w, c20.y
+mul oD0.xyz, r6, r6.w
 sub oD0.w, c20.y, r5.z
 mov oT0.z, r2.w
 mov oT0.w, v5.x
