@@ -36,6 +36,6 @@ N5mVector ExplosionElement::GetPosition() const {
 bool ExplosionElement::IsInHalf(const N5mMatrix& view) const {
     if (renderMask != SplitMask)
         return true;
-    N5mMatrix back;
-    return nearFarSplit.Takes(GetPosition() - N5mMatrix::Inverse(back, view).t);
+    N5mVector seen;
+    return nearFarSplit.Takes(GetPosition().TransformPoint(seen, view));
 }

@@ -7,9 +7,12 @@
 struct NearFarSplit {
     float radius = 0; // metres
     bool inner = false;
+    // Clouds part the far ones once more: only what is so far away in this direction, as the eye sees it.
+    N5mVector towards{};
+    float from = 0;
 
-    bool Takes(const N5mVector& fromCamera) const {
-        return (fromCamera.LengthSquared() <= radius * radius) == inner;
+    bool Takes(const N5mVector& seen) const {
+        return (seen.LengthSquared() <= radius * radius) == inner && seen.DotWith(towards) >= from;
     }
 };
 inline NearFarSplit nearFarSplit;

@@ -60,9 +60,11 @@ static bool Passes(const Ship& ship, const ShipView& view, const Scenario::ShipF
                          : filter.range == Filter::Far ? distance >= filter.near
                                                        : distance >= filter.near && distance < filter.far;
     const float height = ship.altitude;
-    return inRange && (filter.height == Filter::Low      ? height < filter.lower
-                       : filter.height == Filter::Middle ? height >= filter.lower && height < filter.upper
-                                                         : height >= filter.lower);
+    const bool isMeant = height >= view.heights.from && height < view.heights.to;
+    return isMeant && inRange &&
+           (filter.height == Filter::Low      ? height < filter.lower
+            : filter.height == Filter::Middle ? height >= filter.lower && height < filter.upper
+                                              : height >= filter.lower);
 }
 
 void RunningScenario::RenderShips(const ShipView& view, const ShipFilter& filter, bool farthestFirst,

@@ -5,6 +5,8 @@
 #include "engine/render/node.h"
 #include "player/pager.h"
 
+#include <limits>
+
 class dmLocationObject;
 class Mission;
 class Ship;
@@ -16,6 +18,9 @@ struct ShipView {
     TVector<double> eye;    // distances are measured from here
     TVector<double> camera; // metres
     N5mMatrix matrix;       // from the scene's axes, to which the view transform belongs, to the location's
+    struct Heights {
+        float from = std::numeric_limits<float>::lowest(), to = std::numeric_limits<float>::max();
+    } heights{}; // metres above the surface: others aren't drawn
 };
 
 // The mission that runs, with its ships.

@@ -6,7 +6,6 @@
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
 #include "hudmenus/hud.h"
-#include "mission/scenario.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 #include "platform/draws.h"
@@ -25,6 +24,8 @@ constexpr float LowHeight = 130; // metres: below, the planes of the last pictur
 
 constexpr int ShipPasses[] = {2, 3}; // high and low ones; the frame draws near ships itself
 enum TaskMask : unsigned { PlainTasks = 1, DistortingTasks = 4, SplitTasks = 16 };
+
+bool HasCloudsBelow(const ShipView::Heights& clear) { return clear.from > ShipView::Heights().from; }
 
 } // namespace
 
@@ -117,16 +118,67 @@ double Place::FindNearReach(const TVector<double>& camera) const {
     return (camera - ship).Length() * 6 + 250;
 }
 
-void Place::DrawStanding(const View& view) {
+// One haze for all effects: what lies before things ahead. Objects have their own.
+EffectHaze Place::FindHaze(const View& view) const {
+    constexpr double ahead = 10000;
+    const N5mMatrix& turn = view.matrix;
+    return GetHazeBefore(view.camera * 1000 + Widen(N5mVector{turn.x.z, turn.y.z, turn.z.z}) * ahead);
+}
+
+void Place::DrawShips(const View& view, const ShipView::Heights& heights, DWORD flags,
+                      const DrawExtra& extra) {
     const TVector<double> camera = view.camera * 1000;
-    Look(view, bodyPlanes);
+    for (const int pass : ShipPasses)
+        game.RenderShipsForPass(pass, {camera, camera, {}, heights}, true, flags, extra);
+}
+
+// Of what clouds hide, or of the rest.
+void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool isBehindClouds) {
+    const TVector<double> camera = view.camera * 1000;
+    const double near = FindNearReach(camera);
+    const ShipView::Heights clear = GetClearHeights(view);
+    if (HasCloudsBelow(clear) == isBehindClouds)
+        objects.RenderEffectsInSphere({camera, {}, ArtificialObjectList::GroundObjects},
+                                      {camera, near, false});
+
+    // Tasks stand in the scene round the player's ship.
+    DevSetTransform(TransformWorld, {});
+    DevSetTransform(TransformView, game.cameraMatrix);
+    nearFarSplit = {static_cast<float>(near), false};
+    if (HasCloudsBelow(clear)) {
+        N5mVector down;
+        NormalizeFloatVector(down, (-camera).ToFloat());
+        const auto toClouds = static_cast<float>(camera.Length() - Radius() * 1000.0 - clear.from);
+        const float side = isBehindClouds ? 1.0f : -1.0f;
+        nearFarSplit.towards = down.TransformDirection(down, view.matrix) * side;
+        nearFarSplit.from = toClouds * side;
+    }
+    if (!isBehindClouds)
+        game.RenderTasks(game.cameraMatrix, projection, 0, PlainTasks);
+    game.RenderTasks(game.cameraMatrix, projection, 0, SplitTasks);
+}
+
+void Place::DrawBehindClouds(const View& view) {
+    constexpr ShipView::Heights all;
+    const ShipView::Heights clear = GetClearHeights(view);
+    if (!HasCloudsBelow(clear) && clear.to == all.to)
+        return;
+    const TVector<double> camera = view.camera * 1000;
+    const N5mMatrix projection = Look(view, bodyPlanes);
     DevApplyStagePreset(0);
     if (game.hud)
         game.hud->BeginStencilMark();
-    objects.RenderInSphere({camera, {}, ArtificialObjectList::GroundObjects},
-                           {camera, FindNearReach(camera), false}, 0, {});
+    if (HasCloudsBelow(clear))
+        objects.RenderInSphere({camera, {}, ArtificialObjectList::GroundObjects},
+                               {camera, FindNearReach(camera), false}, 0, {});
+    DrawShips(view, {all.from, clear.from}, 0, {});
+    DrawShips(view, {clear.to, all.to}, 0, {});
     if (game.hud)
         game.hud->EndStencilMark();
+    if (!HasCloudsBelow(clear))
+        return;
+    effectHaze = FindHaze(view);
+    DrawFarEffects(view, projection, true);
 }
 
 void Place::DrawObjects(const View& view) {
@@ -134,15 +186,11 @@ void Place::DrawObjects(const View& view) {
     const N5mMatrix projection = Look(view, viewPlanes);
     DrawGround(view, projection);
     DevApplyStagePreset(0);
-    const double near = FindNearReach(camera);
     const ArtificialObjectList::View flying{camera, {}, ArtificialObjectList::FreeObjects},
         standing{camera, {}, ArtificialObjectList::GroundObjects}, all{camera, {}, {}};
-    const ArtificialObjectList::Sphere far{camera, near, false};
-    const ShipView ships{camera, camera, {}};
-    // One haze for all effects: what lies before things ahead. Objects have their own.
-    constexpr double ahead = 10000;
-    const N5mMatrix& turn = view.matrix;
-    const EffectHaze haze = GetHazeBefore(camera + Widen(N5mVector{turn.x.z, turn.y.z, turn.z.z}) * ahead);
+    const ArtificialObjectList::Sphere far{camera, FindNearReach(camera), false};
+    const ShipView::Heights clear = GetClearHeights(view);
+    const EffectHaze haze = FindHaze(view);
     effectHaze.light = haze.light;
     if (game.hud)
         game.hud->BeginStencilMark();
@@ -150,33 +198,24 @@ void Place::DrawObjects(const View& view) {
     const DWORD flags = isFlat ? DWORD(DrawWithCallback) : 0;
     const DrawExtra extra = isFlat ? DrawExtra(&FlatMaterialPass()) : DrawExtra();
     objects.Render(flying, flags, extra);
-    if (!LooksThroughClouds(view))
+    if (!HasCloudsBelow(clear))
         objects.RenderInSphere(standing, far, flags, extra);
-    for (const int pass : ShipPasses)
-        game.RenderShipsForPass(pass, ships, true, flags, extra);
+    DrawShips(view, clear, flags, extra);
     if (game.hud)
         game.hud->EndStencilMark();
     DrawFaintGround(view, projection);
     if (game.hud && game.pointSilhouettes)
         objects.RenderTransparent(all, *game.hud, *game.pointSilhouettes);
     for (const int pass : ShipPasses)
-        game.RenderShipStencilForPass(pass, ships);
+        game.RenderShipStencilForPass(pass, {camera, camera, {}});
     if (game.pointSilhouettes)
         game.pointSilhouettes->Flush();
     effectHaze = haze;
     objects.RenderEffects(flying);
-    objects.RenderEffectsInSphere(standing, far);
-
-    // Tasks stand in the scene round the player's ship.
-    DevSetTransform(TransformWorld, {});
-    DevSetTransform(TransformView, game.cameraMatrix);
-    nearFarSplit = {static_cast<float>(near), false};
-    const auto renderTasks = [&](TaskMask mask) { game.RenderTasks(game.cameraMatrix, projection, 0, mask); };
-    renderTasks(PlainTasks);
-    renderTasks(SplitTasks);
+    DrawFarEffects(view, projection, false);
     effectHaze = {{}, 0, haze.light}; // it is the same near the ship
     if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
         const DistortionScope scope(*game.screenEffect);
-        renderTasks(DistortingTasks);
+        game.RenderTasks(game.cameraMatrix, projection, 0, DistortingTasks);
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "effects/effect_haze.h"
+#include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
 #include "planets/body_view.h"
 #include "universe/hull_cover.h"
@@ -32,9 +33,9 @@ public:
     virtual double FindNearest(const TVector<double>& camera) const { return camera.Length() - Radius(); }
     // Its body is so near that objects and ships must share their depths with it.
     virtual bool StandsOnGround() const { return false; }
-    // Clouds may hide what stands on the ground, which is drawn before them then.
-    virtual bool LooksThroughClouds(const View& /*view*/) const { return false; }
-    void DrawStanding(const View& view);
+    // Of those who fly elsewhere clouds may hide some, who are drawn before them.
+    virtual ShipView::Heights GetClearHeights(const View& /*view*/) const { return {}; }
+    void DrawBehindClouds(const View& view);
     void SetBodyPlanes(const ClipPlanes& planes) { bodyPlanes = planes; } // of the bodies, in metres
 
     dmLocation* GetDescription() const override { return &description; }
@@ -65,6 +66,9 @@ private:
     ClipPlanes FindObjectPlanes() const;                              // metres
     N5mMatrix Look(const View& view, const ClipPlanes& planes) const; // the projection
     double FindNearReach(const TVector<double>& camera) const;        // metres
+    EffectHaze FindHaze(const View& view) const;
+    void DrawShips(const View& view, const ShipView::Heights& heights, DWORD flags, const DrawExtra& extra);
+    void DrawFarEffects(const View& view, const N5mMatrix& projection, bool isBehindClouds);
     void DrawObjects(const View& view);
     double FindNearPlane() const; // metres
 

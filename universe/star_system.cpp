@@ -208,8 +208,8 @@ public:
             sunStar->DrawAsSun(bodies.front().view, TowardsSun(game));
         if (sunStar && sunStar->IsWhite())
             return;
-        if (view.mode == View::Everything && place->LooksThroughClouds(view))
-            place->DrawStanding(view);
+        if (view.mode == View::Everything)
+            place->DrawBehindClouds(view);
         std::for_each(bodies.rbegin(), bodies.rend(), [](const Seen& body) { // those behind first
             if (!body.isInSight)
                 return;

@@ -34,10 +34,18 @@ void TarnWorld::Deactivate() {
     body.Leave();
 }
 
-// From below the clouds are never before it, but behind its shields and smoke.
-bool TarnWorld::LooksThroughClouds(const View& view) const {
-    return body.IsLow() && GetHeight(view.camera * 1000) * 1000 > CloudLayer::LayerHeight &&
-           GetScannerLight(game) == 0;
+// Ships stay in sight for those who are in the same clouds.
+ShipView::Heights TarnWorld::GetClearHeights(const View& view) const {
+    ShipView::Heights clear;
+    if (!body.IsLow() || GetScannerLight(game) > 0)
+        return clear;
+    constexpr double top = Clouds::LayerHeight + Clouds::Thickness;
+    const double height = GetHeight(view.camera * 1000) * 1000;
+    if (height > CloudLayer::LayerHeight)
+        clear.from = static_cast<float>(height > top ? top : CloudLayer::LayerHeight);
+    if (height < Clouds::LayerHeight)
+        clear.to = Clouds::LayerHeight;
+    return clear;
 }
 
 // Before the ground there: most that burns and steams does it on the ground.

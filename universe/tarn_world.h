@@ -21,7 +21,7 @@ public:
     float SpaceFactor(const TVector<double>& position) const override;
     int DetailLevel(const TVector<double>& position) const override;
     bool StandsOnGround() const override { return body.IsLow(); }
-    bool LooksThroughClouds(const View& view) const override;
+    ShipView::Heights GetClearHeights(const View& view) const override;
     // It is there from high up, too, but hides nothing: else the first ship in the air would need new
     // shaders.
     void ApplyAltitudeFog(const TVector<double>& position) override {

@@ -12,13 +12,12 @@
 
 namespace {
 
-// The ship's wings are red; nothing else on this planet is.
-int CountRed(const Picture& picture) {
+int Count(const Picture& picture, bool (*isMeant)(unsigned red, unsigned green, unsigned blue)) {
     int count = 0;
     for (UINT y = 0; y < picture.height; ++y)
         for (UINT x = 0; x < picture.width; ++x) {
             const std::uint32_t pixel = picture.At(x, y);
-            count += (pixel >> 16 & 255) > 120 && (pixel >> 8 & 255) < 80 && (pixel & 255) < 80;
+            count += isMeant(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
         }
     return count;
 }
@@ -31,6 +30,13 @@ N5mMatrix Facing(const TVector<double>& ahead, const TVector<double>& up) {
 
 TVector<double> FindDome() {
     return FindObjectByDescription(*Pilot::Game().world->FindObject("Greenhouse"))->GetPosition();
+}
+
+// The ship's wings are red; nothing else on this planet is.
+int CountRed(const Picture& picture) {
+    return Count(picture, [](unsigned red, unsigned green, unsigned blue) {
+        return red > 120 && green < 80 && blue < 80;
+    });
 }
 
 } // namespace
@@ -130,7 +136,7 @@ TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
     EXPECT_EQ(PlayTarn(play), 0);
 }
 
-TEST(Landing, HidesBuildingsBelowClouds) {
+TEST(Landing, HidesWhatIsBelowClouds) {
     const auto play = [](Player& player) {
         GameApp& game = *GameApp::Get();
         Pilot(player).StartNewGame();
@@ -138,21 +144,32 @@ TEST(Landing, HidesBuildingsBelowClouds) {
         const TVector<double> up = dome * (1 / dome.Length());
         const N5mMatrix frame = Facing(up * -1.0, {0, 1, 0});
         game.playerShip->viewMode = ShipTarn::CockpitView;
-        const auto countRed = [&](bool withClouds) { // its roof has red stripes
+        game.vm->RunString("scenario.createShip('Ship Mule', 'Terna', 'friend', 2, 0, "
+                           "scenario.playerShip.position + vector(0, 500, 0), 'Diver');");
+        const auto look = [&](bool withClouds, double diver) { // over the dome
             game.SetDetailEnabled(GameApp::CloudDetail, withClouds);
             for (int frames = 0; frames < 8; ++frames) {
                 game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
                 game.playerShip->SetPosition(dome + up * 9000);
                 game.playerShip->Stop();
+                FindObjectByDescription(*game.world->FindObject("Diver"))->SetPosition(dome + up * diver);
                 player.Wait();
             }
             game.WaitForModels();
             player.Wait(2);
-            player.Photograph(withClouds ? "dome_clouds.png" : "dome.png");
-            return CountRed(ReadPicture(DevGetDevice()));
+            player.Photograph("dome" + std::to_string(int(diver)) + (withClouds ? "_clouds.png" : ".png"));
+            return ReadPicture(DevGetDevice());
         };
-        const int seen = countRed(false);
-        EXPECT_LT(countRed(true), seen - 100);
+        constexpr double farAway = 50000;
+        const int seen = CountRed(look(false, farAway)); // the dome's roof has red stripes
+        EXPECT_LT(CountRed(look(true, farAway)), seen - 100);
+        const auto countYellow = [&](double diver) { // freight
+            return Count(look(true, diver), [](unsigned red, unsigned green, unsigned blue) {
+                return red > 150 && green > 80 && blue < 70;
+            });
+        };
+        EXPECT_LT(countYellow(6500), 100);
+        EXPECT_GT(countYellow(8400), 200) << "it flies above the clouds";
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }
