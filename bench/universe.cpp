@@ -126,7 +126,7 @@ int main() {
             };
             const auto flares = [&] {
                 game.flares->SetCamera(view, lens);
-                game.flares->Accumulate();
+                game.flares->Accumulate(lens);
                 game.flares->Render(view, lens, 1);
             };
             const auto all = [&] {

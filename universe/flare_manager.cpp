@@ -122,9 +122,9 @@ public:
         showsStars = seesSky && !stars.empty();
     }
 
-    void Accumulate() override {
+    void Accumulate(const N5mMatrix& projection) override {
         const bool wasTested = std::exchange(isTested, true);
-        if (!showsStars && !ShowsGroups())
+        if (!ShowsAnything())
             return;
         StateScope device;
         SetDotStates(device);
@@ -139,6 +139,7 @@ public:
             for (const auto& group : groups)
                 if (group->IsShown())
                     AccumulateGroup(*group);
+        TestFlashes(projection);
         ShaderPair::Unbind();
         DevSetTexture(nullptr, 0);
     }
@@ -146,8 +147,7 @@ public:
     void Finish(const N5mMatrix& projection) override {
         isWholeFrame = isTested;
         isFinished = true;
-        Accumulate();
-        TestFlashes(projection);
+        Accumulate(projection);
         if (isWholeFrame && ShowsAnything())
             CopyTexture(*states->Own(Now), *states->Own(Before)); // for the sprites, and for the next frame
     }
@@ -177,7 +177,10 @@ public:
         flares.push_back(PackLight(point));
         return static_cast<unsigned>(flares.size() - 1);
     }
-    void ResetFlares() override { flares.clear(); }
+    void ResetFlares() override {
+        flares.clear();
+        testedFlares = 0;
+    }
 
     LightGroup* CreateLightGroup(unsigned, bool visible) override {
         groups.push_back(std::make_unique<LightGroup>());
@@ -288,24 +291,33 @@ private:
     }
     bool ShowsAnything() const { return showsStars || !flares.empty() || ShowsGroups(); }
 
-    void TestFlashes(N5mMatrix projection) const {
+    // Those that were tested before may only be hidden by now.
+    void TestFlashes(N5mMatrix projection) {
         if (flares.empty())
             return;
         constexpr float farther = 1.05f; // than what hides them: they may stand inside of who carries them
         projection.t.z *= farther;
         const Register depth = PackClipMatrix(toEye, projection)[2];
-        StateScope device;
-        SetDotStates(device);
-        const RenderTargetScope target(*states->Own(Now));
         SetRegisters(0, block.data(), PointRegister);
         SetRegisters(2, &depth, 1);
-        flaresClear.Bind();
         DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
-        ForEachBatch(flares.data(), static_cast<unsigned>(flares.size()), [](unsigned count) {
-            DevDrawPrimitive(D3DPT_POINTLIST, 0, count);
-            DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count);
+        StateScope device;
+        if (flaresAccumulate && testedFlares > 0) {
+            constexpr float gone = -2;
+            flaresAccumulate.Bind();
+            SetPixelRegister(gone, gone);
+            device.Render(D3DRS_ZFUNC, D3DCMP_GREATER);
+            ForEachBatch(flares.data(), testedFlares,
+                         [](unsigned count) { DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count); });
+        }
+        flaresClear.Bind();
+        device.Render(D3DRS_ZFUNC, D3DCMP_LESSEQUAL);
+        const auto count = static_cast<unsigned>(flares.size());
+        ForEachBatch(flares.data() + testedFlares, count - testedFlares, [](unsigned batch) {
+            DevDrawPrimitive(D3DPT_POINTLIST, 0, batch);
+            DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, batch);
         });
-        ShaderPair::Unbind();
+        testedFlares = count;
     }
 
     static void SetDotStates(StateScope& device) {
@@ -439,6 +451,7 @@ private:
     N5mMatrix toEye;
     std::vector<Effect> effects;
     std::vector<Register> flares; // of this frame
+    unsigned testedFlares = 0;    // the first ones of them
     std::vector<std::unique_ptr<LightGroup>> groups;
 };
 

@@ -65,7 +65,7 @@ void Place::DrawSunAndFlares(bool sunShown) {
     if (sunShown && game.sun)
         game.sun->UpdateOcclusion();
     if (game.flares)
-        game.flares->Accumulate();
+        game.flares->Accumulate(lens);
 }
 
 // Films show things from near by, and say how near.
@@ -94,6 +94,7 @@ void Place::Render(const View& view) {
     viewPlanes = FindObjectPlanes();
     if (grounded || SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
         flightPlanes = viewPlanes;
+    N5mMatrix::PerspectiveFov(lens, view.fieldOfView, view.aspect, viewPlanes.nearPlane, viewPlanes.farPlane);
     StartDraws(*DevGetDevice()); // meanwhile the objects are made ready
     DrawSunAndFlares(view.sunShown);
     if (std::exchange(isCovered, false) || !grounded) // what was drawn until now has depths of its own

@@ -76,4 +76,5 @@ private:
     const HullCover hulls;
     bool isCovered = false;
     ClipPlanes flightPlanes, viewPlanes, bodyPlanes;
+    N5mMatrix lens; // with the view's planes
 };

@@ -49,7 +49,8 @@ public:
 
     // Before the objects. Where no sky is seen there are no stars.
     virtual void SetCamera(const N5mMatrix& view, const N5mMatrix& projection, bool seesSky = true) = 0;
-    virtual void Accumulate() = 0; // behind the opaque ones
+    // Behind the opaque ones, whose depths were made by this projection, and before these are forgotten.
+    virtual void Accumulate(const N5mMatrix& projection) = 0;
     // Behind the last ones, whose depths were made by this projection. Render does it when nobody has; but
     // software renderers wait for the picture here, and whoever works on all of it waits anyway.
     virtual void Finish(const N5mMatrix& projection) = 0;

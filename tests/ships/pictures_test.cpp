@@ -74,7 +74,7 @@ TEST_F(SeenShips, FlashWhereTheyAre) {
     const auto draw = [&] {
         BeginPicture(0, 0);
         game->flares->SetCamera(eye, projection);
-        game->flares->Accumulate();
+        game->flares->Accumulate(projection);
         game->flares->Render(eye, projection, 0);
         game->flares->ResetFlares();
         return EndPicture().At(Width / 2, Height / 2) & 255;

@@ -34,7 +34,7 @@ protected:
                 batch.Draw(smoke, LoadEffectTexture("Resources\\land_smoke.tga"), view);
             }
             game->sun->UpdateOcclusion();
-            game->flares->Accumulate();
+            game->flares->Accumulate(lens);
             game->sun->RenderGlare(1);
             game->flares->Render(view, lens, 1);
             DevEndScene();
@@ -73,7 +73,11 @@ TEST_F(Lights, FlashBeforeWhatIsBehindThem) {
     game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
     const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
     constexpr float nearest = 5, farthest = 20000;
-    for (const float wall : {300.0f, 700.0f}) {
+    constexpr struct {
+        float wall;
+        bool isForgotten; // what is near has depths of its own
+    } cases[] = {{300, false}, {700, false}, {300, true}, {700, true}};
+    for (const auto& [wall, isForgotten] : cases) {
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
         game->flares->SetCamera(view, lens);
@@ -86,11 +90,15 @@ TEST_F(Lights, FlashBeforeWhatIsBehindThem) {
                                                   {0, 768, z, 1, 0xFF000000, 0, 1},
                                                   {1024, 768, z, 1, 0xFF000000, 1, 1}});
         game->flares->AddFlare({{0, 0, 500}, 1, 4});
+        if (isForgotten) {
+            game->flares->Accumulate(Lens(nearest, farthest));
+            DevClear(ClearDepth, 0);
+        }
         game->flares->Finish(Lens(nearest, farthest));
         game->flares->Render(view, lens, 1);
         game->flares->ResetFlares();
         DevEndScene();
-        EXPECT_EQ((Read().At(512, 384) & 0xFF) > 100, wall > 500) << wall;
+        EXPECT_EQ((Read().At(512, 384) & 0xFF) > 100, wall > 500) << wall << isForgotten;
     }
 }
 

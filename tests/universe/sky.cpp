@@ -22,7 +22,7 @@ TEST_F(Sky, ShowsStarsAndSun) {
             sun->Render(view, projection);
             flares->SetCamera(view, projection);
             sun->UpdateOcclusion();
-            flares->Accumulate();
+            flares->Accumulate(projection);
             sun->RenderGlare(1);
             flares->Render(view, projection, 1);
             DevEndScene();
