@@ -423,6 +423,8 @@ static void TellWhyItIsLost(const ShipTarn& ship) {
     const dmLocationObject* const record = attacker ? attacker->GetDescription() : nullptr;
     if (attacker == &ship)
         ship.ShowOnPager("pager_own_shot");
+    else if (ship.GetAtmosphereHeat() >= 1)
+        ship.ShowOnPager("pager_overheated");
     else if (record && ship.app.scenario)
         ship.app.scenario->pager.Add(FillIn(Localise("pager_shot_down"),
                                             (record->Brand.IsEmpty() ? record->Name : record->Brand).View()));

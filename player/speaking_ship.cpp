@@ -33,6 +33,13 @@ void SpeakingShip::ShowWayOut(const char* textId, int action) const {
         app.scenario->pager.Add(FillIn(Localise(textId), app.actionBindings->GetKeyName(key)));
 }
 
+// It may cool down and heat up again and again.
+void SpeakingShip::OnOverheatDanger() {
+    if (CanSay(OnBoardComputer::DangerOverheating))
+        ShowOnPager("pager_heat_danger");
+    Say(OnBoardComputer::DangerOverheating);
+}
+
 // ---- Stations
 
 void SpeakingShip::OnStationNear(const Exterior& station) {

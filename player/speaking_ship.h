@@ -28,7 +28,7 @@ public:
     void OnAtmosphereEntered() override { Say(OnBoardComputer::AtmoEnter); }
     void OnDenseAtmosphereEntered() override { Say(OnBoardComputer::AtmoDenseEnter); }
     void OnDescentNotRecommended() override { Say(OnBoardComputer::LoweringNotRecomended); }
-    void OnOverheatDanger() override { Say(OnBoardComputer::DangerOverheating); }
+    void OnOverheatDanger() override;
     void OnOverheating() override { Say(OnBoardComputer::Overheating); }
     void OnSoftContact() override { Say(OnBoardComputer::TakeOn); }
     void OnAttached() override { Say(OnBoardComputer::Planting); }

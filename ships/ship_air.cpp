@@ -31,12 +31,14 @@ void ShipAir::LookAround() {
     const TVector<double> place = ship.GetPosition();
     space = {};
     space.dragCoefficients = drag;
+    heatAround = 0;
     if (location && !(interior && interior->IsRoomActive())) {
         const N5mVector air = location->AtmosphereDensity(place);
         const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
         constexpr float crushing = 1.2f;
         if (density >= crushing)
             ship.OnDestroyed();
+        heatAround = location->Heat(place);
         space.airDensity = std::min(density, 1.0f);
         space.airResistance = {air.x * drag.x, air.y * drag.y, air.z * drag.z};
         space.atmosphereFactor = location->AtmosphereFactor(place);
@@ -66,7 +68,7 @@ void ShipAir::HeatUp(float time) {
         (speed * speed * ship.GetExtraEngine().airResistance.Length() - 100000.0f) / 350000.0f, 0.0f);
     if (record && record->HasIonParachute())
         now *= 0.5f;
-    now *= std::min(speed / fast, 1.0f);
+    now = std::max(now * std::min(speed / fast, 1.0f), heatAround);
     if (fakeFire) {
         heat = fakeFireIntensity;
     } else if (now < heat) {

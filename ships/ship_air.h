@@ -2,7 +2,7 @@
 
 class Ship;
 
-// What is around a ship: air that brakes and heats it, gravity, the ground below.
+// What is around a ship: air that brakes and heats it, a star's fire, gravity, the ground below.
 class ShipAir {
 public:
     explicit ShipAir(Ship& ship)
@@ -22,5 +22,6 @@ private:
     void StopInGround();
 
     Ship& ship;
+    float heatAround = 0;
     bool isFirst = true;
 };

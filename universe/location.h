@@ -50,6 +50,7 @@ public:
     virtual float RotationRate(const TVector<double>& /*position*/) const { return 0; }
     virtual N5mVector Gravity(const TVector<double>& /*position*/) const { return {}; } // metres per second^2
     virtual N5mVector AtmosphereDensity(const TVector<double>& /*position*/) const { return {}; }
+    virtual float Heat(const TVector<double>& /*position*/) const { return 0; } // from 1 on it burns hulls
     virtual int DetailLevel(const TVector<double>& /*position*/) const { return 3; } // 0 to 3
 
     // How much a ship flies as in air and as in space. The latter is below 0 near the ground.

@@ -123,6 +123,7 @@ public:
     N5mVector AtmosphereDensity(const TVector<double>& position) const override {
         return Here().AtmosphereDensity(position);
     }
+    float Heat(const TVector<double>& position) const override { return Here().Heat(position); }
     int DetailLevel(const TVector<double>& position) const override { return Here().DetailLevel(position); }
     float AtmosphereFactor(const TVector<double>& position) const override {
         return Here().AtmosphereFactor(position);

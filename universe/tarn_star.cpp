@@ -19,6 +19,11 @@ float TarnStar::SurfaceDistance(const TVector<double>&, Collidable** surface) {
     return 9.9999e7f;
 }
 
+float TarnStar::Heat(const TVector<double>& position) const {
+    constexpr double feltFrom = 1000, burnsFrom = 300; // kilometres
+    return static_cast<float>(std::max((feltFrom - GetHeight(position)) / (feltFrom - burnsFrom), 0.0));
+}
+
 bool TarnStar::GetSkyLight(Light& light) const {
     if (!game.playerShip)
         return false;

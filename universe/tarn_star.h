@@ -16,6 +16,7 @@ public:
     void DrawAsSun(BodyView view, const N5mVector& towardsSun); // as if it stood there, from everywhere
     float SurfaceDistance(const TVector<double>&, Collidable** surface) override;
     N5mVector Gravity(const TVector<double>&) const override { return planet.Gravity; }
+    float Heat(const TVector<double>& position) const override;
     bool GetSkyLight(Light& light) const override;
     void ExplodeStar() override { planet.ExplodeStar = 1; }
     bool IsStarFlashing() const override { return flashing; }

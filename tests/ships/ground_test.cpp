@@ -25,7 +25,8 @@ struct Planet : TarnLocation {
 
     dmLocation& record;
     Plain ground;
-    float density = 0;
+    float Heat(const TVector<double>&) const override { return heat; }
+    float density = 0, heat = 0;
 };
 
 class OverPlanet : public Fleet {
@@ -133,6 +134,12 @@ TEST_F(OverPlanet, HeatsUpInItsAir) {
     ship.SetAtmoFire(2.5f);
     Fly(Frame);
     EXPECT_EQ(ship.GetAtmosphereHeat(), 1);
+    ship.SetAtmoFire(0);
+    Fly(3);
+    ship.heard.clear();
+    planet->heat = 0.5f; // of a star
+    Fly(Frame);
+    EXPECT_EQ(ship.heard, "hot ");
 
     planet->density = 1.3f; // crushes it
     Fly(Frame);
