@@ -148,9 +148,13 @@ void InteriorMenu::OnCommand(std::intptr_t command) {
 void InteriorMenu::ChooseRoom(int button) {
     const dmInterior* const record = interior ? interior->GetInteriorRecord() : nullptr;
     const int index = record ? RoomPanel::FindRoom(*record, button) : -1;
-    if (index < 0 || (game.playerShip && game.playerShip->views.ShowsFilm()) ||
-        (index == interior->GetCurrentRoomIndex() && interior->GetCurrentRoom()))
+    if (index < 0 || (game.playerShip && game.playerShip->views.ShowsFilm()))
         return;
+    if (InteriorRoom* const room = interior->GetCurrentRoom();
+        room && index == interior->GetCurrentRoomIndex()) {
+        room->camera.GoBack();
+        return;
+    }
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("BeforeRoomEnter");
     event.Member("name").Set(record->Name + "_" +

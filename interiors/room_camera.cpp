@@ -69,6 +69,26 @@ N5mMatrix RoomCamera::GetProjection() const {
     return N5mMatrix::PerspectiveFov(projection, fov, Aspect, NearPlane, FarPlane);
 }
 
+void RoomCamera::GoTo(const N5mVector& place) {
+    if (!left)
+        left = Place{eye, rotation};
+    eye = place;
+}
+
+bool RoomCamera::GoBack() {
+    if (!left)
+        return false;
+    eye = left->eye;
+    SetRotation(left->rotation);
+    left.reset();
+    return true;
+}
+
+void RoomCamera::StandAt(const N5mVector& place) {
+    eye = place;
+    left.reset();
+}
+
 // ---- The player's hands
 
 void RoomCamera::Turn(float pitch, float yaw) {

@@ -4,6 +4,7 @@
 
 #include <bitset>
 #include <cstdint>
+#include <optional>
 
 struct N5wPoint;
 
@@ -30,6 +31,15 @@ public:
     N5mMatrix GetTransform() const; // from the room's directions into the camera's
     N5mMatrix GetView() const;
     N5mMatrix GetProjection() const;
+
+    // To somebody or something, and back to where it stood before the first of these ways.
+    struct Place {
+        N5mVector eye, rotation;
+    };
+    std::optional<Place> left;
+    void GoTo(const N5mVector& place);
+    bool GoBack();                        // whether there was a way back
+    void StandAt(const N5mVector& place); // from now on
 
     // ---- The player's hands
 

@@ -57,6 +57,10 @@ void InteriorRoom::ReadRoomData(const N5cHandle& data) {
     N5mVector rotation = camera.GetRotation();
     ReadOptional(data, "Rotation", rotation);
     camera.SetRotation(rotation);
+    if (RoomCamera::Place back; ReadOptional(data, "BackEye", back.eye)) {
+        ReadOptional(data, "BackRotation", back.rotation);
+        camera.left = back;
+    }
     VisitNumbers(*this, [&](const char* key, float& number) { ReadOptional(data, key, number); });
     ReadOptional(data, "LightsAmbient", lights.ambient);
     ApplyGamma();
@@ -80,6 +84,10 @@ void InteriorRoom::WriteRoomData(Storage& storage) const {
     };
     vector("Eye", camera.eye);
     vector("Rotation", camera.GetRotation());
+    if (camera.left) {
+        vector("BackEye", camera.left->eye);
+        vector("BackRotation", camera.left->rotation);
+    }
     VisitNumbers(*this, [&](const char* key, float number) {
         storage.WriteText("'").WriteText(key).WriteText("' => ").WriteFloat(number).WriteText(", ");
     });

@@ -230,7 +230,8 @@ void InteriorRoom::GoTo(DWORD number) {
         talk.TalkTo(people[number - 1].character);
     } else if (const std::size_t index = number - people.GetCount() - 1;
                index < objects.GetCount() && objects[index].position.LengthSquared() > 0) {
-        const N5mVector before = std::exchange(camera.eye, objects[index].position);
+        const N5mVector before = camera.eye;
+        camera.GoTo(objects[index].position);
         camera.SetDirection(before - camera.eye);
     }
 }

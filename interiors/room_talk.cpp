@@ -30,8 +30,7 @@ RoomTalk::~RoomTalk() {
 void RoomTalk::TalkTo(Character& character) {
     if (!character.HasDialog() || partner || !room.game.phone || !room.people.Find(character))
         return;
-    if (character.persona.targetPoint)
-        room.camera.eye = *character.persona.targetPoint;
+    room.camera.GoTo(character.persona.targetPoint.value_or(room.camera.eye));
     LookAt(character);
     character.OnRing(*room.game.phone);
 }

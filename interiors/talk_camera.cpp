@@ -5,20 +5,22 @@
 void TalkCamera::ShowSpeaker(const N5mVector& head) {
     camera.SetDirection(head - camera.eye);
     camera.fov = RoomCamera::NearFov;
-    move = ToSpeaker;
+    move = Fades;
     elapsed = 0;
 }
 
 void TalkCamera::ShowRoom() {
-    move = ToRoom;
     elapsed = 0;
     fovBefore = camera.fov;
+    move = camera.GoBack() ? Fades : Widens;
+    if (move == Fades)
+        camera.fov = RoomCamera::NormalFov;
 }
 
 float TalkCamera::Update(float time) {
-    if (move == ToSpeaker)
+    if (move == Fades)
         return Fade(time);
-    if (move == ToRoom)
+    if (move == Widens)
         Widen(time);
     return 1;
 }

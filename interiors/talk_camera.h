@@ -3,7 +3,7 @@
 #include "interiors/room_camera.h"
 
 // Shows who speaks: turns the eye to him at once, near by, while the picture before fades away. Afterwards
-// the view widens again.
+// the player is back where he stood, or the view widens again.
 class TalkCamera {
 public:
     explicit TalkCamera(RoomCamera& camera)
@@ -17,7 +17,7 @@ public:
     float Update(float time);
 
 private:
-    enum Move { Still, ToSpeaker, ToRoom };
+    enum Move { Still, Fades, Widens };
 
     float Fade(float time);
     void Widen(float time);

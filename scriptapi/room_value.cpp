@@ -173,7 +173,7 @@ ScriptResult Refuse(ValueOwner&, N5cList&, N5cHandle&) { return ScriptResult::In
 
 constexpr ScriptMember<ValueOwner> RoomMembers[] = {
     Vector<[](InteriorRoom& room) { return room.GetCurrentEyePosition(); },
-           [](InteriorRoom& room, const N5mVector& eye) { room.camera.eye = eye; }>("position"),
+           [](InteriorRoom& room, const N5mVector& eye) { room.camera.StandAt(eye); }>("position"),
     Vector<[](InteriorRoom& room) { return room.camera.GetRotation(); },
            [](InteriorRoom& room, const N5mVector& angles) { room.camera.SetRotation(angles); }>("rotation"),
     Vector<[](InteriorRoom& room) { return room.GetLookDirection(); },

@@ -40,7 +40,7 @@ void ClickPerson(Player& player, const char* name) {
 
 } // namespace
 
-// Click somebody, answer by mouse and by key, and go.
+// Click somebody, answer by mouse and by key, and stand where you stood before.
 TEST(RoomTalk, GoesThroughADialogue) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player, Quiet);
@@ -49,6 +49,8 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
                   player.Photograph("bar_person.png");
+                  const N5mVector entrance = Room().camera.eye;
+                  const auto isBack = [&] { return (Room().camera.eye - entrance).Length() < 0.01f; };
                   TheGame().vm->RunString(
                       "who = 0; on event(e: 'type' => 'CharacterClicked') { who = e.character.name; }");
                   for (int clicks = 0; clicks < 10 && !IsTalking(); ++clicks) {
@@ -59,6 +61,7 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   player.Wait(40);
                   player.Photograph("talk.png");
                   EXPECT_EQ(Room().camera.control, 0);
+                  EXPECT_FALSE(isBack());
                   EXPECT_FALSE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
 
                   player.Press(2); // "1": yes
@@ -75,7 +78,12 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   player.WaitUntil([] { return !IsTalking(); });
                   player.Wait(5);
                   EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
+                  EXPECT_TRUE(isBack());
                   EXPECT_TRUE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
+
+                  Room().camera.GoTo({0, 1, 1.6f}); // to something
+                  player.Click(*FindButton(TheGame().interiorMenu->GetSystem(), "The Last Airlock"));
+                  EXPECT_TRUE(isBack());
               }),
               0);
 }
