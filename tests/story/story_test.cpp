@@ -176,7 +176,7 @@ TEST(Story, KeepsRaidersForWhoeverLeavesTheEscort) {
 }
 
 // Without guns nobody stops the captain, also when the game was saved so. But robots don't come all the time.
-TEST(Story, MendsWhoeverCannotGoOnWithTheLastFight) {
+TEST(Story, MendsWhoeverCannotGoOn) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
         Reader reader(player);
@@ -195,6 +195,18 @@ TEST(Story, MendsWhoeverCannotGoOnWithTheLastFight) {
         player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Fleet captain')"); });
         EXPECT_FALSE(loseGuns());
         EXPECT_TRUE(loseGuns());
+
+        // With dead engines the way home from the rig would take half an hour.
+        reader.Begin("Rig", "Mission 4");
+        reader.JumpTo("Shards");
+        player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
+        reader.Run("scenario.playerShip.godsMode = 1; scenario.playerShip.damages[4].armour = 80;");
+        const auto isLame = [&] {
+            return reader.IsTrue("scenario.playerShip.systems.planetaryEngines.damaged");
+        };
+        player.WaitUntil(isLame);
+        reader.Run("scenario.findTimeout(512).clear();"); // until when they are busy
+        player.WaitUntil([&] { return !isLame(); });
     });
     EXPECT_EQ(boxes.said, "");
 }
@@ -412,7 +424,8 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         player.WaitUntil([&] { return reader.game.scenario->GetMission()->goals.size() == 1; }, 60);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 2"));
         const std::size_t before = reader.game.scenario->pager.GetHistory().size();
-        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };");
+        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };"
+                   "trigger event { 'type' => 'Timeout', 'name' => 'ExplainPort' };"); // nothing is marked now
         player.Wait(3);
         EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), before + 1) << "the last try is over";
         EXPECT_TRUE(deliver("scenario.playerShip.cargo.add('Ice', 1);"));
@@ -539,6 +552,8 @@ TEST(Story, MarksTheGateThatLeadsToTheMission) {
                     marked += object.Name;
             EXPECT_EQ(marked, gate);
         }
+        const auto& told = reader.game.scenario->pager.GetHistory();
+        player.WaitUntil([&] { return told.back().find("behind the marked gate") != std::string::npos; });
     });
     EXPECT_EQ(boxes.said, "");
 }
