@@ -302,8 +302,11 @@ void QuickSave(const Call& call) {
 
 void QuickLoad(const Call& call) {
     const std::string file = call.game.GetProfileFolder() + "QuickSave.n5c";
-    if (!FileExists(file))
+    if (!FileExists(file)) {
+        if (call.game.playerShip)
+            call.game.playerShip->ShowOnPager("pager_no_quick_save");
         return;
+    }
     call.game.startScript = file;
     call.game.requests.returnToMenu = call.game.requests.startWorld = true;
 }

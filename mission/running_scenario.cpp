@@ -36,7 +36,8 @@ bool RunningScenario::LeadPlayerOn() {
     GameApp& game = mission.game;
     auto* const player = dynamic_cast<dmShip*>(game.world->FindObject(game.playerObjectName));
     dmLocation* const location = game.world->FindLocation(jump.location);
-    if (!player || !location)
+    const bool isLost = game.playerShip && game.playerShip->destroyed; // before it took him
+    if (!player || !location || isLost)
         return false;
     LeaveLocation();
     PutAtPlace(*player, {*location, jump.position, jump.onGround});

@@ -52,6 +52,11 @@ void Pager::Add(std::string_view text) {
     }
 }
 
+void Pager::MakeRoom() {
+    lines.clear();
+    waiting.clear();
+}
+
 // Of equal messages in a row the first and the last one are kept, with a line of dots between them.
 void Pager::Save(Storage& storage) const {
     const auto isBetweenEqual = [&](std::size_t i) {

@@ -440,6 +440,8 @@ void ShipTarn::OnDestroyed() {
     views.LoseShip();
     if (app.endGameScreen && !app.session) {
         app.endGameScreen->Start();
+        if (app.scenario)
+            app.scenario->pager.MakeRoom(); // it is soon dark
         TellWhyItIsLost(*this);
         ShowOnPager("pager_ship_lost");
     }

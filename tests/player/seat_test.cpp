@@ -335,6 +335,10 @@ TEST(Pager, ShowsThreeLines) {
     pager.Add("five\nsix");
     EXPECT_EQ(shown(0), "four five six ") << "both at once";
     EXPECT_EQ(pager.GetOpacity(), 1);
+    pager.Add("seven\neight");
+    pager.MakeRoom();
+    pager.Add("lost\nload");
+    EXPECT_EQ(shown(0), "lost load ");
 }
 
 // ---- The sight

@@ -225,6 +225,15 @@ TEST(Story, SaysThatTheShipBurns) {
             said += line + "\n";
         const std::size_t advice = said.find("puts it out\n"), end = said.find("was not put out\nYour ship");
         EXPECT_TRUE(advice < end && end != said.npos && said.rfind("puts it out\n") == advice) << said;
+
+        // Nor does a mission that wants him elsewhere bring him back to life, while the picture fades.
+        reader.Run("scenario.jump('Shards', scenario.playerShip.position);");
+        reader.game.framesToSkip = 0; // the first picture: from then on keys are heard
+        player.Wait(3);
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        EXPECT_TRUE(Pilot::Ship().destroyed);
+        const std::string news = reader.game.scenario->pager.GetHistory().back();
+        EXPECT_TRUE(news.starts_with("You have no quick save yet")) << news;
     });
 }
 
