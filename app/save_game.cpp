@@ -45,7 +45,7 @@ std::tm GetLocalTime() {
     return local;
 }
 
-// "Mission 3 (The Storm)": a short name and one in brackets.
+// "Mission 3 (The Storm)": a short name and one in brackets. Without brackets both are the whole.
 struct MissionTitle {
     explicit MissionTitle(std::string_view title)
         : shortName(title.substr(0, title.find('('))) {
@@ -53,6 +53,8 @@ struct MissionTitle {
             if (letter != ')')
                 name += letter;
         shortName.erase(shortName.find_last_not_of(' ') + 1);
+        if (name.empty())
+            name = shortName;
     }
     std::string GetTag() const {
         constexpr std::string_view word = "Mission";
