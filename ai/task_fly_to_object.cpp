@@ -149,6 +149,9 @@ public:
         if (state == TaskTarget::None || location(*target.Get()) != location(ship))
             return End();
         const N5mVector way = (ship.GetPosition() - target->GetPosition()).ToFloat();
+        constexpr float far = 2500, elsewhere = 100000;
+        if (stage == 1 && way.Length() > elsewhere)
+            return End(); // the other gate is in the same location
         const float side = ToBody(target->GetOrientation(), way).y < 0 ? -1 : 1;
         Arrival arrival;
         if (stage == 0) {
@@ -158,7 +161,6 @@ public:
         } else if (SteerToPoint(target->GetPosition(), arrival)) {
             return End();
         }
-        constexpr float far = 2500;
         if (stage != 0 || way.Length() <= far)
             SetAfterburnerWanted(false);
         return false;

@@ -24,6 +24,7 @@
 #include "universe/sky.h"
 #include "world/location_system.h"
 #include "world/position.h"
+#include "world/selection.h"
 #include "world/ship.h"
 #include "world/world.h"
 
@@ -123,6 +124,8 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (exit) {
         if (scenario)
             scenario->LeaveLocation();
+        if (GetSelectedWorldObject() && GetSelectedWorldObject()->Name == gate.c_str())
+            SelectWorldObject(nullptr); // the other one may be in the same location
         constexpr double before = 500, apart = 250; // metres
         // Nobody knows who else of the session has come out there.
         PutAtGate(*player, *exit, before, session ? playerNumber * apart : 0);

@@ -1,5 +1,8 @@
+#include "ai/ai_ship.h"
 #include "engine/script/vm.h"
+#include "player/phone.h"
 #include "tests/games/gate_flight.h"
+#include "world/selection.h"
 #include "world/world.h"
 
 // It goes in a flash, which takes its time.
@@ -88,6 +91,18 @@ TEST(Gates, LeadAcrossAPlace) {
                   FlyThrough(player, "Cloud Gate", {});
                   ArriveAt(player, "Magnus");
                   EXPECT_LT((Pilot::Ship().GetPosition() - Find("Ring Gate")->GetPosition()).Length(), 2000);
+
+                  game.phone->HangUp(); // its answers have the same keys
+                  SelectWorldObject(game.world->FindObject("Ring Gate"));
+                  player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+                  EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
+                  player.WaitUntil([&] {
+                      return !game.loadingScreen->IsRunning() &&
+                             (Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length() < 2000;
+                  });
+                  player.Wait(3);
+                  EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "it would fly back by itself";
+                  EXPECT_FALSE(GetSelectedWorldObject());
               }),
               0);
 }

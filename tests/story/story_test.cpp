@@ -561,6 +561,8 @@ TEST(Story, MarksTheGateThatLeadsToTheMission) {
                     marked += object.Name;
             EXPECT_EQ(marked, gate);
         }
+        EXPECT_TRUE(reader.IsTrue("not sendAgainst('Ranger', scenario.playerShip)"))
+            << "who is up in the ring can't help him down there";
         const auto& told = reader.game.scenario->pager.GetHistory();
         player.WaitUntil([&] { return told.back().find("behind the marked gate") != std::string::npos; });
     });
