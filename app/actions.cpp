@@ -81,10 +81,12 @@ bool Steers(const Call& call) {
 
 // A stick that nobody heeds counts as let go: else the ship would turn on by what it heard last.
 void Steer(const Call& call, EngineChannel channel, float ShipTarn::*axis, float direction) {
-    if (call.IsLever())
-        call.Ship().*axis = Flies(call) || AimsTower(call) ? direction * call.value : 0;
-    else
-        call.Ship().RequestEngine(channel, call.IsDown());
+    if (!call.IsLever())
+        return call.Ship().RequestEngine(channel, call.IsDown());
+    const bool isHeeded = Flies(call) || AimsTower(call);
+    call.Ship().*axis = isHeeded ? direction * call.value : 0;
+    if (!isHeeded)
+        call.game.actionBindings->PressLater(call.action);
 }
 
 template <EngineChannel Channel>
@@ -465,6 +467,6 @@ void GameApp::OnAction(int action, std::uint32_t flags, float value, int, void* 
     const bool letsGo = (flags & ActionReleased) && call.game.playerShip;
     if (letsGo || row->isAllowed(call))
         row->run(call);
-    else if (flags & ActionPressed)
+    else if (flags & (ActionPressed | ActionAxisMoved))
         call.game.actionBindings->PressLater(action);
 }

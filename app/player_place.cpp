@@ -40,6 +40,7 @@ void GameApp::UpdatePlayerLocationIndex() {
 
 void GameApp::CreatePlayerShip() {
     actionBindings->ReleaseAll(); // what is held was the last ship's
+    actionBindings->OnEnginesStopped();
     auto* const ship = new ShipTarn(*this);
     playerShip = ship;
     AddTask(ship);

@@ -236,13 +236,17 @@ bool FlightMenu::IsOn(int command) const {
 
 // ---- Input. What is answered with something else than 0 goes on to the ship.
 
+static bool LetsGo(std::uint32_t type) { return type < MousePressed; } // of a mouse button
+
 int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
     if (type == KeyDown || type == KeyUp)
         return OnKey(type, index);
+    if (type > MouseWheel) // the controller is the ship's as long as time goes on
+        return !stoppedTime;
     if (!opened)
-        return type <= MouseWheel ? OnPointer(type, index, value) : 1;
+        return OnPointer(type, index, value);
     const int used = N5wSystem::OnInputEvent(type, index, value, system.get());
-    return type == MouseWheel && !used;
+    return LetsGo(type) || (type == MouseWheel && !used);
 }
 
 // The key that opens the tasks closes them, and the one for steering closes whatever lies over the drawers.
@@ -284,20 +288,21 @@ bool FlightMenu::GivesToCabin(std::uint32_t type, float value) const {
            (type == MouseWheel && cabin.Scroll(static_cast<int>(value / step)));
 }
 
-// Beside the drawers the mouse still fires and selects. What was pressed there can be let go anywhere.
+// Beside the drawers the mouse still fires and selects. What was pressed there can be let go anywhere, also
+// in a window that was opened meanwhile.
 int FlightMenu::OnPointer(std::uint32_t type, std::int32_t index, float value) {
-    const bool moves = type == MouseX || type == MouseY, letsGo = type < MousePressed;
+    const bool moves = type == MouseX || type == MouseY;
     const N5wWindow* const below = system->HitTest(system.get(), 0, 0);
     const bool onDrawer = below && below != system.get() && below != kit.root;
     if (StandsInCabin() && GivesToCabin(type, value))
         return 0;
-    if (!moves && !letsGo && !onDrawer)
+    if (!moves && !LetsGo(type) && !onDrawer)
         return 1;
     const int used = N5wSystem::OnInputEvent(type, index, value, system.get());
     const N5wPoint place = system->GetCursorPosition();
     if (moves && game.playerShip)
         game.playerShip->PointAt(place.x, place.y);
-    return letsGo || (type == MouseWheel && !used);
+    return LetsGo(type) || (type == MouseWheel && !used);
 }
 
 std::unique_ptr<HudMenu> MakeHudMenu(GameApp& game) { return std::make_unique<FlightMenu>(game); }

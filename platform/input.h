@@ -46,8 +46,9 @@ class InputDevice {
 public:
     virtual ~InputDevice() = default;
 
-    // An acquired device collects records until its window goes inactive. An acquired mouse is held in the
-    // window, moves without limits and shows no pointer.
+    // An acquired device collects records until its window goes inactive; it begins with the axes and hats
+    // that were moved before. An acquired mouse is held in the window, moves without limits and shows no
+    // pointer.
     virtual HRESULT Acquire() = 0;
     virtual void Unacquire() = 0;
 

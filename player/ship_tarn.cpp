@@ -513,6 +513,7 @@ void ShipTarn::OnTakingOff() {
     SetBehaviour(Views::Chase);
     SetViewMode(OutsideView);
     app.SetPause(false);
+    app.actionBindings->OnEnginesStopped();
 }
 
 void ShipTarn::OnPowerSystemCharge() {

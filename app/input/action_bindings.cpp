@@ -137,6 +137,7 @@ void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
 }
 
 void ActionBindings::OnAxis(int event, float value) {
+    heeded[event] = value; // unless the game says otherwise
     const int action = slots.joystick[event][value <= 0];
     switch (slots.joystickTypes[event]) {
     case 0:
@@ -172,7 +173,19 @@ void ActionBindings::ReleaseAll() {
     };
     release(slots.keys);
     release(slots.mouse);
-    release(std::span(slots.joystick).subspan(HatEvent(0, 0))); // axes stand where they are
+    release(std::span(slots.joystick).subspan(HatEvent(0, 0)));
+    for (int event = 1; event <= AxisCount; ++event)
+        if (heeded[event] && slots.joystickTypes[event] == 0) { // levers stand where they are
+            OnAxis(event, 0);
+            heeded[event].reset();
+        }
+}
+
+void ActionBindings::PressLater(int action) {
+    waiting.set(static_cast<std::size_t>(action));
+    for (int event = 1; event <= AxisCount; ++event)
+        if (slots.joystick[event].positive == action || slots.joystick[event].negative == action)
+            heeded[event].reset();
 }
 
 void ActionBindings::OnEnginesStopped() {
@@ -184,9 +197,15 @@ void ActionBindings::OnEnginesStopped() {
 void ActionBindings::PressAgain() {
     if (waiting.none())
         return;
-    if (inputSystem)
+    const auto now = std::exchange(waiting, {});
+    if (inputSystem) {
         std::ranges::transform(inputSystem->GetHeld().hats, lastHatDirection.begin(), ReadHat);
-    const auto press = [held = FindHeldActions(), now = std::exchange(waiting, {}), this](bool modifiers) {
+        for (int event = 1; event <= AxisCount; ++event)
+            if (const std::optional<float> place = inputSystem->GetHeld().axes[event - 1];
+                place && place != heeded[event])
+                OnAxis(event, *place);
+    }
+    const auto press = [held = FindHeldActions(), &now, this](bool modifiers) {
         for (const int action : held)
             if (GetActionFlags(action) & TakesRelease && now[static_cast<std::size_t>(action)] &&
                 (action == Action::ModifyKey || action == Action::ModifyKey_LAlt) == modifiers)

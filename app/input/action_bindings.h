@@ -6,6 +6,7 @@
 #include <array>
 #include <bitset>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -59,10 +60,11 @@ public:
     static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
     InputEventCallback GetDispatchFunction() const { return Dispatch; }
     void ReleaseAll(); // no held action stays on
-    // Afterwards the player's hands count again: what is still held is pressed as soon as the game heeds it.
+    // Afterwards the player's hands count again: what is still held is pressed, and sticks and levers stand
+    // where they are, as soon as the game heeds it.
     void PressAgain();
-    void PressLater(int action) { waiting.set(static_cast<std::size_t>(action)); } // it wasn't heeded
-    void OnEnginesStopped();                                                       // by the autopilot, say
+    void PressLater(int action); // it wasn't heeded
+    void OnEnginesStopped();     // by the autopilot, say
 
     std::uint32_t GetActionFlags(int action) const;
 
@@ -98,7 +100,7 @@ public:
     bool PollCapture(CaptureRecord& record);
 
 private:
-    static constexpr int MouseWheelEvent = 10, FirstButtonEvent = 49;
+    static constexpr int AxisCount = 8, MouseWheelEvent = 10, FirstButtonEvent = 49;
     static int HatEvent(int hat, int direction) { return 12 + 9 * hat + direction; }
 
     struct Slot {
@@ -143,6 +145,7 @@ private:
     bool modifierHeld = false, secondModifierHeld = false;
     std::bitset<Action::Count> waiting; // to be pressed again
     std::array<int, 4> lastHatDirection{-1, -1, -1, -1};
+    std::array<std::optional<float>, AxisCount + 1> heeded; // where the game takes each axis to be
 
     N5InputSystem* inputSystem = nullptr;
     CaptureRecord* capture = nullptr; // while it is polled

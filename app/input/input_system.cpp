@@ -47,7 +47,14 @@ void N5InputSystem::Unacquire() {
         if (device)
             device->Unacquire();
     }
-    held = {}; // nobody hears of a release while the window is inactive
+    ForgetButtons();
+}
+
+// Nobody hears of a release while the window is inactive. Where axes and hats are then is told afterwards.
+void N5InputSystem::ForgetButtons() {
+    held.keys.reset();
+    held.mouseButtons.reset();
+    held.controllerButtons.reset();
 }
 
 void N5InputSystem::LetMouseOut(float x, float y) {
@@ -73,7 +80,7 @@ void N5InputSystem::Deliver(std::uint32_t type, std::int32_t index, float value)
 std::vector<InputRecord> N5InputSystem::Read(InputDevice* device) {
     std::vector<InputRecord> records;
     if (device && device->Read(records) == DIERR_INPUTLOST) {
-        held = {};
+        ForgetButtons();
         device->Acquire();
     }
     return records;
@@ -100,7 +107,7 @@ bool N5InputSystem::ReadKeyboard() {
         held.keys[record.offset & 255] = pressed;
         Deliver(pressed ? KeyDown : KeyUp, static_cast<std::int32_t>(record.offset), 0);
         if (held.keys[F4] && (held.keys[LeftAlt] || held.keys[RightAlt])) {
-            held = {};
+            ForgetButtons();
             window.Destroy();
             return false;
         }
@@ -114,9 +121,11 @@ void N5InputSystem::ReadController() {
     StepShake();
     for (const InputRecord& record : Read(controller.get())) {
         const std::uint32_t control = record.offset / 4 + 1; // axes are 1-8, hats 9-12
-        if (record.offset < 32)
-            Deliver(control * AxisEvent, 0, static_cast<float>(record.data) * (2 / 65535.0f) - 1);
-        else if (record.offset < 48) {
+        if (record.offset < 32) {
+            const float place = static_cast<float>(record.data) * (2 / 65535.0f) - 1;
+            held.axes[control - 1] = place;
+            Deliver(control * AxisEvent, 0, place);
+        } else if (record.offset < 48) {
             held.hats[control - 9] = static_cast<std::int32_t>(record.data);
             Deliver(control * AxisEvent, held.hats[control - 9], 0);
         } else if (record.offset < 80) {

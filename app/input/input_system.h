@@ -6,6 +6,7 @@
 #include <array>
 #include <bitset>
 #include <memory>
+#include <optional>
 #include <vector>
 
 // The mouse, the keyboard and the first game controller. All of it belongs to the main thread.
@@ -31,6 +32,7 @@ public:
         std::bitset<8> mouseButtons;
         std::bitset<32> controllerButtons;
         std::array<std::int32_t, 4> hats{-1, -1, -1, -1}; // as read: hundredths of a degree, or centred
+        std::array<std::optional<float>, 8> axes;         // from -1 to 1, once they have been moved
     };
     const Held& GetHeld() const { return held; } // as far as events were read
 
@@ -41,6 +43,7 @@ public:
 
 private:
     std::vector<InputRecord> Read(InputDevice* device);
+    void ForgetButtons();
     void ReadMouse();
     bool ReadKeyboard(); // false when it closed the window
     void ReadController();

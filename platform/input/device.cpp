@@ -10,6 +10,10 @@
 
 constexpr std::size_t ReadLimit = 512;
 
+static bool IsPlace(InputKind kind, std::uint32_t offset) {
+    return kind == InputKind::Controller && offset < 48;
+}
+
 static std::mutex lock; // of the list and all buffers
 static std::vector<BufferedDevice*> devices;
 
@@ -36,7 +40,7 @@ HRESULT BufferedDevice::Acquire() {
             return S_FALSE;
         state = Acquired;
         isOut = false;
-        waiting.clear();
+        std::erase_if(waiting, [&](const InputRecord& record) { return !IsPlace(kind, record.offset); });
     }
     if (kind == InputKind::Mouse)
         SDL_SetRelativeMouseMode(SDL_TRUE);
@@ -123,12 +127,12 @@ HRESULT BufferedDevice::Read(std::vector<InputRecord>& records) {
 }
 
 void BufferedDevice::Add(std::uint32_t offset, std::uint32_t data) {
-    if (state != Acquired || isOut)
+    const bool isSilent = state != Acquired || isOut, isPlace = IsPlace(kind, offset);
+    if (isSilent && !isPlace)
         return;
     // Nobody reads during a long step. Movements then run together, so that no press or release gets lost.
     bool relative = kind == InputKind::Mouse && offset < 12;
-    bool position = kind == InputKind::Controller && offset < 48;
-    if (waiting.size() >= ReadLimit && (relative || position)) {
+    if (isSilent || (waiting.size() >= ReadLimit && (relative || isPlace))) {
         auto last = std::find_if(waiting.rbegin(), waiting.rend(),
                                  [&](const InputRecord& record) { return record.offset == offset; });
         if (last != waiting.rend()) {

@@ -52,6 +52,8 @@ double GetWorth() { // of the player
 
 void ExpectSavesToKeepIt(Player& player, Pilot& pilot) {
     GameApp& game = pilot.Game();
+    if (game.session) // which nobody can save
+        return;
     const auto mayNotSave = [&] {
         return game.menu || game.IsPaused() || !game.CanSave() || game.interiorMenu->IsShown() ||
                game.playerShip->GetDocking().IsOnItsWay() || game.requests.finishInteriorTransition;

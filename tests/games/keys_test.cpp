@@ -4,6 +4,7 @@
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
+#include "hudmenus/menu_commands.h"
 #include "interiors/subtitles.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
@@ -307,8 +308,8 @@ bool Changes(Player& player, const Row& row) {
     return changes;
 }
 
-void MoveStick(Player& player, float way) {
-    InjectInput(InputKind::Controller, 0, std::uint32_t((way + 1) * 32767.5f));
+void MoveStick(Player& player, float way, std::uint32_t axis = 0) {
+    InjectInput(InputKind::Controller, 4 * axis, std::uint32_t((way + 1) * 32767.5f));
     player.Wait();
 }
 
@@ -451,6 +452,9 @@ TEST(Keys, CountAsTheyAreHeld) {
                        [] { return int(MyShip().triggers.IsHeld()); }},
                       {"the help, through a pause", Action::HUDHelp, [] {}, pause,
                        [] { return int(Game().showsHudHelp); }},
+                      {"the trigger, let go over the map", Action::PrimaryFire, [] {},
+                       [] { Game().hud->menu->Send(HudCommand::OpenMap); },
+                       [] { return int(MyShip().triggers.IsHeld()); }},
                   };
                   for (const auto& [what, action, before, after, look] : cases) {
                       MyShip().GetAI().CancelAllTasks();
@@ -485,6 +489,35 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   MoveStick(player, -0.5f);
                   EXPECT_NEAR(MyShip().joystickYaw, -0.5f, 0.01f);
                   MyShip().observerType = ShipTarn::FromShip;
+
+                  // Behind menus, films and gates they count as they stand, whether they have moved or not.
+                  constexpr int slider = 6, rises = 1;
+                  Game().actionBindings->BindJoystickEvent(slider + 1, Action::Engine_Fwd, 0, rises);
+                  const ShipEngine& engine = MyShip().GetEngine(FwdPlanetary);
+                  MoveStick(player, 0.6f);
+                  player.Press(Player::Escape);
+                  MoveStick(player, 0.2f);
+                  MoveStick(player, 0.5f, slider);
+                  player.Press(Player::Escape);
+                  EXPECT_NEAR(MyShip().joystickYaw, 0.2f, 0.01f) << "moved in the menu";
+                  EXPECT_NEAR(engine.commanded, 0.75f, 0.01f) << "moved in the menu";
+                  Game().vm->RunString("scenario.startFilm();");
+                  player.Wait(2);
+                  EXPECT_EQ(MyShip().joystickYaw, 0) << "in a film";
+                  Game().vm->RunString("scenario.stopFilm();");
+                  player.Wait(2);
+                  EXPECT_NEAR(MyShip().joystickYaw, 0.2f, 0.01f) << "held through a film";
+                  Game().RecreatePlayerShip();
+                  player.Wait(2);
+                  EXPECT_NEAR(MyShip().joystickYaw, 0.2f, 0.01f) << "held when the ship was changed";
+                  EXPECT_NEAR(MyShip().GetEngine(FwdPlanetary).commanded, 0.75f, 0.01f);
+
+                  // The last word is the player's: a key that was pressed after the lever was moved.
+                  Hold(player, Action::Engine_Fwd, true);
+                  Hold(player, Action::Engine_Fwd, false);
+                  player.Press(Player::Escape);
+                  player.Press(Player::Escape);
+                  EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
               }),
               0);
 }

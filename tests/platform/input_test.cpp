@@ -145,6 +145,14 @@ TEST_F(Input, ReadsAController) {
     EXPECT_EQ(ReadAll(*controller), "0=0 20=65535 59=128 32=31500 ");
     SDL_JoystickSetVirtualHat(joystick, 0, SDL_HAT_CENTERED);
     EXPECT_EQ(ReadAll(*controller), "32=-1 ");
+
+    // Where its sticks have come to is known even when nobody listened.
+    controller->Unacquire();
+    SDL_JoystickSetVirtualAxis(joystick, 0, 32767);
+    SDL_JoystickSetVirtualButton(joystick, 11, 0);
+    EXPECT_EQ(ReadAll(*controller), "not acquired");
+    EXPECT_EQ(controller->Acquire(), DI_OK);
+    EXPECT_EQ(ReadAll(*controller), "0=65535 ");
     SDL_JoystickClose(joystick);
     controller.reset();
     SDL_JoystickDetachVirtual(index);
