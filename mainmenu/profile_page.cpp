@@ -1,6 +1,7 @@
 #include "mainmenu/profile_page.h"
 
 #include "app/game_app.h"
+#include "engine/core/text.h"
 #include "mainmenu/double_click_list.h"
 #include "mainmenu/video_modes.h"
 #include "platform/files.h"
@@ -15,6 +16,11 @@ constexpr DWORD LabelColour = DevMakeColor(14, 252, 235, 255);
 bool IsProfileName(const std::string& name) {
     return StaysInFolder(name) && name.find_first_of("\\/:") == std::string::npos &&
            name.find_first_not_of(". ") != std::string::npos;
+}
+
+// "pilot" is the Pilot who is there already.
+bool IsSameProfile(const std::string& one, const std::string& other) {
+    return N5String(one).CompareCString(other.c_str()) == 0;
 }
 
 // The folders that players see, the one used last first.
@@ -90,7 +96,7 @@ void ProfilePage::OnKeyUp(int scanCode) {
     if (!IsShown() || !N5wIsEnterKey(scanCode))
         return;
     const std::string& name = nameBox->GetText();
-    if (N5wGetFocus() == nameBox && IsProfileName(name) && name != profiles->GetSelectedText())
+    if (N5wGetFocus() == nameBox && IsProfileName(name) && !IsSameProfile(name, profiles->GetSelectedText()))
         CreateProfile();
     else
         ChooseProfile();
@@ -111,7 +117,7 @@ void ProfilePage::FillProfileList() {
 
 void ProfilePage::SelectProfile(const std::string& name) {
     for (int row = 0; row < profiles->GetCount(); ++row)
-        if (profiles->GetItem(row)->text == name)
+        if (IsSameProfile(profiles->GetItem(row)->text, name))
             return profiles->SelectAndShow(row);
 }
 

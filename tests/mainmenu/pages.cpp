@@ -57,11 +57,11 @@ TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
 }
 
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
-    CreateFolder("Profiles/bob");
-    WriteProfileString("Profiles/bob/Settings.ini", "Video", "Gamma", "1.5");
-    WriteProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", "2");
+    CreateFolder("Profiles/Bob");
+    WriteProfileString("Profiles/Bob/Settings.ini", "Video", "Gamma", "1.5");
+    WriteProfileString("Profiles/Bob/Settings.ini", "Game", "Difficulty", "2");
     Open(MenuProfiles);
-    TypeName({48, 24, 48});
+    TypeName({48, 24, 48}); // in small letters
     Click("Create");
     Click("Fly");
     EXPECT_EQ(game->gamma, 1.5f);
