@@ -10,7 +10,10 @@
 
 namespace {
 
-constexpr double FullBelow = 15, NoneFrom = 50; // kilometres: from space nobody sees it
+// From space nobody sees it. A flat look goes through so much of it that it would stay on the horizon as a
+// thin strip if it went evenly.
+constexpr double FullBelow = 3, NoneFrom = 14, // in heights in which it gets thinner by a factor of e
+    Uneven = 2.5;
 
 N5mVector MixColours(const N5mVector& from, const N5mVector& to, float part) {
     return from + (to - from) * part;
@@ -60,10 +63,11 @@ N5mVector HazeView::GetColour(float towardsSun) const {
 HazeView Haze::See(const BodyView& view) const {
     HazeView seen;
     const double distance = view.camera.Length(), height = distance - radius;
-    const double part = std::clamp((NoneFrom - height) / (NoneFrom - FullBelow), 0.0, 1.0);
+    const double part = std::clamp((NoneFrom - 1000 * height / thinning) / (NoneFrom - FullBelow), 0.0, 1.0);
     if (colours.empty() || part <= 0)
         return seen;
-    seen.density = view.showsAir ? density * static_cast<float>(part) : 0; // clouds need the colours anyway
+    seen.density = view.showsAir ? density * static_cast<float>(std::pow(part, Uneven))
+                                 : 0; // clouds need the colours anyway
     seen.thinning = thinning;
     seen.nearest = nearest;
 

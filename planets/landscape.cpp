@@ -155,7 +155,7 @@ LandShading Landscape::GetShading(const BodyView& view) const {
     // From space nobody sees the slopes of a planet. Those of an earth are there when its planes give way.
     const double slopes = kind == Earth ? std::clamp((72000 - height) / 10000, 0.0, 1.0)
                                         : std::clamp((60000 - height) / 30000, 0.0, 1.0);
-    const double globeAir = kind == Earth ? std::clamp((height - 30000) / 30000, 0.0, 1.0) : 0;
+    const double globeAir = kind == Earth ? std::clamp((height - 10000) / 25000, 0.0, 1.0) : 0;
     // Its ground is level: hills grow on the way down.
     const double lowered = kind == Earth  ? std::clamp((height - 54000) / 16000, 0.0, 1.0)
                            : kind == Rock ? std::clamp(height / radius / 0.03 - 1, 0.0, 1.0)

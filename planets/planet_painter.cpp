@@ -383,8 +383,8 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
              {&Point::rough, &Point::green, &Point::coarse, &Point::fine, &Point::winter})
             here.*part = strip.Mix(x, y, part);
         here.colour = strip.Mix(x, y, [](const Point& point) { return point.colour; });
-        // Slopes, against level ground in the same light, and what the sky adds to it. As in "vsh\\land.vsh" a low sun
-        // lights them less, and after sunset as if it stood on the horizon.
+        // Slopes, against level ground in the same light, and what the sky adds to it. As in "vsh\\land.vsh"
+        // a low sun lights them less, and after sunset as if it stood on the horizon.
         const TVector<double> sideways = square.frame.ahead * spot.x - square.frame.right * spot.y;
         TVector<double> outwards;
         sideways.Cross(outwards, spot.up);

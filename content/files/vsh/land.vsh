@@ -99,6 +99,7 @@ rcp r5.w, r5.y
 sub r5.y, r2.w, c9.w
 max r5.y, r5.y, c20.x
 mul r5.w, r5.w, r5.y
+mul r9.w, r5.y, r3.x
 rcp r5.y, c9.y
 mul r9.y, r5.y, c6.z
 mul r9.y, r9.y, c22.w
@@ -110,6 +111,7 @@ add r9.x, r9.x, r9.y
 rcp r9.x, r9.x
 add r5.y, r5.y, r5.y
 mul r9.x, r9.x, r5.y
+mul r9.x, r9.x, r9.w
 max r5.w, r5.w, r9.x
 mul r5.z, r5.z, r5.w
 mul r5.z, r5.z, c9.x
