@@ -1,6 +1,8 @@
 #include "ai/ai_ship.h"
 #include "engine/script/vm.h"
 #include "player/phone.h"
+#include "ships/ship_docking.h"
+#include "stations/station_kinds.h"
 #include "tests/games/gate_flight.h"
 #include "world/selection.h"
 #include "world/world.h"
@@ -108,7 +110,7 @@ TEST(Gates, LeadAcrossAPlace) {
 }
 
 // A station that no loading screen waits for comes up later, and he would see stars instead of its dock.
-TEST(Jumps, EndInADockThatIsThere) {
+TEST(Bars, AreReachedByJumpAndByAutopilot) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
@@ -120,6 +122,21 @@ TEST(Jumps, EndInADockThatIsThere) {
                   ASSERT_TRUE(Find("The Best"));
                   EXPECT_TRUE(Find("The Best")->GetModelNode());
                   EXPECT_LT((Pilot::Ship().GetPosition() - Find("The Best")->GetPosition()).Length(), 2000);
+
+                  // From outside, too: the bar sees ships before they are at the first of its lights.
+                  game.vm->RunString("scenario.jump('Shards', scenario.findObject('The Best').position);");
+                  ArriveAt(player, "Shards");
+                  const auto* const bar = dynamic_cast<Exterior*>(Find("The Best"));
+                  ASSERT_TRUE(bar);
+                  Pilot::Ship().SetPosition(bar->ToLocation({0, 0, 1700}));
+                  Pilot::Ship().SetVelocity({});
+                  game.phone->HangUp(); // its answers have the same keys
+                  SelectWorldObject(bar->GetDescription());
+                  player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+                  game.clock.fixedStepMode = true;
+                  game.clock.fixedStep = 0.1f;
+                  player.blinks = 9;
+                  player.WaitUntil([] { return Pilot::Ship().GetDocking().IsDocked(); }, 60);
               }),
               0);
 }
