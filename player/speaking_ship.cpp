@@ -44,8 +44,9 @@ void SpeakingShip::OnOverheatDanger() {
 
 void SpeakingShip::OnStationNear(const Exterior& station) {
     const dmLocationObject *const record = station.GetDescription(), *const target = GetSelectedWorldObject();
-    const bool isHunting = target && target->Hostility == Enemy;
-    if (app.scenario && record && !isHunting)
+    const bool isHunting = target && target->Hostility == Enemy,
+               isFlownPast = GetAI().GetTaskCount() > 0 && target != record; // by the autopilot
+    if (app.scenario && record && !isHunting && !isFlownPast)
         app.scenario->pager.Add(FillIn(Localise("pager_docking_near"), record->Name.CharPtr()));
 }
 
