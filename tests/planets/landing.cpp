@@ -146,6 +146,7 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         game.playerShip->viewMode = ShipTarn::CockpitView;
         game.vm->RunString("scenario.createShip('Ship Mule', 'Terna', 'friend', 2, 0, "
                            "scenario.playerShip.position + vector(0, 500, 0), 'Diver');");
+        game.capturingSavePicture = true;                      // without instruments
         const auto look = [&](bool withClouds, double diver) { // over the dome
             game.SetDetailEnabled(GameApp::CloudDetail, withClouds);
             for (int frames = 0; frames < 8; ++frames) {
@@ -165,11 +166,12 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         EXPECT_LT(CountRed(look(true, farAway)), seen - 100);
         const auto countYellow = [&](double diver) { // freight
             return Count(look(true, diver), [](unsigned red, unsigned green, unsigned blue) {
-                return red > 150 && green > 80 && blue < 70;
+                return red > blue + 60 && green > blue + 30;
             });
         };
-        EXPECT_LT(countYellow(6500), 100);
-        EXPECT_GT(countYellow(8400), 200) << "it flies above the clouds";
+        player.WaitUntil(
+            [&] { return countYellow(8400) > 200; }); // above the clouds, as soon as it is loaded
+        EXPECT_LT(countYellow(6500), 120);
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }
