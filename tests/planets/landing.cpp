@@ -153,7 +153,9 @@ TEST(Landing, HidesWhatIsBelowClouds) {
                 game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
                 game.playerShip->SetPosition(dome + up * 9000);
                 game.playerShip->Stop();
-                FindObjectByDescription(*game.world->FindObject("Diver"))->SetPosition(dome + up * diver);
+                StaticObject& ship = *FindObjectByDescription(*game.world->FindObject("Diver"));
+                ship.SetPosition(dome + up * diver);
+                ship.SetOrientation(N5mQuaternion().FromMatrix({frame.x, -frame.z, frame.y, {}})); // level
                 player.Wait();
             }
             game.WaitForModels();
@@ -169,8 +171,7 @@ TEST(Landing, HidesWhatIsBelowClouds) {
                 return red > blue + 60 && green > blue + 30;
             });
         };
-        player.WaitUntil(
-            [&] { return countYellow(8400) > 200; }); // above the clouds, as soon as it is loaded
+        EXPECT_GT(countYellow(8400), 200) << "it flies above the clouds";
         EXPECT_LT(countYellow(6500), 120);
     };
     EXPECT_EQ(PlayTarn(play), 0);
