@@ -108,6 +108,56 @@ void TickMenu(GameApp& game) {
     ServeSessionBelowMenu(game);
 }
 
+// ---- From where the game is seen
+
+constexpr double Degrees = 3.14159265358979323846 / 180;
+
+double ChooseFieldOfView(const GameApp& game) {
+    if (game.session && game.multiplayerType == GameApp::MultiMonitor)
+        return 40 * Degrees;
+    if (const ExternTowerRoom* tower = GetTowerRoom(game.innerObject))
+        return tower->GetFieldOfView();
+    if (!game.playerShip)
+        return 60 * Degrees;
+    const double film = game.playerShip->GetFilmFieldOfView();
+    return film > 0 ? film : 60 * Degrees + game.playerShip->GetOutsideZoom();
+}
+
+bool IsWithoutDaylight(const GameApp& game) {
+    const auto* planet = dynamic_cast<const dmPlanet*>(game.starSystem->GetDescription());
+    return game.starSystem->Radius() < 100 || (planet && planet->Type == dmPlanet::Small);
+}
+
+// The sky behind a ship deep in an atmosphere is bright where the sun stands.
+void MeasureSun(GameApp& game) {
+    if (IsWithoutDaylight(game)) {
+        game.sunFacing = 0;
+        game.sunGlare = 1;
+        return;
+    }
+    game.UpdateSunFlare();
+    const N5mVector camera = game.cameraSystemPosition.ToFloat();
+    const double lengths = static_cast<double>(camera.Length()) * game.sunDirection.Length();
+    const double towardsSun = -static_cast<double>(camera.DotWith(game.sunDirection));
+    constexpr double dusk = 0.1; // as a sine: stars come out while the sun sinks so far below the horizon
+    game.sunFacing = lengths > 0 ? std::clamp(8 * (towardsSun / lengths + dusk), 0., 1.) : 0;
+    const double altitude = game.playerShip ? game.playerShip->altitude * 0.001 : 1;
+    game.sunGlare = 1 - std::clamp((1 - altitude / 300) * game.sunFacing, 0., 1.);
+}
+
+void PlaceCamera(GameApp& game) {
+    game.fieldOfView = ChooseFieldOfView(game);
+    game.eyeTransform.SetIdentity();
+    if (!game.starSystem) {
+        game.sunFacing = 1;
+        game.sunGlare = 0;
+        return;
+    }
+    game.UpdateCamera();
+    game.PlaceEye();
+    MeasureSun(game);
+}
+
 // ---- While a game runs
 
 // Far from everything a location's own turning shows.
@@ -128,6 +178,7 @@ void WritePendingSave(GameApp& game) {
     if (mustWait)
         return;
     const GameApp::PendingSave save = game.pendingSave;
+    PlaceCamera(game); // there may have been no picture of this place yet
     game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
                   save.format);
     game.pendingSave = {};
@@ -289,53 +340,6 @@ bool ChangeRoom(GameApp& game) {
 
 // ---- The picture
 
-constexpr double Degrees = 3.14159265358979323846 / 180;
-
-double ChooseFieldOfView(const GameApp& game) {
-    if (game.session && game.multiplayerType == GameApp::MultiMonitor)
-        return 40 * Degrees;
-    if (const ExternTowerRoom* tower = GetTowerRoom(game.innerObject))
-        return tower->GetFieldOfView();
-    if (!game.playerShip)
-        return 60 * Degrees;
-    const double film = game.playerShip->GetFilmFieldOfView();
-    return film > 0 ? film : 60 * Degrees + game.playerShip->GetOutsideZoom();
-}
-
-bool IsWithoutDaylight(const GameApp& game) {
-    const auto* planet = dynamic_cast<const dmPlanet*>(game.starSystem->GetDescription());
-    return game.starSystem->Radius() < 100 || (planet && planet->Type == dmPlanet::Small);
-}
-
-// The sky behind a ship deep in an atmosphere is bright where the sun stands.
-void MeasureSun(GameApp& game) {
-    if (IsWithoutDaylight(game)) {
-        game.sunFacing = 0;
-        game.sunGlare = 1;
-        return;
-    }
-    game.UpdateSunFlare();
-    const N5mVector camera = game.cameraSystemPosition.ToFloat();
-    const double lengths = static_cast<double>(camera.Length()) * game.sunDirection.Length();
-    const double towardsSun = -static_cast<double>(camera.DotWith(game.sunDirection));
-    constexpr double dusk = 0.1; // as a sine: stars come out while the sun sinks so far below the horizon
-    game.sunFacing = lengths > 0 ? std::clamp(8 * (towardsSun / lengths + dusk), 0., 1.) : 0;
-    const double altitude = game.playerShip ? game.playerShip->altitude * 0.001 : 1;
-    game.sunGlare = 1 - std::clamp((1 - altitude / 300) * game.sunFacing, 0., 1.);
-}
-
-void PlaceCamera(GameApp& game) {
-    game.eyeTransform.SetIdentity();
-    if (!game.starSystem) {
-        game.sunFacing = 1;
-        game.sunGlare = 0;
-        return;
-    }
-    game.UpdateCamera();
-    game.PlaceEye();
-    MeasureSun(game);
-}
-
 void LeaveInteriorInFlight(GameApp& game) {
     if (!game.innerObject || !game.playerShip || game.playerShip->GetCollidable() ||
         dynamic_cast<Exterior*>(game.innerObject))
@@ -346,7 +350,6 @@ void LeaveInteriorInFlight(GameApp& game) {
 }
 
 void DrawGame(GameApp& game) {
-    game.fieldOfView = ChooseFieldOfView(game);
     ServeGameSession(game);
     if (game.requests.returnToMenu) {
         game.ReturnToMainMenu();

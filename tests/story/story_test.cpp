@@ -1,4 +1,7 @@
 #include "app/loading_screen.h"
+#include "app/save_picture.h"
+#include "app/screen_shot_maker.h"
+#include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
 #include "mission/scenario.h"
@@ -110,6 +113,32 @@ TEST(Story, LeadsFromMissionToMission) {
             // Nobody saves while he falls to the ground.
             reader.Run("scenario.playerShip.position = scenario.playerShip.position * 1.1;");
         }
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Whoever loses his first fight needn't begin anew.
+TEST(Story, SavesTheFirstMissionAsItBegins) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        GameApp& game = reader.game;
+        player.WaitUntil([&] { return game.pendingSave.name.empty(); });
+        IDirect3DTexture9* const picture = game.screenShotMaker->GetPicture();
+        void* bits = nullptr;
+        UINT pitch = 0;
+        ASSERT_EQ(DevLockTexture(picture, 0, bits, pitch), 0);
+        const auto* const lastRow = static_cast<const std::uint8_t*>(bits) + (SavePictureSize - 1) * pitch;
+        EXPECT_GT(lastRow[0], 50) << "the planet is blue";
+        DevUnlockTexture(picture, 0);
+
+        reader.StepBy(0.1f);
+        reader.Run("scenario.playerShip.kill();");
+        player.WaitUntil([&] { return game.menu != nullptr; }, 60);
+        reader.pilot.Load(reader.pilot.SaveNamed("Harbour watch"));
+        reader.pilot.WaitForGame();
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1"));
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('Intruder')"));
     });
     EXPECT_EQ(boxes.said, "");
 }
