@@ -19,7 +19,7 @@ public:
     void Add(std::string_view text);
     void AddToHistory(std::string_view text); // without showing it
     void ShowAgain() { quiet = 0; }
-    void MakeRoom(); // the next message is seen at once, whatever waits: that stands in the history
+    void MakeRoom();     // the next message is seen at once, whatever waits: that stands in the history
     bool visible = true; // the player can put it away
 
     void Update(float time);

@@ -462,8 +462,9 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         player.WaitUntil([&] { return reader.game.scenario->GetMission()->goals.size() == 1; }, 60);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 2"));
         const std::size_t before = reader.game.scenario->pager.GetHistory().size();
-        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };"
-                   "trigger event { 'type' => 'Timeout', 'name' => 'ExplainPort' };"); // nothing is marked now
+        reader.Run(
+            "trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };"
+            "trigger event { 'type' => 'Timeout', 'name' => 'ExplainPort' };"); // nothing is marked now
         player.Wait(3);
         EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), before + 1) << "the last try is over";
         EXPECT_TRUE(deliver("scenario.playerShip.cargo.add('Ice', 1);"));
