@@ -421,7 +421,8 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         player.Wait(5);
         player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
         ASSERT_TRUE(reader.IsTrue("scenario.findObject('Escort 1')"));
-        reader.Run("raider('Raider 1', 0, beside(scenario.findObject('Patience'), 900, 0, 900),"
+        reader.Run("scenario.findObject('Escort 1').godsMode = 1;" // or there may be nobody to ask
+                   "raider('Raider 1', 0, beside(scenario.findObject('Patience'), 900, 0, 900),"
                    " scenario.findObject('Patience'));");
         player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
 
@@ -430,7 +431,8 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
             return reader.IsTrue("scenario.findObject('Escort 1').world == 'Terna' and"
                                  " not scenario.findObject('Escort 1').systems.autopilot.damaged");
         };
-        reader.Run("scenario.findObject('Escort 1').damages[0].armour = 90;");
+        reader.Run("scenario.findObject('Escort 1').godsMode = 0;"
+                   "scenario.findObject('Escort 1').damages[0].armour = 90;");
         player.Wait(5);
         EXPECT_FALSE(isAtWork());
         reader.Run("scenario.findObject('Escort 1').jump('Shards', vector(20000, 900, 0));"
