@@ -86,9 +86,10 @@ void AddWindow(RoomMaker& room, float wall, float from, float to, float low, flo
         room.AddBox({wall, y, low}, {depth, y + 0.12f, high}, Steel);
 }
 
-// ---- The Last Airlock: a counter with its bottles, a window, and booths for those who talk quietly.
+// ---- Bars: a counter with its bottles, a window, and booths for those who talk quietly. The texture of the sign over
+// the counter says whose they are.
 
-std::string Bar() {
+std::string Bar(const std::string& sign) {
     RoomMaker room;
     constexpr float left = -5.5f, right = 5.5f, back = -4.5f, front = 4.5f, top = 3.2f;
     room.SetHall({left, back, 0}, {right, front, top}, Floor, Plates, DarkPlates);
@@ -112,7 +113,7 @@ std::string Bar() {
                           i * 3 + shelf * 4 + i / 5);
     }
     room.AddPicture({-1.7f, back + 0.06f, 2.72f}, {2.8f, 0, 0}, {0, 0, 0.35f},
-                    {"sign_bar.tga", {1, 0.62f, 0.25f}, 1, 1.8f});
+                    {sign, {1, 0.62f, 0.25f}, 1, 1.8f});
     for (const float x : {-3.0f, -1.9f, -0.8f, 0.3f, 1.4f, 2.5f})
         AddStool(room, x, -1.6f);
     for (const float x : {-2.6f, -0.3f, 2.0f})
@@ -373,10 +374,14 @@ void MakeRooms(const Path& content, const Path& game) {
     WriteBytes(textures / "wood.tga", TgaFile(Planks()));
     WriteBytes(textures / "room_floor.tga", TgaFile(FloorTiles()));
     WriteBytes(textures / "window_view.tga", WindowView());
-    WriteBytes(textures / "sign_bar.tga", Sign(font, "THE LAST AIRLOCK", 34, 6));
     WriteBytes(textures / "sign_shop.tga", Sign(font, "SECOND HAND", 38, 10));
     WriteBytes(textures / "shop_screen.tga", ShopScreen(font));
-    WriteBytes(models / "bar.n5t", Bar());
+    for (const auto& [station, name] :
+         {std::pair{"Harbour", "THE LAST AIRLOCK"}, {"Saloon", "THE BEST"}, {"Bottle", "THE BOTTLE"}}) {
+        const std::string sign = std::string("sign_") + station + ".tga";
+        WriteBytes(textures / sign, Sign(font, name, 34, 6));
+        WriteBytes(game / "Models" / station / "bar.n5t", Bar(sign));
+    }
     WriteBytes(models / "shop.n5t", Shop());
     WriteBytes(models / "hangar.n5t", Hangar());
 }
