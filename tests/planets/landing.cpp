@@ -144,6 +144,7 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         const TVector<double> up = dome * (1 / dome.Length());
         const N5mMatrix frame = Facing(up * -1.0, {0, 1, 0});
         game.playerShip->viewMode = ShipTarn::CockpitView;
+        game.clock.fixedStepMode = true; // nobody calls meanwhile
         game.vm->RunString("scenario.createShip('Ship Mule', 'Terna', 'friend', 2, 0, "
                            "scenario.playerShip.position + vector(0, 500, 0), 'Diver');");
         game.capturingSavePicture = true;                      // without instruments
@@ -154,7 +155,7 @@ TEST(Landing, HidesWhatIsBelowClouds) {
                 game.playerShip->SetPosition(dome + up * 9000);
                 game.playerShip->Stop();
                 StaticObject& ship = *FindObjectByDescription(*game.world->FindObject("Diver"));
-                ship.SetPosition(dome + up * diver);
+                ship.SetPosition(dome + up * diver + TVector<double>{0, 200, 0}); // beside the cross
                 ship.SetOrientation(N5mQuaternion().FromMatrix({frame.x, -frame.z, frame.y, {}})); // level
                 player.Wait();
             }
