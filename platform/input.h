@@ -60,6 +60,9 @@ public:
     // Moves the oldest records, up to 512, into the list in place of what it held.
     virtual HRESULT Read(std::vector<InputRecord>& records) = 0;
 
+    // Whether it is still plugged in. One that isn't has told that everything on it was let go.
+    virtual bool IsThere() const { return true; }
+
     // A force along (x, y), any length; null when the device has none.
     virtual std::unique_ptr<ForceEffect> CreateRampForce(int x, int y, std::uint32_t microseconds) = 0;
 };

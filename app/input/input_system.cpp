@@ -22,8 +22,12 @@ int RandomForce() { return RandomNumber() % 201 - 100; }
 N5InputSystem::N5InputSystem(Window& window)
     : window(window)
     , mouse(OpenInputDevice(InputKind::Mouse, window))
-    , keyboard(OpenInputDevice(InputKind::Keyboard, window))
-    , controller(OpenInputDevice(InputKind::Controller, window)) {
+    , keyboard(OpenInputDevice(InputKind::Keyboard, window)) {
+    FindController();
+}
+
+void N5InputSystem::FindController() {
+    controller = OpenInputDevice(InputKind::Controller, window);
     if (!controller)
         return;
     pulse = controller->CreateRampForce(0, -1, ForceDuration);
@@ -116,8 +120,12 @@ bool N5InputSystem::ReadKeyboard() {
 }
 
 void N5InputSystem::ReadController() {
-    if (!controller)
-        return;
+    if (!controller) {
+        FindController();
+        if (!controller)
+            return;
+        controller->Acquire();
+    }
     StepShake();
     for (const InputRecord& record : Read(controller.get())) {
         const std::uint32_t control = record.offset / 4 + 1; // axes are 1-8, hats 9-12
@@ -132,6 +140,12 @@ void N5InputSystem::ReadController() {
             held.controllerButtons[record.offset - 48] = PressBit(record);
             Deliver((record.offset - 47) * ControllerButtonEvent + PressBit(record), 0, 0);
         }
+    }
+    if (!controller->IsThere()) { // it has been pulled out, and everything on it let go
+        pulse.reset();
+        shake.reset();
+        controller.reset();
+        held.axes = {};
     }
 }
 

@@ -9,7 +9,8 @@
 #include <optional>
 #include <vector>
 
-// The mouse, the keyboard and the first game controller. All of it belongs to the main thread.
+// The mouse, the keyboard and the first game controller, whenever it is plugged in. All of it belongs to the
+// main thread.
 class N5InputSystem : public InputEventSource {
 public:
     explicit N5InputSystem(Window& window);
@@ -47,6 +48,7 @@ private:
     void ReadMouse();
     bool ReadKeyboard(); // false when it closed the window
     void ReadController();
+    void FindController();
     void StepShake();
     void Deliver(std::uint32_t type, std::int32_t index, float value);
 

@@ -107,6 +107,8 @@ public:
         SDL_JoystickClose(joystick);
     }
 
+    bool IsThere() const override { return SDL_JoystickGetAttached(joystick); }
+
     std::unique_ptr<ForceEffect> CreateRampForce(int x, int y, std::uint32_t microseconds) override {
         if (haptic && SDL_HapticQuery(haptic) & SDL_HAPTIC_RAMP) {
             if (auto force = std::make_unique<RampForce>(haptic, x, y, microseconds); *force)
@@ -146,6 +148,7 @@ class TestDevice : public BufferedDevice {
 public:
     explicit TestDevice(Window& window)
         : BufferedDevice(InputKind::Controller, window) {}
+    bool IsThere() const override { return testController != nullptr; }
     std::unique_ptr<ForceEffect> CreateRampForce(int x, int y, std::uint32_t) override {
         return std::make_unique<TestForce>(x, y);
     }
@@ -159,11 +162,16 @@ TestController::~TestController() { testController = nullptr; }
 std::unique_ptr<InputDevice> OpenController(Window& window) {
     if (testController)
         return std::make_unique<TestDevice>(window);
-    // Whether the window is active is the device's own business.
-    SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-    if (SDL_InitSubSystem(SDL_INIT_JOYSTICK) != 0)
+    static const bool canOpen = [] {
+        // Whether the window is active is the device's own business.
+        SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
+        const bool hasJoysticks = SDL_InitSubSystem(SDL_INIT_JOYSTICK) == 0;
+        if (hasJoysticks)
+            SDL_InitSubSystem(SDL_INIT_HAPTIC);
+        return hasJoysticks;
+    }();
+    if (!canOpen)
         return nullptr;
-    SDL_InitSubSystem(SDL_INIT_HAPTIC);
     for (int i = 0; i < SDL_NumJoysticks(); i++) {
         if (SDL_Joystick* joystick = SDL_JoystickOpen(i))
             return std::make_unique<Controller>(window, joystick);

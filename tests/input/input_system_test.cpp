@@ -125,6 +125,32 @@ TEST_F(Devices, PushBack) {
     EXPECT_TRUE(forces[3].x == -forces[2].x || forces[3].y == -forces[2].y);
 }
 
+TEST(Controllers, AreHeardWheneverTheyArePluggedIn) {
+    Window window("", 320, 200, false);
+    N5InputSystem system(window);
+    system.Acquire();
+    float place = 0;
+    system.SetEventCallback({[](std::uint32_t type, std::int32_t, float value, void* place) {
+                                 if (type == AxisEvent)
+                                     *static_cast<float*>(place) = value;
+                                 return 0;
+                             },
+                             &place});
+    for (const float way : {-1.0f, 1.0f}) {
+        const TestController controller;
+        system.ReadEvents();
+        EXPECT_TRUE(system.HasController());
+        InjectInput(InputKind::Controller, 0, way > 0 ? 65535 : 0);
+        system.ReadEvents();
+        EXPECT_EQ(place, way);
+        InjectInput(InputKind::Controller, 0, 32768); // as it is pulled out
+    }
+    system.ReadEvents();
+    EXPECT_NEAR(place, 0, 0.001f);
+    EXPECT_FALSE(system.HasController());
+    EXPECT_FALSE(system.GetHeld().axes[0]) << "nothing holds it any more";
+}
+
 TEST_F(Devices, CatchTheInputThatThePlayerChooses) {
     ActionBindings bindings;
     bindings.SetInputSystem(&system);
