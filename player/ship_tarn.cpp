@@ -73,7 +73,8 @@ void ShipTarn::Update() {
     triggers.Fire(sight);
     Ship::Update();
     CoolDown(time);
-    warnings.Update(time);
+    if (!destroyed)
+        warnings.Update(time);
     if (destroyed)
         return;
     sounds.Update();
@@ -421,8 +422,13 @@ bool ShipTarn::IsEnemy(const StaticObject& other) const {
 static void TellWhyItIsLost(const ShipTarn& ship) {
     const StaticObject* const attacker = ship.GetParts().damage.lastAttacker;
     const dmLocationObject* const record = attacker ? attacker->GetDescription() : nullptr;
+    const bool isWhole = !attacker && ship.GetDamageRatio() < 1;
     if (attacker == &ship)
         ship.ShowOnPager("pager_own_shot");
+    else if (isWhole && ship.warnings.IsInStorm())
+        ship.ShowOnPager("pager_torn");
+    else if (isWhole && ship.warnings.IsDeepInGiant())
+        ship.ShowOnPager("pager_crushed");
     else if (ship.GetAtmosphereHeat() >= 1)
         ship.ShowOnPager("pager_overheated");
     else if (record && ship.app.scenario)

@@ -21,7 +21,7 @@ void Warnings::Load(std::string_view shipFile) {
 
 // As long as its navigation works, the ship puts it out by itself.
 static void WatchFire(const ShipTarn& ship) {
-    if (ship.destroyed || ship.IsSystemWorking(NavigationSystem) || !ship.HasBurningFire() ||
+    if (ship.IsSystemWorking(NavigationSystem) || !ship.HasBurningFire() ||
         !ship.CanSay(OnBoardComputer::BortSystemDamages))
         return;
     ship.ShowOnPager("pager_fire");
@@ -105,21 +105,28 @@ void Warnings::WatchNeighbours() {
 // ---- Places
 
 // Where there is air, there are storms that no ship can stand.
-void Warnings::WatchPoles() {
+Warnings::Storm Warnings::FindStorm() const {
     const TarnLocation* const place = ship.app.starSystem.get();
     const dmLocation* const location = place ? place->GetDescription() : nullptr;
     const TVector<double> position = ship.GetPosition();
     const double fromCentre = position.Length();
     if (!location || location->kind == LocationKind::Asteroid || fromCentre <= 0 ||
         place->AtmosphereDensity(position * (place->Radius() * 1000.0 / fromCentre)).Length() == 0)
-        return;
+        return Storm::Far;
     constexpr double storms = 25, nearStorms = 30, stormHeight = 100, warningHeight = 180; // degrees, km
     const double fromPole =
         std::acos(std::min(std::abs(position.y) / fromCentre, 1.0)) * 180 / std::numbers::pi;
     const double height = fromCentre * 0.001 - place->Radius();
     if (fromPole < storms && height < stormHeight)
+        return Storm::Here;
+    return fromPole < nearStorms && height < warningHeight ? Storm::Near : Storm::Far;
+}
+
+void Warnings::WatchPoles() {
+    const Storm storm = FindStorm();
+    if (storm == Storm::Here)
         return ship.Explode();
-    if (fromPole >= nearStorms || height >= warningHeight || !ship.CanSay(OnBoardComputer::DangerPole))
+    if (storm == Storm::Far || !ship.CanSay(OnBoardComputer::DangerPole))
         return;
     ship.ShowOnPager("pager_pole_danger");
     ship.Say(OnBoardComputer::DangerPole);
@@ -135,14 +142,17 @@ bool Warnings::IsHot() const {
     return ship.GetAtmosphereHeat() > limits.dangerTemperature || GetPressure() > limits.dangerDensity;
 }
 
+// Whoever sinks into one is stopped by nothing else.
+bool Warnings::IsDeepInGiant() const {
+    const TarnLocation* const place = ship.app.starSystem.get();
+    const auto* const planet = dynamic_cast<const dmPlanet*>(place ? place->GetDescription() : nullptr);
+    return planet && planet->Type == dmPlanet::Gigant && GetPressure() >= limits.maxDensity / 2;
+}
+
 void Warnings::WatchPressure() {
     if (GetPressure() > limits.maxDensity)
         return ship.Explode();
-    // Whoever sinks into a giant is stopped by nothing else.
-    const TarnLocation* const place = ship.app.starSystem.get();
-    const auto* const planet = dynamic_cast<const dmPlanet*>(place ? place->GetDescription() : nullptr);
-    if (!planet || planet->Type != dmPlanet::Gigant || GetPressure() < limits.maxDensity / 2 ||
-        !ship.CanSay(OnBoardComputer::LoweringNotRecomended))
+    if (!IsDeepInGiant() || !ship.CanSay(OnBoardComputer::LoweringNotRecomended))
         return;
     ship.ShowOnPager("pager_pressure_danger");
     ship.Say(OnBoardComputer::LoweringNotRecomended);

@@ -30,12 +30,20 @@ public:
     bool IsHot() const;     // of the air's heat or pressure
     bool IsAlarmed() const; // a missile is on its way, or an attack has begun
 
+    // ---- Places that destroy every ship
+
+    bool IsInStorm() const { return FindStorm() == Storm::Here; }
+    bool IsDeepInGiant() const;
+
 private:
     struct Limits {
         float dangerTemperature = 0.7f; // 1 burns the hull
         float dangerDensity = 1.1f;     // times the air at the ground of Terna
         float maxDensity = 1.2f;
     };
+
+    enum class Storm { Far, Near, Here };
+    Storm FindStorm() const; // over the poles
 
     void WatchNeighbours();
     void WatchPoles();

@@ -83,12 +83,16 @@ N5cHandle StopWatchObject(Mission& mission, const Arguments& arguments) {
 
 N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     const N5String text = arguments.Text(0);
-    if (!mission.game.scenario)
+    const GameApp& game = mission.game;
+    if (!game.scenario)
         return ScriptText(text);
-    if (arguments.Has(1) && !arguments.Flag(1)) // from a saved game
-        mission.game.scenario->pager.AddToHistory(text.View());
+    const bool isLost = game.playerShip && game.playerShip->destroyed; // he reads what to do about that
+    if (arguments.Has(1) && !arguments.Flag(1))                        // from a saved game
+        game.scenario->pager.AddToHistory(text.View());
+    else if (const std::string news = game.actionBindings->NameInputs(text.CharPtr()); isLost)
+        game.scenario->pager.AddToHistory(news);
     else
-        mission.game.scenario->pager.Add(mission.game.actionBindings->NameInputs(text.CharPtr()));
+        game.scenario->pager.Add(news);
     return ScriptText(text);
 }
 

@@ -35,9 +35,6 @@ void ShipAir::LookAround() {
     if (location && !(interior && interior->IsRoomActive())) {
         const N5mVector air = location->AtmosphereDensity(place);
         const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
-        constexpr float crushing = 1.2f;
-        if (density >= crushing)
-            ship.OnDestroyed();
         heatAround = location->Heat(place);
         space.airDensity = std::min(density, 1.0f);
         space.airResistance = {air.x * drag.x, air.y * drag.y, air.z * drag.z};
@@ -49,6 +46,9 @@ void ShipAir::LookAround() {
             else if (!ship.IsComputerControlled())
                 space.gravity = location->Gravity(place);
         }
+        constexpr float crushing = 1.2f;
+        if (density >= crushing)
+            ship.OnDestroyed();
     }
     if (location)
         space.spaceFactor = std::max(location->SpaceFactor(place), 0.0f);
