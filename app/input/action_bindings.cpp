@@ -137,6 +137,11 @@ void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
 }
 
 void ActionBindings::OnAxis(int event, float value) {
+    // A lever that only trembles mustn't take back what a key has done since.
+    constexpr float tremble = 0.01f;
+    if (const std::optional<float> before = heeded[event]; before && slots.joystickTypes[event] != 0)
+        if (value == *before || (std::abs(value) < 1 && std::abs(value - *before) < tremble))
+            return;
     heeded[event] = value; // unless the game says otherwise
     const int action = slots.joystick[event][value <= 0];
     switch (slots.joystickTypes[event]) {

@@ -515,7 +515,9 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   // The last word is the player's: a key that was pressed after the lever was moved.
                   Hold(player, Action::Engine_Fwd, true);
                   Hold(player, Action::Engine_Fwd, false);
+                  MoveStick(player, 0.501f, slider); // it trembles
                   player.Press(Player::Escape);
+                  MoveStick(player, 0.499f, slider);
                   player.Press(Player::Escape);
                   EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
               }),
