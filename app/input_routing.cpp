@@ -8,6 +8,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "mainmenu/menu.h"
+#include "platform/window.h"
 #include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
@@ -121,7 +122,9 @@ bool GameApp::KeysFlyShip() const {
     const bool typesText = console && console->IsOpen();
     const bool isFlying = playerShip && !playerShip->GetDocking().HoldsShip() && !GetCurrentInterior() &&
                           !playerShip->GetAI().FindAutoLanding(); // a key would end it
-    return isFlying && !menu && !IsPaused() && !IsCutScene() && !typesText && !IsHudMenuShown(*this);
+    const bool isHeard = window && window->IsActive(); // else nobody would hear how a stick is let go
+    return isHeard && isFlying && !menu && !IsPaused() && !IsCutScene() && !typesText &&
+           !IsHudMenuShown(*this);
 }
 
 N5wSystem* GameApp::SelectActiveGuiSystem() {
