@@ -266,6 +266,21 @@ TEST(Story, SaysThatTheShipBurns) {
     });
 }
 
+// The last word isn't a warning, nor advice on his task.
+TEST(Story, SaysThatTheAirOfAGiantCrushesShips) {
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.1f);
+        reader.Run("scenario.jump('Magnus', vector(3000000, 0, 41893000));");
+        player.WaitUntil([&] { return Pilot::Game().playerShip && Pilot::Ship().destroyed; }, 60);
+        player.Wait(3);
+        const auto& said = reader.game.scenario->pager.GetHistory();
+        ASSERT_GE(said.size(), 2u);
+        EXPECT_EQ(said[said.size() - 2], "The air has crushed your ship");
+        EXPECT_TRUE(said.back().starts_with("Your ship is lost")) << said.back();
+    });
+}
+
 // His friends can manage the rest of the last fight, but not all of it.
 TEST(Story, IsNotWonByWatching) {
     const Boxes boxes;
