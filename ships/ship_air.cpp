@@ -12,11 +12,12 @@
 #include <cmath>
 
 void ShipAir::Update(float time) {
-    const float densityBefore = ship.GetExtraEngine().airDensity, heatBefore = heat;
+    const float densityBefore = ship.GetExtraEngine().airDensity, heatBefore = heat,
+                dangerBefore = std::max(heat, heatAhead);
     LookAround();
     HeatUp(time);
     if (!isFirst)
-        TellCrossings(densityBefore, heatBefore);
+        TellCrossings(densityBefore, heatBefore, dangerBefore);
     isFirst = false;
     if (heat > 1)
         BurnHull(time);
@@ -31,11 +32,10 @@ void ShipAir::LookAround() {
     const TVector<double> place = ship.GetPosition();
     space = {};
     space.dragCoefficients = drag;
-    heatAround = 0;
+    heatAround = heatAhead = 0;
     if (location && !(interior && interior->IsRoomActive())) {
         const N5mVector air = location->AtmosphereDensity(place);
         const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
-        heatAround = location->Heat(place);
         space.airDensity = std::min(density, 1.0f);
         space.airResistance = {air.x * drag.x, air.y * drag.y, air.z * drag.z};
         space.atmosphereFactor = location->AtmosphereFactor(place);
@@ -45,6 +45,13 @@ void ShipAir::LookAround() {
                 space.extraAcceleration = location->Gravity(place);
             else if (!ship.IsComputerControlled())
                 space.gravity = location->Gravity(place);
+        }
+        heatAround = FindHeat(*location, place, ship.GetSpeed());
+        if (!ship.IsComputerControlled()) {
+            constexpr double warning = 6; // seconds, in which he can turn back
+            const TVector<double> ahead = place + Widen(ship.GetVelocity()) * warning;
+            const float kept = std::clamp(location->SpaceFactor(ahead), 0.0f, 1.0f); // the air brakes him
+            heatAhead = FindHeat(*location, ahead, ship.GetSpeed() * kept);
         }
         constexpr float crushing = 1.2f;
         if (density >= crushing)
@@ -60,26 +67,29 @@ void ShipAir::LookAround() {
     ship.nearSurface = ship.altitude < (amongAsteroids ? 500 : 7000);
 }
 
-void ShipAir::HeatUp(float time) {
+float ShipAir::FindHeat(const TarnLocation& location, const TVector<double>& place, float speed) const {
     const dmShip* record = ship.GetShipRecord();
-    const float speed = ship.GetSpeed();
+    const N5mVector air = location.AtmosphereDensity(place), drag = ship.GetExtraEngine().dragCoefficients;
+    const float resistance = N5mVector{air.x * drag.x, air.y * drag.y, air.z * drag.z}.Length();
     constexpr float fast = 4000; // metres per second
-    float now = std::max(
-        (speed * speed * ship.GetExtraEngine().airResistance.Length() - 100000.0f) / 350000.0f, 0.0f);
+    float rubbed = std::max((speed * speed * resistance - 100000.0f) / 350000.0f, 0.0f);
     if (record && record->HasIonParachute())
-        now *= 0.5f;
-    now = std::max(now * std::min(speed / fast, 1.0f), heatAround);
+        rubbed *= 0.5f;
+    return std::max(rubbed * std::min(speed / fast, 1.0f), location.Heat(place));
+}
+
+void ShipAir::HeatUp(float time) {
     if (fakeFire) {
         heat = fakeFireIntensity;
-    } else if (now < heat) {
+    } else if (heatAround < heat) {
         const float kept = std::pow(0.99f, time * 500);
-        heat = (1 - kept) * now + kept * heat;
+        heat = (1 - kept) * heatAround + kept * heat;
     } else {
-        heat = now;
+        heat = heatAround;
     }
 }
 
-void ShipAir::TellCrossings(float densityBefore, float heatBefore) {
+void ShipAir::TellCrossings(float densityBefore, float heatBefore, float dangerBefore) {
     const float density = ship.GetExtraEngine().airDensity;
     if (densityBefore < 0.01f && density >= 0.01f)
         ship.OnAtmosphereEntered();
@@ -87,7 +97,7 @@ void ShipAir::TellCrossings(float densityBefore, float heatBefore) {
         ship.OnDenseAtmosphereEntered();
     if (heatBefore < 0.4f && heat >= 0.4f)
         ship.OnOverheating();
-    if (heatBefore < 0.8f && heat >= 0.8f)
+    if (dangerBefore < 0.8f && std::max(heat, heatAhead) >= 0.8f)
         ship.OnOverheatDanger();
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "engine/core/vector.h"
+
 class Ship;
+class TarnLocation;
 
 // What is around a ship: air that brakes and heats it, a star's fire, gravity, the ground below.
 class ShipAir {
@@ -16,12 +19,13 @@ public:
 
 private:
     void LookAround();
+    float FindHeat(const TarnLocation& location, const TVector<double>& place, float speed) const;
     void HeatUp(float time);
-    void TellCrossings(float densityBefore, float heatBefore);
+    void TellCrossings(float densityBefore, float heatBefore, float dangerBefore);
     void BurnHull(float time);
     void StopInGround();
 
     Ship& ship;
-    float heatAround = 0;
+    float heatAround = 0, heatAhead = 0; // here, and where a player is soon
     bool isFirst = true;
 };

@@ -25,8 +25,11 @@ struct Planet : TarnLocation {
 
     dmLocation& record;
     Plain ground;
-    float Heat(const TVector<double>&) const override { return heat; }
+    float Heat(const TVector<double>& position) const override {
+        return position.Length() < hotBelow ? heat : 0;
+    }
     float density = 0, heat = 0;
+    double hotBelow = std::numeric_limits<double>::infinity(); // metres from its centre
 };
 
 class OverPlanet : public Fleet {
@@ -113,6 +116,7 @@ TEST_F(OverPlanet, HeatsUpInItsAir) {
         void OnDenseAtmosphereEntered() override { heard += "dense "; }
         void OnOverheating() override { heard += "hot "; }
         void OnOverheatDanger() override { heard += "danger "; }
+        bool IsComputerControlled() const override { return false; }
         std::string heard;
     };
     Warned& ship = AddShip<Warned>(AddRecord(type));
@@ -140,6 +144,16 @@ TEST_F(OverPlanet, HeatsUpInItsAir) {
     planet->heat = 0.5f; // of a star
     Fly(Frame);
     EXPECT_EQ(ship.heard, "hot ");
+    planet->heat = 5;
+    planet->hotBelow = 6'100'000;
+    ship.SetPosition({0, 6'120'000, 0});
+    ship.heard.clear();
+    Fly(3);
+    EXPECT_EQ(ship.heard, "");
+    ship.SetVelocity({0, -8000, 0});
+    ship.Update();
+    EXPECT_EQ(ship.heard, "danger ") << "while it can still turn back";
+    EXPECT_LT(ship.GetAtmosphereHeat(), 0.1f);
 
     planet->density = 1.3f; // crushes it
     Fly(Frame);
