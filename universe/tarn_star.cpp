@@ -13,10 +13,10 @@ TarnStar::TarnStar(GameApp& game, dmPlanet& planet)
     , disc(folder, planet.Radius)
     , explosion(folder) {}
 
-float TarnStar::SurfaceDistance(const TVector<double>&, Collidable** surface) {
+float TarnStar::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)
         *surface = nullptr;
-    return 9.9999e7f;
+    return static_cast<float>(GetHeight(position) * 1000);
 }
 
 float TarnStar::Heat(const TVector<double>& position) const {
