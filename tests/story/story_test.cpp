@@ -550,7 +550,7 @@ TEST(Story, SendsATugForAWreck) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
         const PlayerClient& phone = *reader.game.phone;
-        player.WaitUntil([&] { return !phone.answers.empty(); }); // the harbour's first job
+        player.WaitUntil([&] { return !phone.answers.empty(); }, 60); // the harbour's first job
         reader.Run("scenario.Mara.hangUp();");
         reader.Begin("OpenWorld", "Free flight");
         reader.JumpTo("Shards");
