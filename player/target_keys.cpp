@@ -70,8 +70,8 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
     return false;
 }
 
-// How far before the eye something is; below 0 when it doesn't lie near the cursor. What fills the picture lies
-// near it everywhere, so it comes behind everything else.
+// How far before the eye something is; below 0 when it doesn't lie near the cursor. What fills so much of the
+// picture lies near it nearly everywhere, so it comes behind everything else.
 class Cursor {
 public:
     explicit Cursor(const ShipTarn& ship)
@@ -79,14 +79,14 @@ public:
         , place(ship.GetPointer() * 0.01f)
         , view(ship.GetScreenView()) {}
 
-    float GetDepth(const TVector<double>& position, float radius) const {
+    float GetDepth(const TVector<double>& position, float radius, float filling = 1) const {
         const N5mVector way = (position - ship.GetPosition()).ToFloat();
         const ScreenView::Place at = view.Project(ToBody(ship.GetOrientation(), way));
         if (at.depth <= 0)
             return -1;
         const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
         const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
-        constexpr float filling = 1, behindAll = 1e9f;
+        constexpr float behindAll = 1e9f;
         return !isNear ? -1 : size < filling ? at.depth : at.depth + behindAll;
     }
 
@@ -130,12 +130,12 @@ void SelectTargetByCursor(ShipTarn& ship) {
     const Cursor cursor(ship);
     Choice nearest;
     ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
-        const float depth = record.kind == ObjectKind::LandscapeObject
-                                ? -1
-                                : cursor.GetDepth(object.GetPosition(), object.GetRadius());
+        if (record.kind == ObjectKind::LandscapeObject)
+            return;
+        const bool isMarked = record.flags & dmLocationObject::SelectedBold;
+        const float depth = cursor.GetDepth(object.GetPosition(), object.GetRadius(), isMarked ? 1 : 0.3f);
         if (depth > 0)
-            nearest.Offer(&record, MultitargetObject::None,
-                          record.flags & dmLocationObject::SelectedBold ? depth * together : depth);
+            nearest.Offer(&record, MultitargetObject::None, isMarked ? depth * together : depth);
     });
     Select(ship, nearest);
 }

@@ -88,6 +88,9 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(&theirs, -1)) << "both stand together";
     pirate.SetPosition(ahead(2000));
+    cruiser.SetDimensions({700, 0, 0});
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(selected(), Selection(&theirs, -1)) << "whoever points past a station doesn't mean it";
     SelectPartByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, 1));
 
