@@ -147,7 +147,6 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         game.clock.fixedStepMode = true; // nobody calls meanwhile
         game.vm->RunString("scenario.createShip('Ship Mule', 'Terna', 'friend', 2, 0, "
                            "scenario.playerShip.position + vector(0, 500, 0), 'Diver');");
-        game.capturingSavePicture = true;                      // without instruments
         const auto look = [&](bool withClouds, double diver) { // over the dome
             game.SetDetailEnabled(GameApp::CloudDetail, withClouds);
             for (int frames = 0; frames < 8; ++frames) {
@@ -160,6 +159,8 @@ TEST(Landing, HidesWhatIsBelowClouds) {
                 player.Wait();
             }
             game.WaitForModels();
+            // Without instruments, which come back when the game saves itself.
+            game.capturingSavePicture = true;
             player.Wait(2);
             player.Photograph("dome" + std::to_string(int(diver)) + (withClouds ? "_clouds.png" : ".png"));
             return ReadPicture(DevGetDevice());
