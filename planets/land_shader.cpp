@@ -28,15 +28,20 @@ N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin) {
     return {view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f, away.ToFloat()};
 }
 
+N5mVector SetLandMatrix(const BodyView& view, const TVector<double>& origin) {
+    const TVector<double> camera = view.camera * 1000;
+    SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, camera), view.projection));
+    return (camera - origin).ToFloat();
+}
+
 void SetLandConstants(const BodyView& view, const LandShading& shading) {
-    const TVector<double> camera = view.camera * 1000 - shading.origin;
-    SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, shading.origin), view.projection));
+    const N5mVector eye = SetLandMatrix(view, shading.origin);
 
     constexpr double log2e = 1.4426950409;
     const double height = std::max(view.camera.Length() * 1000 - shading.radius, 0.0);
     const double thinning = shading.radius * Atmosphere::Thinning;
     const auto f = [](double value) { return static_cast<float>(value); };
-    const N5mVector eye = camera.ToFloat(), &sun = view.towardsSun;
+    const N5mVector& sun = view.towardsSun;
     N5mVector up;
     NormalizeFloatVector(up, shading.origin.ToFloat());
     const float constants[5][4] = {

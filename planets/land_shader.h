@@ -36,6 +36,9 @@ struct LandShading {
 };
 // Leads from metres round an origin into kilometres before the eye.
 N5mMatrix PlaceLand(const BodyView& view, const TVector<double>& origin);
+// From c0 on. It begins at the camera: shaders subtract the camera's place from the origin, which is
+// returned. Products with the whole way would be too coarse to tell the sea's waves from its ground.
+N5mVector SetLandMatrix(const BodyView& view, const TVector<double>& origin);
 void SetLandConstants(const BodyView& view, const LandShading& shading);
 // Of what ice could throw back: it would dazzle under a high sun. Where that is low, as at the poles, it is
 // as white as it can be.

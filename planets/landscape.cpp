@@ -380,7 +380,9 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
 void Landscape::DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const {
     if (!lattice)
         return;
-    SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, lattice->GetOrigin()), view.projection));
+    const N5mVector eye = SetLandMatrix(view, lattice->GetOrigin());
+    const float camera[4] = {eye.x, eye.y, eye.z, 0};
+    DevSetVertexShaderConstants(7, camera, 1);
     TVector<double> towards;
     DrawGrids(view, TVector<double>::GetNormalized(towards, place), reach);
     DevSetIndexBuffer(nullptr);

@@ -48,7 +48,8 @@ public:
     // smoother than those of the lattice: how much of them is seen is said for itself.
     void DrawPlanes(const BodyView& view, const PlanetPlanes& planes, float part, float coasts) const;
     void DrawMap(const BodyView& view) const; // by heights, see BodyView::mapLight
-    // What lies round a place, in metres, with the shaders that are bound. They get its places from c0 on.
+    // What lies round a place, in metres, with the shaders that are bound. They get its places from c0 on,
+    // and the camera's in c7.
     void DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const;
     const TVector<double>& GetOrigin() const { return lattice->GetOrigin(); } // of its vertices, in metres
 

@@ -65,10 +65,13 @@ void Sea::Draw(const BodyView& view) {
     states.SetDepth(StateScope::DepthTested);
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, eye);
-    DevSetTransform(TransformProjection, view.projection, 1);
+    // Far away depths are too coarse to tell it from the ground's water.
+    N5mMatrix projection = view.projection;
+    projection.z.z *= 1 - 5e-7f;
+    DevSetTransform(TransformProjection, projection, 1);
     N5mMatrix fromEye;
     N5mMatrix::Inverse(fromEye, view.toEye);
     ApplyHaze(view.haze, {height, 0, Reach / 2}, fromEye.z.DotWith(view.towardsSun), 1000);
-    water->Render(eye, view.projection);
+    water->Render(eye, projection);
     DevSetFogEnabled(0);
 }

@@ -52,3 +52,28 @@ TEST_F(SeaStage, HasWavesNearBy) {
     }
     EXPECT_GT(colours[0], 4 * colours[1]);
 }
+
+// The ground's places are counted from somewhere up to 150 kilometres away.
+TEST_F(SeaStage, HidesItsGroundEverywhere) {
+    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    Draw({0, 0, 6100}, {0, 0, 0});
+    const TVector<double> sea = FindSea();
+    const double radius = game->starSystem->Radius(), height = 0.3;
+    TVector<double> north;
+    sea.Cross(north, {0, 1, 0});
+    up = sea.ToFloat();
+    const TVector<double> camera = sea * (radius + height), away = (sea + north * 0.02) * (radius + height);
+    Picture pictures[2];
+    for (const bool fromAfar : {true, false}) {
+        game->starSystem->PrepareSurfaceAt(-camera);
+        if (fromAfar)
+            game->starSystem->PrepareSurfaceAt(away);
+        Shoot(fromAfar ? "sea_from_afar.png" : "sea_fresh.png", camera, camera + north - sea * 0.5);
+        pictures[fromAfar] = Read();
+    }
+    double difference = 0;
+    for (UINT y = Height / 2; y < Height; ++y)
+        for (UINT x = 0; x < Width; ++x)
+            difference += std::abs(double(pictures[0].At(x, y) & 255) - double(pictures[1].At(x, y) & 255));
+    EXPECT_LT(difference / (Width * Height / 2), 25);
+}

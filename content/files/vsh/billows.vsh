@@ -8,13 +8,14 @@ dcl_texcoord2 v4
 def c20, 0, 1, 0.0001, 0.01
 ; how often the billows are repeated
 def c21, 211, 1747, 12229, 0
-m4x4 oPos, v0, c0
+sub r5.xyz, v0, c4
+mov r5.w, c20.y
+m4x4 oPos, r5, c0
 mov oT0.xy, v2
 ; floats are too coarse for them on all of the map: c12 and c13 say where they begin near by
 mad oT4.xy, v4, c21.x, c12
 mad oT4.zw, v4.xyxy, c21.y, c12
 mad oT5.xy, v4, c21.z, c13
-sub r5.xyz, v0, c4
 mul oT3.xyz, r5, c6.z
 ; up
 mad r4.xyz, v0, c6.z, c8

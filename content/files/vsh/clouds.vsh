@@ -21,8 +21,9 @@ min r2.w, r2.w, c20.y
 mul r9.y, v2.w, c12.x
 mul r9.y, r9.y, r2.w
 mad r7.xyz, c8, r9.y, v0
-mov r7.w, c20.y
-m4x4 oPos, r7, c0
+sub r10.xyz, r7, c4
+mov r10.w, c20.y
+m4x4 oPos, r10, c0
 mov oT0.xy, v2
 ; up
 mad r4.xyz, r7, c6.z, c8

@@ -1,5 +1,5 @@
 ; Ground from near by. Metres, in the planet's axes.
-; c0-c3: into the picture   c4: the camera, and the air's density there   c5: towards the sun, and its height
+; c0-c3: from the camera into the picture   c4: the camera, and the air's density there   c5: towards the sun, and its height
 ; c6: how the density falls with the height, the air's depth, 1 / radius, a half
 ; c7: repeats of the bumps on the map and of the ground in a metre, how much lower hills are drawn, and how much slopes
 ; are shaded   c8: up
@@ -25,6 +25,7 @@ mad r7.xyz, v0, c6.z, c8
 max r8.x, v3.x, c20.x
 mul r8.x, r8.x, c7.z
 mad r8.xyz, -r7, r8.x, v0
+sub r8.xyz, r8, c4
 mov r8.w, c20.y
 m4x4 oPos, r8, c0
 mov oT0.xy, v2

@@ -21,6 +21,7 @@ mul r4.xyz, r4, r1.x
 sub r5.x, v3.x, c8.w
 mul r5.x, r5.x, c7.z
 mad r5.xyz, -r4, r5.x, v0
+sub r5.xyz, r5, c4
 mov r5.w, c20.y
 m4x4 oPos, r5, c0
 mul r0.xy, r4.xzzw, c20.w
