@@ -47,7 +47,7 @@ PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, 
     , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe, HalfThickness / globe))) {}
 
 PlanetRings::Reach PlanetRings::GetReach(const TVector<double>& camera) const {
-    constexpr double dissolvesFrom = 220, inside = 3500; // kilometres
+    constexpr double dissolvesFrom = 140, inside = 3500; // kilometres
     const double fromAxis = std::hypot(camera.x, camera.z);
     const double away = std::hypot(std::max({inner * globe - fromAxis, fromAxis - outer * globe, 0.0}),
                                    std::max(std::abs(camera.y) - HalfThickness, 0.0));
