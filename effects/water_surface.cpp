@@ -34,6 +34,12 @@ D3DXVECTOR4 ReadColour(const std::string& file, const std::string& name, D3DXVEC
     return {colour.x / 255, colour.y / 255, colour.z / 255, colour.w / 255};
 }
 
+D3DXVECTOR4 ReadShallow(const std::string& file) {
+    return ReadColour(file, "Color0", {67.5f, 127.5f, 139.5f, 255});
+}
+
+D3DXVECTOR4 ReadDeep(const std::string& file) { return ReadColour(file, "Color1", {36, 76.5f, 93, 255}); }
+
 } // namespace
 
 WaterSurface::WaterSurface(const std::string& planetFolder)
@@ -48,8 +54,14 @@ WaterSurface::WaterSurface(const std::string& planetFolder)
     reflectionTexture = texture("ReflectionTexture");
     embmTexture = texture("EMBMTexture");
     sunTexture = texture("SunTexture");
-    shallow = ReadColour(file, "Color0", {67.5f, 127.5f, 139.5f, 255});
-    deep = ReadColour(file, "Color1", {36, 76.5f, 93, 255});
+    shallow = ReadShallow(file);
+    deep = ReadDeep(file);
+}
+
+N5mVector WaterSurface::ReadMeanColour(const std::string& planetFolder) {
+    const std::string file = planetFolder + "planet.ini";
+    const D3DXVECTOR4 shallow = ReadShallow(file), deep = ReadDeep(file);
+    return N5mVector{shallow.x + deep.x, shallow.y + deep.y, shallow.z + deep.z} * 0.5f;
 }
 
 void WaterSurface::SetSunDirection(const N5mVector& light) { towardsSun = Normalized(-light); }

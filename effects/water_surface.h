@@ -13,6 +13,9 @@ public:
 
     static constexpr double WavesRepeat = 800; // metres
 
+    // Of its waves together, 0 to 1.
+    static N5mVector ReadMeanColour(const std::string& planetFolder);
+
     void SetOpacity(float value) { opacity = value; }     // 0 to 1
     void SetIntensity(float value) { intensity = value; } // of the light on it
     void SetSunDirection(const N5mVector& light);         // in which the light travels

@@ -1,5 +1,6 @@
 #include "planets/landscape.h"
 
+#include "effects/water_surface.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
@@ -103,6 +104,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
                 textures[i] = MakePlainTexture(missing[i]);
         glint = ReadWaterGlint(folder);
         seaColour = SeaColours(folder).deep;
+        waveColour = WaterSurface::ReadMeanColour(folder);
         materials.emplace(folder, map);
         rings.emplace();
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
@@ -185,12 +187,16 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     TVector<double> up;
     TVector<double>::GetNormalized(up, view.camera);
     const auto sunHeight = static_cast<float>(up.DotWith(Widen(view.towardsSun)));
-    const float part = shading.slopes,
-                shining = glint * GetSunOverSea(sunHeight, view.camera.Length() * 1000 / radius - 1),
+    const double height = view.camera.Length() * 1000 - radius;
+    const float part = shading.slopes, shining = glint * GetSunOverSea(sunHeight, height / radius),
                 look[4] = {1.4f + 0.5f * part, part, shining,
                            std::lerp(GetIceLight(1), GetIceLight(sunHeight), part) - 1};
     DevSetPixelShaderConstants(3, look, 1);
-    const float sea[4] = {seaColour.x, seaColour.y, seaColour.z, 0};
+    // On the way down the sea takes the colour of its waves, before these are seen.
+    constexpr double allWaves = 2500, noWaves = 12000; // metres of height
+    const auto waves = static_cast<float>(std::clamp((noWaves - height) / (noWaves - allWaves), 0.0, 1.0));
+    const N5mVector deep = seaColour + (waveColour - seaColour) * waves;
+    const float sea[4] = {deep.x, deep.y, deep.z, 0};
     DevSetPixelShaderConstants(28, sea, 1);
     if (!constants.empty())
         DevSetPixelShaderConstants(3, &constants[0].x, static_cast<UINT>(constants.size()));

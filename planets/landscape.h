@@ -87,8 +87,8 @@ private:
     std::optional<TerrainMaterialSet> materials; // of an earth
     std::optional<LandRings> rings;
     std::vector<D3DXVECTOR4> constants;
-    float glint = 0;     // of the sun on water
-    N5mVector seaColour; // where it is deep
+    float glint = 0;                 // of the sun on water
+    N5mVector seaColour, waveColour; // where it is deep, from high up and near by
     std::unique_ptr<LandLattice> lattice, next;
 };
 
