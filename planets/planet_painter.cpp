@@ -400,7 +400,7 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
         const float slope = std::clamp(lit(level - 1.2f * part * tilt) / lit(level), 0.1f, 3.0f),
                     sky = std::clamp(0.625f * sunHeight + 0.075f, 0.0f, 1.0f) / lit(level),
                     ice = GetIceLight(square.frame.up.ToFloat().DotWith(square.towardsSun)),
-                    nearness = Ramp(0.04f, 0.013f, static_cast<float>(square.height));
+                    nearness = Ramp(0.2f, 0.013f, static_cast<float>(square.height));
         colour = PaintLand(here, height, {steepness, slope, sky, ice, nearness}, sides);
     }
     if (water > 0)
