@@ -98,10 +98,13 @@ TEST(Gates, LeadAcrossAPlace) {
                   SelectWorldObject(game.world->FindObject("Ring Gate"));
                   player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
                   EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
-                  player.WaitUntil([&] {
-                      return !game.loadingScreen->IsRunning() &&
-                             (Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length() < 2000;
-                  });
+                  player.WaitUntil(
+                      [&] {
+                          return !game.loadingScreen->IsRunning() &&
+                                 (Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length() <
+                                     2000;
+                      },
+                      60);
                   player.Wait(3);
                   EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "it would fly back by itself";
                   EXPECT_FALSE(GetSelectedWorldObject());
