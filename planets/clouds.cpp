@@ -313,6 +313,7 @@ void Clouds::Draw(const BodyView& view) {
     look[1][3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
     look[0][3] = (look[1][0] + look[1][1] + look[1][2]) / 2;
     DevSetPixelShaderConstants(3, look[0], 3);
+    const bool isBelow = height < LayerHeight - FinestFrom;
     {
         StateScope states;
         states.SetDepth(StateScope::DepthTested);
@@ -322,13 +323,13 @@ void Clouds::Draw(const BodyView& view) {
         for (DWORD stage = 0; stage < 3; ++stage) {
             states.Wrap(stage);
             states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
-            DevSetTexture(sphere.GetPicture(stage), stage);
+            DevSetTexture(isBelow && stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
         }
         states.Clamp(3);
         states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
         const bool isNear = weights[2] > 0 || weights[3] > 0 || view.haze.density > 0;
-        (height < LayerHeight - FinestFrom ? shadersBelow : isNear ? shaders : shadersAfar).Bind();
+        (isBelow ? shadersBelow : isNear ? shaders : shadersAfar).Bind();
         DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(indices.get());
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 namespace {
 
@@ -18,6 +19,38 @@ constexpr double PoleEdge = 0.16; // in which they thin out: the pictures are sq
 
 double Pass(double value, double from, double to) {
     return std::clamp((value - from) / (to - from), 0.0, 1.0);
+}
+
+HeightMap Halve(const HeightMap& map) {
+    HeightMap half{std::max(map.width / 2, 1u), std::max(map.height / 2, 1u), {}};
+    for (std::uint32_t row = 0; row < half.height; ++row)
+        for (std::uint32_t column = 0; column < half.width; ++column) {
+            float sum = 0;
+            for (const std::uint32_t i : {0, 1, 2, 3})
+                sum += map.Sample(std::min(2 * row + i / 2, map.height - 1),
+                                  std::min(2 * column + i % 2, map.width - 1));
+            half.values.push_back(sum / 4);
+        }
+    return half;
+}
+
+TextureHolder MakeTexture(HeightMap map) {
+    IDirect3DTexture9* texture = nullptr;
+    if (map.values.empty() || FAILED(DevGetDevice()->CreateTexture(map.width, map.height, 0, 0, D3DFMT_R32F,
+                                                                   D3DPOOL_MANAGED, &texture, nullptr)))
+        return {};
+    DevTrackTexture(texture, "clouds");
+    for (DWORD level = 0; level < texture->GetLevelCount(); map = Halve(map), ++level) {
+        void* bits = nullptr;
+        UINT pitch = 0;
+        if (FAILED(DevLockTexture(texture, level, bits, pitch)))
+            break;
+        for (std::uint32_t row = 0; row < map.height; ++row)
+            std::memcpy(static_cast<char*>(bits) + std::size_t{row} * pitch,
+                        &map.values[std::size_t{row} * map.width], map.width * sizeof(float));
+        DevUnlockTexture(texture, level);
+    }
+    return TextureHolder(texture);
 }
 
 } // namespace
@@ -33,6 +66,8 @@ CloudySphere::CloudySphere(const std::string& folder, double radius)
             continue;
         pictures[i].reset(LoadTextureFileAs(path.c_str(), ImageARGB32, 0));
         heights[i].Load(path.c_str(), 3);
+        if (i < smooth.size())
+            smooth[i] = MakeTexture(heights[i]);
     }
     if (const std::string path = folder + "CloudsHM.bmp"; FileExists(path))
         relief.Load(path.c_str(), 2);

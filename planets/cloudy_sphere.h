@@ -23,6 +23,9 @@ public:
 
     explicit operator bool() const { return pictures[0] != nullptr; }
     IDirect3DTexture9* GetPicture(std::size_t number) const { return pictures[number].get(); }
+    // Of clouds00 and clouds01, as red. Between its points a picture of 8 bits has steps, which whoever looks
+    // up from the ground would see as a grid.
+    IDirect3DTexture9* GetHeights(std::size_t number) const { return smooth[number].get(); }
 
     struct Place {
         double u, v; // on clouds00
@@ -49,5 +52,6 @@ private:
     double poleAngle;
     std::array<TextureHolder, 3> pictures;
     std::array<Field, 3> heights;
+    std::array<TextureHolder, 2> smooth;
     Field relief;
 };
