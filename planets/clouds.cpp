@@ -24,6 +24,7 @@ constexpr std::size_t MostPoints = 14000;
 
 // Metres below the layer: mist comes up before the layer fades round the camera, or the sky would be seen.
 constexpr double MistFrom = 160, MistFull = 40;
+constexpr double MistBorder = 60;                      // at their top
 constexpr double FinestFrom = 4000, FinestFull = 2000; // and where the finest details come out
 
 float ToFloat(double value) { return static_cast<float>(value); }
@@ -114,6 +115,10 @@ double Clouds::Offset(const Spread& spread, int point, double radius) {
 
 double Clouds::GetTop(const CloudySphere::Place& place) const {
     return Thickness * sphere.GetDensity(place) * (0.3 + 0.7 * sphere.GetSwelling(place));
+}
+
+double Clouds::GetMistEnd(const TVector<double>& towards) const {
+    return LayerHeight + MistBorder + (sphere ? GetTop(sphere.Find(towards)) : 0);
 }
 
 // Far away it makes no difference.
@@ -241,14 +246,14 @@ void Clouds::LeanOn(std::vector<LandVertex>& points, int side) const {
 // It gets lighter and darker three times on the way through. In closed clouds nothing far away shows through
 // its wisps.
 void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, double height) const {
-    constexpr double border = 60; // metres, at the top
     constexpr double closed = 1.35;
     const double above = height - LayerHeight;
-    if (above < -MistFrom || above > Thickness + border)
+    if (above < -MistFrom || above > Thickness + MistBorder)
         return;
     const CloudySphere::Place place = sphere.Find(towards);
     const double top = GetTop(place);
-    const double inside = Part(above, -MistFrom, -MistFull) * (1 - Part(above, top - border, top + border));
+    const double inside =
+        Part(above, -MistFrom, -MistFull) * (1 - Part(above, top - MistBorder, top + MistBorder));
     const double wave = 3 * std::numbers::pi * std::clamp(above / std::max(top, 1.0), 0.0, 1.0);
     const float thin = ToFloat(std::pow(std::sin(wave), 2) * std::exp(-0.03 * wave));
     // At both ends it has the colour of what is seen of them from there, see their pixel shaders.

@@ -24,6 +24,8 @@ public:
     void Draw(const BodyView& view);
     // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
     void Prepare(const BodyView& view);
+    // Metres over the sea: whoever is higher there sees no mist. The direction is of unit length.
+    double GetMistEnd(const TVector<double>& towards) const;
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
 

@@ -254,6 +254,11 @@ EffectHaze DxPlanet::GetHazeBefore(const TVector<double>& position) const {
     return GetHaze(seen, planet.Radius, position);
 }
 
+bool DxPlanet::IsAboveClouds(const TVector<double>& position) const {
+    const double distance = position.Length();
+    return distance - planet.Radius * 1000.0 > clouds.GetMistEnd(ground.ToGround(position) * (1 / distance));
+}
+
 // Twice as wide as the globe, in the plane of its edge. It lies behind it also where depths are too coarse to
 // tell.
 void DxPlanet::DrawShroud(BodyView view) const {

@@ -33,6 +33,7 @@ public:
     bool IsLow() const { return low; }     // the last picture showed the ground from near by
     EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
     N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
+    bool IsAboveClouds(const TVector<double>& position) const;       // there; metres
 
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }

@@ -42,7 +42,8 @@ ShipView::Heights TarnWorld::GetClearHeights(const View& view) const {
     constexpr double top = Clouds::LayerHeight + Clouds::Thickness;
     const double height = GetHeight(view.camera * 1000) * 1000;
     if (height > CloudLayer::LayerHeight)
-        clear.from = static_cast<float>(height > top ? top : CloudLayer::LayerHeight);
+        clear.from =
+            static_cast<float>(body.IsAboveClouds(view.camera * 1000) ? top : CloudLayer::LayerHeight);
     if (height < Clouds::LayerHeight)
         clear.to = Clouds::LayerHeight;
     return clear;
