@@ -4,7 +4,7 @@ float4x4 toScreen : WorldViewProjection;
 float4 ViewPosition;
 float4 Ahead, Across, Up; // the camera's view, to the edges of the picture
 float Farthest;           // metres
-float Fade;               // 1: it is gone there
+float Fade;               // 1: it goes little by little up to there
 float Bend;               // how deep it sinks by the square of the distance, as a planet's sea does
 float Time;               // seconds
 float4 Color0;            // shallow
@@ -81,7 +81,8 @@ float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1) : COLOR {
     float3 low = float3(1, 0.52, 0.28); // the colour of a low sun
     float3 glitter = tex2D(sun, float2(saturate(1 - beside * (0.8 + 1.2 * saturate(200 / distance))), 0.5)).rgb * fSunIntencity;
     glitter *= lerp(low, float3(1, 1, 1), saturate(SunDirection.z * 3));
-    float there = fOpacity * lerp(1, saturate(2 - 2 * distance / Farthest), Fade);
+    float near = saturate(1 - distance / Farthest);
+    float there = fOpacity * lerp(1, near * near, Fade);
     return float4(lerp(water, reflected, mirrored) * fIntencity + glitter, there);
 }
 
