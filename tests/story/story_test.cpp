@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "app/loading_screen.h"
 #include "app/save_picture.h"
 #include "app/screen_shot_maker.h"
@@ -278,6 +279,20 @@ TEST(Story, SaysThatTheAirOfAGiantCrushesShips) {
         ASSERT_GE(said.size(), 2u);
         EXPECT_EQ(said[said.size() - 2], "The air has crushed your ship");
         EXPECT_TRUE(said.back().starts_with("Your ship is lost")) << said.back();
+    });
+}
+
+TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.1f);
+        reader.Run("scenario.jump('Terna', vector(0, 0, 6010000));");
+        player.WaitUntil([] { return Pilot::Ship().GetExtraEngine().airDensity > 0.5f; }, 60);
+        Pilot::Ship().GetAI().FlyToPoint({0, 30000, 6010000});
+        player.Wait(3);
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::AutopilotFree));
+        const std::string news = reader.game.scenario->pager.GetHistory().back();
+        EXPECT_TRUE(news.starts_with("The autopilot is off, and you fall")) << news;
     });
 }
 
