@@ -70,9 +70,5 @@ void SpeakingShip::OnAutopilotEngaged() {
 
 void SpeakingShip::OnAutopilotReleased() {
     Ship::OnAutopilotReleased();
-    constexpr float dense = 0.3f; // enough air to fall in
-    if (!IsExploded() && !HasCollidable() && GetExtraEngine().airDensity > dense &&
-        CanSay(OnBoardComputer::AutopilotOff))
-        ShowWayOut("pager_falling", Action::Engine_Fwd);
     Say(OnBoardComputer::AutopilotOff);
 }

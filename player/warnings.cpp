@@ -1,6 +1,8 @@
 #include "player/warnings.h"
 
+#include "ai/ai_ship.h"
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "engine/core/ini_cache.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
@@ -36,6 +38,7 @@ void Warnings::Update(float time) {
     SoundLock(time);
     SoundAttack(time);
     WatchPressure();
+    WatchFall(time);
 }
 
 void Warnings::Silence() {
@@ -156,6 +159,18 @@ void Warnings::WatchPressure() {
         return;
     ship.ShowOnPager("pager_pressure_danger");
     ship.Say(OnBoardComputer::LoweringNotRecomended);
+}
+
+// Whom the autopilot has let go above the ground, unless another order follows.
+void Warnings::WatchFall(float time) {
+    constexpr float dense = 0.3f, soon = 20; // air to fall in, seconds until he hits the ground
+    sinceFlown = ship.GetAI().GetTaskCount() > 0 ? 0 : sinceFlown + time;
+    const float sinking = -ship.GetVelocity().DotWith(ship.GetLocalUp());
+    if (sinceFlown == 0 || sinceFlown >= Unexpected || ship.HasCollidable() ||
+        ship.GetExtraEngine().airDensity < dense || sinking * soon < ship.altitude)
+        return;
+    sinceFlown = Unexpected;
+    ship.ShowWayOut("pager_falling", Action::Engine_Fwd);
 }
 
 void Warnings::WatchSupplies() {

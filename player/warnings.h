@@ -49,6 +49,7 @@ private:
     void WatchPoles();
     void WatchSupplies();
     void WatchPressure();
+    void WatchFall(float time);
     void SoundLock(float time);
     void SoundAttack(float time);
     float GetPressure() const;
@@ -64,4 +65,6 @@ private:
     static constexpr float Calm = 20, AlarmLength = 5; // seconds
     float calm = Calm;                                 // without an attacker
     float alarm = 0;                                   // left
+    static constexpr float Unexpected = 5;
+    float sinceFlown = Unexpected; // by the autopilot
 };

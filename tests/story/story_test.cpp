@@ -286,13 +286,20 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
         reader.StepBy(0.1f);
-        reader.Run("scenario.jump('Terna', vector(0, 0, 6010000));");
+        reader.Run("scenario.jump('Terna', vector(0, 0, 6003000));");
         player.WaitUntil([] { return Pilot::Ship().GetExtraEngine().airDensity > 0.5f; }, 60);
-        Pilot::Ship().GetAI().FlyToPoint({0, 30000, 6010000});
-        player.Wait(3);
+        const auto isTold = [&] {
+            const std::string news = reader.game.scenario->pager.GetHistory().back();
+            return news.starts_with("The autopilot is off, and you fall");
+        };
+        for (int order = 0; order < 2; ++order) { // the second one is no end of the flight
+            Pilot::Ship().GetAI().FlyToPoint({0, 0, 5990000});
+            player.Wait(20);
+            EXPECT_FALSE(isTold());
+        }
         player.Press(reader.game.actionBindings->FindKeyForAction(Action::AutopilotFree));
-        const std::string news = reader.game.scenario->pager.GetHistory().back();
-        EXPECT_TRUE(news.starts_with("The autopilot is off, and you fall")) << news;
+        player.Wait(5);
+        EXPECT_TRUE(isTold()) << reader.game.scenario->pager.GetHistory().back();
     });
 }
 
