@@ -48,8 +48,7 @@ struct VideoSettings {
 
 // The program's own settings hold the screen that the last player had whose profile is gone.
 VideoSettings ReadVideoSettings() {
-    std::string profile;
-    IniGetString(profile, "./Settings.ini", "Profiles", "LastLoadProfileName");
+    const std::string profile = ReadLastProfile();
     VideoSettings settings;
     for (const std::string& file : {std::string("./Settings.ini"),
                                     ReadPlayersFolder("ProfilesDirectory") + profile + "\\Settings.ini"}) {

@@ -36,3 +36,15 @@ std::string ReadPlayersFolder(const char* key) {
     CreateFolders(folder);
     return folder;
 }
+
+std::string ReadLastProfile() {
+    return ReadProfileString("./Settings.ini", "Profiles", "LastLoadProfileName", "");
+}
+
+void RememberLastProfile(const std::string& name) {
+    const auto write = [](const std::string& value) {
+        return WriteProfileString("./Settings.ini", "Profiles", "LastLoadProfileName", value);
+    };
+    if (write(name) && ReadLastProfile() != name) // it has quotes of its own, or a blank at an end
+        write('"' + name + '"');
+}

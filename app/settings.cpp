@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr char PlayerSettings[] = "./Settings.ini"; // who played last
-
 GameApp::SaveFormat ReadSaveFormat(const std::string& settings) {
     std::string type;
     IniGetString(type, settings, "Testing", "SaveType");
@@ -27,7 +25,7 @@ GameApp::SaveFormat ReadSaveFormat(const std::string& settings) {
 
 void GameApp::ReadSettings() {
     savesFolder = ReadPlayersFolder("SavedGamesDir");
-    IniGetString(profileName, PlayerSettings, "Profiles", "LastLoadProfileName");
+    profileName = ReadLastProfile();
     saveFormat = ReadSaveFormat(settingsPath);
 
     IniGetInt(mayLoadSpace, settingsPath, "Settings", "MayLoadSpace");

@@ -1,6 +1,7 @@
 #include "mainmenu/profile_page.h"
 
 #include "app/game_app.h"
+#include "app/players_folder.h"
 #include "engine/core/text.h"
 #include "mainmenu/double_click_list.h"
 #include "mainmenu/video_modes.h"
@@ -125,7 +126,7 @@ void ProfilePage::ChooseProfile() {
     if (profiles->GetSelection() < 0)
         return;
     game.profileName = profiles->GetSelectedText();
-    WriteProfileString("./Settings.ini", "Profiles", "LastLoadProfileName", game.profileName);
+    RememberLastProfile(game.profileName);
     menu.Open(Menu::Page::Main);
     game.LoadProfileSettings();
     menu.ForEachPage([](MenuPage& page) { page.OnProfileChosen(); });

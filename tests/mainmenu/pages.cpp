@@ -1,3 +1,4 @@
+#include "app/players_folder.h"
 #include "engine/gui/edit_box.h"
 #include "mainmenu/commands.h"
 #include "tests/mainmenu/menu_player.h"
@@ -42,6 +43,13 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     EXPECT_FALSE(FolderExists("Profiles/bob"));
     Click("Fly"); // the one that took its place
     EXPECT_EQ(game->profileName, "Pilot");
+}
+
+TEST_F(Pages, TheLastProfileIsRememberedWhateverItsName) {
+    for (const char* name : {"bob", "bob ", " bob", "\"bob\"", "'bob'", "\"", "a=b;c#d", "[bob]", "Zo\xeb"}) {
+        RememberLastProfile(name);
+        EXPECT_EQ(ReadLastProfile(), name);
+    }
 }
 
 TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
