@@ -79,6 +79,7 @@ public:
     static void OnAction(int action, std::uint32_t flags, float value, int extra, void* game);
     N5wSystem* SelectActiveGuiSystem(); // the GUI that gets the input now; null when the ship gets it
     bool KeysFlyShip() const;           // whether the mouse steers, too, or points
+    bool KeysTurnRoom() const;          // no window over it takes them
 
     // Draw the ships for one pass of a location's or a planet's renderer. Passes 1 to 3 share them out; with
     // effects, ships near the eye are left to a second call without.

@@ -93,6 +93,14 @@ void LetMouseOut(const GameApp& game, const InputEvent& event) {
         game.inputSystem->LetMouseOut(at.x, at.y);
 }
 
+// Whether what the player holds down is meant for the world.
+bool HoldsForWorld(const GameApp& game) {
+    const bool typesText = game.console && game.console->IsOpen();
+    const bool isHeard =
+        game.window && game.window->IsActive(); // else nobody would hear how a stick is let go
+    return isHeard && !game.menu && !typesText && !IsHudMenuShown(game);
+}
+
 int Route(const GameApp& game, const InputEvent& event) {
     if (game.menu) {
         const int answer = event.GiveTo(game.menu->GetSystem());
@@ -119,12 +127,14 @@ int GameApp::OnInputEvent(std::uint32_t type, std::int32_t index, float value, v
 }
 
 bool GameApp::KeysFlyShip() const {
-    const bool typesText = console && console->IsOpen();
     const bool isFlying = playerShip && !playerShip->GetDocking().HoldsShip() && !GetCurrentInterior() &&
                           !playerShip->GetAI().FindAutoLanding(); // a key would end it
-    const bool isHeard = window && window->IsActive(); // else nobody would hear how a stick is let go
-    return isHeard && isFlying && !menu && !IsPaused() && !IsCutScene() && !typesText &&
-           !IsHudMenuShown(*this);
+    return HoldsForWorld(*this) && isFlying && !IsPaused() && !IsCutScene();
+}
+
+bool GameApp::KeysTurnRoom() const {
+    return HoldsForWorld(*this) && !IsHudWindowOpen(*this) &&
+           !(interiorMenu && interiorMenu->HasOpenWindow());
 }
 
 N5wSystem* GameApp::SelectActiveGuiSystem() {

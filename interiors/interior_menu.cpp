@@ -11,16 +11,6 @@
 #include "world/interior.h"
 #include "world/station_info.h"
 
-namespace {
-
-constexpr int EscapeKey = 1, SpaceKey = 57;
-
-bool IsArrowKey(std::int32_t scanCode) {
-    return scanCode == 200 || scanCode == 203 || scanCode == 205 || scanCode == 208;
-}
-
-} // namespace
-
 struct InteriorMenu::Page final : N5wExpertWindow {
     explicit Page(InteriorMenu& menu)
         : N5wExpertWindow(0, "InnerAnimationMenu", {0, 100, 0, 100}, DevMakeColor(255, 255, 255, 0), nullptr)
@@ -165,8 +155,10 @@ void InteriorMenu::ChooseRoom(int button) {
 
 // ---- Input: for the windows, for the room behind them, or for the keys of the game
 
+bool InteriorMenu::HasOpenWindow() const { return shop.IsOpen() || pages.IsOpen(); }
+
 N5wWindow* InteriorMenu::FindWindowAtCursor() const {
-    if (pages.IsOpen())
+    if (HasOpenWindow())
         return kit.root;
     const N5wPoint place = system.GetCursorPosition();
     return static_cast<Page*>(kit.root)->FindChildAt(place.x, place.y);
@@ -195,14 +187,8 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
 
     InteriorRoom* const room = interior->GetCurrentRoom();
     const bool isFree = !room || room->IsFree();
-    if (room) {
-        const bool isRoomKey =
-            isKey && (IsArrowKey(index) || (type == KeyUp && index == EscapeKey) ||
-                      index == game.actionBindings->FindKeyForAction(Action::ShowMissionTasks));
-        const bool isForRoom = roomHasMouse || isRoomKey || !isFree || (isKey && room->talk.IsTalking());
-        if (isForRoom && !(isKey && index == SpaceKey)) // which an action of the game passes on
-            room->OnInput(type, index, value);
-    }
+    if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())))
+        room->OnInput(type, index, value);
     if (isKey || (roomHasMouse && isMove && isFree))
         return giveToGame();
     if (type == left || type == right)

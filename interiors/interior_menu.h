@@ -41,6 +41,7 @@ public:
     void Show(); // the shop
     void CloseShop();
     bool IsShown() const { return shop.IsOpen(); }
+    bool HasOpenWindow() const; // the room behind it hears nothing
 
     void OnCommand(std::intptr_t command);
 

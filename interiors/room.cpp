@@ -1,6 +1,7 @@
 #include "interiors/room.h"
 
 #include "app/game_app.h"
+#include "app/input/input_system.h"
 #include "engine/gui/system.h"
 #include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
@@ -79,7 +80,8 @@ void InteriorRoom::Update() {
     objects.Update();
     film.Update();
     animations.Update();
-    camera.Update(time, N5wGetCursorPos());
+    camera.Update(time, N5wGetCursorPos(),
+                  IsFree() && game.KeysTurnRoom() ? game.inputSystem->GetHeld().keys : std::bitset<256>());
     talk.Update(time);
     people.Update();
 }
@@ -95,7 +97,7 @@ void InteriorRoom::OnInput(std::uint32_t type, std::int32_t index, float value) 
     constexpr int firstDigit = 2, lastDigit = 10;
     if (type == KeyDown && index >= firstDigit && index <= lastDigit)
         talk.SelectAnswer(index - firstDigit);
-    camera.OnInput(type, index, value, game.clock.frameTime);
+    camera.OnInput(type, value, game.clock.frameTime);
 }
 
 // ---- The eye

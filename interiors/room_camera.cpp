@@ -95,7 +95,7 @@ void RoomCamera::Turn(float pitch, float yaw) {
     SetRotation({std::max(rotation.x + pitch, LowestLook), rotation.y + yaw, rotation.z});
 }
 
-void RoomCamera::OnInput(std::uint32_t type, std::int32_t index, float value, float frameTime) {
+void RoomCamera::OnInput(std::uint32_t type, float value, float frameTime) {
     constexpr float shortClick = 0.3f;
     if (type < MousePressed) {
         buttons.reset(type);
@@ -115,15 +115,10 @@ void RoomCamera::OnInput(std::uint32_t type, std::int32_t index, float value, fl
     } else if (type == MouseWheel) {
         if (control & Zooms)
             fov = std::clamp(fov + value * 0.002f, NarrowestFov, WidestFov);
-    } else if (type == KeyDown || type == KeyUp) {
-        keys.set(static_cast<std::uint8_t>(index), type == KeyDown);
     }
 }
 
-void RoomCamera::LetGo() {
-    keys.reset();
-    buttons.reset();
-}
+void RoomCamera::LetGo() { buttons.reset(); }
 
 bool RoomCamera::TakeClick() { return std::exchange(clicked, false) && clickTime > 0; }
 
@@ -143,9 +138,10 @@ void RoomCamera::Move(float time) {
     eye.z += push(keys[S] || (alt && keys[Up]), keys[X] || (alt && keys[Down])) * slow;
 }
 
-void RoomCamera::Update(float time, const N5wPoint& cursor) {
+void RoomCamera::Update(float time, const N5wPoint& cursor, const std::bitset<256>& heldKeys) {
     constexpr float turnToCursor = 0.01f * 1.5f; // radians a second for each per cent from the middle
     clickTime = std::max(clickTime - time, 0.f);
+    keys = heldKeys;
     if (control & Moves)
         Move(time);
     if (!(control & Turns))

@@ -43,9 +43,9 @@ public:
 
     // ---- The player's hands
 
-    void OnInput(std::uint32_t type, std::int32_t index, float value, float frameTime);
-    void Update(float time, const N5wPoint& cursor);
-    void LetGo();     // of everything that is held: somebody else hears of its end
+    void OnInput(std::uint32_t type, float value, float frameTime); // of the mouse
+    void Update(float time, const N5wPoint& cursor, const std::bitset<256>& heldKeys);
+    void LetGo();     // of the mouse's buttons: somebody else hears of their end
     bool TakeClick(); // whether a short click has just ended
 
 private:
@@ -53,7 +53,7 @@ private:
     void Move(float time);
 
     N5mVector rotation{-1.5707964f, 3.1415927f, 0};
-    std::bitset<256> keys;  // that are held, by scan code
+    std::bitset<256> keys;  // that are held for it, by scan code
     std::bitset<8> buttons; // of the mouse
     float clickTime = 0;    // seconds in which a release still is a click
     bool clicked = false;

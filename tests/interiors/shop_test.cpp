@@ -21,7 +21,8 @@ void ClickRow(Player& player, N5wListBox& list, int row) {
 } // namespace
 
 // The terminal on the counter opens the shop. A gun is sold, another one bought; the ship has it at once. Who
-// has no money left is mended all the same.
+// has no money left is mended all the same. An arrow key that is held turns the room, but not behind the
+// shop.
 TEST(Shop, IsOpenedByItsTerminal) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
@@ -38,6 +39,9 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   }
                   player.Wait(3);
                   player.Photograph("shop.png");
+                  InjectInput(InputKind::Keyboard, Player::Right, InputPressed);
+                  const auto getYaw = [&] { return harbour->GetCurrentRoom()->camera.GetRotation().y; };
+                  const float yaw = getYaw();
 
                   std::uint32_t& cash = game.scenario->GetMission()->characters->GetPlayer().persona.cash;
                   const ShipWeapons& weapons = game.playerShip->GetShipRecord()->Weapons;
@@ -61,8 +65,11 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   }));
                   EXPECT_TRUE(game.playerShip->IsSystemWorking(PlanetaryEngines));
                   EXPECT_EQ(cash, 0u);
+                  EXPECT_EQ(getYaw(), yaw);
                   player.Click(*FindButton(menu, "Close"));
                   EXPECT_FALSE(game.interiorMenu->IsShown());
+                  EXPECT_NE(getYaw(), yaw);
+                  InjectInput(InputKind::Keyboard, Player::Right, 0);
                   EXPECT_TRUE(FindButton(menu, "Take off")); // the rooms are listed again
               }),
               0);
