@@ -5,6 +5,7 @@
 #include "hudmenus/hud.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/model_tests.h"
 #include "player/ship_tarn.h"
 #include "stations/station_kinds.h"
 #include "weaponry/weapons.h"
@@ -12,6 +13,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -71,13 +74,27 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
 }
 
 // How far before the eye something is; below 0 when it doesn't lie near the cursor. What fills so much of the
-// picture lies near it nearly everywhere, so it comes behind everything else.
+// picture lies near it nearly everywhere, so it comes behind everything else that is seen.
 class Cursor {
 public:
+    static constexpr float BehindAll = 1e9f;
+
     explicit Cursor(const ShipTarn& ship)
         : ship(ship)
         , place(ship.GetPointer() * 0.01f)
         , view(ship.GetScreenView()) {}
+
+    // Whether a body stands between the eye and an object.
+    bool IsHiddenBy(const StaticObject& body, const StaticObject& object) const {
+        N5tNode* const model = body.IsInstantiating() ? nullptr : body.GetModelNode();
+        N5mMatrix fromEye;
+        const N5mVector eye = N5mMatrix::Inverse(fromEye, view.view).t;
+        RayHit hit;
+        return model &&
+               IntersectModel(body, *model, ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), eye)),
+                              object.GetPosition(), hit) &&
+               (hit.point - object.GetPosition()).Length() > object.GetRadius();
+    }
 
     float GetDepth(const TVector<double>& position, float radius, float filling = 1) const {
         const N5mVector way = (position - ship.GetPosition()).ToFloat();
@@ -86,8 +103,7 @@ public:
             return -1;
         const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
         const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
-        constexpr float behindAll = 1e9f;
-        return !isNear ? -1 : size < filling ? at.depth : at.depth + behindAll;
+        return !isNear ? -1 : size < filling ? at.depth : at.depth + BehindAll;
     }
 
 private:
@@ -128,15 +144,24 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
 void SelectTargetByCursor(ShipTarn& ship) {
     constexpr float together = 0.9f; // of the way
     const Cursor cursor(ship);
-    Choice nearest;
+    std::vector<std::pair<StaticObject*, float>> found; // with their depths
     ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
         if (record.kind == ObjectKind::LandscapeObject)
             return;
         const bool isMarked = record.flags & dmLocationObject::SelectedBold;
         const float depth = cursor.GetDepth(object.GetPosition(), object.GetRadius(), isMarked ? 1 : 0.3f);
         if (depth > 0)
-            nearest.Offer(&record, MultitargetObject::None, isMarked ? depth * together : depth);
+            found.emplace_back(&object, isMarked ? depth * together : depth);
     });
+    Choice nearest;
+    for (const auto& [object, depth] : found) {
+        const auto hides = [&cursor, object = object](const auto& other) {
+            return other.second >= Cursor::BehindAll && other.first != object &&
+                   cursor.IsHiddenBy(*other.first, *object);
+        };
+        if (!std::ranges::any_of(found, hides))
+            nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
+    }
     Select(ship, nearest);
 }
 

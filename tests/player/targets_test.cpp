@@ -1,5 +1,6 @@
 #include "player/target_keys.h"
 
+#include "engine/render/nodes.h"
 #include "hudmenus/hud.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
@@ -22,6 +23,17 @@ struct Cruiser : StaticObject, MultitargetObject {
     TargetPoint GetTargetPoint(int index) const override { return parts[static_cast<std::size_t>(index)]; }
     void Appear() { EnterScene(); }
     std::vector<TargetPoint> parts;
+};
+
+// It is in the way of everything.
+struct Wall : N5tGrop {
+    Wall()
+        : N5tGrop("wall", {}, 700) {}
+    N5tNode* IntersectSegment(const N5mVector& from, const N5mVector& to, N5mVector& point, N5mVector&,
+                              const N5mMatrix&) override {
+        point = (from + to) * 0.5f;
+        return this;
+    }
 };
 
 // Its position is at its foot.
@@ -91,6 +103,11 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     cruiser.SetDimensions({700, 0, 0});
     SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(&theirs, -1)) << "whoever points past a station doesn't mean it";
+    Wall wall;
+    cruiser.SetModel(&wall);
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(selected(), Selection(station, -1)) << "nobody means what he doesn't see";
+    cruiser.SetModel(nullptr);
     SelectPartByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, 1));
 
