@@ -188,3 +188,8 @@ const dmLocationObject* FindNamesake(const dmLocationObject& record) {
     const N5String* const exit = world ? world->FindGateLink(record.Name) : nullptr;
     return exit ? world->FindObject(*exit) : nullptr;
 }
+
+N5String GetShownName(const dmLocationObject& record) {
+    const dmLocationObject* const named = FindNamesake(record);
+    return !named ? N5String() : named->Brand.IsEmpty() ? named->Name : named->Brand;
+}

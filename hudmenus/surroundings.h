@@ -24,3 +24,4 @@ std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart);
 // Whose name is shown for an object. Gates are called after the one at the other end; null when there is
 // none.
 const dmLocationObject* FindNamesake(const dmLocationObject& record);
+N5String GetShownName(const dmLocationObject& record); // empty without one

@@ -40,11 +40,6 @@ const StaticObject* FindLive(const dmLocationObject& record) {
     return nullptr;
 }
 
-N5String GetName(const dmLocationObject& record) {
-    const dmLocationObject* const named = FindNamesake(record);
-    return !named ? N5String() : named->Brand.IsEmpty() ? named->Name : named->Brand;
-}
-
 } // namespace
 
 int GetTargetCategory(const dmLocationObject& record) {
@@ -138,7 +133,7 @@ void TargetWindow::Fill() {
 }
 
 void TargetWindow::Add(dmLocationObject& record) {
-    const N5String name = GetName(record);
+    const N5String name = GetShownName(record);
     if (name.IsEmpty())
         return;
     std::string text; // the distance comes first: long names are cut off

@@ -16,6 +16,10 @@ double PlanetGround::GetAltitude(const TVector<double>& position) const {
     return GetHeightOver(position, Sea);
 }
 
+bool PlanetGround::IsSea(const TVector<double>& position) const {
+    return map.HeightAt(GroundMap::PlaceOf(ToGround(position))) < Sea;
+}
+
 double PlanetGround::GetHeightOver(const TVector<double>& position, double level) const {
     return position.Length() - radius - std::max(map.HeightAt(GroundMap::PlaceOf(ToGround(position))), level);
 }

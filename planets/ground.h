@@ -17,6 +17,7 @@ public:
                  GroundMap::Kind kind = GroundMap::Ground);
 
     double GetAltitude(const TVector<double>& position) const; // above ground or water
+    bool IsSea(const TVector<double>& position) const;         // below it
     // The ground turns under whoever asks, by so many radians about the Y axis.
     void SetTurn(double angle) { turn = angle; }
     const GroundMap& GetMap() const { return map; }

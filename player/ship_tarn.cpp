@@ -23,6 +23,7 @@
 #include "player/hologram_cabin.h"
 #include "player/phone.h"
 #include "player/scopes.h"
+#include "player/ship_loss.h"
 #include "player/target_keys.h"
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
@@ -418,37 +419,17 @@ bool ShipTarn::IsEnemy(const StaticObject& other) const {
     return record->Hostility == Enemy || (own && own->Hostility == Enemy && record->Hostility != Neutral);
 }
 
-// As far as the player can't see it himself.
-static void TellWhyItIsLost(const ShipTarn& ship) {
-    const StaticObject* const attacker = ship.GetParts().damage.lastAttacker;
-    const dmLocationObject* const record = attacker ? attacker->GetDescription() : nullptr;
-    const bool isWhole = !attacker && ship.GetDamageRatio() < 1;
-    if (attacker == &ship)
-        ship.ShowOnPager("pager_own_shot");
-    else if (isWhole && ship.warnings.IsInStorm())
-        ship.ShowOnPager("pager_torn");
-    else if (isWhole && ship.warnings.IsDeepInGiant())
-        ship.ShowOnPager("pager_crushed");
-    else if (ship.GetAtmosphereHeat() >= 1)
-        ship.ShowOnPager("pager_overheated");
-    else if (record && ship.app.scenario)
-        ship.app.scenario->pager.Add(FillIn(Localise("pager_shot_down"),
-                                            (record->Brand.IsEmpty() ? record->Name : record->Brand).View()));
-    else if (ship.GetDamageRatio() >= 1 && ship.HasBurningFire())
-        ship.ShowOnPager("pager_burnt_out");
-}
-
 void ShipTarn::OnDestroyed() {
     if (std::exchange(destroyed, true))
         return;
     SetPhysicsEnabled(false);
     Ship::Explode();
     views.LoseShip();
+    if (app.scenario)
+        app.scenario->pager.MakeRoom(); // it is soon dark
+    TellWhyItIsLost(*this);
     if (app.endGameScreen && !app.session) {
         app.endGameScreen->Start();
-        if (app.scenario)
-            app.scenario->pager.MakeRoom(); // it is soon dark
-        TellWhyItIsLost(*this);
         ShowOnPager("pager_ship_lost");
     }
     sounds.Silence();

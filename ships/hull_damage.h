@@ -27,6 +27,21 @@ public:
     void RepairAll();
     void PostHitEvent();
 
+    // While it lives, the ship suffers from what it has met.
+    class Meeting {
+    public:
+        Meeting(HullDamage& damage, const Collidable* other)
+            : met(damage.met) {
+            met = other;
+        }
+        ~Meeting() { met = nullptr; }
+        Meeting(const Meeting&) = delete;
+        Meeting& operator=(const Meeting&) = delete;
+
+    private:
+        const Collidable*& met;
+    };
+
     int FindNode(const N5mVector& point) const; // one that carries a system, if there is any
     float GetRatio() const { return hull / threshold; }
     // The worst of the nodes that carry a system, as a part of what they can take.
@@ -35,6 +50,7 @@ public:
     DamageSystem system;
     float hull = 0;                   // damage
     StaticObjectPointer lastAttacker; // while a hit is dealt with
+    const Collidable* met = nullptr;  // in a crash, while that is dealt with
     StaticObjectPointer destroyer;    // of a ship that has exploded
     N5cHandle hitEvent; // "ShipHit": posted once it is known whether the hit set the ship on fire
 

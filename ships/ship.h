@@ -102,9 +102,9 @@ public:
 
     void ThrowPieces(N5tNode* root, float speed); // null: of the whole model
     bool IsExploded() const { return exploded; }
-    void Explode() override; // once
-    virtual void OnRammed(); // too hard, by another ship
-    virtual void Repair();   // everything, also a ship that exploded
+    void Explode() override;               // once
+    virtual void OnRammed(const Ship* by); // too hard; null: by one of another machine
+    virtual void Repair();                 // everything, also a ship that exploded
 
     // ---- Shield, energy, fuel
 

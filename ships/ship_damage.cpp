@@ -82,6 +82,7 @@ float Ship::GetSystemArmourDamage(int system) const {
 bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     if (!IsLoaded() || exploded)
         return false;
+    const HullDamage::Meeting meeting(parts->damage, hit.collidable);
     if (fullGodMode) {
         OnSoftContact();
         return true;
@@ -99,11 +100,12 @@ bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     }
     OnDestroyed();
     if (auto* ship = dynamic_cast<Ship*>(other); ship && ship->IsLoaded() && !ship->exploded)
-        ship->OnRammed();
+        ship->OnRammed(this);
     return false;
 }
 
-void Ship::OnRammed() {
+void Ship::OnRammed(const Ship* by) {
+    const HullDamage::Meeting meeting(parts->damage, by);
     if (!IsProtected())
         OnDestroyed();
 }

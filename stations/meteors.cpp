@@ -14,6 +14,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
 
 #include <algorithm>
 
@@ -119,6 +120,7 @@ bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float tim
     // The ship flies, too: its way counts as the meteor's.
     if (!ship.TestSegment(before + Widen(ship.GetVelocity() * time), rock.place, hit, AllCollisionKinds))
         return (rock.place - ship.GetPosition()).Length() < 1.1 * Far;
+    const HullDamage::Meeting meeting(ship.GetParts().damage, this);
     ship.DamageAtPoint(ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
                        shower.damage, shower.maserDamage ? 1 : 0);
     shake = 1;

@@ -100,7 +100,7 @@ void NetShip::OnHit(const WeaponHit& hit) {
     Send(report.Write());
 }
 
-void NetShip::OnRammed() { Send(ShipKill().Write()); }
+void NetShip::OnRammed(const Ship*) { Send(ShipKill().Write()); }
 
 void NetShip::OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) {
     const auto end = ShipRocketEnd{set.IndexOf(weapon), shot}.Write();
@@ -323,7 +323,7 @@ void SharedShip::OnMessage(std::span<const BYTE> message) {
     if (ship->IsExploded())
         return;
     if (ShipKill::Read(message))
-        return ship->OnRammed();
+        return ship->OnRammed(nullptr);
     const auto hit = ShipHit::Read(message);
     if (!hit)
         return;

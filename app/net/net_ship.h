@@ -19,7 +19,7 @@ public:
     using Ship::Render;
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
     void OnHit(const WeaponHit& hit) override;
-    void OnRammed() override; // tells its owner
+    void OnRammed(const Ship* by) override; // tells its owner
     void OnMessage(std::span<const BYTE> message) override;
     std::string GetDebugText(std::string text) const override;
 

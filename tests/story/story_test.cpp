@@ -282,6 +282,26 @@ TEST(Story, SaysThatTheAirOfAGiantCrushesShips) {
     });
 }
 
+TEST(Story, SaysWhatTheShipHasHit) {
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.05f);
+        for (const auto& [from, to, what] :
+             {std::tuple{"beside(scenario.findObject('Free Port'), 300, 200, 1200)",
+                         "scenario.findObject('Free Port').position", "You have collided with Free Port"},
+              {"scenario.findObject('Landing Beacon').position * 1.0002", "vector(0, 0, 0)",
+               "You have hit the ground"}}) {
+            reader.Run(std::string("scenario.playerShip.position = ") + from +
+                       "; turnTo(scenario.playerShip, " + to + ");");
+            Pilot::Ship().GetEngine(FwdPlanetary).current = 200;
+            player.WaitUntil([] { return Pilot::Ship().destroyed; });
+            const auto& said = reader.game.scenario->pager.GetHistory();
+            EXPECT_EQ(said[said.size() - 2], what);
+            reader.Run("scenario.reanimatePlayer();");
+        }
+    });
+}
+
 TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
     PlayTarn([&](Player& player) {
         Reader reader(player);

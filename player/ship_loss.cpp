@@ -1,0 +1,55 @@
+#include "player/ship_loss.h"
+
+#include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "hudmenus/surroundings.h"
+#include "mission/scenario.h"
+#include "planets/ground.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
+#include "stations/meteors.h"
+
+namespace {
+
+void TellWho(const ShipTarn& ship, const char* textId, const char* withoutName, const StaticObject* who) {
+    const dmLocationObject* const record = who ? who->GetDescription() : nullptr;
+    const N5String name = record ? GetShownName(*record) : N5String();
+    if (name.IsEmpty())
+        ship.ShowOnPager(withoutName);
+    else if (ship.app.scenario)
+        ship.app.scenario->pager.Add(FillIn(Localise(textId), name.View()));
+}
+
+void TellOfCrash(const ShipTarn& ship, const Collidable& met) {
+    if (const auto* ground = dynamic_cast<const PlanetGround*>(&met))
+        ship.ShowOnPager(ground->IsSea(ship.GetPosition()) ? "pager_hit_sea" : "pager_hit_ground");
+    else if (dynamic_cast<const Meteors*>(&met))
+        ship.ShowOnPager("pager_hit_by_meteors");
+    else if (met.GetCollisionKind() == CollidesAsAsteroids)
+        ship.ShowOnPager("pager_hit_rock");
+    else
+        TellWho(ship, "pager_crashed", "pager_crashed_somewhere", dynamic_cast<const StaticObject*>(&met));
+}
+
+} // namespace
+
+void TellWhyItIsLost(const ShipTarn& ship) {
+    const HullDamage& damage = ship.GetParts().damage;
+    const bool isWhole = ship.GetDamageRatio() < 1;
+    if (damage.met)
+        TellOfCrash(ship, *damage.met);
+    else if (damage.lastAttacker == &ship)
+        ship.ShowOnPager("pager_own_shot");
+    else if (!damage.lastAttacker.IsNull())
+        TellWho(ship, "pager_shot_down", "pager_shot", damage.lastAttacker.Get());
+    else if (isWhole && ship.warnings.IsInStorm())
+        ship.ShowOnPager("pager_torn");
+    else if (isWhole && ship.warnings.IsDeepInGiant())
+        ship.ShowOnPager("pager_crushed");
+    else if (ship.GetAtmosphereHeat() >= 1)
+        ship.ShowOnPager("pager_overheated");
+    else if (!isWhole)
+        ship.ShowOnPager(ship.HasBurningFire() ? "pager_burnt_out" : "pager_worn_out");
+    else if (ship.app.session)
+        ship.ShowOnPager("pager_crashed_somewhere");
+}

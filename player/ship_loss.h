@@ -1,0 +1,6 @@
+#pragma once
+
+class ShipTarn;
+
+// The player reads what has just destroyed his ship.
+void TellWhyItIsLost(const ShipTarn& ship);
