@@ -32,10 +32,12 @@ void OnBoardComputer::Reset() {
     std::ranges::fill(sinceSaid, Pause);
 }
 
-bool OnBoardComputer::CanSay(Message message) const { return sinceSaid[message] >= Pause; }
+bool OnBoardComputer::CanSay(Message message) const {
+    return !muted && sinceSaid[message] >= Pause && std::ranges::find(waiting, message) == waiting.end();
+}
 
 void OnBoardComputer::Say(Message message) {
-    if (muted || !CanSay(message) || std::ranges::find(waiting, message) != waiting.end())
+    if (!CanSay(message))
         return;
     sinceSaid[message] = 0;
     waiting.push_back(message);

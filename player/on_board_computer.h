@@ -83,7 +83,7 @@ public:
 
     void Say(Message message); // as soon as it is its turn
     bool CanSay(Message message) const;
-    void SetMuted(bool on) { muted = on; } // what waits already is said nevertheless
+    void SetMuted(bool on) { muted = on; } // what waits already is said nevertheless, and nothing else
 
     void Update(float time);
     void Reset(); // as if it had never spoken

@@ -304,9 +304,11 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
 TEST(OnBoardComputer, RepeatsNothingAtOnce) {
     OnBoardComputer computer;
     computer.SetMuted(true);
+    EXPECT_FALSE(computer.CanSay(OnBoardComputer::Rocket))
+        << "whoever writes it, too, would do so in each frame";
     computer.Say(OnBoardComputer::Rocket);
-    EXPECT_TRUE(computer.CanSay(OnBoardComputer::Rocket)) << "nobody heard it";
     computer.SetMuted(false);
+    EXPECT_TRUE(computer.CanSay(OnBoardComputer::Rocket)) << "nobody heard it";
     computer.Say(OnBoardComputer::Rocket);
     computer.Update(29);
     EXPECT_FALSE(computer.CanSay(OnBoardComputer::Rocket));
