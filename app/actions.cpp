@@ -128,6 +128,13 @@ void Reverse(const Call& call) {
     call.Ship().RequestEngine(RevOrbital, call.IsDown() && call.HasModifier());
 }
 
+// Whoever brakes already needn't let go to end the orbital drive, nor to brake on after it.
+void Modify(const Call& call) {
+    call.Ship().GetWeapons().fireAllPrimary = call.IsDown();
+    if (call.Ship().GetEngine(FwdOrbital).current > 1 || call.Ship().GetEngine(RevOrbital).request)
+        call.game.actionBindings->PressLater(Action::Engine_Rev);
+}
+
 // ---- Looking round: which way each key turns the eye
 
 template <int Pitch, int Yaw>
@@ -356,7 +363,7 @@ const Row Rows[] = {
     {Action::Engine_Fwd, Flies, Throttle},
     {Action::Engine_Rev, Flies, Reverse},
     {Action::Physics_Special_Key, Flies, HelpPilot},
-    {Action::ModifyKey, Flies, [](const Call& c) { c.Ship().GetWeapons().fireAllPrimary = c.IsDown(); }},
+    {Action::ModifyKey, Flies, Modify},
 
     {Action::AutopilotFree, CommandsAutopilot, FreeAutopilot},
     {Action::AutoLanding, CommandsAutopilot, LandHere},

@@ -39,30 +39,37 @@ DWORD GetBarColour(float value) {
 
 constexpr float AboveArrows = 0.92f; // below it those stand that point at what lies under the picture
 
-// The keys that a flight needs first.
-constexpr int HelpActions[] = {Action::Engine_Fwd,
-                               Action::Engine_Rev,
-                               Action::Booster,
-                               Action::RollLeft,
-                               Action::RollRight,
-                               Action::Up,
-                               Action::Down,
-                               Action::PrimaryFire,
-                               Action::SecondaryFire,
-                               Action::NextWeapon,
-                               Action::SelectEnemy,
-                               Action::SelectByMouse,
-                               Action::AutopilotFlyToObject,
-                               Action::AutopilotFlyInto,
-                               Action::AutoLanding,
-                               Action::Shassi,
-                               Action::UseShield,
-                               Action::NextViewMode,
-                               Action::AutoMouseMode,
-                               Action::NextHudMode,
-                               Action::ShowMissionTasks,
-                               Action::QuickSave,
-                               Action::MainMenu};
+// The keys that a flight needs first. Together with the modifier key some do what another text says.
+constexpr struct {
+    int action;
+    const char* withModifier = nullptr;
+} HelpRows[] = {
+    {Action::Engine_Fwd},
+    {Action::Engine_Rev},
+    {Action::Engine_Fwd, "hud_help_orbital_on"},
+    {Action::Engine_Rev, "hud_help_orbital_off"},
+    {Action::Booster},
+    {Action::RollLeft},
+    {Action::RollRight},
+    {Action::Up},
+    {Action::Down},
+    {Action::PrimaryFire},
+    {Action::SecondaryFire},
+    {Action::NextWeapon},
+    {Action::SelectEnemy},
+    {Action::SelectByMouse},
+    {Action::AutopilotFlyToObject},
+    {Action::AutopilotFlyInto},
+    {Action::AutoLanding},
+    {Action::Shassi},
+    {Action::UseShield},
+    {Action::NextViewMode},
+    {Action::AutoMouseMode},
+    {Action::NextHudMode},
+    {Action::ShowMissionTasks},
+    {Action::QuickSave},
+    {Action::MainMenu},
+};
 
 } // namespace
 
@@ -235,12 +242,15 @@ void SightPanel::DrawHelp() {
     constexpr float aboveWindows = 0.8f;
     const float line = game.font ? game.font->GetHeight() : 0;
     float y = 0.02f + 3 * line; // below the messages
-    const float row = std::min(line * 1.2f, (aboveWindows - y) / static_cast<float>(std::size(HelpActions)));
-    for (const int action : HelpActions) {
-        const std::string input = game.actionBindings->GetShortInputName(action);
-        const char* const title = game.actionBindings->GetActionTitle(action);
+    const float row = std::min(line * 1.2f, (aboveWindows - y) / static_cast<float>(std::size(HelpRows)));
+    for (const auto& [action, withModifier] : HelpRows) {
+        std::string input = game.actionBindings->GetShortInputName(action);
+        const char* const title =
+            withModifier ? Localise(withModifier) : game.actionBindings->GetActionTitle(action);
         if (input.empty() || !title)
             continue;
+        if (withModifier)
+            input = game.actionBindings->GetShortInputName(Action::ModifyKey) + "+" + input;
         Write(0.15f, y, input, ValueColour, true);
         Write(0.16f, y, title, DimColour);
         y += row;

@@ -39,6 +39,7 @@ void Warnings::Update(float time) {
     SoundAttack(time);
     WatchPressure();
     WatchFall(time);
+    WatchBrakes();
 }
 
 void Warnings::Silence() {
@@ -157,7 +158,8 @@ void Warnings::WatchPressure() {
         return ship.Explode();
     if (!IsDeepInGiant() || !ship.CanSay(OnBoardComputer::LoweringNotRecomended))
         return;
-    ship.ShowOnPager("pager_pressure_danger");
+    // The orbital drive makes him so fast in this air that he burns.
+    ship.ShowOnPager(RunsOrbitalDrive() ? "pager_pressure_danger_fast" : "pager_pressure_danger");
     ship.Say(OnBoardComputer::LoweringNotRecomended);
 }
 
@@ -171,6 +173,19 @@ void Warnings::WatchFall(float time) {
         return;
     sinceFlown = Unexpected;
     ship.ShowWayOut("pager_falling", Action::Engine_Fwd);
+}
+
+bool Warnings::RunsOrbitalDrive() const { return ship.GetEngine(FwdOrbital).current > 1; }
+
+// The key that stops the ship otherwise doesn't end the orbital drive.
+void Warnings::WatchBrakes() {
+    const bool isInVain = ship.GetPhysicsMode() == PhysicsMode::Arcade &&
+                          ship.GetEngine(RevPlanetary).request && !ship.GetEngine(RevOrbital).request &&
+                          ship.GetEngine(FwdOrbital).current <= DynamicShip::SlowestOrbitalSpeed;
+    if (!RunsOrbitalDrive())
+        knowsBrakes = false;
+    else if (isInVain && !std::exchange(knowsBrakes, true))
+        ship.ShowOnPager("pager_orbital_brake");
 }
 
 void Warnings::WatchSupplies() {

@@ -50,6 +50,8 @@ private:
     void WatchSupplies();
     void WatchPressure();
     void WatchFall(float time);
+    void WatchBrakes();
+    bool RunsOrbitalDrive() const;
     void SoundLock(float time);
     void SoundAttack(float time);
     float GetPressure() const;
@@ -67,4 +69,5 @@ private:
     float alarm = 0;                                   // left
     static constexpr float Unexpected = 5;
     float sinceFlown = Unexpected; // by the autopilot
+    bool knowsBrakes = false;      // he has read how to end the orbital drive that runs
 };

@@ -5,12 +5,6 @@
 // The forward and sideways channels of the arcade mode. Forward speed stays when nobody asks for a change;
 // the reverse channels only brake, and their own current value shows that.
 
-namespace {
-
-constexpr float IgnitionSpeed = 1000;
-
-} // namespace
-
 void DynamicShip::ArcadeStep::ShowBraking(Engine& engine) const {
     constexpr float delay = 0.5f;
     if (engine.delayTimer > delay || engine.current > 0.01f)
@@ -69,7 +63,7 @@ void DynamicShip::ArcadeStep::StartOrbital() {
     if (isWanted && !isHeld && orbitalWorks && orbital.maximum > 1) {
         orbital.delayTimer += time;
         if (orbital.delayTimer > orbital.delay) {
-            orbital.current = std::min(IgnitionSpeed, orbital.maximum);
+            orbital.current = std::min(SlowestOrbitalSpeed, orbital.maximum);
             ship.engines[FwdPlanetary].current = 0;
         }
     } else {
@@ -85,12 +79,12 @@ void DynamicShip::ArcadeStep::DriveOrbital() {
     const bool brakes = ship.engines[RevOrbital].on || ship.engines[RevPlanetary].on || !orbitalWorks;
     if (accelerates) {
         orbital.Rise(Change(orbital), orbital.maximum);
-        orbital.current = std::max(orbital.current, IgnitionSpeed);
+        orbital.current = std::max(orbital.current, SlowestOrbitalSpeed);
     }
     if (brakes) {
-        if (orbital.current < IgnitionSpeed) {
+        if (orbital.current < SlowestOrbitalSpeed) {
             if (!ship.engines[RevOrbital].on && orbitalWorks)
-                orbital.current = IgnitionSpeed;
+                orbital.current = SlowestOrbitalSpeed;
             else
                 HandBackToPlanetary();
         }

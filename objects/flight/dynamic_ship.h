@@ -61,6 +61,9 @@ public:
     float afterburnerCharge = 1;
     float afterburnerLevel = 0; // 0 to the maximum
 
+    // The orbital engine starts with it, and in the arcade mode only its own brake ends it.
+    static constexpr float SlowestOrbitalSpeed = 1000; // metres per second
+
     // Lets the orbital engine lose power: the rate per second, for a time.
     void StartPowerDrop(float duration, float rate);
     virtual void OnOrbitalEngineIgnited() {}

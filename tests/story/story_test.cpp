@@ -282,6 +282,31 @@ TEST(Story, SaysThatTheAirOfAGiantCrushesShips) {
     });
 }
 
+// The brake alone doesn't do it. He needn't let go of it to add the other key.
+TEST(Story, SaysHowTheOrbitalDriveEnds) {
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.1f);
+        const auto hold = [&](int action, bool down) {
+            InjectInput(InputKind::Keyboard,
+                        std::uint32_t(reader.game.actionBindings->FindKeyForAction(action)),
+                        down ? InputPressed : 0);
+        };
+        Pilot::Ship().GetEngine(FwdOrbital).current = 1500;
+        hold(Action::Engine_Rev, true);
+        player.WaitUntil([&] {
+            return std::ranges::count(reader.game.scenario->pager.GetHistory(),
+                                      "The orbital drive keeps 1000 m/s. Left Control+S ends it");
+        });
+        player.Wait(10);
+        EXPECT_GT(Pilot::Ship().GetSpeed(), 900);
+        hold(Action::ModifyKey, true);
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 300; });
+        hold(Action::ModifyKey, false);
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
+    });
+}
+
 TEST(Story, SaysWhatTheShipHasHit) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
