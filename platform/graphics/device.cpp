@@ -273,8 +273,7 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
 
 void Device::StartDraws() {
     LockGuard guard(*context);
-    OnCard();
-    glFlush();
+    OnCard().StartDraws();
 }
 
 void Device::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* values) {

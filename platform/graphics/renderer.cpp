@@ -64,6 +64,7 @@ HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets
     if (!Prepare(state, changes, targets, type, 0))
         return D3DERR_INVALIDCALL;
     KeepInPicture(state, [&] { glDrawArrays(count.mode, GLint(start), GLsizei(count.vertices)); });
+    StartMany(primitives);
     if (!keepsPrograms)
         ForgetProgram();
     return D3D_OK;
@@ -80,7 +81,21 @@ HRESULT Renderer::DrawIndexed(DeviceState& state, std::uint32_t& changes, const 
     KeepInPicture(state, [&] {
         glDrawElementsBaseVertex(count.mode, GLsizei(count.vertices), GL_UNSIGNED_SHORT, offset, baseVertex);
     });
+    StartMany(primitives);
     return D3D_OK;
+}
+
+void Renderer::StartDraws() {
+    glFlush();
+    waiting = 0;
+}
+
+// Making vertices ready takes long: meanwhile other threads already draw what came before.
+void Renderer::StartMany(UINT primitives) {
+    constexpr UINT many = 8000;
+    waiting += primitives;
+    if (waiting >= many)
+        StartDraws();
 }
 
 template <typename Call>
@@ -134,6 +149,7 @@ void Renderer::BindTargets(const DeviceState& state, std::uint32_t& changes, con
     if (!(changes & ChangedTargets))
         return;
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(*targets.colour, depth));
+    waiting = 0; // what was drawn elsewhere begins now
     target.hasAlpha = targets.colour->Storage().Format().hasAlpha;
     target.hasDepth = depth != nullptr;
     target.hasStencil = depth && depth->Storage().Format().format == D3DFMT_D24S8;

@@ -28,6 +28,9 @@ public:
                const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil);
     void Stretch(const Surface& source, const RECT& from, const Surface& target, const RECT& to, bool smooth);
 
+    // Software renderers begin only when they have to, see platform/draws.h.
+    void StartDraws();
+
     // Brings the picture to the window, through the gamma ramp.
     void Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight);
     void SetRamp(const D3DGAMMARAMP& values) { ramp.Set(values); }
@@ -53,6 +56,7 @@ private:
     void BindConstants(const DeviceState& state, std::uint32_t& changes);
     void BindTextures(const DeviceState& state, std::uint32_t changes);
     void BecomePlain(std::uint32_t& changes);
+    void StartMany(UINT primitives);
     template <typename Call>
     void KeepInPicture(const DeviceState& state, Call draw);
 
@@ -75,6 +79,7 @@ private:
     bool keepsPrograms = true;
     bool drawsPoints = false;
     GLint margin = 0; // of the viewport round the picture, in pixels
+    UINT waiting = 0; // primitives that were given since draws were started
     std::uint32_t usedSamplers = 0;
     std::array<GLuint, samplerCount> boundTextures{}, boundSamplers{};
     std::array<TextureKind, samplerCount> boundKinds{};
