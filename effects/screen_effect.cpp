@@ -21,23 +21,31 @@ namespace {
 // The blurred picture is that much smaller: a full one would take most of a frame's time.
 constexpr UINT SmallReduction = 4;
 
-// Textures to draw into that follow the size of the picture.
+// Textures to draw into that follow the size of the picture. Those of the size before are kept: saved games
+// have small pictures, and making large ones takes longer than a frame has time.
 class PictureTargets {
 public:
     PictureTargets(UINT own, UINT shared, UINT reduction = 1)
         : ownCount(own)
         , sharedCount(shared)
         , reduction(reduction) {}
-    ~PictureTargets() { ReleaseRenderTargets(set); }
+    ~PictureTargets() {
+        ReleaseRenderTargets(set);
+        ReleaseRenderTargets(other);
+    }
     PictureTargets(const PictureTargets&) = delete;
     PictureTargets& operator=(const PictureTargets&) = delete;
 
-    // True when they are new and hold nothing yet.
+    // True when they hold nothing of the last picture.
     bool Fit(PictureSize picture) {
         const UINT width = std::max(picture.width / reduction, 1u),
                    height = std::max(picture.height / reduction, 1u);
-        if (set && set->entry->width == width && set->entry->height == height)
+        const auto fits = [&] { return set && set->entry->width == width && set->entry->height == height; };
+        if (fits())
             return false;
+        std::swap(set, other);
+        if (fits())
+            return true;
         ReleaseRenderTargets(set);
         const DeviceScope scope("ScreenEffect");
         set = AcquireRenderTargets(width, height, TextureA8R8G8B8, ownCount, sharedCount);
@@ -51,7 +59,7 @@ public:
 
 private:
     const UINT ownCount, sharedCount, reduction;
-    RenderTargetSet* set = nullptr;
+    RenderTargetSet *set = nullptr, *other = nullptr;
 };
 
 void Stretch(IDirect3DTexture9& from, IDirect3DSurface9& to) {
