@@ -117,10 +117,6 @@ double Clouds::GetTop(const CloudySphere::Place& place) const {
     return Thickness * sphere.GetDensity(place) * (0.3 + 0.7 * sphere.GetSwelling(place));
 }
 
-double Clouds::GetMistEnd(const TVector<double>& towards) const {
-    return LayerHeight + MistBorder + (sphere ? GetTop(sphere.Find(towards)) : 0);
-}
-
 // Far away it makes no difference.
 double Clouds::GetFreePart(const TVector<double>& way, double away) const {
     constexpr double farthest = 60000, touches = 100, clear = 900, fineness = 400; // metres
@@ -245,11 +241,12 @@ void Clouds::LeanOn(std::vector<LandVertex>& points, int side) const {
 
 // It gets lighter and darker three times on the way through. In closed clouds nothing far away shows through
 // its wisps.
-void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, double height) const {
+D3DCOLORVALUE Clouds::GetMist(const BodyView& view) const {
     constexpr double closed = 1.35;
-    const double above = height - LayerHeight;
-    if (above < -MistFrom || above > Thickness + MistBorder)
-        return;
+    const double distance = view.camera.Length(), above = distance * 1000 - radius - LayerHeight;
+    if (!sphere || above < -MistFrom || above > Thickness + MistBorder)
+        return {};
+    const TVector<double> towards = view.camera * (1 / distance);
     const CloudySphere::Place place = sphere.Find(towards);
     const double top = GetTop(place);
     const double inside =
@@ -265,7 +262,7 @@ void Clouds::DrawMist(const BodyView& view, const TVector<double>& towards, doub
     for (float* const channel : {&light.r, &light.g, &light.b})
         *channel *= 1 + 0.1f * thin;
     light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * closed);
-    mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
+    return light;
 }
 
 void Clouds::HideLights(const BodyView& view) const {
@@ -285,8 +282,6 @@ void Clouds::Draw(const BodyView& view) {
     const double height = view.camera.Length() * 1000 - radius;
     if (!sphere || !shaders)
         return;
-    TVector<double> towards;
-    TVector<double>::GetNormalized(towards, view.camera);
     Follow(view.camera, height);
     if (height < LayerHeight)
         HideLights(view);
@@ -343,7 +338,7 @@ void Clouds::Draw(const BodyView& view) {
         for (DWORD stage = 0; stage < 4; ++stage)
             DevSetTexture(nullptr, stage);
     }
-    DrawMist(view, towards, height);
+    mist.Draw(GetMist(view), (view.camera.x + view.camera.y + view.camera.z) * 2);
 }
 
 void Clouds::Prepare(const BodyView& view) {

@@ -24,8 +24,8 @@ public:
     void Draw(const BodyView& view);
     // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
     void Prepare(const BodyView& view);
-    // Metres over the sea: whoever is higher there sees no mist. The direction is of unit length.
-    double GetMistEnd(const TVector<double>& towards) const;
+    // What is seen round a camera in them. Its alpha says how much that hides; closed clouds have more than 1.
+    D3DCOLORVALUE GetMist(const BodyView& view) const;
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
 
@@ -46,7 +46,6 @@ private:
     void LeanOn(std::vector<LandVertex>& points, int side) const;
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
     void HideLights(const BodyView& view) const; // that stand over them
-    void DrawMist(const BodyView& view, const TVector<double>& up, double height) const;
 
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
 

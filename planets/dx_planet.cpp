@@ -220,13 +220,16 @@ void DxPlanet::DrawAround(const BodyView& view) {
         DrawAurora(view);
     air.Draw(turned);
     if (view.showsClouds) {
-        constexpr double onClouds = 0.6; // else they would outshine the land below them
-        BodyView lit = turned;
-        lit.LightNight(onClouds * GetNearness(GetHeight(view.camera)));
-        DrawClouds(lit);
+        DrawClouds(LightClouds(turned));
     }
     if (!isBelow)
         DrawAurora(view);
+}
+
+BodyView DxPlanet::LightClouds(BodyView view) const {
+    constexpr double onClouds = 0.6; // else they would outshine the land below them
+    view.LightNight(onClouds * GetNearness(GetHeight(view.camera)));
+    return view;
 }
 
 // Those behind first. Between both layers they hide nothing of each other, but the upper one has mist below
@@ -251,12 +254,20 @@ N5mVector DxPlanet::GetDaylight(const TVector<double>& position) const {
 }
 
 EffectHaze DxPlanet::GetHazeBefore(const TVector<double>& position) const {
-    return GetHaze(seen, planet.Radius, position);
+    constexpr float seenInClouds = 250; // metres
+    EffectHaze haze = GetHaze(seen, planet.Radius, position);
+    if (const D3DCOLORVALUE mist = GetMist(seen.camera); mist.a > 0) {
+        const float more = mist.a / seenInClouds;
+        haze.density += more;
+        haze.colour = haze.colour + (N5mVector{mist.r, mist.g, mist.b} - haze.colour) * (more / haze.density);
+    }
+    return haze;
 }
 
-bool DxPlanet::IsAboveClouds(const TVector<double>& position) const {
-    const double distance = position.Length();
-    return distance - planet.Radius * 1000.0 > clouds.GetMistEnd(ground.ToGround(position) * (1 / distance));
+D3DCOLORVALUE DxPlanet::GetMist(const TVector<double>& camera) const {
+    BodyView view = seen;
+    view.camera = camera;
+    return seen.showsClouds ? clouds.GetMist(LightClouds(view.Turned(GetTurn()))) : D3DCOLORVALUE{};
 }
 
 // Twice as wide as the globe, in the plane of its edge. It lies behind it also where depths are too coarse to

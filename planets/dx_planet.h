@@ -33,7 +33,7 @@ public:
     bool IsLow() const { return low; }     // the last picture showed the ground from near by
     EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
     N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
-    bool IsAboveClouds(const TVector<double>& position) const;       // there; metres
+    D3DCOLORVALUE GetMist(const TVector<double>& camera) const;      // of the clouds in which it is
 
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
@@ -44,6 +44,7 @@ private:
     void DrawBody(const BodyView& view);
     void DrawUnseen(const TVector<double>& camera);
     void DrawMap(const BodyView& view);
+    BodyView LightClouds(BodyView view) const;
     void DrawClouds(const BodyView& view);
     void DrawShroud(BodyView view) const;
     void DrawAurora(const BodyView& view) const;

@@ -34,16 +34,22 @@ void TarnWorld::Deactivate() {
     body.Leave();
 }
 
-// Ships stay in sight for those who are in the same clouds.
+// In clouds one sees who is at about the same height. On the way into them and out again nobody comes or goes
+// at once: where there is little mist, only those who are hardly higher or lower are drawn after it.
 ShipView::Heights TarnWorld::GetClearHeights(const View& view) const {
     ShipView::Heights clear;
     if (!body.IsLow() || GetScannerLight(game) > 0)
         return clear;
     constexpr double top = Clouds::LayerHeight + Clouds::Thickness;
     const double height = GetHeight(view.camera * 1000) * 1000;
+    if (const float mist = body.GetMist(view.camera).a; mist > 0) {
+        const double apart = std::lerp(30.0, 600.0, std::min<double>(mist, 1)); // metres
+        clear.from = static_cast<float>(height - apart);
+        clear.to = static_cast<float>(height + apart);
+        return clear;
+    }
     if (height > CloudLayer::LayerHeight)
-        clear.from =
-            static_cast<float>(body.IsAboveClouds(view.camera * 1000) ? top : CloudLayer::LayerHeight);
+        clear.from = static_cast<float>(height > Clouds::LayerHeight ? top : CloudLayer::LayerHeight);
     if (height < Clouds::LayerHeight)
         clear.to = Clouds::LayerHeight;
     return clear;
