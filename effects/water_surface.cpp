@@ -98,6 +98,8 @@ void WaterSurface::Render(const N5mMatrix& view, const N5mMatrix& projection) {
     effect->SetVector("Color0", shallow);
     effect->SetVector("Color1", deep);
     effect->SetVector3("SunDirection", towardsSun);
+    effect->SetVector3("SkyAway", skyAway);
+    effect->SetVector3("SkySunward", skySunward);
     effect->SetFloat("fOpacity", opacity);
     effect->SetFloat("fIntencity", intensity);
     effect->SetFloat("fSunIntencity", GetGlitter());

@@ -19,6 +19,8 @@ public:
     void SetOpacity(float value) { opacity = value; }     // 0 to 1
     void SetIntensity(float value) { intensity = value; } // of the light on it
     void SetSunDirection(const N5mVector& light);         // in which the light travels
+    // How light the sky is that it mirrors, against a day's: beside the sun and towards it.
+    void SetSky(const N5mVector& away, const N5mVector& sunward) { skyAway = away, skySunward = sunward; }
     // Metres at which it has faded away. Without, it ends where the fog hides it.
     void SetReach(float metres) { reach = metres; }
     void SetBend(float byDistance) { bend = byDistance; } // metres it sinks, by the square of the distance
@@ -34,5 +36,5 @@ private:
     IDirect3DTexture9 *reflectionTexture, *embmTexture, *sunTexture;
     D3DXVECTOR4 shallow, deep; // colours, 0 to 1
     float opacity = 1, intensity = 1, reach = 0, bend = 0;
-    N5mVector towardsSun{0, 0, 1};
+    N5mVector towardsSun{0, 0, 1}, skyAway{1, 1, 1}, skySunward{1, 1, 1};
 };

@@ -9,6 +9,7 @@ struct HazeView {
     float thinning = 1500;   // metres of height in which it gets thinner by a factor of e
     float nearest = 0;       // metres that are free of it
     N5mVector away, sunward; // its colours, away from the sun and towards it
+    N5mVector day;           // and when the sun stands high
     float fall = 0;          // what part of its light it loses where the sun is lower by such a sine
 
     float GetPart(double eye, double height, double distance) const; // that it hides, 0 to 1; all in metres

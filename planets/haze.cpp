@@ -64,10 +64,10 @@ HazeView Haze::See(const BodyView& view) const {
     HazeView seen;
     const double distance = view.camera.Length(), height = distance - radius;
     const double part = std::clamp((NoneFrom - 1000 * height / thinning) / (NoneFrom - FullBelow), 0.0, 1.0);
-    if (colours.empty() || part <= 0)
+    if (colours.empty())
         return seen;
     seen.density = view.showsAir ? density * static_cast<float>(std::pow(part, Uneven))
-                                 : 0; // clouds need the colours anyway
+                                 : 0; // clouds and water need the colours anyway
     seen.thinning = thinning;
     seen.nearest = nearest;
 
@@ -92,6 +92,8 @@ HazeView Haze::See(const BodyView& view) const {
                     day = colours.back() * (light(colour) / std::max(light(colours.back()), 0.01f));
     seen.away = MixColours(colour, MixColours(grey, day, 0.65f), 0.75f * low);
     seen.sunward = colour * (1.15f + 0.45f * low);
+    seen.day = {colours.back().x * view.sun.r * view.air.x, colours.back().y * view.sun.g * view.air.y,
+                colours.back().z * view.sun.b * view.air.z};
     return seen;
 }
 

@@ -71,11 +71,13 @@ void SetLineConstants(const LandLattice& lattice) {
     }
 }
 
-// How much of the sun is above the sea's horizon, for an eye so many radii over it.
-float GetSunOverSea(float sunHeight, double height) {
-    constexpr float glow = 0.03f; // below the horizon, as a sine
-    return std::clamp((sunHeight + static_cast<float>(std::sqrt(2 * std::max(height, 0.0)))) / glow + 1, 0.0f,
-                      1.0f);
+// How much of the sun is above the sea's horizon, for a planet of so many metres.
+float GetSunOverSea(const BodyView& view, double radius) {
+    constexpr double glow = 0.03; // below the horizon, as a sine
+    const double distance = view.camera.Length(), height = distance * 1000 / radius - 1;
+    const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / distance;
+    return static_cast<float>(
+        std::clamp((sunHeight + std::sqrt(2 * std::max(height, 0.0))) / glow + 1, 0.0, 1.0));
 }
 
 } // namespace
@@ -188,7 +190,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     TVector<double>::GetNormalized(up, view.camera);
     const auto sunHeight = static_cast<float>(up.DotWith(Widen(view.towardsSun)));
     const double height = view.camera.Length() * 1000 - radius;
-    const float part = shading.slopes, shining = glint * GetSunOverSea(sunHeight, height / radius),
+    const float part = shading.slopes, shining = glint * GetSunOverSea(view, radius),
                 look[4] = {1.4f + 0.5f * part, part, shining,
                            std::lerp(GetIceLight(1), GetIceLight(sunHeight), part) - 1};
     DevSetPixelShaderConstants(3, look, 1);
@@ -236,7 +238,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
     shading.slopes = 0; // they are painted
     SetLandConstants(view, shading);
     planes.SetVertexConstants(15, shading.origin, radius);
-    const float look[4] = {part, coasts, planes.GetNewPart(), glint};
+    const float look[4] = {part, coasts, planes.GetNewPart(), glint * GetSunOverSea(view, radius)};
     DevSetPixelShaderConstants(3, look, 1);
     StateScope states;
     states.SetDepth(part < 1 ? StateScope::DepthTested : StateScope::DepthWritten);

@@ -60,6 +60,12 @@ void Sea::Draw(const BodyView& view) {
     const N5mVector towardsSun{static_cast<float>(across.DotWith(Widen(view.towardsSun))),
                                static_cast<float>(ahead.DotWith(Widen(view.towardsSun))), sunHeight};
     water->SetSunDirection(-towardsSun);
+    const auto againstDay = [&day = view.haze.day](const N5mVector& sky) {
+        constexpr float least = 0.01f;
+        return N5mVector{sky.x / std::max(day.x, least), sky.y / std::max(day.y, least),
+                         sky.z / std::max(day.z, least)};
+    };
+    water->SetSky(againstDay(view.haze.away), againstDay(view.haze.sunward));
 
     StateScope states;
     states.SetDepth(StateScope::DepthTested);

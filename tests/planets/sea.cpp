@@ -6,8 +6,8 @@ namespace {
 
 class SeaStage : public SystemStage {
 protected:
-    // Where the sun shines on water.
-    TVector<double> FindSea() {
+    // Where the sun stands so high over water, as sines.
+    TVector<double> FindSea(double lowest = 0.3, double highest = 0.8) {
         TarnLocation& place = *game->starSystem;
         const double radius = place.Radius() * 1000.0;
         for (int i = 0; i < 400; ++i) {
@@ -16,7 +16,7 @@ protected:
                                      std::cos(latitude) * std::cos(longitude)};
             const double sunHeight = Widen(-game->sunDirection).DotWith(up);
             Collidable* on = nullptr;
-            if (sunHeight > 0.3 && sunHeight < 0.8 &&
+            if (sunHeight > lowest && sunHeight < highest &&
                 std::abs(place.SurfaceDistance(up * (radius + 1000), &on) - 1000) < 0.5)
                 return up;
         }
@@ -51,6 +51,27 @@ TEST_F(SeaStage, HasWavesNearBy) {
         colours[height > 1] = CountColours(Read());
     }
     EXPECT_GT(colours[0], 4 * colours[1]);
+}
+
+// Neither does its far end mirror a day's sky, nor the sun glint on it from below.
+TEST_F(SeaStage, IsDarkAtNight) {
+    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    Draw({0, 0, 6100}, {0, 0, 0});
+    const TVector<double> sea = FindSea(-0.6, -0.4);
+    const double radius = game->starSystem->Radius();
+    TVector<double> north;
+    sea.Cross(north, {0, 1, 0});
+    up = sea.ToFloat();
+    const auto lightAt = [this](const Picture& picture, UINT y) {
+        const D3DCOLOR colour = picture.At(Width / 2, y);
+        return (colour >> 16 & 255) + (colour >> 8 & 255) + (colour & 255);
+    };
+    const TVector<double> low = sea * (radius + 0.05), high = sea * (radius + 60);
+    Shoot("sea_by_night.png", low, low + north);
+    const Picture picture = Read();
+    EXPECT_LE(lightAt(picture, Height / 2 + 6), lightAt(picture, Height - 5));
+    Shoot("sea_before_the_sun.png", high, high - Widen(game->sunDirection));
+    EXPECT_LT(lightAt(Read(), Height / 2), 90u);
 }
 
 // The ground's places are counted from somewhere up to 150 kilometres away.

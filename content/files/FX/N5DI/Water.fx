@@ -10,6 +10,8 @@ float Time;               // seconds
 float4 Color0;            // shallow
 float4 Color1;            // deep
 float4 SunDirection;      // towards it
+float4 SkyAway;           // how light the sky is against a day's, beside the sun
+float4 SkySunward;        // and towards it
 float fOpacity;
 float fIntencity;
 float fSunIntencity;
@@ -46,6 +48,7 @@ struct Point {
     float4 place : POSITION;
     float3 way : TEXCOORD0; // from the camera
     float4 waves : TEXCOORD1;
+    float3 sky : TEXCOORD2; // how light it is there
 };
 
 Point Place(float2 at : TEXCOORD0) {
@@ -62,10 +65,13 @@ Point Place(float2 at : TEXCOORD0) {
     result.way = way;
     float2 on = ViewPosition.xy + way.xy;
     result.waves = float4(on * 0.02 + Time * float2(0.031, 0.017), on * 0.00625 - Time * float2(0.006, 0.011));
+    float sunward = saturate(dot(normalize(way), SunDirection.xyz));
+    sunward *= sunward;
+    result.sky = lerp(SkyAway.rgb, SkySunward.rgb, sunward * sunward);
     return result;
 }
 
-float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1) : COLOR {
+float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1, float3 skyLight : TEXCOORD2) : COLOR {
     float distance = length(way);
     float2 lean = tex2D(waves, at.xy).rg + tex2D(waves, at.zw).rg - 1;
     lean *= 0.35 * saturate(200 / distance); // far waves are too small to be told apart
@@ -83,7 +89,7 @@ float4 Paint(float3 way : TEXCOORD0, float4 at : TEXCOORD1) : COLOR {
     glitter *= lerp(low, float3(1, 1, 1), saturate(SunDirection.z * 3));
     float near = saturate(1 - distance / Farthest);
     float there = fOpacity * lerp(1, near * near, Fade);
-    return float4(lerp(water, reflected, mirrored) * fIntencity + glitter, there);
+    return float4(lerp(water * fIntencity, reflected * skyLight, mirrored) + glitter, there);
 }
 
 technique Sea {
