@@ -25,12 +25,16 @@ double GetShadedHeight(const GroundMap::Surface& ground) {
 }
 
 // The sea's own ground dips a little beside a beach: so the waves, which are drawn over it, end where the
-// beach does and not at the corners of cells.
-double GetDrawnHeight(const GroundMap::Surface& ground) {
+// beach does and not at the corners of cells. Far away, where depths are too coarse for that, the beach is
+// lifted out of them.
+double GetDrawnHeight(const GroundMap::Surface& ground, double cell) {
     constexpr double deepest = 5, end = 30; // metres, as the beach would go on
+    const double lift = std::min((cell - FinestCell) / 110, 1.2), coast = ground.coast + lift;
     if (ground.coast >= 0)
-        return std::max(ground.height, 0.0);
-    return std::max(ground.coast, std::min((-ground.coast - end) * deepest / (end - deepest), 0.0));
+        return std::max({ground.height, std::min(ground.height + lift, deepest), 0.0});
+    if (coast >= 0)
+        return coast;
+    return std::max(coast, std::min((-coast - end) * deepest / (end - deepest), 0.0));
 }
 
 } // namespace
@@ -83,8 +87,10 @@ void LandLattice::Find(Sample& sample, double x, double y) const {
 }
 
 // Only a sea covers what is lower.
-N5mVector LandLattice::PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground) const {
-    return (direction * (radius + (kind.hasSea ? GetDrawnHeight(ground) : ground.height)) - origin).ToFloat();
+N5mVector LandLattice::PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground,
+                               double cell) const {
+    const double height = kind.hasSea ? GetDrawnHeight(ground, cell) : ground.height;
+    return (direction * (radius + height) - origin).ToFloat();
 }
 
 void LandLattice::Follow(const TVector<double>& towards, double height, int budget) {
@@ -186,8 +192,12 @@ void LandLattice::Build(Grid& grid) {
                 blend(drawn[index(x, y)], drawn[index(x - x % 2, y - y % 2)],
                       drawn[index(x + x % 2, y + y % 2)], inside);
     std::vector<N5mVector> positions(Row * Row);
-    for (std::size_t i = 0; i < positions.size(); ++i)
-        positions[i] = PlaceAt(grid.samples[i].up, drawn[i]);
+    for (int y = -1; y <= Points; ++y)
+        for (int x = -1; x <= Points; ++x) {
+            const double own = std::clamp(static_cast<double>(edge(x, y)) / Blend, 0.0, 1.0);
+            const std::size_t i = index(x, y);
+            positions[i] = PlaceAt(grid.samples[i].up, drawn[i], grid.cell * (2 - own));
+        }
     const auto at = [&](int x, int y) { return positions[index(x, y)]; };
 
     std::vector<LandVertex> vertices;

@@ -96,7 +96,7 @@ private:
     void Connect(Grid& grid, const Grid* finer);
     static Corner FindCorner(const Grid& grid, const Grid& finer);
     void Find(Sample& sample, double x, double y) const;
-    N5mVector PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground) const;
+    N5mVector PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground, double cell) const;
 
     const Kind kind;
     const GroundMap& map;
