@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <numeric>
+#include <utility>
 
 namespace {
 
@@ -200,6 +201,19 @@ void LandLattice::Build(Grid& grid) {
         }
     const auto at = [&](int x, int y) { return positions[index(x, y)]; };
 
+    // Between land and sea the beach alone counts, however large cells are: else the coast would have teeth.
+    // At its edge a grid has the next one's cells, which are twice as large.
+    const auto isAtSea = [&](int x, int y) {
+        const double next = edge(x, y) == 0 ? 2 : 1, here = drawn[index(x, y)].coast;
+        for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}, {1, 1}, {-1, 0}, {0, -1}, {-1, -1}})
+            if (here + next * (drawn[index(x + right, y + ahead)].coast - here) < 0)
+                return true;
+        return false;
+    };
+    const auto shadedAt = [&](int x, int y) {
+        const GroundMap::Surface& ground = drawn[index(x, y)];
+        return isAtSea(x, y) ? ground.coast : GetShadedHeight(ground);
+    };
     std::vector<LandVertex> vertices;
     vertices.reserve(MostPoints);
     grid.leastWinter = 1;
@@ -217,7 +231,7 @@ void LandLattice::Build(Grid& grid) {
             vertices.push_back({at(x, y), normal, static_cast<float>(u), static_cast<float>(on.v),
                                 static_cast<float>((left + x) * grid.cell + pattern.x),
                                 static_cast<float>((low + y) * grid.cell + pattern.y),
-                                static_cast<float>(GetShadedHeight(drawn[index(x, y)]))});
+                                static_cast<float>(shadedAt(x, y))});
             LandVertex& vertex = vertices.back();
             const GroundMap::Place start = GetReliefStart(), place = OnRelief({u, on.v, on.around});
             vertex.reliefU = static_cast<float>(place.u - start.u);
