@@ -7,12 +7,15 @@
 struct NearFarSplit {
     float radius = 0; // metres
     bool inner = false;
-    // Clouds part the far ones once more: only what is so far away in this direction, as the eye sees it.
-    N5mVector towards{};
-    float from = 0;
+    // Clouds part the far ones once more: they leave in sight what is so far below the camera. The direction is
+    // that which the eye sees.
+    N5mVector down{};
+    float from = 0, to = 0;
+    bool hidden = false; // those that they hide are meant
 
     bool Takes(const N5mVector& seen) const {
-        return (seen.LengthSquared() <= radius * radius) == inner && seen.DotWith(towards) >= from;
+        const float below = seen.DotWith(down);
+        return (seen.LengthSquared() <= radius * radius) == inner && (below < from || below > to) == hidden;
     }
 };
 inline NearFarSplit nearFarSplit;

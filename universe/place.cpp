@@ -26,6 +26,9 @@ constexpr int ShipPasses[] = {2, 3}; // high and low ones; the frame draws near 
 enum TaskMask : unsigned { PlainTasks = 1, DistortingTasks = 4, SplitTasks = 16 };
 
 bool HasCloudsBelow(const ShipView::Heights& clear) { return clear.from > ShipView::Heights().from; }
+bool HasClouds(const ShipView::Heights& clear) {
+    return HasCloudsBelow(clear) || clear.to < ShipView::Heights().to;
+}
 
 } // namespace
 
@@ -146,13 +149,14 @@ void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool i
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, game.cameraMatrix);
     nearFarSplit = {static_cast<float>(near), false};
-    if (HasCloudsBelow(clear)) {
+    if (HasClouds(clear)) {
         N5mVector down;
         NormalizeFloatVector(down, (-camera).ToFloat());
-        const auto toClouds = static_cast<float>(camera.Length() - Radius() * 1000.0 - clear.from);
-        const float side = isBehindClouds ? 1.0f : -1.0f;
-        nearFarSplit.towards = down.TransformDirection(down, view.matrix) * side;
-        nearFarSplit.from = toClouds * side;
+        const auto height = static_cast<float>(camera.Length() - Radius() * 1000.0);
+        nearFarSplit.down = down.TransformDirection(down, view.matrix);
+        nearFarSplit.from = height - clear.to;
+        nearFarSplit.to = height - clear.from;
+        nearFarSplit.hidden = isBehindClouds;
     }
     if (!isBehindClouds)
         game.RenderTasks(game.cameraMatrix, projection, 0, PlainTasks);
@@ -162,7 +166,7 @@ void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool i
 void Place::DrawBehindClouds(const View& view) {
     constexpr ShipView::Heights all;
     const ShipView::Heights clear = GetClearHeights(view);
-    if (!HasCloudsBelow(clear) && clear.to == all.to)
+    if (!HasClouds(clear))
         return;
     const TVector<double> camera = view.camera * 1000;
     const N5mMatrix projection = Look(view, bodyPlanes);
@@ -176,8 +180,6 @@ void Place::DrawBehindClouds(const View& view) {
     DrawShips(view, {clear.to, all.to}, 0, {});
     if (game.hud)
         game.hud->EndStencilMark();
-    if (!HasCloudsBelow(clear))
-        return;
     effectHaze = FindHaze(view);
     DrawFarEffects(view, projection, true);
 }
