@@ -3,6 +3,8 @@
 #include "app/game_app.h"
 #include "effects/drawing.h"
 #include "effects/effect_scene.h"
+#include "effects/explosion_element.h"
+#include "effects/near_far_split.h"
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
@@ -142,7 +144,7 @@ bool ShipExplosion::IsWanted(const GameApp& game) {
 }
 
 ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
-    : N5aTask("shipExplosion", 1, 1)
+    : N5aTask("shipExplosion", 1, ExplosionElement::SplitMask)
     , settings(&ship.app)
     , isWhole(false) {
     auto* const type = dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype());
@@ -161,7 +163,7 @@ ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
 
 ShipExplosion::ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
                              std::shared_ptr<void> model, bool isWhole)
-    : N5aTask("shipExplosion", 1, 1)
+    : N5aTask("shipExplosion", 1, ExplosionElement::SplitMask)
     , settings(nullptr)
     , isWhole(isWhole)
     , model(std::move(model)) {
@@ -244,15 +246,21 @@ void ShipExplosion::Update() {
         flags = Deleting;
 }
 
-void ShipExplosion::Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) {
+void ShipExplosion::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
     constexpr float vanishing = 2; // seconds
     const float scale = std::clamp((lifetime - elapsed) / vanishing, 0.01f, 1.0f);
+    const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
+    std::vector<ShipPart*> meant;
+    for (const auto& reference : parts)
+        if (ShipPart* part = reference.Get()) {
+            N5mVector seen;
+            if (nearFarSplit.Takes(viewer.ToScene(part->GetPosition()).TransformPoint(seen, view)))
+                meant.push_back(part);
+        }
     DevSetRenderState(StateCull, D3DCULL_NONE); // broken open
-    for (const auto& reference : parts)
-        if (ShipPart* part = reference.Get())
-            part->Draw(scale);
-    for (const auto& reference : parts)
-        if (ShipPart* part = reference.Get())
-            part->DrawFire();
+    for (ShipPart* part : meant)
+        part->Draw(scale);
+    for (ShipPart* part : meant)
+        part->DrawFire();
     DevSetRenderState(StateCull, D3DCULL_CW);
 }
