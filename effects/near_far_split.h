@@ -7,8 +7,8 @@
 struct NearFarSplit {
     float radius = 0; // metres
     bool inner = false;
-    // Clouds part the far ones once more: they leave in sight what is so far below the camera. The direction is
-    // that which the eye sees.
+    // Clouds part the far ones once more: they leave in sight what is so far below the camera. The direction
+    // is that which the eye sees.
     N5mVector down{};
     float from = 0, to = 0;
     bool hidden = false; // those that they hide are meant

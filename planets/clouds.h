@@ -24,7 +24,8 @@ public:
     void Draw(const BodyView& view);
     // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
     void Prepare(const BodyView& view);
-    // What is seen round a camera in them. Its alpha says how much that hides; closed clouds have more than 1.
+    // What is seen round a camera in them. Its alpha says how much that hides; closed clouds have more
+    // than 1.
     D3DCOLORVALUE GetMist(const BodyView& view) const;
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
@@ -45,7 +46,7 @@ private:
     static void SmoothRelief(std::vector<LandVertex>& points, int side);
     void LeanOn(std::vector<LandVertex>& points, int side) const;
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
-    void HideLights(const BodyView& view) const; // that stand over them
+    void HideLights(const BodyView& view) const;           // that stand over them
 
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
 
