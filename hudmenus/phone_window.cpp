@@ -24,6 +24,8 @@ void PhoneWindow::Refresh(float seconds) {
     const PlayerClient& phone = *game.phone;
     const bool talks = phone.GetLine() == Client::Line::Connected;
     const bool isFree = phone.GetLine() == Client::Line::Idle && !phone.IsBusy();
+    if (std::exchange(talked, talks) && isFree)
+        return menu.Close();
     title->SetText(Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
     call->SetText(Localise(talks ? "hud_call_answer" : "hud_service_call"));
     close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
@@ -61,8 +63,10 @@ bool PhoneWindow::CallForHelp() {
 bool PhoneWindow::OnCommand(int command) {
     switch (command) {
     case HudCommand::OpenPhone:
-        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip && game.phone && !CallForHelp())
+        if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip && game.phone && !CallForHelp()) {
+            talked = false;
             menu.Open(*this, FlightMenu::GoesOn);
+        }
         return true;
     case HudCommand::Call:
         if (menu.IsOpen(*this))

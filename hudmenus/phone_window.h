@@ -15,6 +15,7 @@ private:
     bool CallForHelp(); // whom the mission has named for it; false when there is nobody
 
     std::vector<N5String> rows; // as the list shows them
+    bool talked = false;        // when it was last shown
     N5wText* title;
     N5wListBox* list;
     N5wButtonWithText *call, *close;

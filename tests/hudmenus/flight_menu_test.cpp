@@ -176,6 +176,9 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
             return std::ranges::any_of(phone.GetConversation(),
                                        [&](const auto& line) { return line.mine && line.text == answer; });
         });
+        player.WaitUntil([&] { return phone.GetLine() == Client::Line::Idle; });
+        player.Wait(3);
+        EXPECT_FALSE(GameApp::Get()->hud->menu->IsMenuActive()) << "the talk is over, and its window closes";
         Hands(player).Press(Action::AutoMouseMode);
         player.Wait(2);
         EXPECT_TRUE(FindWindows().empty()) << "he steers again";
