@@ -190,7 +190,7 @@ void Character::Store(Storage& storage) const {
 // Whoever is cut off while he talks with the player calls again, too.
 void Character::StoreCall(Storage& storage) const {
     const Dialog* const dialog = people.FindDialog();
-    const bool isCutOff = dialog && dialog->IsOf(*this) && !GetRoom();
+    const bool isCutOff = dialog && dialog->IsOf(*this) && talking && !GetRoom(); // he may just have hung up
     const Character* const other = isCutOff ? &people.GetPlayer() : tracked.Get();
     if (other && other->persona.phone.Length() > 0)
         storage.WriteText("scenario.addCharacter(")

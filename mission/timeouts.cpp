@@ -1,10 +1,12 @@
 #include "mission/timeouts.h"
 
+#include "app/game_app.h"
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
+#include "player/ship_tarn.h"
 
 #include <algorithm>
 
@@ -62,6 +64,8 @@ void STimeout::Store(Storage& storage) const {
 }
 
 void StartMission::Update(float) {
+    if (const ShipTarn* ship = mission.game.playerShip; ship && ship->destroyed)
+        return;
     finished = true;
     mission.RunFile(file);
 }

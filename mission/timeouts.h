@@ -50,7 +50,7 @@ public:
     double time;
 };
 
-// Runs a mission's file, once.
+// Runs a mission's file, once. Whoever has lost his ship begins none: it waits.
 class StartMission : public ScenarioTask {
 public:
     StartMission(Mission& mission, N5String file, float delay)

@@ -144,6 +144,33 @@ TEST(Story, SavesTheFirstMissionAsItBegins) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Whoever has won needn't win again, also when he dies before the next mission begins.
+TEST(Story, SavesEachVictory) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        GameApp& game = reader.game;
+        player.WaitUntil([&] { return !game.phone->answers.empty(); }, 60); // he talks about his task
+        reader.StepBy(0.1f);
+        reader.Run("scenario.findObject('Intruder').kill();");
+        player.Wait(20);
+        reader.Run("scenario.playerShip.kill();");
+        for (; !game.menu; player.Wait())
+            EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1")) << "nothing begins for the dead";
+        reader.pilot.Load(reader.pilot.SaveNamed("Won"));
+        reader.pilot.WaitForGame();
+        player.Wait(20);
+        EXPECT_EQ(game.phone->GetLine(), Client::Line::Idle) << "the talk was over";
+        player.WaitUntil([&] { return reader.GetTitle().starts_with("Mission 2"); }, 60);
+
+        // Whoever rams the last one dies with him.
+        reader.Run("scenario.playerShip.kill(); nextMission('Missions/Rig.n5c', 0);");
+        player.Wait(20);
+        EXPECT_TRUE(Pilot::Ship().destroyed);
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // The last fight opens with a film, which the player may skip.
 TEST(Story, ShowsTheHarbour) {
     PlayTarn([&](Player& player) {
