@@ -447,7 +447,7 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
         reader.Run("scenario.findObject('Intruder').delete(); scenario.findObject('Trader').kill();"
                    "scenario.findObject('Prowler').delete();");
         player.WaitUntil([&] { return !isThere("Trader"); }, 120);
-        wait(7);
+        wait(3);
         EXPECT_FALSE(isThere("Trader"));
         player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickSave));
         player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
@@ -465,6 +465,14 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
         reader.Run("getWorker('Carrier').jump('Cinder', scenario.findObject('Alba Gate').position);");
         wait(3);
         EXPECT_FALSE(isThere("Carrier")) << "nor where the player has left him behind";
+
+        reader.JumpTo("Cinder");
+        reader.Run(
+            "scenario.playerShip.position = scenario.findObject('Alba Gate').position + vector(0, 2000, 0);"
+            "getWorker('Barkeeper').delete();");
+        player.Wait(3);
+        wait(6);
+        EXPECT_TRUE(isThere("Barkeeper")) << "somebody comes through the gate beside the player";
     });
     EXPECT_EQ(boxes.said, "");
 }
