@@ -178,11 +178,15 @@ TEST(Story, ShowsTheHarbour) {
         GameApp& game = reader.game;
         reader.Run("scenario.playerShip.position = scenario.findObject('Harbour').position"
                    " + vector(0, 9000, 0);");
-        player.Wait(5);
+        reader.StepBy(0.1f);
+        player.Wait(200);                                                  // for the last advice on flying
         reader.Run("scenario.startMission('Missions/LastFight.n5c', 0);"); // he is there already
         player.WaitUntil([&] { return game.IsCutScene(); });
-        reader.StepBy(0.1f);
         player.Wait(20);
+        std::string read;
+        for (const Pager::Line& line : game.scenario->pager.GetLines())
+            read += line.text + "\n";
+        EXPECT_NE(read.find("there they are"), read.npos) << read;
         player.Photograph("harbour.png");
         player.Press(Player::Space);
         EXPECT_FALSE(game.IsCutScene());
