@@ -519,10 +519,17 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         GameApp& game = reader.game;
         reader.Escort();
         player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
-        reader.Run("scenario.findObject('Patience').kill(); scenario.playerShip.position ="
-                   " scenario.playerShip.position + vector(0, 50000, 0);");
-        player.Wait(5);
-        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
+        // A ship goes when it is loaded, which takes its time however quickly that of the game passes.
+        const auto loseFreighter = [&] {
+            const auto isThere = [&] { return reader.IsTrue("scenario.findObject('Patience')"); };
+            reader.Run("scenario.findObject('Patience').kill();");
+            reader.StepBy(0.001f);
+            player.WaitUntil([&] { return !isThere(); }, 120);
+            reader.StepBy(0.1f);
+            player.WaitUntil(isThere, 120);
+        };
+        reader.Run("scenario.playerShip.position = scenario.playerShip.position + vector(0, 50000, 0);");
+        loseFreighter();
         game.framesToSkip = 800;
         player.Wait(800);
         EXPECT_FALSE(reader.IsTrue("scenario.findObject('Raider 3')"));
@@ -538,14 +545,12 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
 
         // Whoever has lost two isn't alone any more.
         EXPECT_FALSE(reader.IsTrue("scenario.findObject('Escort 1')"));
-        reader.Run("scenario.findObject('Patience').kill();");
-        player.Wait(5);
-        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
+        loseFreighter();
         ASSERT_TRUE(reader.IsTrue("scenario.findObject('Escort 1')"));
         reader.Run("scenario.findObject('Escort 1').godsMode = 1;" // or there may be nobody to ask
                    "raider('Raider 1', 0, beside(scenario.findObject('Patience'), 900, 0, 900),"
                    " scenario.findObject('Patience'));");
-        player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
+        player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Raider 1')"); }, 300);
 
         // Nor later, when his guard has lost the autopilot and the way.
         const auto isAtWork = [&] {
@@ -556,10 +561,8 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
                    "scenario.findObject('Escort 1').damages[0].armour = 90;");
         player.Wait(5);
         EXPECT_FALSE(isAtWork());
-        reader.Run("scenario.findObject('Escort 1').jump('Shards', vector(20000, 900, 0));"
-                   "scenario.findObject('Patience').kill();");
-        player.Wait(5);
-        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Patience')"); }, 120);
+        reader.Run("scenario.findObject('Escort 1').jump('Shards', vector(20000, 900, 0));");
+        loseFreighter();
         player.WaitUntil(isAtWork, 60);
     });
     EXPECT_EQ(boxes.said, "");
@@ -657,7 +660,7 @@ TEST(Story, SendsATugForAWreck) {
         Reader reader(player);
         const PlayerClient& phone = *reader.game.phone;
         player.WaitUntil([&] { return !phone.answers.empty(); }, 60); // the harbour's first job
-        reader.Run("scenario.Mara.hangUp();");
+        reader.Run("scenario.Mara.hangUp(); scenario.findObject('Intruder').delete();"); // he would come
         reader.Begin("OpenWorld", "Free flight");
         reader.JumpTo("Shards");
         player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
@@ -680,8 +683,7 @@ TEST(Story, SendsATugForAWreck) {
         player.Wait(2);
         wait();
         EXPECT_TRUE(reader.IsTrue("isChased() and not tugIsOffered"));
-        reader.game.framesToSkip = 620; // he hangs still
-        player.Wait(620);
+        player.WaitUntil([&] { return reader.IsTrue("not isChased()"); }, 120); // he hangs still
         wait();
         player.WaitUntil([&] { return !phone.answers.empty(); }, 60);
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]);

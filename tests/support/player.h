@@ -61,11 +61,10 @@ public:
 #ifdef __SANITIZE_ADDRESS__
         seconds *= 5; // everything takes longer
 #endif
-        constexpr double slowest = 10; // pictures a second: a busy machine gets more time
-        double seen = ClockSeconds();
-        const double end = seen + seconds;
+        constexpr double slowest = 0.1; // of a picture: who is slow or stood still for a while gets more time
+        double seen = ClockSeconds(), waited = 0;
         for (int frames = 0; !condition(); Wait(), ++frames) {
-            if (ClockSeconds() > end && frames > seconds * slowest) {
+            if (waited > seconds) {
                 ADD_FAILURE() << "waited in vain for " << seconds << " seconds";
                 return;
             }
@@ -74,7 +73,9 @@ public:
                 game->framesToSkip = std::max(game->framesToSkip, frames % (blinks + 1) ? 1u : 0u);
             else
                 std::this_thread::sleep_for(std::chrono::duration<double>(seen + 0.05 - ClockSeconds()));
-            seen = ClockSeconds();
+            const double now = ClockSeconds();
+            waited += std::min(now - seen, slowest);
+            seen = now;
         }
     }
 
