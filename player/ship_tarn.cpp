@@ -248,6 +248,10 @@ void ShipTarn::InitFromDescription(dmLocationObject* record) {
     Ship::InitFromDescription(record);
     if (const dmShip* ship = GetShipRecord())
         overheat = ship->Overheat;
+    // Its throttles are those of the model by which it flew. He may have chosen another one since.
+    const bool simulated = TakeGlobalNumber(*app.vm, "FlightModel", static_cast<int>(GetPhysicsMode())) ==
+                           static_cast<int>(PhysicsMode::Simulator);
+    SetPhysicsMode(simulated ? PhysicsMode::Simulator : PhysicsMode::Arcade);
 }
 
 void ShipTarn::SaveToDescription() {
@@ -528,7 +532,8 @@ void ShipTarn::SaveView(Storage& storage) const {
                                                   {"ObserverType", observerType},
                                                   {"ViewMode", viewMode},
                                                   {"Behaviour", behaviour},
-                                                  {"CurrentTowerIndex", currentTowerIndex}};
+                                                  {"CurrentTowerIndex", currentTowerIndex},
+                                                  {"FlightModel", static_cast<int>(GetPhysicsMode())}};
     for (const auto& [name, value] : values)
         storage.WriteText("var ").WriteText(name).WriteText(" = ").WriteDouble(value).WriteText(";\n");
     if (const dmLocationObject* object = GetSelectedWorldObject()) {

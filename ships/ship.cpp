@@ -56,7 +56,7 @@ void Ship::Update() {
         parts->docking.LetGo();
         return SetPhysicsEnabled(false);
     }
-    LeavePhysicsToComputer();
+    ChooseFlightModel();
     LandAsSaved();
     parts->docking.Load();
     LimitEngines(time);

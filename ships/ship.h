@@ -187,7 +187,7 @@ private:
     void RefreshMass();
     void ChooseShotTests();
     void CalmDown(float time);
-    void LeavePhysicsToComputer();
+    void ChooseFlightModel();
     void LandAsSaved();
     void LimitEngines(float time);
     void WeakenTurning(float time);

@@ -79,12 +79,18 @@ void Ship::OnAutopilotReleased() {
         FlyAsChosen();
 }
 
-// The simulator is for the player alone.
-void Ship::LeavePhysicsToComputer() {
+// The simulator is for the player alone. He may have chosen another model since his game was saved.
+void Ship::ChooseFlightModel() {
+    if (!IsPlayer())
+        return;
     const dmShip* record = GetShipRecord();
-    if (IsPlayer() && GetPhysicsMode() != PhysicsMode::Arcade &&
-        (IsComputerControlled() || (record && record->OverridePhysics)))
+    const bool byComputer = IsComputerControlled() || (record && record->OverridePhysics);
+    if (GetPhysicsMode() == (byComputer ? PhysicsMode::Arcade : GetGlobalPhysicsMode()))
+        return;
+    if (byComputer)
         FlyAsComputer();
+    else
+        FlyAsChosen();
 }
 
 // ---- Systems. A ship that is being loaded is told nothing.

@@ -2,6 +2,8 @@
 
 #include "objects/physics/body_frame.h"
 
+#include <array>
+
 // The forward and sideways channels of the arcade mode. Forward speed stays when nobody asks for a change;
 // the reverse channels only brake, and their own current value shows that.
 
@@ -20,8 +22,22 @@ void DynamicShip::ArcadeStep::StopBraking(Engine& engine) const {
 
 // ---- Ahead
 
+// A lever that only trembles stands still.
+bool DynamicShip::ArcadeStep::IsThrottleMoved() const {
+    constexpr float still = 0.02f;
+    const auto isMoved = [&](int channel) {
+        const Engine& engine = ship.engines[channel];
+        return engine.on || (engine.followsCommanded &&
+                             std::abs(engine.commanded - engine.GetThrustFraction()) > still);
+    };
+    return ship.IsComputerControlled() ||
+           std::ranges::any_of(std::array{FwdPlanetary, FwdOrbital, RevPlanetary, RevOrbital}, isMoved);
+}
+
 void DynamicShip::ArcadeStep::DriveAhead() {
     Engine& planetary = ship.engines[FwdPlanetary];
+    if (ship.throttleShare != 1 && IsThrottleMoved())
+        TakeThrottle();
     if (ship.IsComputerControlled()) {
         const bool ignoresDamage = ship.limitToBaseMaximum && !ship.IsPlayer();
         DrivePlanetary(ignoresDamage ? planetary.baseMaximum : planetary.maximum);

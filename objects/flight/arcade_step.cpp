@@ -28,12 +28,15 @@ void DynamicShip::ArcadeStep::Run() {
     DriveAhead();
     DriveVertically();
     DriveSideways();
+    if (std::exchange(ship.takesOver, false))
+        TakeOver();
     Push();
     Steer();
     Bank();
     Turn();
     Stall();
     Fall();
+    Slide();
     DampTurning();
     StayLevel();
     TellEngineStates();
@@ -44,17 +47,56 @@ void DynamicShip::ArcadeStep::Run() {
 
 // ---- Straight motion
 
-void DynamicShip::ArcadeStep::Push() {
+// From the simulator, with the speed that the ship has there.
+void DynamicShip::ArcadeStep::TakeOver() {
+    if (rests)
+        return;
+    for (int channel = PitchUp; channel <= YawRight; ++channel)
+        ship.engines[channel].current = 0; // they worked against the air
+    Engine &planetary = ship.engines[FwdPlanetary], &orbital = ship.engines[FwdOrbital];
+    const float speed = std::max(ToBody(ship.GetOrientation(), ship.GetVelocity()).z, 0.0f);
+    if (speed > GetEngineVelocity().z) {
+        constexpr float holding = 0.1f; // with less thrust it would stall
+        if (speed > IgnitionSpeed && speed < space.spaceFactor * orbital.maximum) {
+            planetary.current = 0;
+            orbital.current = speed;
+        } else {
+            planetary.current = std::max(planetary.current, holding * planetary.maximum);
+        }
+    }
+    if (const float asked = GetEngineVelocity().z; asked > 0)
+        ship.throttleShare =
+            std::min(speed / asked, planetary.current > 0 ? planetary.maximum / planetary.current : 1);
+    ship.slideVelocity = ship.GetVelocity() - ToWorld(ship.GetOrientation(), GetEngineVelocity());
+}
+
+// Whoever moves it goes on from there.
+void DynamicShip::ArcadeStep::TakeThrottle() {
+    Engine &planetary = ship.engines[FwdPlanetary], &orbital = ship.engines[FwdOrbital];
+    const N5mVector before = GetEngineVelocity();
+    planetary.current *= ship.throttleShare;
+    orbital.current *= ship.throttleShare;
+    ship.throttleShare = 1;
+    if (orbital.current < IgnitionSpeed) {
+        planetary.Rise(orbital.current, planetary.maximum);
+        orbital.current = 0;
+    }
+    ship.slideVelocity += ToWorld(ship.GetOrientation(), before - GetEngineVelocity());
+}
+
+void DynamicShip::ArcadeStep::Push() { ship.AddBodyForceAtPoint(GetEngineVelocity() * mass, {}); }
+
+N5mVector DynamicShip::ArcadeStep::GetEngineVelocity() const {
     const auto speed = [this](int channel) { return ship.engines[channel].current; };
     const float density = space.airDensity;
     const float afterburner = 1 + ship.afterburnerLevel * (1 - 0.5f * density);
     // In air, lift is for leaving the ground, not for climbing.
     const float lift = density > 0.01f ? std::max(1 - ship.altitude / 30, 0.0f) : 1;
-    const N5mVector velocity{
-        speed(EngineRight) - speed(EngineLeft), speed(EngineUp) * lift - speed(EngineDown),
+    const float ahead =
         speed(FwdPlanetary) * afterburner * (1 - 0.25f * density) * GetPlayerProximityBrake() +
-            speed(FwdOrbital)};
-    ship.AddBodyForceAtPoint(velocity * mass, {});
+        speed(FwdOrbital);
+    return {speed(EngineRight) - speed(EngineLeft), speed(EngineUp) * lift - speed(EngineDown),
+            ahead * ship.throttleShare};
 }
 
 bool DynamicShip::ArcadeStep::IsBurning() const {
@@ -203,6 +245,11 @@ void DynamicShip::ArcadeStep::FollowPull() {
         ship.accumulatedVelocity *= Keep(0.9f, 20, time);
     else
         ship.accumulatedVelocity += space.extraAcceleration * time;
+}
+
+void DynamicShip::ArcadeStep::Slide() {
+    ship.slideVelocity = rests ? N5mVector() : ship.slideVelocity * Keep(0.9f, 20, time);
+    ship.AddWorldForceAtPoint(ship.slideVelocity * mass, {});
 }
 
 // ---- What others see of the engines

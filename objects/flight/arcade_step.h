@@ -11,7 +11,9 @@ public:
 private:
     // ---- Engines
 
+    static constexpr float IgnitionSpeed = 1000; // of the orbital one
     void DriveAhead();
+    bool IsThrottleMoved() const;
     void DriveOrbital(); // these two for the player, who flies with either engine
     void StartOrbital();
     void DriveOrbitalBeside();
@@ -26,7 +28,10 @@ private:
 
     // ---- Motion
 
+    void TakeOver();
+    void TakeThrottle();
     void Push();
+    N5mVector GetEngineVelocity() const;
     float GetPlayerProximityBrake() const;
     bool IsBurning() const; // the afterburner
     float GetTurnStrength() const { return (IsBurning() ? 0.3f : 1.0f) * ship.turnPower; }
@@ -37,6 +42,7 @@ private:
     void Stall();
     void Fall();
     void FollowPull();
+    void Slide();
     void DampTurning();
     void StayLevel();
     void TellEngineStates();

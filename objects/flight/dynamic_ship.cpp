@@ -82,7 +82,8 @@ void DynamicShip::SaveState(dmLocationObject& record) {
     for (int channel = 0; channel < EngineChannelCount; ++channel) {
         constexpr float rounding = 1e-6f; // between a loaded fraction and itself
         // In danger pilots get more out of damaged engines.
-        const float fraction = std::clamp(engines[channel].GetThrustFraction(), 0.0f, 1.0f);
+        const float share = channel == FwdPlanetary || channel == FwdOrbital ? throttleShare : 1;
+        const float fraction = std::clamp(engines[channel].GetThrustFraction() * share, 0.0f, 1.0f);
         if (std::abs(ship->Engines[channel] - fraction) > rounding)
             ship->Engines[channel] = fraction;
     }
@@ -147,10 +148,18 @@ void DynamicShip::SetPhysicsMode(PhysicsMode mode) {
     if (!IsPlayer())
         return;
     WaitForLoad(); // which sets the flight model up, too
-    if (physicsMode != mode)
-        bankAngle = bankRotation = 0; // the simulator's ships bank with their whole orientation
+    if (physicsMode != mode) {
+        ForgetSpeeds();
+        takesOver = mode == PhysicsMode::Arcade;
+    }
     physicsMode = mode;
     SetupFlightModel();
+}
+
+void DynamicShip::ForgetSpeeds() {
+    bankAngle = bankRotation = 0; // the simulator's ships bank with their whole orientation
+    driftVelocity = accumulatedVelocity = slideVelocity = {};
+    throttleShare = 1;
 }
 
 void DynamicShip::SetPhysicsFlags(std::uint8_t flags) {
@@ -320,9 +329,13 @@ N5mVector DynamicShip::StopEngines(const N5mVector& push) {
 // What pushes a ship against its fall takes speed from that first. Otherwise it would press itself onto the
 // ground again in the next frame, ever harder.
 N5mVector DynamicShip::StopFall(const N5mVector& push) {
-    const N5mVector down = WithLength(driftVelocity, 1);
-    const N5mVector stopped = down * std::clamp(push.DotWith(down), -driftVelocity.Length(), 0.0f);
-    driftVelocity += stopped;
+    N5mVector stopped;
+    for (N5mVector* const fall : {&driftVelocity, &slideVelocity}) {
+        const N5mVector way = WithLength(*fall, 1);
+        const N5mVector part = way * std::clamp((push - stopped).DotWith(way), -fall->Length(), 0.0f);
+        *fall += part;
+        stopped += part;
+    }
     SetVelocity(GetVelocity() + stopped);
     return stopped;
 }

@@ -171,7 +171,8 @@ private:
     class SimulatorStep;
 
     const FlightSettings& GetSettings() const;
-    // What a push takes from the fall and from the engines' speeds.
+    void ForgetSpeeds(); // of the arcade mode
+    // What a push takes from what the ship does without its engines, and from the engines' speeds.
     N5mVector StopFall(const N5mVector& push);
     N5mVector StopEngines(const N5mVector& push);
     bool IsLifted() const;
@@ -206,6 +207,11 @@ private:
     float bankRotation = 0;  // its change in this frame
     N5mVector driftVelocity; // the fall along gravity
     N5mVector accumulatedVelocity;
+
+    // Whoever comes from the simulator keeps his throttle and his speed until he moves the throttle.
+    bool takesOver = false;  // in the next step
+    float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
+    N5mVector slideVelocity; // what no engine holds, for a moment
 
     float stallAmount = 0;
     float orbitalEngineState = 0;

@@ -156,6 +156,34 @@ TEST_F(ArcadeFlight, TurnsAsFastAsItsFrictionLetsIt) {
     }
 }
 
+TEST_F(ArcadeFlight, GoesOnWithTheSpeedThatItHadInTheSimulator) {
+    FlyingShip& ship = AddShip(true);
+    const struct {
+        float throttle;
+        N5mVector velocity;
+        double ahead;
+    } cases[] = {{0.6f, {0, 0, 28}, 28},     {0.2f, {0, 0, 80}, 80},     {0, {0, 0, 80}, 80},
+                 {0.6f, {20, -30, 50}, 50},  {0.6f, {0, 0, -20}, 0},     {0, {0, 0, 2000}, 2000},
+                 {1, {0, 0, 300}, FullSpeed}};
+    for (const auto& [throttle, velocity, ahead] : cases) {
+        SetGlobalPhysicsMode(PhysicsMode::Simulator);
+        for (int channel = 0; channel < EngineChannelCount; ++channel)
+            ship.GetEngine(channel).current = 0;
+        ship.GetEngine(FwdPlanetary).current = throttle * ship.GetEngine(FwdPlanetary).maximum;
+        ship.SetVelocity(velocity);
+        SetGlobalPhysicsMode(PhysicsMode::Arcade);
+        Fly(frameLength);
+        EXPECT_LT((ship.GetVelocity() - velocity).Length(), 0.12 * velocity.Length()) << velocity.z;
+        Fly(4);
+        EXPECT_LT((ship.GetVelocity() - N5mVector{0, 0, float(ahead)}).Length(), 0.1f) << velocity.z;
+        if (ahead > FullSpeed)
+            continue;
+        EXPECT_NEAR(ship.GetEngine(FwdPlanetary).GetThrustFraction(), std::max(throttle, 0.1f), 0.001);
+        Hold(ship, RevPlanetary, 0.2);
+        EXPECT_NEAR(ship.GetBodyVelocity().z, std::max(ahead - 10, 0.0), 0.1) << "he brakes from there";
+    }
+}
+
 // The throttle is a fraction in the record and between two sets of engines, a speed or a force everywhere
 // else.
 TEST_F(ArcadeFlight, KeepsItsThrottleInAnotherModeAndInARecord) {
