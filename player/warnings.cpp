@@ -6,10 +6,12 @@
 #include "engine/core/ini_cache.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "universe/location.h"
 #include "world/location.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -163,15 +165,24 @@ void Warnings::WatchPressure() {
     ship.Say(OnBoardComputer::LoweringNotRecomended);
 }
 
-// Whom the autopilot has let go above the ground, unless another order follows.
+// Whom the autopilot has let go above the ground, until he has flown a while by himself.
 void Warnings::WatchFall(float time) {
-    constexpr float dense = 0.3f, soon = 20; // air to fall in, seconds until he hits the ground
-    sinceFlown = ship.GetAI().GetTaskCount() > 0 ? 0 : sinceFlown + time;
+    constexpr float soon = 20; // seconds until he hits the ground
+    const bool isFlown = ship.GetAI().GetTaskCount() > 0;
+    const bool steers = ship.GetSteeringInput() != N5mVector() ||
+                        std::ranges::any_of(std::array{FwdPlanetary, FwdOrbital, EngineUp, EngineDown},
+                                            [&](int channel) { return ship.GetEngine(channel).request; });
+    if (isFlown)
+        ownFlight = 0;
+    else if (ship.HasCollidable() || ship.GetDocking().HoldsShip())
+        ownFlight = Used;
+    else if (steers)
+        ownFlight += time;
     const float sinking = -ship.GetVelocity().DotWith(ship.GetLocalUp());
-    if (sinceFlown == 0 || sinceFlown >= Unexpected || ship.HasCollidable() ||
-        ship.GetExtraEngine().airDensity < dense || sinking * soon < ship.altitude)
+    if (isFlown || ownFlight >= Used || !ship.HasWeight() || sinking * soon < ship.altitude ||
+        ship.app.IsCutScene())
         return;
-    sinceFlown = Unexpected;
+    ownFlight = Used;
     ship.ShowWayOut("pager_falling", Action::Engine_Fwd);
 }
 

@@ -67,7 +67,7 @@ private:
     static constexpr float Calm = 20, AlarmLength = 5; // seconds
     float calm = Calm;                                 // without an attacker
     float alarm = 0;                                   // left
-    static constexpr float Unexpected = 5;
-    float sinceFlown = Unexpected; // by the autopilot
-    bool knowsBrakes = false;      // he has read how to end the orbital drive that runs
+    static constexpr float Used = 3;                   // seconds, after which nobody is surprised any more
+    float ownFlight = Used;                            // since the autopilot let go
+    bool knowsBrakes = false;                          // he has read how to end the orbital drive that runs
 };
