@@ -8,8 +8,9 @@
 
 namespace {
 
-constexpr int Count = 4000;
-constexpr double CubeSide = 2 * RingDust::Reach;
+constexpr int Count = 5000;
+constexpr double Scales[] = {1, 0.4, 0.16,
+                             0.064}; // of the same cube: the nearer, the smaller pieces are seen
 
 struct DustVertex {
     N5mVector place; // in the cube, 0 to 1
@@ -30,7 +31,7 @@ std::vector<DustVertex> MakeDust() {
         place.x = part();
         place.y = part();
         place.z = part();
-        const float size = 0.25f + 1.1f * std::pow(part(), 3.0f);
+        const float size = 0.6f + 2.8f * std::pow(part(), 3.0f);
         const float left = part() < 0.5f ? 0.0f : 0.5f, top = part() < 0.5f ? 0.0f : 0.5f;
         for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {0, 1}, {1, 0}, {1, 1}, {0, 1}})
             vertices.push_back({place, (static_cast<float>(x) * 2 - 1) * size,
@@ -50,7 +51,7 @@ RingDust::RingDust(const std::string& folder)
     vertices = MakeVertexBuffer(MakeDust());
 }
 
-void RingDust::Draw(const BodyView& view, float density) const {
+void RingDust::Draw(const BodyView& view, const D3DCOLORVALUE& light, float density) const {
     if (!picture || !shaders || density <= 0)
         return;
     N5mMatrix toEye = view.toEye, fromEye;
@@ -62,21 +63,27 @@ void RingDust::Draw(const BodyView& view, float density) const {
     lens.z.z = farthest / (farthest - nearest);
     lens.t.z = -nearest * lens.z.z;
     SetVertexMatrix(0, MakeClipMatrix(toEye, lens));
-    const auto part = [](double value) {
-        return static_cast<float>(value / CubeSide - std::floor(value / CubeSide));
-    };
-    const auto height = static_cast<float>(view.camera.y);
-    const float constants[5][4] = {
-        {part(view.camera.x), part(view.camera.y), part(view.camera.z), height},
-        {fromEye.x.x, fromEye.x.y, fromEye.x.z, 0},
-        {fromEye.y.x, fromEye.y.y, fromEye.y.z, 0},
-        {static_cast<float>(CubeSide), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
-        {static_cast<float>(2.5 / RingDust::Reach), 2.5f, 1, 0}}; // far pieces fade away
-    DevSetVertexShaderConstants(4, constants[0], 5);
-    const float light[4] = {view.sun.r, view.sun.g, view.sun.b, density};
-    DevSetPixelShaderConstants(0, light, 1);
+    const float look[4] = {light.r, light.g, light.b, density};
+    DevSetPixelShaderConstants(0, look, 1);
 
     const PicturePass pass(shaders, picture.get(), StateScope::DepthOff, PicturePass::Blend);
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(DustVertex));
-    DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * Count);
+    for (const double scale : Scales) {
+        const double side = 2 * Reach * scale;
+        const auto part = [side](double value) {
+            return static_cast<float>(value / side - std::floor(value / side));
+        };
+        const N5mVector right = fromEye.x * static_cast<float>(scale),
+                        up = fromEye.y * static_cast<float>(scale);
+        const float constants[6][4] = {
+            {part(view.camera.x), part(view.camera.y), part(view.camera.z),
+             static_cast<float>(view.camera.y)},
+            {right.x, right.y, right.z, -0.35f},
+            {up.x, up.y, up.z, 0.6f},
+            {static_cast<float>(side), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
+            {static_cast<float>(5 / side), 2.5f, 1, 0}, // far pieces fade away
+            {view.towardsSun.x, view.towardsSun.y, view.towardsSun.z, 0}};
+        DevSetVertexShaderConstants(4, constants[0], 6);
+        DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * Count);
+    }
 }

@@ -13,10 +13,10 @@ class RingDust {
 public:
     explicit RingDust(const std::string& folder);
 
-    // How dense it is where the camera is, from 0 to 1.
-    void Draw(const BodyView& view, float density) const;
+    // In the light that is there, and as dense as it is where the camera is, from 0 to 1.
+    void Draw(const BodyView& view, const D3DCOLORVALUE& light, float density) const;
 
-    static constexpr double HalfThickness = 112.5, Reach = 200; // kilometres
+    static constexpr double HalfThickness = 112.5, Reach = 500; // kilometres
 
 private:
     TextureHolder picture;

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int RingSegments = 128, FaceVertices = 2 * (RingSegments + 1);
+constexpr int RingSegments = 128;
 
 struct RingVertex {
     N5mVector position;   // in radii of the globe
@@ -19,20 +19,19 @@ constexpr D3DVERTEXELEMENT9 RingLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDEC
                                             {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                             D3DDECL_END()};
 
-// The lower face and the upper one.
-std::vector<RingVertex> MakeVertices(double inner, double outer, double half) {
+std::vector<RingVertex> MakeVertices(double inner, double outer) {
     std::vector<RingVertex> vertices;
-    for (const double height : {-half, half})
-        for (int i = 0; i <= RingSegments; ++i) {
-            const double angle = 2 * std::numbers::pi * i / RingSegments;
-            const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))},
-                up{0, static_cast<float>(height), 0};
-            const float around = static_cast<float>(i) / RingSegments;
-            vertices.push_back({way * static_cast<float>(inner) + up, 0, around});
-            vertices.push_back({way * static_cast<float>(outer) + up, 1, around});
-        }
+    for (int i = 0; i <= RingSegments; ++i) {
+        const double angle = 2 * std::numbers::pi * i / RingSegments;
+        const N5mVector way{static_cast<float>(std::cos(angle)), 0, static_cast<float>(std::sin(angle))};
+        const float around = static_cast<float>(i) / RingSegments;
+        vertices.push_back({way * static_cast<float>(inner), 0, around});
+        vertices.push_back({way * static_cast<float>(outer), 1, around});
+    }
     return vertices;
 }
+
+double Ease(double part) { return part * part * (3 - 2 * part); }
 
 } // namespace
 
@@ -44,16 +43,31 @@ PlanetRings::PlanetRings(const std::string& folder, double inner, double outer, 
     , grooves(LoadPlanetTexture(folder, "RingsTex1"))
     , clumps(LoadPlanetTexture(folder, "RingsTex2"))
     , shaders(ShaderPair::FromFiles("vsh\\AsteroidRing.vsh", "psh\\AsteroidRing.psh", RingLayout))
-    , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe, HalfThickness / globe))) {}
+    , vertices(MakeVertexBuffer(MakeVertices(inner / globe, outer / globe))) {}
 
-PlanetRings::Reach PlanetRings::GetReach(const TVector<double>& camera) const {
-    constexpr double dissolvesFrom = 140, inside = 3500; // kilometres
+double PlanetRings::GetDistance(const TVector<double>& camera) const {
     const double fromAxis = std::hypot(camera.x, camera.z);
-    const double away = std::hypot(std::max({inner * globe - fromAxis, fromAxis - outer * globe, 0.0}),
-                                   std::max(std::abs(camera.y) - HalfThickness, 0.0));
-    const double nearness = std::max(1 - away / dissolvesFrom, 0.0);
-    const double all = std::lerp(away, inside, nearness * nearness);
-    return {0.4 * all, all};
+    return std::hypot(std::max({inner * globe - fromAxis, fromAxis - outer * globe, 0.0}),
+                      std::max(std::abs(camera.y) - HalfThickness, 0.0));
+}
+
+// Whoever comes near looks into the dust: the face ahead stays so far away until he is in the ring's middle,
+// where half of the dust lies on either side.
+std::array<PlanetRings::Sheet, 3> PlanetRings::GetSheets(double height) const {
+    const double above = std::abs(height), side = height < 0 ? -1 : 1;
+    const double deep = 1 - Ease(std::min(above / HalfThickness, 1.0));
+    return {{{-HalfThickness * side, 1},
+             {std::min(above - Nearest, HalfThickness) * side, 1 - deep},
+             {HalfThickness * side, deep}}};
+}
+
+// As the pixel shader finds it.
+D3DCOLORVALUE PlanetRings::GetLight(const BodyView& view) const {
+    const double along = view.camera.DotWith(Widen(view.towardsSun)) / globe,
+                 past = view.camera.LengthSquared() / (globe * globe) - along * along;
+    const float lit = along > 0 ? 1 : static_cast<float>(std::clamp(9 * past - 8.6, 0.0, 1.0));
+    return {view.sun.r * lit + view.ambient.r, view.sun.g * lit + view.ambient.g,
+            view.sun.b * lit + view.ambient.b, 1};
 }
 
 void PlanetRings::Draw(const BodyView& view) const {
@@ -68,18 +82,20 @@ void PlanetRings::Draw(const BodyView& view) const {
     const N5mVector eye = (view.camera * (1 / globe)).ToFloat();
     // Half of its inner radius' quarter away all of the fine pictures is there.
     const double part = std::clamp(2 - std::abs(view.camera.y) / (globe * inner * 0.125), 0.0, 1.0);
-    const Reach reach = GetReach(view.camera);
-    const double fading = reach.all - reach.none;
+    // Near by it is no sheet but single pieces, with some dust between them.
+    constexpr double dissolvesFrom = 140, allFrom = 3500, dust = 0.35; // kilometres; what is left
+    const double seenNearBy =
+        std::lerp(1, dust, Ease(std::max(1 - GetDistance(view.camera) / dissolvesFrom, 0.0)));
     const auto seen = [&](const TextureHolder& fine) { return fine ? static_cast<float>(part) : 0; };
-    const float constants[7][4] = {{sun.x, sun.y, sun.z, 0},
-                                   {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
-                                   {view.ambient.r, view.ambient.g, view.ambient.b, 0},
-                                   {scale, -static_cast<float>(inner) * scale,
-                                    static_cast<float>(globe / fading),
-                                    static_cast<float>(-reach.none / fading)},
-                                   {eye.x, eye.y, eye.z, 0},
-                                   {40, 10, seen(grooves), 0},
-                                   {400, 100, seen(clumps), 0}};
+    float constants[7][4] = {{sun.x, sun.y, sun.z, 0},
+                             {view.sun.r * light, view.sun.g * light, view.sun.b * light, 1},
+                             {view.ambient.r, view.ambient.g, view.ambient.b, 0},
+                             {scale, -static_cast<float>(inner) * scale,
+                              static_cast<float>((1 - seenNearBy) * globe / allFrom),
+                              static_cast<float>(seenNearBy)},
+                             {eye.x, eye.y, eye.z, 0},
+                             {40, 10, seen(grooves), 0},
+                             {400, 100, seen(clumps), 0}};
     DevSetPixelShaderConstants(0, constants[0], 7);
     PicturePass pass(shaders, picture.get(), StateScope::DepthTested, PicturePass::Blend);
     for (const DWORD stage : {1, 2}) {
@@ -88,9 +104,15 @@ void PlanetRings::Draw(const BodyView& view) const {
         DevSetTexture((stage == 1 ? grooves : clumps).get(), stage);
     }
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(RingVertex));
-    const bool fromAbove = view.camera.y > 0;
-    for (const bool upper : {!fromAbove, fromAbove}) // the farther one first
-        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, upper ? FaceVertices : 0, 2 * RingSegments);
+    for (const Sheet& sheet : GetSheets(view.camera.y)) {
+        if (sheet.part <= 0)
+            continue;
+        const float place[4] = {0, static_cast<float>(sheet.height / globe), 0, 0};
+        DevSetVertexShaderConstants(4, place, 1);
+        constants[4][3] = static_cast<float>(sheet.part);
+        DevSetPixelShaderConstants(4, constants[4], 1);
+        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2 * RingSegments);
+    }
     for (const DWORD stage : {1, 2})
         DevSetTexture(nullptr, stage);
 }

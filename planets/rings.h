@@ -5,6 +5,8 @@
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
 
+#include <algorithm>
+#include <array>
 #include <string>
 
 // A ring of dust round a globe's axis. Its two faces are seen; near by they fade into what lies between.
@@ -15,15 +17,22 @@ public:
 
     explicit operator bool() const { return picture != nullptr; }
     void Draw(const BodyView& view) const;
-    // Kilometres from the camera at which its faces begin to be seen, and from which on all of them are.
-    struct Reach {
-        double none, all;
-    };
-    Reach GetReach(const TVector<double>& camera) const;
+    // Kilometres from the camera to the nearest of its faces that is seen.
+    double FindNearest(const TVector<double>& camera) const { return std::max(GetDistance(camera), Nearest); }
+
+    // On what lies where the camera is.
+    D3DCOLORVALUE GetLight(const BodyView& view) const;
 
     static constexpr double HalfThickness = 120; // kilometres
 
 private:
+    static constexpr double Nearest = 60; // kilometres
+    struct Sheet {
+        double height, part; // kilometres over its plane; how much is seen of it
+    };
+    std::array<Sheet, 3> GetSheets(double height) const; // the farther ones first
+    double GetDistance(const TVector<double>& camera) const;
+
     double inner, outer, globe;
     TextureHolder picture;         // from the inner edge to the outer one
     TextureHolder grooves, clumps; // what is seen from near by, repeated along the ring and across

@@ -30,7 +30,7 @@ double TarnGig::OuterRadius() const { return rings ? RingSize.outer * planet.Rad
 
 double TarnGig::FindNearest(const TVector<double>& camera) const {
     const double surface = TarnPlanet::FindNearest(camera);
-    return rings ? std::min(surface, rings.GetReach(camera).none) : surface;
+    return rings ? std::min(surface, rings.FindNearest(camera)) : surface;
 }
 
 double TarnGig::GetRingDensity(const TVector<double>& place) const {
@@ -61,7 +61,7 @@ void TarnGig::DrawAround(const BodyView& view) {
     if (!isInside)
         rings.Draw(view);
     if (rings && std::abs(view.camera.y) < RingDust::HalfThickness + RingDust::Reach)
-        dust.Draw(view, static_cast<float>(GetRingDensity(view.camera)));
+        dust.Draw(view, rings.GetLight(view), static_cast<float>(GetRingDensity(view.camera)));
     body.DrawMist();
 }
 
@@ -71,7 +71,7 @@ void TarnGig::DrawUnseen() {
     const BodyView inRing =
         UnseenPicture::LookFrom({std::lerp(RingSize.inner, RingSize.outer, 0.3) * planet.Radius, 0, 0});
     rings.Draw(inRing);
-    dust.Draw(inRing, 1);
+    dust.Draw(inRing, rings.GetLight(inRing), 1);
 }
 
 // Ships are crushed where half of the clouds lie above them.

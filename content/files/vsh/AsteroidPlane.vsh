@@ -1,6 +1,7 @@
 ; Pieces of a ring. v0: where one is in a cube that is repeated; v1: its corner, and its place in the picture
 ; c0-c3: from the camera into the picture   c4: the camera in its cube, and its height   c5, c6: right and up
 ; c7: the cube's side, a half, how thick the ring is, and how softly it ends   c8: how far pieces are seen
+; c9: towards the sun, which lights what is seen away from it; c5, c6 hold how much
 vs_2_0
 dcl_position v0
 dcl_texcoord v1
@@ -20,7 +21,12 @@ mul r1.y, r1.y, r1.z
 mad r1.y, r1.y, -c8.x, c8.y
 max r1.y, r1.y, c8.w
 min r1.y, r1.y, c8.z
-mul oD0, r1.x, r1.y
+mul r1.x, r1.x, r1.y
+dp3 r1.y, r0, c9
+mul r1.y, r1.y, r1.z
+mad r2, r1.y, c5.w, c6.w
+mov r2.w, r1.x
+mov oD0, r2
 mad r0.xyz, v1.x, c5, r0
 mad r0.xyz, v1.y, c6, r0
 mov r0.w, c8.z
