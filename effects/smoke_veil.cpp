@@ -1,10 +1,13 @@
 #include "effects/smoke_veil.h"
 
+#include <algorithm>
+#include <limits>
 #include <utility>
 
 void SmokeVeil::AddPuff(const N5mVector& place, float width, float opacity) {
     if (current && place.z > 0)
-        current->puffs.push_back({place.x / place.z, place.y / place.z, width / 2 / place.z, opacity});
+        current->puffs.push_back(
+            {place.x / place.z, place.y / place.z, width / 2 / place.z, opacity, place.z});
 }
 
 void SmokeVeil::AddMist(float opacity) {
@@ -18,17 +21,27 @@ void SmokeVeil::AddSheet(Opacity opacity) {
 }
 
 float SmokeVeil::GetClear(const N5mVector& towards) {
-    if (!current || towards.z <= 0)
+    return current ? current->clear * current->GetClear(towards, std::numeric_limits<float>::infinity()) : 1;
+}
+
+float SmokeVeil::GetClearBefore(const N5mVector& lamp) {
+    return current ? current->GetClear(lamp, lamp.Length()) : 1;
+}
+
+float SmokeVeil::GetClear(const N5mVector& towards, float distance) const {
+    if (towards.z <= 0)
         return 1;
     const float x = towards.x / towards.z, y = towards.y / towards.z;
-    float clear = current->clear;
-    for (const Puff& puff : current->puffs) {
+    float left = 1;
+    for (const Puff& puff : puffs) {
         const float right = x - puff.x, up = y - puff.y;
         const float inside = 1 - (right * right + up * up) / (puff.radius * puff.radius);
-        if (inside > 0)
-            clear *= 1 - puff.opacity * inside * inside;
+        // Who flies through it is hidden little by little.
+        const float before = (distance - puff.distance) / (puff.radius * puff.distance);
+        if (inside > 0 && before > 0)
+            left *= 1 - puff.opacity * inside * inside * std::min(before, 1.0f);
     }
-    for (const Opacity& sheet : current->sheets)
-        clear *= 1 - sheet(towards);
-    return clear;
+    for (const Opacity& sheet : sheets)
+        left *= 1 - sheet(towards, distance);
+    return left;
 }

@@ -5,8 +5,9 @@
 #include <functional>
 #include <vector>
 
-// What smoke, steam and clouds leave of the lights that are drawn last, over everything: the sun's glare and
-// the flares of stars. Whoever draws them tells the veil of the picture that is being drawn, if it has one.
+// What smoke, steam and clouds leave of the lights that are drawn last, over everything: the sun's glare, the
+// flares of stars, lamps and flashes. Whoever draws them tells the veil of the picture that is being drawn,
+// if it has one.
 class SmokeVeil {
 public:
     SmokeVeil() { current = this; }
@@ -16,18 +17,22 @@ public:
 
     // A soft round puff, as the eye sees it, with the opacity of its middle.
     static void AddPuff(const N5mVector& place, float width, float opacity);
-    static void AddMist(float opacity); // over all of the picture
-    // Something with gaps all round. It is asked until the picture is finished.
-    using Opacity = std::function<float(const N5mVector& towards)>;
+    static void AddMist(float opacity); // round the eye; who is in it sees ships and their lamps
+    // Something with gaps all round, before a light that is so many metres away. It is asked until the
+    // picture is finished.
+    using Opacity = std::function<float(const N5mVector& towards, float distance)>;
     static void AddSheet(Opacity opacity);
     // How much light from far away comes through, 0 to 1. The direction is the eye's, too.
     static float GetClear(const N5mVector& towards);
+    static float GetClearBefore(const N5mVector& lamp); // the same for one that is there
 
 private:
     struct Puff {
         float x, y, radius; // at a distance of 1
         float opacity;
+        float distance;
     };
+    float GetClear(const N5mVector& towards, float distance) const; // without mist
     std::vector<Puff> puffs;
     std::vector<Opacity> sheets;
     float clear = 1; // of mist

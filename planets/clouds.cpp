@@ -10,6 +10,7 @@
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -26,10 +27,27 @@ constexpr std::size_t MostPoints = 14000;
 constexpr double MistFrom = 160, MistFull = 40;
 constexpr double MistBorder = 60;                      // at their top
 constexpr double FinestFrom = 4000, FinestFull = 2000; // and where the finest details come out
+constexpr double FarthestLamp = 40000;                 // that anybody sees
 
 float ToFloat(double value) { return static_cast<float>(value); }
 double Part(double value, double from, double to) {
     return std::clamp((value - from) / (to - from), 0.0, 1.0);
+}
+
+// How much of it is seen from there.
+double GetReliefPart(double height) {
+    return Part(height, Clouds::LayerHeight, Clouds::LayerHeight + Clouds::Thickness) *
+           (1 - Part(height, ReliefFrom, NoRelief));
+}
+
+// Metres from a place to where a way from there enters a sphere round the origin, and to where it leaves it.
+std::optional<std::pair<double, double>> CrossSphere(const TVector<double>& from, const TVector<double>& way,
+                                                     double sphereRadius) {
+    const double along = way.DotWith(from),
+                 square = along * along + sphereRadius * sphereRadius - from.LengthSquared();
+    if (square < 0)
+        return std::nullopt;
+    return std::pair{-along - std::sqrt(square), -along + std::sqrt(square)};
 }
 
 } // namespace
@@ -158,9 +176,13 @@ void Clouds::Lay(const Spread& spread, double x, double y) {
         for (const double east : offsets)
             points.push_back(PointAt(east, north, x, y, spread));
 
+    relief.clear();
     if (spread.relief > 0) {
         SmoothRelief(points, side);
         LeanOn(points, side);
+        for (int row = half - ReliefCells; row <= half + ReliefCells; ++row)
+            for (int column = half - ReliefCells; column <= half + ReliefCells; ++column)
+                relief.push_back(points[static_cast<std::size_t>(row * side + column)].y);
     }
 
     // Those behind first: one cloud is seen through another.
@@ -266,16 +288,72 @@ D3DCOLORVALUE Clouds::GetMist(const BodyView& view) const {
 }
 
 void Clouds::HideLights(const BodyView& view) const {
-    SmokeVeil::AddSheet([this, camera = view.camera, toEye = view.toEye](const N5mVector& seen) {
-        TVector<double> way, place;
+    const double distance = view.camera.Length(), height = distance * 1000 - radius;
+    if (height > LayerHeight + Thickness + FarthestLamp)
+        return;
+    const bool isBelow = height < LayerHeight;
+    const double top = GetTop(sphere.Find(view.camera * (1 / distance)));
+    // Who comes out of them above sees less and less of what is in them.
+    const double part = isBelow ? 1 : Part(height - LayerHeight, top - MistBorder, top + MistBorder);
+    if (part <= 0)
+        return;
+    SmokeVeil::AddSheet([this, isBelow, part, camera = view.camera * 1000,
+                         toEye = view.toEye](const N5mVector& seen, float away) {
+        TVector<double> way;
         TVector<double>::GetNormalized(
             way, Widen(N5mVector{seen.DotWith(toEye.x), seen.DotWith(toEye.y), seen.DotWith(toEye.z)}));
-        const double along = way.DotWith(camera), layer = (radius + LayerHeight) / 1000;
-        const double away =
-            std::sqrt(std::max(along * along + layer * layer - camera.LengthSquared(), 0.0)) - along;
-        TVector<double>::GetNormalized(place, camera + way * away);
-        return ToFloat(sphere.GetDensity(sphere.Find(place)));
+        return ToFloat(part * (isBelow ? HideAbove(camera, way, away) : HideBelow(camera, way, away)));
     });
+}
+
+double Clouds::HideAbove(const TVector<double>& camera, const TVector<double>& way, double away) const {
+    const auto layer = CrossSphere(camera, way, radius + LayerHeight);
+    if (!layer || layer->second >= away)
+        return 0;
+    TVector<double> place;
+    TVector<double>::GetNormalized(place, camera + way * layer->second);
+    return sphere.GetDensity(sphere.Find(place));
+}
+
+// Other lights than lamps stand behind the planet there.
+double Clouds::HideBelow(const TVector<double>& camera, const TVector<double>& way, double away) const {
+    constexpr int steps = 8;
+    constexpr double soft = 30; // metres
+    if (away > FarthestLamp)
+        return 0;
+    const auto top = CrossSphere(camera, way, radius + LayerHeight + Thickness),
+               layer = CrossSphere(camera, way, radius + LayerHeight);
+    if (!top)
+        return 0;
+    const double from = std::max(top->first, 0.0), eye = camera.Length() - radius,
+                 to = std::min(layer && layer->first > 0 ? layer->first + soft : top->second, away);
+    double hidden = 0;
+    for (int i = 0; i <= steps && from < to; ++i) {
+        const TVector<double> at = camera + way * std::lerp(from, to, static_cast<double>(i) / steps);
+        const double distance = at.Length();
+        const TVector<double> place = at * (1 / distance);
+        const double below = Part(GetSurface(place, eye) - (distance - radius), 0, soft);
+        if (below > hidden)
+            hidden = std::max(hidden, below * sphere.GetDensity(sphere.Find(place)));
+    }
+    return hidden;
+}
+
+// See the vertex shader.
+double Clouds::GetSurface(const TVector<double>& way, double eye) const {
+    constexpr int side = 2 * ReliefCells + 1;
+    const double east = way.DotWith(right) * radius - middleX, north = way.DotWith(ahead) * radius - middleY;
+    const double x = east / Cell + ReliefCells, y = north / Cell + ReliefCells;
+    const int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
+    if (relief.empty() || std::min(column, row) < 0 || std::max(column, row) >= side - 1)
+        return LayerHeight;
+    const auto at = [&](int i, int j) {
+        return static_cast<double>(relief[static_cast<std::size_t>((row + j) * side + column + i)]);
+    };
+    const double height = std::lerp(std::lerp(at(0, 0), at(1, 0), x - column),
+                                    std::lerp(at(0, 1), at(1, 1), x - column), y - row);
+    const double seen = 1 - Part(east * east + north * north, ReliefFull * ReliefFull, ReliefEnd * ReliefEnd);
+    return LayerHeight + height * seen * GetReliefPart(eye);
 }
 
 void Clouds::Draw(const BodyView& view) {
@@ -283,8 +361,7 @@ void Clouds::Draw(const BodyView& view) {
     if (!sphere || !shaders)
         return;
     Follow(view.camera, height);
-    if (height < LayerHeight)
-        HideLights(view);
+    HideLights(view);
 
     // From far away a globe's corners would come through, and depths are coarse there.
     const double lifted = 1 + std::clamp(0.003 * (height - 300000) / radius, 0.0, 0.01);
@@ -298,12 +375,11 @@ void Clouds::Draw(const BodyView& view) {
     const double fading = 500 * Part(height, LayerHeight - MistFull, LayerHeight);
     // The lattice moves along in steps, so it can't fade by its own edges.
     constexpr double border = ReliefEnd * ReliefEnd, fadingSquare = border - ReliefFull * ReliefFull;
-    const float relief[2][4] = {
-        {ToFloat(Part(height, LayerHeight, LayerHeight + Thickness) *
-                 (1 - Part(height, ReliefFrom, NoRelief))),
-         ToFloat(1 / std::max(fading, 1.0)), ToFloat(border / fadingSquare), ToFloat(1 / fadingSquare)},
+    const float shape[2][4] = {
+        {ToFloat(GetReliefPart(height)), ToFloat(1 / std::max(fading, 1.0)), ToFloat(border / fadingSquare),
+         ToFloat(1 / fadingSquare)},
         {ToFloat(repeats[0]), ToFloat(repeats[1]), ToFloat(weights[0]), ToFloat(weights[1])}};
-    DevSetVertexShaderConstants(12, relief[0], 2);
+    DevSetVertexShaderConstants(12, shape[0], 2);
     float look[3][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
                          ToFloat(1 - 0.6 * Part(height, 20000, 400000)), 0}};
     for (std::size_t i = 0; i < weights.size(); ++i) {

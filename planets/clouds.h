@@ -46,7 +46,12 @@ private:
     static void SmoothRelief(std::vector<LandVertex>& points, int side);
     void LeanOn(std::vector<LandVertex>& points, int side) const;
     double GetTop(const CloudySphere::Place& place) const; // metres over the layer
-    void HideLights(const BodyView& view) const;           // that stand over them
+    void HideLights(const BodyView& view) const;           // that stand beyond them
+    // How much they hide of a light that is so many metres away on a way up or down.
+    double HideAbove(const TVector<double>& camera, const TVector<double>& way, double away) const;
+    double HideBelow(const TVector<double>& camera, const TVector<double>& way, double away) const;
+    double GetSurface(const TVector<double>& way,
+                      double eye) const; // metres; as it is drawn for an eye there
 
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
 
@@ -69,4 +74,5 @@ private:
     TVector<double> seenFrom; // space; kilometres
     double anchorU = 0;
     double middleX = 0, middleY = 0; // metres
+    std::vector<float> relief;       // metres over the layer, line by line
 };

@@ -205,6 +205,7 @@ public:
     }
     void SetGroupMatrix(LightGroup* group, const N5mMatrix& matrix, const N5mMatrix& projection) override {
         group->matrix = PackClipMatrix(matrix, projection);
+        group->toEye = matrix;
         group->fade = {-0.001f * matrix.x.z, -0.001f * matrix.y.z, -0.001f * matrix.z.z,
                        4 - 0.001f * matrix.t.z};
     }
@@ -395,17 +396,24 @@ private:
         starsBlend.Bind();
         SetRegisters(0, block.data(), PointRegister);
         DevGetDevice()->SetStreamSource(0, starCorners.get(), 0, sizeof(StarCorner));
-        const auto count = static_cast<UINT>(stars.size());
-        std::vector<float> clear(count);
+        std::vector<float> clear(stars.size());
         std::ranges::transform(stars, clear.begin(), [this](const N5mVector& star) {
             N5mVector seen;
             return SmokeVeil::GetClear(star.TransformDirection(seen, toEye));
         });
-        for (UINT from = 0, to = 0; from < count; from = to) { // most are alike
-            while (to < count && clear[to] == clear[from])
-                ++to;
+        ForEachAlike(clear, [&](unsigned from, unsigned count) {
             SetPixelRegister(0, brightness * clear[from]);
-            DevDrawPrimitive(D3DPT_TRIANGLELIST, 6 * from, 2 * (to - from));
+            DevDrawPrimitive(D3DPT_TRIANGLELIST, 6 * from, 2 * count);
+        });
+    }
+
+    // Most lights are.
+    template <class Draw>
+    static void ForEachAlike(const std::vector<float>& clear, Draw draw) {
+        for (std::size_t from = 0, to = 0; from < clear.size(); from = to) {
+            while (to < clear.size() && clear[to] == clear[from])
+                ++to;
+            draw(static_cast<unsigned>(from), static_cast<unsigned>(to - from));
         }
     }
 
@@ -414,25 +422,32 @@ private:
             return;
         flaresBlend.Bind();
         SetRegisters(0, block.data(), PointRegister);
-        SetPixelRegister(0, 1);
         const Register fade{-0.001f * view.x.z, -0.001f * view.y.z, -0.001f * view.z.z,
                             2 - 0.001f * view.t.z};
-        DrawSprites(clip, fade, flares.data(), static_cast<unsigned>(flares.size()));
+        DrawSprites(view, clip, fade, flares.data(), flares.size());
     }
 
     void DrawGroups() const {
         for (const auto& group : groups)
             if (flaresBlend && group->visible)
-                DrawSprites(group->matrix, group->fade, group->Points().data(), group->active);
+                DrawSprites(group->toEye, group->matrix, group->fade, group->Points().data(), group->active);
     }
 
-    void DrawSprites(const std::array<Register, 4>& clip, const Register& fade, const Register* points,
-                     unsigned count) const {
+    void DrawSprites(const N5mMatrix& view, const std::array<Register, 4>& clip, const Register& fade,
+                     const Register* points, std::size_t count) const {
         SetRegisters(Matrix, clip.data(), 4);
         SetRegisters(FadeRegister, &fade, 1);
         DevGetDevice()->SetStreamSource(0, sprites.get(), 0, 2 * sizeof(D3DCOLOR));
-        ForEachBatch(points, count,
-                     [](unsigned batch) { DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * batch); });
+        std::vector<float> clear(count);
+        std::transform(points, points + count, clear.begin(), [&](const Register& point) {
+            N5mVector lamp{point[0], point[1], point[2]};
+            return SmokeVeil::GetClearBefore(lamp.TransformPointSelf(view));
+        });
+        ForEachAlike(clear, [&](unsigned from, unsigned alike) {
+            SetPixelRegister(0, clear[from]);
+            ForEachBatch(points + from, alike,
+                         [](unsigned batch) { DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * batch); });
+        });
     }
 
     struct ReleaseSet {

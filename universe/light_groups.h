@@ -27,6 +27,7 @@ public:
     unsigned active = 0;
     std::array<Register, 4> matrix{};
     Register fade{};
+    N5mMatrix toEye;
     enum : int { Shown = 1, Accumulated = 2 }; // since it was last shown
     int visible = 0;
 

@@ -1,5 +1,6 @@
-#include "planets/cloudy_sphere.h"
+#include "planets/clouds.h"
 
+#include "effects/smoke_veil.h"
 #include "planets/spherical.h"
 #include "tests/universe/stage.h"
 
@@ -43,4 +44,31 @@ TEST_F(CloudFolder, SaysWhereTheyAre) {
     EXPECT_GT(closedPoles, 1);
     EXPECT_GT(middle, 1);
     EXPECT_LT(difference, 0.01 * middle) << "the picture is repeated four times on half the globe";
+}
+
+// Those of ships, too, that are just above or below.
+TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
+    const std::string terna = "Universe\\Alba\\Terna\\";
+    const GroundMap map(terna, 6000, GroundMap::Ground);
+    Clouds clouds(terna, map, 6000);
+    const TVector<double> closed{-0.120024, -0.496619, 0.859630}, pole{0.1, 0.995, 0};
+    const struct {
+        TVector<double> place;
+        double eye, lamp; // heights in kilometres
+        float clear;
+    } cases[] = {{closed, 8.5, 5, 0}, {closed, 8.5, 7.1, 0},  {closed, 8.5, 8.2, 1}, {closed, 5, 8.5, 0},
+                 {closed, 5, 6.5, 1}, {closed, 7.1, 6.95, 1}, {pole, 8.5, 5, 1},     {pole, 5, 8.5, 1}};
+    for (const auto& [place, eye, lamp, clear] : cases) {
+        BodyView view;
+        view.camera = place * (6000 + eye);
+        view.toEye = LookTo((place * (lamp - eye)).ToFloat());
+        view.projection = Lens(0.02, 3e6);
+        view.towardsSun = place.ToFloat();
+        const SmokeVeil veil;
+        DevBeginScene();
+        clouds.Draw(view);
+        DevEndScene();
+        const auto away = static_cast<float>(std::abs(lamp - eye) * 1000);
+        EXPECT_NEAR(SmokeVeil::GetClearBefore({0, 0, away}), clear, 0.05) << eye << ' ' << lamp;
+    }
 }

@@ -131,6 +131,12 @@ TEST_F(Lights, ComeDimlyThroughSmoke) {
     game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
     game->sun->SetDirection({0.3f, 0, 1});
     group = game->flares->CreateLightGroup(1, true);
+    game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+    const auto seeLamp = [&](float distance) { // of smoke on its way
+        smoke.assign(9, {{-0.2f * distance, 0, distance}, 30, 30, 0xFF000000, 0, 0});
+        return Shine(false).At(335, 384) & 0xFF;
+    };
+    EXPECT_LT(seeLamp(100) + 60, seeLamp(600)) << "behind the lamp it hides nothing";
     const auto seeReflections = [&](std::size_t puffs, float aside) {
         smoke.assign(puffs, {{30 + aside, 0, 100}, 30, 30, 0xFF000000, 0, 0});
         const Picture picture = Shine(false);
