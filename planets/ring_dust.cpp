@@ -8,9 +8,8 @@
 
 namespace {
 
-constexpr int Count = 5000;
-constexpr double Scales[] = {1, 0.4, 0.16,
-                             0.064}; // of the same cube: the nearer, the smaller pieces are seen
+constexpr int Count = 8000;
+constexpr double Scales[] = {1, 0.4, 0.16, 0.064}; // of the cube: smaller pieces are seen nearer by
 
 struct DustVertex {
     N5mVector place; // in the cube, 0 to 1
@@ -75,15 +74,16 @@ void RingDust::Draw(const BodyView& view, const D3DCOLORVALUE& light, float dens
         };
         const N5mVector right = fromEye.x * static_cast<float>(scale),
                         up = fromEye.y * static_cast<float>(scale);
-        const float constants[6][4] = {
+        const float constants[7][4] = {
             {part(view.camera.x), part(view.camera.y), part(view.camera.z),
              static_cast<float>(view.camera.y)},
             {right.x, right.y, right.z, -0.35f},
             {up.x, up.y, up.z, 0.6f},
             {static_cast<float>(side), 0.5f, static_cast<float>(HalfThickness) / 30, 1 / 30.0f},
             {static_cast<float>(5 / side), 2.5f, 1, 0}, // far pieces fade away
-            {view.towardsSun.x, view.towardsSun.y, view.towardsSun.z, 0}};
-        DevSetVertexShaderConstants(4, constants[0], 6);
+            {view.towardsSun.x, view.towardsSun.y, view.towardsSun.z, 0},
+            {static_cast<float>(20 / side), -0.6f, 0, 0}}; // near ones would be flat
+        DevSetVertexShaderConstants(4, constants[0], 7);
         DevDrawPrimitive(D3DPT_TRIANGLELIST, 0, 2 * Count);
     }
 }

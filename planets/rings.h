@@ -9,7 +9,7 @@
 #include <array>
 #include <string>
 
-// A ring of dust round a globe's axis. Its two faces are seen; near by they fade into what lies between.
+// A ring of dust round a globe's axis. Its two faces are seen; near by they dissolve into dust.
 class PlanetRings {
 public:
     // Between these radii in kilometres, round a globe that shades it.
@@ -19,9 +19,7 @@ public:
     void Draw(const BodyView& view) const;
     // Kilometres from the camera to the nearest of its faces that is seen.
     double FindNearest(const TVector<double>& camera) const { return std::max(GetDistance(camera), Nearest); }
-
-    // On what lies where the camera is.
-    D3DCOLORVALUE GetLight(const BodyView& view) const;
+    D3DCOLORVALUE GetLight(const BodyView& view) const; // on what lies where the camera is
 
     static constexpr double HalfThickness = 120; // kilometres
 
