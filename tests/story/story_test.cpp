@@ -550,7 +550,13 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
         reader.Run("scenario.findObject('Escort 1').godsMode = 1;" // or there may be nobody to ask
                    "raider('Raider 1', 0, beside(scenario.findObject('Patience'), 900, 0, 900),"
                    " scenario.findObject('Patience'));");
-        player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Raider 1')"); }, 300);
+        // He lets those be who can't fly any more.
+        player.WaitUntil(
+            [&] {
+                return reader.IsTrue("not scenario.findObject('Raider 1') or"
+                                     " scenario.findObject('Raider 1').systems.autopilot.damaged");
+            },
+            300);
 
         // Nor later, when his guard has lost the autopilot and the way.
         const auto isAtWork = [&] {
