@@ -155,11 +155,12 @@ void SelectTargetByCursor(ShipTarn& ship) {
     });
     Choice nearest;
     for (const auto& [object, depth] : found) {
+        const bool isMarked = object->GetDescription()->flags & dmLocationObject::SelectedBold;
         const auto hides = [&cursor, object = object](const auto& other) {
             return other.second >= Cursor::BehindAll && other.first != object &&
                    cursor.IsHiddenBy(*other.first, *object);
         };
-        if (!std::ranges::any_of(found, hides))
+        if (isMarked || !std::ranges::any_of(found, hides)) // marks are seen through everything
             nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
     }
     Select(ship, nearest);

@@ -106,6 +106,9 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     Wall wall;
     cruiser.SetModel(&wall);
     SelectTargetByCursor(ship);
+    EXPECT_EQ(selected(), Selection(&theirs, -1)) << "the screen shows its mark before everything";
+    theirs.flags &= ~dmLocationObject::SelectedBold;
+    SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, -1)) << "nobody means what he doesn't see";
     cruiser.SetModel(nullptr);
     SelectPartByCursor(ship);
