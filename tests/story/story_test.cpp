@@ -471,11 +471,18 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
         EXPECT_FALSE(isThere("Carrier")) << "nor where the player has left him behind";
 
         reader.JumpTo("Cinder");
-        reader.Run(
-            "scenario.playerShip.position = scenario.findObject('Alba Gate').position + vector(0, 2000, 0);"
-            "getWorker('Barkeeper').delete();");
+        const auto lookAtGate = [&](const std::string& axis) {
+            reader.Run("var gate = scenario.findObject('Alba Gate');"
+                       "scenario.playerShip.position = gate.position + gate.orientation[" +
+                       axis + "] * 2000; turnTo(scenario.playerShip, gate.position);");
+        };
+        lookAtGate("0");
+        reader.Run("getWorker('Barkeeper').delete();");
         player.Wait(3);
         wait(6);
+        EXPECT_FALSE(isThere("Barkeeper")) << "whoever sees the gate from the side would see him appear";
+        lookAtGate("1");
+        wait(1);
         EXPECT_TRUE(isThere("Barkeeper")) << "somebody comes through the gate beside the player";
     });
     EXPECT_EQ(boxes.said, "");
