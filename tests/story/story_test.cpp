@@ -512,8 +512,10 @@ TEST(Story, SendsRaidersAsLongAsThePlayerLives) {
                    "scenario.playerShip.kill();");
         player.Wait(10);
         const std::size_t said = reader.game.scenario->pager.GetHistory().size();
+        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'RaceIsAnnounced' };");
         wait();
-        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), said) << "nobody comes to a lost ship";
+        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), said)
+            << "nobody comes to a lost ship, or calls it";
     });
     EXPECT_EQ(boxes.said, "");
 }
