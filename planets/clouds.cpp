@@ -135,6 +135,10 @@ double Clouds::GetTop(const CloudySphere::Place& place) const {
     return Thickness * sphere.GetDensity(place) * (0.3 + 0.7 * sphere.GetSwelling(place));
 }
 
+double Clouds::GetTopAt(const TVector<double>& towards) const {
+    return LayerHeight + MistBorder / 2 + (sphere ? GetTop(sphere.Find(towards)) : 0);
+}
+
 // Far away it makes no difference.
 double Clouds::GetFreePart(const TVector<double>& way, double away) const {
     constexpr double farthest = 60000, touches = 100, clear = 900, fineness = 400; // metres

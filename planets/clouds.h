@@ -27,6 +27,7 @@ public:
     // What is seen round a camera in them. Its alpha says how much that hides; closed clouds have more
     // than 1.
     D3DCOLORVALUE GetMist(const BodyView& view) const;
+    double GetTopAt(const TVector<double>& towards) const; // with its wisps; metres over the sea
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
 

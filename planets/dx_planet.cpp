@@ -270,6 +270,10 @@ D3DCOLORVALUE DxPlanet::GetMist(const TVector<double>& camera) const {
     return seen.showsClouds ? clouds.GetMist(LightClouds(view.Turned(GetTurn()))) : D3DCOLORVALUE{};
 }
 
+double DxPlanet::GetCloudTop(const TVector<double>& position) const {
+    return clouds.GetTopAt(ground.ToGround(position) * (1 / position.Length()));
+}
+
 // Twice as wide as the globe, in the plane of its edge. It lies behind it also where depths are too coarse to
 // tell.
 void DxPlanet::DrawShroud(BodyView view) const {

@@ -34,6 +34,7 @@ public:
     EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
     N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
     D3DCOLORVALUE GetMist(const TVector<double>& camera) const;      // of the clouds in which it is
+    double GetCloudTop(const TVector<double>& position) const;       // there; metres over the sea
 
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }

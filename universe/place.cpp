@@ -150,13 +150,13 @@ void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool i
     DevSetTransform(TransformView, game.cameraMatrix);
     nearFarSplit = {static_cast<float>(near), false};
     if (HasClouds(clear)) {
-        N5mVector down;
-        NormalizeFloatVector(down, (-camera).ToFloat());
-        const auto height = static_cast<float>(camera.Length() - Radius() * 1000.0);
-        nearFarSplit.down = down.TransformDirection(down, view.matrix);
-        nearFarSplit.from = height - clear.to;
-        nearFarSplit.to = height - clear.from;
-        nearFarSplit.hidden = isBehindClouds;
+        nearFarSplit.isBehindClouds = [this, camera, clear, turn = view.matrix](const N5mVector& seen) {
+            const TVector<double> place =
+                camera + Widen(N5mVector{seen.DotWith(turn.x), seen.DotWith(turn.y), seen.DotWith(turn.z)});
+            const double height = place.Length() - Radius() * 1000.0;
+            return height > clear.to || (height < clear.from && height < GetCloudTop(place));
+        };
+        nearFarSplit.behindClouds = isBehindClouds;
     }
     if (!isBehindClouds)
         game.RenderTasks(game.cameraMatrix, projection, 0, PlainTasks);

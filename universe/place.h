@@ -35,6 +35,8 @@ public:
     virtual bool StandsOnGround() const { return false; }
     // Of those who fly elsewhere clouds may hide some, who are drawn before them.
     virtual ShipView::Heights GetClearHeights(const View& /*view*/) const { return {}; }
+    // There; metres over the sea. They hide no effect that is higher.
+    virtual double GetCloudTop(const TVector<double>& /*position*/) const { return 0; }
     void DrawBehindClouds(const View& view);
     void SetBodyPlanes(const ClipPlanes& planes) { bodyPlanes = planes; } // of the bodies, in metres
 

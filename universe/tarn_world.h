@@ -22,6 +22,7 @@ public:
     int DetailLevel(const TVector<double>& position) const override;
     bool StandsOnGround() const override { return body.IsLow(); }
     ShipView::Heights GetClearHeights(const View& view) const override;
+    double GetCloudTop(const TVector<double>& position) const override { return body.GetCloudTop(position); }
     // It is there from high up, too, but hides nothing: else the first ship in the air would need new
     // shaders.
     void ApplyAltitudeFog(const TVector<double>& position) override {

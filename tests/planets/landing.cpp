@@ -175,6 +175,16 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         };
         EXPECT_GT(countYellow(8400), 200) << "it flies above the clouds";
         EXPECT_LT(countYellow(6500), 120);
+
+        constexpr double overClouds = 6e6 + 7550; // there; higher ones reach it
+        look(true, overClouds - dome.Length());
+        game.vm->RunString("scenario.findObject('Diver').kill();");
+        player.Wait(30);
+        player.Photograph("dome_burst.png");
+        EXPECT_GT(Count(ReadPicture(DevGetDevice()),
+                        [](unsigned red, unsigned, unsigned blue) { return red > blue + 40; }),
+                  500)
+            << "it bursts above the clouds";
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }
