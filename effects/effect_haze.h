@@ -2,6 +2,8 @@
 
 #include "engine/core/vector.h"
 
+#include <cmath>
+
 class N5xEffect;
 
 // The haze in which effects stand outside. Whoever draws a location's effects says so first, as with
@@ -12,6 +14,8 @@ struct EffectHaze {
     N5mVector light{1, 1, 1}; // of the day, for what doesn't shine by itself
 };
 inline EffectHaze effectHaze;
+// Of light so many metres away.
+inline float GetClearPart(float distance) { return std::exp(-effectHaze.density * distance); }
 
 void ApplyHaze(const EffectHaze& haze, float unit = 1); // until the device's fog is switched off; metres
 

@@ -1,5 +1,6 @@
 #include "effects/explosion_ring.h"
 
+#include "effects/effect_haze.h"
 #include "engine/application/application.h"
 
 #include <algorithm>
@@ -42,9 +43,9 @@ public:
     void Render(const N5mMatrix&, const N5mMatrix&, std::uint32_t) override { ExplosionRing::ShowGlow(); }
 };
 
-DWORD Colour(float progress) {
+DWORD Colour(float progress, float clear) {
     const float x = std::min(progress, 1.0f);
-    const auto part = [](float value) { return DWORD((1 - value) * 255); };
+    const auto part = [clear](float value) { return DWORD((1 - value) * clear * 255); };
     const DWORD light = part(std::pow(x, 2.5f));
     return D3DCOLOR_ARGB(part(std::pow(x, 1.5f)), light, light, light);
 }
@@ -96,7 +97,9 @@ void ExplosionRing::Draw() {
     effect->SetTexture("tex0", texture);
     effect->SetMatrix("trans0", N5mMatrix{{1, 0, 0}, {0, 5, 0}, {-slide, 0, 1}, {}});
     effect->SetMatrix("trans1", N5mMatrix{{1, 0, 0}, {0, 1, 0}, {0, 0.02f * grown, 1}, {}});
-    effect->SetDword("color", Colour(age / lifetime));
+    N5mVector seen;
+    const float away = GetPosition().TransformPoint(seen, view).Length();
+    effect->SetDword("color", Colour(age / lifetime, GetClearPart(away)));
     DrawWithEffect(effect.get(), HalfRing());
     DevApplyStagePreset(0);
 }

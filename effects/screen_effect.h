@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/effect_haze.h"
 #include "engine/core/matrix.h"
 #include "engine/render/node.h"
 #include "engine/render/render_target_scope.h"
@@ -66,16 +67,20 @@ protected:
     static inline DofParameters dof;
 };
 
-// Draws what bends the picture, until it ends.
+// Draws what bends the picture, until it ends. No haze lies before it.
 class DistortionScope {
 public:
     explicit DistortionScope(ScreenEffect& effect)
         : effect(effect)
         , target(*effect.GetSceneTexture())
-        , primitives(DevGetPrimitiveCount()) {}
+        , primitives(DevGetPrimitiveCount())
+        , haze(effectHaze) {
+        effectHaze.density = 0;
+    }
     ~DistortionScope() {
         if (DevGetPrimitiveCount() != primitives)
             effect.isBent = true;
+        effectHaze = haze;
     }
     DistortionScope(const DistortionScope&) = delete;
     DistortionScope& operator=(const DistortionScope&) = delete;
@@ -84,6 +89,7 @@ private:
     ScreenEffect& effect;
     const RenderTargetScope target;
     const DWORD primitives; // that were drawn before
+    const EffectHaze haze;
 };
 
 // Null when there is none in this program.

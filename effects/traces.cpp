@@ -1,5 +1,7 @@
 #include "effects/traces.h"
 
+#include "effects/effect_haze.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -8,6 +10,14 @@ namespace {
 
 // Metres between two frames. Nobody flies so far: he has been put elsewhere, and his trail begins anew.
 constexpr double Jump = 5000;
+
+// Where things are drawn.
+N5mVector FindEye() {
+    N5mMatrix world, view, toScene;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    return N5mMatrix::Inverse(toScene, world * view).t;
+}
 
 } // namespace
 
@@ -104,19 +114,21 @@ void RibbonTrace::Render() {
         return;
     D3DXVECTOR4 ends[Most], steps[Most], brightness[Most];
     unsigned count = 0;
+    const WorldPlace place(frame);
+    const N5mVector eye = FindEye();
     for (unsigned i = 0; i < Most; ++i) {
         const Segment& segment = GetSegment(i);
         if (segment.power <= 0)
             continue;
         const N5mVector end = (segment.end - origin).ToFloat();
-        ends[count] = {end.x, end.y, end.z, segment.power * segment.fade};
+        const float clear = GetClearPart((end - segment.step - eye).Length());
+        ends[count] = {end.x, end.y, end.z, segment.power * segment.fade * clear};
         steps[count] = {segment.step.x, segment.step.y, segment.step.z, segment.start};
-        (&brightness[count / 4].x)[count % 4] = BrightnessAtEnd(i);
+        (&brightness[count / 4].x)[count % 4] = BrightnessAtEnd(i) * GetClearPart((end - eye).Length());
         ++count;
     }
     if (count == 0)
         return;
-    const WorldPlace place(frame);
     effect->SetTexture("TraceTexture", texture);
     effect->SetVectorArray("Position", ends, count);
     effect->SetVectorArray("Direction", steps, count);
@@ -212,10 +224,7 @@ void FlatInversionTrace::Update(float time) {
 void FlatInversionTrace::Render() {
     if (!effect || count == 0)
         return;
-    N5mMatrix world, view, toScene;
-    DevGetTransform(TransformWorld, world);
-    DevGetTransform(TransformView, view);
-    const N5mVector eye = N5mMatrix::Inverse(toScene, world * view).t;
+    const N5mVector eye = FindEye();
     effect->SetTexture("BillboardTexture", texture);
     effect->SetFloat("SparkleSize", TracePointSize);
     effect->SetFloat("PictureHeight", float(GetPictureSize().height));
@@ -240,7 +249,8 @@ void FlatInversionTrace::Render() {
         const bool goesOn = i > 0 && stepLength < 2 * Spacing;
         // Whoever looks along the trail isn't dazzled.
         const float along = goesOn ? step.DotWith(toEye) / std::max(stepLength * distance, 0.001f) : 0,
-                    light = point.power * std::sqrt(std::max(1 - along * along, 0.0f));
+                    seen = point.power * GetClearPart(distance),
+                    light = seen * std::sqrt(std::max(1 - along * along, 0.0f));
         const auto add = [&](const N5mVector& at, float power) {
             batch[collected++] = {at.x, at.y, at.z,
                                   std::floor(power * 256) + std::min(point.age * 0.1f, 0.99f)};

@@ -8,6 +8,7 @@
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
+#include "objects/draw_in_air.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/physics/sphere_tests.h"
@@ -109,7 +110,7 @@ void ShipPart::Draw(float scale) {
     N5mMatrix place = turn * viewer.turn * ScalingMatrix(scale);
     place.t = viewer.ToScene(GetPosition());
     const WorldPlace placed(fromNode * TranslationMatrix(-middle) * place);
-    node.Draw();
+    DrawInAir(*this, node, 0, {});
 }
 
 // ---- The explosion

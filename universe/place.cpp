@@ -171,6 +171,7 @@ void Place::DrawBehindClouds(const View& view) {
     const TVector<double> camera = view.camera * 1000;
     const N5mMatrix projection = Look(view, bodyPlanes);
     DevApplyStagePreset(0);
+    effectHaze = FindHaze(view);
     if (game.hud)
         game.hud->BeginStencilMark();
     if (HasCloudsBelow(clear))
@@ -180,7 +181,6 @@ void Place::DrawBehindClouds(const View& view) {
     DrawShips(view, {clear.to, all.to}, 0, {});
     if (game.hud)
         game.hud->EndStencilMark();
-    effectHaze = FindHaze(view);
     DrawFarEffects(view, projection, true);
 }
 
@@ -193,8 +193,7 @@ void Place::DrawObjects(const View& view) {
         standing{camera, {}, ArtificialObjectList::GroundObjects}, all{camera, {}, {}};
     const ArtificialObjectList::Sphere far{camera, FindNearReach(camera), false};
     const ShipView::Heights clear = GetClearHeights(view);
-    const EffectHaze haze = FindHaze(view);
-    effectHaze.light = haze.light;
+    effectHaze = FindHaze(view); // also for those near the ship, which the frame draws
     if (game.hud)
         game.hud->BeginStencilMark();
     const bool isFlat = GetScannerLight(game) > 0;
@@ -213,10 +212,8 @@ void Place::DrawObjects(const View& view) {
         game.RenderShipStencilForPass(pass, {camera, camera, {}});
     if (game.pointSilhouettes)
         game.pointSilhouettes->Flush();
-    effectHaze = haze;
     objects.RenderEffects(flying);
     DrawFarEffects(view, projection, false);
-    effectHaze = {{}, 0, haze.light}; // it is the same near the ship
     if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
         const DistortionScope scope(*game.screenEffect);
         game.RenderTasks(game.cameraMatrix, projection, 0, DistortingTasks);

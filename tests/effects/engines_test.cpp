@@ -1,3 +1,4 @@
+#include "effects/effect_haze.h"
 #include "effects/engine_fire.h"
 #include "effects/traces.h"
 #include "tests/effects/stage.h"
@@ -140,6 +141,11 @@ TEST_F(Engines, LeaveTrailsWithoutGaps) {
             without += !seen;
         }
         EXPECT_EQ(without, 0);
+        effectHaze.density = 0.2f; // of a thick cloud
+        BeginPicture();
+        trace->Render();
+        EXPECT_EQ(EndPicture(), empty) << "it must be lost in mist";
+        effectHaze = {};
         for (int i = 0; i < 120; ++i)
             trace->Update(0.1f);
         BeginPicture();
