@@ -163,7 +163,7 @@ bool AIShip::StartQueued() {
 
 void AIShip::DropCompletedTasks() {
     for (std::size_t i = 0; i < tasks.size();) {
-        if (tasks[i]->status != AIShipTask::Completed) {
+        if (tasks[i]->status != AIShipTask::Completed || PullsUp(*tasks[i])) {
             ++i;
             continue;
         }

@@ -83,6 +83,8 @@ private:
     // ---- Steps of a frame
     bool StartQueued(); // the next list of tasks that waits in the record; false without one
     void DropCompletedTasks();
+    bool IsLeftAboveGround() const;  // the player, as soon as the last task goes
+    bool PullsUp(AIShipTask& ended); // before it does; false when he needn't any more
     void DropTasksWithoutAutopilot();
     void StepTasks(float time);
     void HeedAir();
@@ -97,6 +99,7 @@ private:
     bool isNew = true; // the tasks that it comes with are no news
 
     ThrottlePair orbitalThrottle, planetaryThrottle;
+    float pullsUpFor = 0; // seconds
 
     int level = 3;
     float hitAnswerInterval = 0; // seconds from one answer to hits to the next

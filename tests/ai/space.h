@@ -68,7 +68,8 @@ protected:
         return {x, height + y, z};
     }
 
-    Ship& AddPilot(const char* name, const TVector<double>& place, const std::string& tasks = "") {
+    template <class Class = Ship>
+    Class& AddPilot(const char* name, const TVector<double>& place, const std::string& tasks = "") {
         if (!fighter) {
             const auto engines = ReadWholeFile(CONTENT_FOLDER "/files/Models/Kestrel/arcade.ini");
             EXPECT_TRUE(engines && File("arcade.ini", "wb").Write(*engines));
@@ -79,7 +80,7 @@ protected:
             fighter->AITable = CONTENT_FOLDER "/files/AI/vantrels.n5c";
         }
         dmShip& record = AddRecord(*fighter, name);
-        Ship& ship = AddShip(record);
+        Class& ship = AddShip<Class>(record);
         ship.SetPosition(place);
         ship.SetOrientation({});
         if (!tasks.empty())

@@ -153,6 +153,26 @@ TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
     EXPECT_EQ(GetTasks(leader), "Fly ");
 }
 
+TEST_F(TaskList, LeavesThePlayerInALevelFlightAboveGround) {
+    struct Guest : Ship {
+        using Ship::Ship;
+        bool IsPlayer() const override { return true; }
+    };
+    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
+    const auto getHeight = [&] { return guest.GetPosition().Length() - Ground; };
+    for (const int frames : {20, 60, 200}) {
+        guest.SetPosition(At(0, 0, 0, Ground + 4000));
+        guest.SetOrientation({});
+        EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 500, 2500, Ground)));
+        FlyAt(frames, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(GetTasks(guest), "");
+        const double height = getHeight();
+        EXPECT_LT(height, 2000);
+        FlyAt(frames, 30);
+        EXPECT_GT(getHeight(), height - 20) << frames;
+    }
+}
+
 // Orders, hits, broken autopilots, saves and ends at any moment.
 TEST_F(TaskList, BearsWhateverHappens) {
     const char* const orders[] = {
