@@ -248,6 +248,7 @@ void ShipTarn::InitFromDescription(dmLocationObject* record) {
     Ship::InitFromDescription(record);
     if (const dmShip* ship = GetShipRecord())
         overheat = ship->Overheat;
+    GetParts().air.LookAround();
     // Its throttles are those of the model by which it flew. He may have chosen another one since.
     const bool simulated = TakeGlobalNumber(*app.vm, "FlightModel", static_cast<int>(GetPhysicsMode())) ==
                            static_cast<int>(PhysicsMode::Simulator);

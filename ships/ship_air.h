@@ -12,13 +12,13 @@ public:
         : ship(ship) {}
 
     void Update(float time);
+    void LookAround(); // for a first frame, before which nothing was updated
 
     float heat = 0;              // from 1 on it burns the hull
     int fakeFire = 0;            // scripts want the ship to glow ...
     float fakeFireIntensity = 0; // ... so strongly
 
 private:
-    void LookAround();
     float FindHeat(const TarnLocation& location, const TVector<double>& place, float speed) const;
     void HeatUp(float time);
     void TellCrossings(float densityBefore, float heatBefore, float dangerBefore);
