@@ -1,6 +1,7 @@
 #include "effects/smoke_veil.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -12,7 +13,7 @@ void SmokeVeil::AddPuff(const N5mVector& place, float width, float opacity) {
 
 void SmokeVeil::AddMist(float opacity) {
     if (current)
-        current->clear *= 1 - opacity;
+        current->mist += opacity;
 }
 
 void SmokeVeil::AddSheet(Opacity opacity) {
@@ -21,11 +22,15 @@ void SmokeVeil::AddSheet(Opacity opacity) {
 }
 
 float SmokeVeil::GetClear(const N5mVector& towards) {
-    return current ? current->clear * current->GetClear(towards, std::numeric_limits<float>::infinity()) : 1;
+    return current ? (1 - std::min(current->mist, 1.0f)) *
+                         current->GetClear(towards, std::numeric_limits<float>::infinity())
+                   : 1;
 }
 
 float SmokeVeil::GetClearBefore(const N5mVector& lamp) {
-    return current ? current->GetClear(lamp, lamp.Length()) : 1;
+    constexpr float seenInMist = 600; // metres
+    const float distance = lamp.Length();
+    return current ? std::exp(-current->mist * distance / seenInMist) * current->GetClear(lamp, distance) : 1;
 }
 
 float SmokeVeil::GetClear(const N5mVector& towards, float distance) const {

@@ -17,7 +17,8 @@ public:
 
     // A soft round puff, as the eye sees it, with the opacity of its middle.
     static void AddPuff(const N5mVector& place, float width, float opacity);
-    static void AddMist(float opacity); // round the eye; who is in it sees ships and their lamps
+    // Round the eye, which sees lamps in it some hundred metres away. Very dense mist has more than 1.
+    static void AddMist(float opacity);
     // Something with gaps all round, before a light that is so many metres away. It is asked until the
     // picture is finished.
     using Opacity = std::function<float(const N5mVector& towards, float distance)>;
@@ -35,7 +36,7 @@ private:
     float GetClear(const N5mVector& towards, float distance) const; // without mist
     std::vector<Puff> puffs;
     std::vector<Opacity> sheets;
-    float clear = 1; // of mist
+    float mist = 0;
 
     static inline SmokeVeil* current = nullptr;
 };

@@ -73,7 +73,7 @@ Mist::Mist(const std::string& wisps)
 void Mist::Draw(const D3DCOLORVALUE& colour, double way) const {
     if (!shaders || colour.a <= 0)
         return;
-    SmokeVeil::AddMist(std::min(colour.a, 1.0f));
+    SmokeVeil::AddMist(colour.a);
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);

@@ -57,7 +57,8 @@ TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
         double eye, lamp; // heights in kilometres
         float clear;
     } cases[] = {{closed, 8.5, 5, 0}, {closed, 8.5, 7.1, 0},  {closed, 8.5, 8.2, 1}, {closed, 5, 8.5, 0},
-                 {closed, 5, 6.5, 1}, {closed, 7.1, 6.95, 1}, {pole, 8.5, 5, 1},     {pole, 5, 8.5, 1}};
+                 {closed, 5, 6.5, 1}, {closed, 7.1, 7.08, 1}, {closed, 7.1, 5, 0},   {pole, 7.1, 5, 1},
+                 {pole, 8.5, 5, 1},   {pole, 5, 8.5, 1}};
     for (const auto& [place, eye, lamp, clear] : cases) {
         BodyView view;
         view.camera = place * (6000 + eye);
