@@ -58,7 +58,7 @@ private:
     }
 
     void Add(Candidate candidate) {
-        candidate.mark.hidden = IsBehindPlanet(candidate.position);
+        candidate.mark.hidden = IsBehindPlanet(game, candidate.position);
         if (!candidate.mark.hidden || candidate.mark.selected)
             found.push_back(candidate);
     }
@@ -152,19 +152,6 @@ private:
         }
     }
 
-    // The ground lies between it and the player.
-    bool IsBehindPlanet(const TVector<double>& position) const {
-        if (!location || location->kind == LocationKind::Asteroid)
-            return false;
-        const double radius = game.starSystem->Radius() * 1000. - 1;
-        const TVector<double> eye = player.GetPosition(), way = position - eye;
-        const double length = way.Length();
-        if (length <= 0)
-            return false;
-        const double nearest = std::clamp(-eye.DotWith(way) / (length * length), 0.0, 1.0); // to the centre
-        return nearest > 0 && nearest < 1 && (eye + way * nearest).Length() < radius;
-    }
-
     const GameApp& game;
     const ShipTarn& player;
     const dmLocationObject* const own;
@@ -179,6 +166,19 @@ private:
 
 std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart) {
     return Search(game, chosenPart).Run();
+}
+
+bool IsBehindPlanet(const GameApp& game, const TVector<double>& position) {
+    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    if (!location || location->kind == LocationKind::Asteroid)
+        return false;
+    const double radius = game.starSystem->Radius() * 1000. - 1;
+    const TVector<double> eye = game.playerShip->GetPosition(), way = position - eye;
+    const double length = way.Length();
+    if (length <= 0)
+        return false;
+    const double nearest = std::clamp(-eye.DotWith(way) / (length * length), 0.0, 1.0); // to the centre
+    return nearest > 0 && nearest < 1 && (eye + way * nearest).Length() < radius;
 }
 
 const dmLocationObject* FindNamesake(const dmLocationObject& record) {

@@ -21,6 +21,9 @@ struct Candidate {
 // targets, and the location's check points. The ground hides all but what the player has selected.
 std::vector<Candidate> FindCandidates(const GameApp& game, int chosenPart);
 
+// The ground lies between it and the player.
+bool IsBehindPlanet(const GameApp& game, const TVector<double>& position);
+
 // Whose name is shown for an object. Gates are called after the one at the other end; null when there is
 // none.
 const dmLocationObject* FindNamesake(const dmLocationObject& record);

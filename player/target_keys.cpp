@@ -3,6 +3,8 @@
 #include "ai/wing.h"
 #include "app/game_app.h"
 #include "hudmenus/hud.h"
+#include "hudmenus/surroundings.h"
+#include "objects/artificial_object.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
@@ -73,7 +75,7 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
     return false;
 }
 
-// How far before the eye something is; below 0 when it doesn't lie near the cursor. What fills so much of the
+// How far before the eye something is; below 0 when it isn't seen near the cursor. What fills so much of the
 // picture lies near it nearly everywhere, so it comes behind everything else that is seen.
 class Cursor {
 public:
@@ -84,16 +86,20 @@ public:
         , place(ship.GetPointer() * 0.01f)
         , view(ship.GetScreenView()) {}
 
-    // Whether a body stands between the eye and an object.
-    bool IsHiddenBy(const StaticObject& body, const StaticObject& object) const {
+    // Whether a body stands between the eye and an object. What is behind a gate isn't seen through it.
+    bool IsHiddenBy(StaticObject& body, const StaticObject& object) const {
         N5tNode* const model = body.IsInstantiating() ? nullptr : body.GetModelNode();
+        if (!model)
+            return false;
         N5mMatrix fromEye;
-        const N5mVector eye = N5mMatrix::Inverse(fromEye, view.view).t;
+        const TVector<double> eye =
+            ship.GetPosition() +
+            Widen(ToWorld(ship.GetOrientation(), N5mMatrix::Inverse(fromEye, view.view).t));
+        auto* const way = dynamic_cast<ArtificialObject*>(&body);
         RayHit hit;
-        return model &&
-               IntersectModel(body, *model, ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), eye)),
-                              object.GetPosition(), hit) &&
-               (hit.point - object.GetPosition()).Length() > object.GetRadius();
+        return (way && way->TestCrossing(eye, object.GetPosition(), false)) ||
+               (IntersectModel(body, *model, eye, object.GetPosition(), hit) &&
+                (hit.point - object.GetPosition()).Length() > object.GetRadius());
     }
 
     float GetDepth(const TVector<double>& position, float radius, float filling = 1) const {
@@ -103,7 +109,9 @@ public:
             return -1;
         const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
         const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
-        return !isNear ? -1 : size < filling ? at.depth : at.depth + BehindAll;
+        if (!isNear || IsBehindPlanet(ship.app, position))
+            return -1;
+        return size < filling ? at.depth : at.depth + BehindAll;
     }
 
 private:
@@ -157,7 +165,7 @@ void SelectTargetByCursor(ShipTarn& ship) {
     for (const auto& [object, depth] : found) {
         const bool isMarked = object->GetDescription()->flags & dmLocationObject::SelectedBold;
         const auto hides = [&cursor, object = object](const auto& other) {
-            return other.second >= Cursor::BehindAll && other.first != object &&
+            return other.second >= Cursor::BehindAll * together && other.first != object &&
                    cursor.IsHiddenBy(*other.first, *object);
         };
         if (isMarked || !std::ranges::any_of(found, hides)) // marks are seen through everything

@@ -110,6 +110,10 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     theirs.flags &= ~dmLocationObject::SelectedBold;
     SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, -1)) << "nobody means what he doesn't see";
+    SelectWorldObject(&theirs);
+    station->SetSelectedBold();
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(selected(), Selection(station, -1)) << "nor when a mission has marked what is before it";
     cruiser.SetModel(nullptr);
     SelectPartByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, 1));
