@@ -188,14 +188,17 @@ void Warnings::WatchFall(float time) {
 
 bool Warnings::RunsOrbitalDrive() const { return ship.GetEngine(FwdOrbital).current > 1; }
 
-// The key that stops the ship otherwise doesn't end the orbital drive.
+// The key that stops the ship otherwise doesn't end the orbital drive. Whoever has ended it knows that.
 void Warnings::WatchBrakes() {
-    const bool isInVain = ship.GetPhysicsMode() == PhysicsMode::Arcade &&
-                          ship.GetEngine(RevPlanetary).request && !ship.GetEngine(RevOrbital).request &&
+    if (ship.GetAI().GetTaskCount() > 0)
+        return;
+    knowsBrakes |= (toldOfBrakes || RunsOrbitalDrive()) && ship.GetEngine(RevOrbital).request;
+    const bool isInVain = ship.GetPhysicsMode() == PhysicsMode::Arcade && !knowsBrakes &&
+                          ship.GetEngine(RevPlanetary).request &&
                           ship.GetEngine(FwdOrbital).current <= DynamicShip::SlowestOrbitalSpeed;
     if (!RunsOrbitalDrive())
-        knowsBrakes = false;
-    else if (isInVain && !std::exchange(knowsBrakes, true))
+        toldOfBrakes = false;
+    else if (isInVain && !std::exchange(toldOfBrakes, true))
         ship.ShowOnPager("pager_orbital_brake");
 }
 

@@ -69,5 +69,6 @@ private:
     float alarm = 0;                                   // left
     static constexpr float Used = 3;                   // seconds, after which nobody is surprised any more
     float ownFlight = Used;                            // since the autopilot let go
-    bool knowsBrakes = false;                          // he has read how to end the orbital drive that runs
+    bool toldOfBrakes = false;                         // since the orbital drive runs
+    bool knowsBrakes = false;                          // he has ended it himself
 };

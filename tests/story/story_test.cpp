@@ -335,6 +335,10 @@ TEST(Story, SaysHowTheOrbitalDriveEnds) {
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 300; });
         hold(Action::ModifyKey, false);
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
+        const std::size_t said = reader.game.scenario->pager.GetHistory().size();
+        Pilot::Ship().GetEngine(FwdOrbital).current = 1000;
+        player.Wait(5);
+        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), said) << "he knows it now";
     });
 }
 
