@@ -13,7 +13,7 @@ ComputerizedShip::SimulatorControls::SimulatorControls(ComputerizedShip& ship, f
     , time(time)
     , rests(ship.HasCollidable())
     , thinAir(space.airDensity < 0.1f)
-    , touches(!ship.HasWeight() && ship.sinceTouch < 0.2f) {}
+    , touches(ship.sinceTouch < 0.2f) {}
 
 void ComputerizedShip::SimulatorControls::Run() {
     std::ranges::fill(ship.simulatorForces, 0.0f);

@@ -229,8 +229,11 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
         const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
         if (contact.hits == 0 && (target.turning || (target.object && !target.mover)) && !backsOut)
             contact = TestSpokes(object, target);
-        if (contact.hits > 0 && target.turning)
-            ground = TestCloseAbove(object, target, contact, ground.hits > 0 ? 0.5f : 2);
+        if (contact.hits > 0 && !target.object)
+            ground = TestCloseAbove(object, target, contact,
+                                    !target.turning   ? 0.2f
+                                    : ground.hits > 0 ? 0.5f
+                                                      : 2);
         if (ground.hits > 0 && ground.hits >= enough && ground.distances < 2.0 * ground.hits) {
             object.travel.isNearRest = true;
             object.travel.below = ground.below;
@@ -260,8 +263,8 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& strik
     return TestPaths(striker, striker.travel.starts, striker.travel.ends, target);
 }
 
-// Nothing has weight on an asteroid: whoever is pressed onto it by his engines jumps from one foot to
-// another, or lies on a rock that stands up between them.
+// Whoever weighs little stands on one foot after another, never on all at once. Nothing has weight on an
+// asteroid: there engines press him onto it, or he lies on a rock that stands up between his feet.
 ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestCloseAbove(PhysicalObject& striker, const Target& target,
                                                                const Contact& contact, float close) {
     spokes.ends = striker.travel.ends;

@@ -46,6 +46,25 @@ TEST_P(Landing, AShipStandsWhereItFellUntilItIsLifted) {
     EXPECT_GT(ship.altitude, 20);
 }
 
+// What weighs little stands on one foot after another, never on all in the same step.
+TEST_P(Landing, AShipComesToRestOnAMoonsSlope) {
+    SetGlobalPhysicsMode(GetParam());
+    SetGlobalPhysicsFlags(HoldLevel);
+    Floor floor(Ground);
+    solver.AddCollidable(&floor);
+    for (const bool isPulledDown : {false, true}) {
+        FlyingShip& ship = AddShip(true);
+        ship.SetPosition({0.15 * Ground, Ground + 10, 0}); // up is aslant there
+        Fly(15, [&] {
+            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -1.6f;
+            ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+            ship.SetEngineOn(EngineDown, isPulledDown);
+        });
+        EXPECT_EQ(ship.GetCollidable(), &floor) << isPulledDown;
+        ship.SetPosition({0, Ground + 5000, 0});
+    }
+}
+
 // Else it would be held there: its lift presses it on.
 TEST_P(Landing, AShipOnItsBackHasntLanded) {
     SetGlobalPhysicsMode(GetParam());
