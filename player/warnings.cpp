@@ -5,6 +5,7 @@
 #include "app/input/action_bindings.h"
 #include "engine/core/ini_cache.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 #include "universe/location.h"
@@ -36,6 +37,7 @@ void Warnings::Update(float time) {
     WatchFire(ship);
     WatchNeighbours();
     WatchPoles();
+    WatchRocks();
     WatchSupplies();
     SoundLock(time);
     SoundAttack(time);
@@ -136,6 +138,21 @@ void Warnings::WatchPoles() {
         return;
     ship.ShowOnPager("pager_pole_danger");
     ship.Say(OnBoardComputer::DangerPole);
+}
+
+// From the orbital drive they are seen too late to fly round them.
+void Warnings::WatchRocks() {
+    constexpr float soon = 10; // seconds: as long as the brakes take
+    if (ship.GetSpeed() < DynamicShip::SlowestOrbitalSpeed || ship.GetAI().GetTaskCount() > 0 ||
+        ship.app.IsCutScene() || !ship.CanSay(OnBoardComputer::Danger))
+        return;
+    const TVector<double> here = ship.GetPosition();
+    RayHit rock;
+    if (!Collidable::RayCastAll(here, here + Widen(ship.GetVelocity() * soon), rock, &ship,
+                                CollidesAsAsteroids))
+        return;
+    ship.ShowOnPager("pager_rocks_ahead");
+    ship.Say(OnBoardComputer::Danger);
 }
 
 float Warnings::GetPressure() const {

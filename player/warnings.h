@@ -47,6 +47,7 @@ private:
 
     void WatchNeighbours();
     void WatchPoles();
+    void WatchRocks();
     void WatchSupplies();
     void WatchPressure();
     void WatchFall(float time);
