@@ -242,19 +242,19 @@ bool IsAsteroidField(const Frame& frame) {
     return description && description->kind == LocationKind::Asteroid;
 }
 
-// Low over the ground, or among asteroids, these cover what is near: it shares their depths.
+// Ground, asteroids and stations cover what is near, too: close to them it shares their depths.
 N5mMatrix ChooseProjection(Frame& frame) {
     const bool paused = frame.game.IsPaused();
     const bool cockpit = frame.ship && frame.ship->IsCockpitView();
     const bool high = cockpit ? frame.altitude > LowHeight : frame.altitude > HighHeight && !paused;
-    if (high && !frame.game.IsCutScene()) {
+    const TarnLocation::ClipPlanes planes =
+        paused && !frame.tower ? frame.location.GetViewClipPlanes() : frame.location.GetFlightClipPlanes();
+    if (high && !frame.game.IsCutScene() && planes.nearPlane > TarnLocation::ClipPlanes::BeforeShips) {
         BeginNewDepths(frame);
         frame.isByLens = true;
         return frame.game.projectionSourceMatrix;
     }
 
-    const TarnLocation::ClipPlanes planes =
-        paused && !frame.tower ? frame.location.GetViewClipPlanes() : frame.location.GetFlightClipPlanes();
     const bool between = frame.altitude > LowHeight && frame.altitude < HighHeight;
     if (!between || paused || IsAsteroidField(frame))
         return Perspective(frame, planes.nearPlane, planes.farPlane);

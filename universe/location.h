@@ -89,6 +89,8 @@ public:
     virtual void ApplyAltitudeFog(const TVector<double>& /*position*/) {}
 
     struct ClipPlanes {
+        static constexpr double BeforeShips = 3; // so near that ships near the eye can share the depths
+
         double nearPlane = 1, farPlane = 200000;
     };
     virtual ClipPlanes GetFlightClipPlanes() const { return {}; } // those of the last frame high enough

@@ -71,30 +71,42 @@ void Place::DrawSunAndFlares(bool sunShown) {
         game.flares->Accumulate(lens);
 }
 
+// It may stand before a ship near by.
+bool Place::HasHullNear(const TVector<double>& camera) const {
+    const double reach = FindNearReach(camera);
+    for (int i = 0; i < objects.Count(); ++i) {
+        const ArtificialObject& object = *objects.ListAt(i);
+        if (!object.IsOnGround() && object.GetModelNode() &&
+            (object.GetPosition() - camera).Length() < object.GetRadius() + reach)
+            return true;
+    }
+    return false;
+}
+
 // Films show things from near by, and say how near.
-double Place::FindNearPlane() const {
+double Place::FindNearPlane(const TVector<double>& camera) const {
     const ShipTarn* ship = game.playerShip;
     const bool isByAsteroids =
         description.kind == LocationKind::Asteroid || (ship && std::isfinite(ship->beltDistance));
-    const double usual = isByAsteroids ? 1 : 10;
+    const double usual = isByAsteroids ? 1 : HasHullNear(camera) ? ClipPlanes::BeforeShips : 10;
     return ship && ship->views.ShowsFilm() ? std::clamp(double(ship->views.film.nearPlane), 0.1, usual)
                                            : usual;
 }
 
-Place::ClipPlanes Place::FindObjectPlanes() const {
-    return StandsOnGround() ? bodyPlanes : ClipPlanes{FindNearPlane(), 200000};
+Place::ClipPlanes Place::FindObjectPlanes(const TVector<double>& camera) const {
+    return StandsOnGround() ? bodyPlanes : ClipPlanes{FindNearPlane(camera), 200000};
 }
 
 void Place::CoverBodies(const View& view) {
     if (StandsOnGround()) // they share their depths with the objects
         return;
-    Look(view, FindObjectPlanes());
+    Look(view, FindObjectPlanes(view.camera * 1000));
     isCovered = hulls.Draw(objects, view.camera * 1000);
 }
 
 void Place::Render(const View& view) {
     const bool grounded = StandsOnGround();
-    viewPlanes = FindObjectPlanes();
+    viewPlanes = FindObjectPlanes(view.camera * 1000);
     if (grounded || SurfaceDistance(view.camera * 1000, nullptr) > LowHeight)
         flightPlanes = viewPlanes;
     N5mMatrix::PerspectiveFov(lens, view.fieldOfView, view.aspect, viewPlanes.nearPlane, viewPlanes.farPlane);

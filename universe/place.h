@@ -65,14 +65,15 @@ protected:
     virtual EffectHaze GetHazeBefore(const TVector<double>& /*position*/) const { return {}; } // metres
 
 private:
-    ClipPlanes FindObjectPlanes() const;                              // metres
+    ClipPlanes FindObjectPlanes(const TVector<double>& camera) const; // metres
     N5mMatrix Look(const View& view, const ClipPlanes& planes) const; // the projection
     double FindNearReach(const TVector<double>& camera) const;        // metres
     EffectHaze FindHaze(const View& view) const;
     void DrawShips(const View& view, const ShipView::Heights& heights, DWORD flags, const DrawExtra& extra);
     void DrawFarEffects(const View& view, const N5mMatrix& projection, bool isBehindClouds);
     void DrawObjects(const View& view);
-    double FindNearPlane() const; // metres
+    bool HasHullNear(const TVector<double>& camera) const;
+    double FindNearPlane(const TVector<double>& camera) const; // metres
 
     ArtificialObjectList objects;
     const HullCover hulls;
