@@ -151,7 +151,9 @@ void Warnings::WatchRocks() {
     if (!Collidable::RayCastAll(here, here + Widen(ship.GetVelocity() * soon), rock, &ship,
                                 CollidesAsAsteroids))
         return;
-    ship.ShowOnPager("pager_rocks_ahead");
+    // By the simulator's rules the brakes only end the thrust: the ship flies on for a long time.
+    ship.ShowOnPager(ship.GetPhysicsMode() == PhysicsMode::Arcade ? "pager_rocks_ahead"
+                                                                  : "pager_rocks_ahead_aside");
     ship.Say(OnBoardComputer::Danger);
 }
 
