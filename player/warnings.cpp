@@ -37,7 +37,7 @@ void Warnings::Update(float time) {
     WatchFire(ship);
     WatchNeighbours();
     WatchPoles();
-    WatchRocks();
+    WatchRocks(time);
     WatchSupplies();
     SoundLock(time);
     SoundAttack(time);
@@ -141,16 +141,18 @@ void Warnings::WatchPoles() {
 }
 
 // From the orbital drive they are seen too late to fly round them.
-void Warnings::WatchRocks() {
+void Warnings::WatchRocks(float time) {
     constexpr float soon = 10; // seconds: as long as the brakes take
+    sinceRocks += time;
     if (ship.GetSpeed() < DynamicShip::SlowestOrbitalSpeed || ship.GetAI().GetTaskCount() > 0 ||
-        ship.app.IsCutScene() || !ship.CanSay(OnBoardComputer::Danger))
+        ship.app.IsCutScene() || sinceRocks < RocksPause)
         return;
     const TVector<double> here = ship.GetPosition();
     RayHit rock;
     if (!Collidable::RayCastAll(here, here + Widen(ship.GetVelocity() * soon), rock, &ship,
                                 CollidesAsAsteroids))
         return;
+    sinceRocks = 0;
     // By the simulator's rules the brakes only end the thrust: the ship flies on for a long time.
     ship.ShowOnPager(ship.GetPhysicsMode() == PhysicsMode::Arcade ? "pager_rocks_ahead"
                                                                   : "pager_rocks_ahead_aside");

@@ -47,7 +47,7 @@ private:
 
     void WatchNeighbours();
     void WatchPoles();
-    void WatchRocks();
+    void WatchRocks(float time);
     void WatchSupplies();
     void WatchPressure();
     void WatchFall(float time);
@@ -70,6 +70,8 @@ private:
     float alarm = 0;                                   // left
     static constexpr float Used = 3;                   // seconds, after which nobody is surprised any more
     float ownFlight = Used;                            // since the autopilot let go
+    static constexpr float RocksPause = 5;             // seconds: behind one rock there is the next
+    float sinceRocks = RocksPause;                     // were seen ahead
     bool toldOfBrakes = false;                         // since the orbital drive runs
     bool knowsBrakes = false;                          // he has ended it himself
 };

@@ -275,7 +275,7 @@ TEST_F(Seat, WarnsOfRocksForWhichItIsTooFast) {
         game.onBoardComputer->Reset();
         ship.SetPosition({0, 0, from});
         ship.SetVelocity({0, 0, speed});
-        ship.warnings.Update(Frame);
+        ship.warnings.Update(5);
         EXPECT_EQ(!ship.CanSay(OnBoardComputer::Danger), warns);
     }
 }
