@@ -1,9 +1,7 @@
 #include "ai/ai_ship_task.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
-#include "objects/physics/model_tests.h"
 #include "ships/ship.h"
-#include "stations/station_kinds.h"
 #include "universe/location.h"
 #include "world/ship.h"
 
@@ -34,22 +32,6 @@ float GetPassingAngle(double radius, double distance) {
     return static_cast<float>(1.5 * std::asin(std::min(radius / distance, 0.9999)));
 }
 
-// Stations are not solid, but nobody flies through them.
-bool FindStation(const Collidable::Sweep& sweep, AIShipTask& task, Collidable::SweepHit& hit) {
-    bool found = false;
-    for (Exterior* station : AllCollection<Exterior>::Array) {
-        const N5tNode* const model = dynamic_cast<Collidable*>(station) ? nullptr : station->GetModelNode();
-        Collidable::SweepHit met;
-        if (!model || task.FilterTaskObject(*station) || !SweepModelSphere(*station, *model, sweep, met) ||
-            !KeepPointsClear(sweep, met))
-            continue;
-        if (!found || (met.point - sweep.start).Length() < (hit.point - sweep.start).Length())
-            hit = met;
-        found = true;
-    }
-    return found;
-}
-
 class WayFinder {
 public:
     WayFinder(Ship& ship, const N5mVector& offset, float clearance)
@@ -76,12 +58,8 @@ public:
     void AvoidObstacles(const AIShipTask::WayLimits& limits, AIShipTask& task) {
         const Collidable::Sweep sweep{position, position + Widen(offset), &ship, ship.GetRadius(),
                                       limits.keepClear};
-        Collidable::SweepHit hit, station;
-        const bool met = Collidable::SphereCastAll(sweep, hit, &task);
-        if (FindStation(sweep, task, station) &&
-            (!met || (station.point - position).Length() < (hit.point - position).Length()))
-            hit = station;
-        else if (!met)
+        Collidable::SweepHit hit;
+        if (!Collidable::SphereCastAll(sweep, hit, &task))
             return;
         const N5mVector towards = (hit.centre - position).ToFloat();
         const float away = towards.Length(), room = hit.radius + ship.GetRadius();

@@ -85,10 +85,31 @@ bool ShipDocking::Step(float time) {
     } else {
         RestIn(*exterior, time);
     }
+    WatchHulls();
     if (!HoldsShip())
         return false;
     Hold();
     return true;
+}
+
+bool ShipDocking::IsWithin(const Exterior& exterior) const {
+    return hull == &exterior || (HoldsShip() && site == &exterior);
+}
+
+void ShipDocking::WatchHulls() {
+    const auto isNear = [this](const Exterior& exterior) {
+        TVector<double> middle;
+        double radius = 0;
+        exterior.GetBounds(middle, radius);
+        return (ship.GetPosition() - middle).Length() < radius + ship.GetRadius();
+    };
+    if (const auto* exterior = dynamic_cast<Exterior*>(hull.Get()); exterior && isNear(*exterior))
+        return;
+    hull = {};
+    for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count() && hull.IsNull(); ++i)
+        if (Exterior* const exterior = AllCollection<Exterior>::Array[i];
+            isNear(*exterior) && exterior->Surrounds(ship.GetPosition()))
+            hull = exterior;
 }
 
 void ShipDocking::LetGo() {

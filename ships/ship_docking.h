@@ -13,6 +13,9 @@ class Ship;
 // in for himself. At the last one but two the ship must be slow and upright and fly straight ahead: from
 // there the station takes it in. In the dock it rests until its pilot uses the engines. The player is shown a
 // film when he leaves.
+//
+// A hull is solid, but not for those whom the station holds, who leave its dock, or who were put into it:
+// until they are away from it they fly through.
 class ShipDocking {
 public:
     explicit ShipDocking(Ship& ship)
@@ -33,6 +36,7 @@ public:
     int GetCheckPoint() const { return checkPoint; }
     bool HoldsShip() const { return state != State::Flying; }
     bool IsDocked() const { return state == State::Docked; }
+    bool IsWithin(const Exterior& exterior) const; // its hull doesn't touch the ship
     bool IsOnItsWay() const { return HoldsShip() && !IsDocked(); } // in or out
 
     void Save() const; // into the ship's record
@@ -42,6 +46,7 @@ private:
     static constexpr int None = -1;
     enum class State { Flying, Landing, Docked, InFilm };
 
+    void WatchHulls();
     bool MayDock(const Exterior& exterior) const;
     N5mVector GetPlace(const Exterior& exterior) const; // of the ship, in the station's frame
     void FindSite();
@@ -60,12 +65,14 @@ private:
     void StopEngines();
     bool WantsToLeave() const;
 
+    void PutAtExit(const Exterior& exterior);
     void PlayFilm(Exterior& exterior);
     void ShowUsualFilm();
     void WatchFilm(float time);
 
     Ship& ship;
     StaticObjectPointer site;
+    StaticObjectPointer hull; // that it gets out of
     State state = State::Flying;
     int checkPoint = None;    // that comes next
     bool wasSentBack = false; // and is still where it happened

@@ -71,19 +71,27 @@ void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
     }
     checkPoint = 0; // but the way stays its own until it is out
     exterior->currentCheckPoint = checkPoint;
-    if (playFilm && !exterior->GetExits().empty())
+    hull = exterior;
+    if (exterior->GetExits().empty() || !(playFilm || ship.IsPlayer()))
+        return;
+    PutAtExit(*exterior);
+    if (playFilm)
         PlayFilm(*exterior);
 }
 
-void ShipDocking::PlayFilm(Exterior& exterior) {
+void ShipDocking::PutAtExit(const Exterior& exterior) {
     const Exterior::Exit& exit = exterior.GetExits().front();
     N5mQuaternion orientation;
     N5mQuaternion().FromMatrix(exit.matrix).Multiply(orientation, exterior.GetOrientation());
     Place(exterior, exit.position, orientation);
     StopEngines();
     GoTo(0);
+    hull = {};
     if (ship.GetGearPosition() < 0.0001f)
         ship.ToggleLandingGear();
+}
+
+void ShipDocking::PlayFilm(Exterior& exterior) {
     state = State::InFilm;
     stateTime = 0;
     filmWasShown = false;

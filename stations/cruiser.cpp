@@ -21,7 +21,6 @@
 
 Cruiser::Cruiser(GameScene& scene)
     : LocalObjectAnimation(scene)
-    , SolidBody(static_cast<ArtificialObject&>(*this))
     , armour(*this)
     , lights(static_cast<GameApp&>(scene)) {
     working.fill(true);

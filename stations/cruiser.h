@@ -10,7 +10,6 @@
 #include "stations/gun_towers.h"
 #include "stations/hit_glows.h"
 #include "stations/hull_lights.h"
-#include "stations/solid_body.h"
 #include "stations/station_armour.h"
 #include "weaponry/weapons.h"
 
@@ -23,7 +22,7 @@ class dmStation;
 // A ship of war as large as a station. It defends itself with towers, a force field swallows what energy hits
 // it, its systems break one by one, and ships may enter it. What it looks like and carries stands beside its
 // model: content/files/Models/Cruiser explains the keys.
-class Cruiser : public LocalObjectAnimation, public SolidBody, public MultitargetObject, public LitHull {
+class Cruiser : public LocalObjectAnimation, public MultitargetObject, public LitHull {
 public:
     explicit Cruiser(GameScene& game);
     ~Cruiser() override;
@@ -66,7 +65,6 @@ public:
     void ReleaseShadow() override;
     void Render(DWORD flags, DrawExtra extra) override;
     void RenderEffects() override;
-    void LeaveSolver() override { LeaveCollisions(); }
     void OnHit(const WeaponHit& hit) override;
     HullLights& GetHullLights() override { return lights; }
 

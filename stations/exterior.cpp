@@ -4,6 +4,9 @@
 #include "engine/render/resource_cache.h"
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/model_tests.h"
+#include "ships/ship.h"
+#include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "world/location_system.h"
 #include "world/station.h"
@@ -15,7 +18,8 @@
 #include <string>
 
 Exterior::Exterior(GameScene& game)
-    : ArtificialObject(game) {}
+    : ArtificialObject(game)
+    , SolidBody(static_cast<ArtificialObject&>(*this)) {}
 
 Exterior::~Exterior() {
     LeaveList();
@@ -46,6 +50,25 @@ float Exterior::MeasureNearness(const N5mVector& place) const {
     const N5mVector part{away.x / ovaloidRadii.x, away.y / ovaloidRadii.y, away.z / ovaloidRadii.z};
     return part.LengthSquared();
 }
+
+// ---- Its hull
+
+bool Exterior::Surrounds(const TVector<double>& place) const {
+    N5tNode* const model = IsInstantiating() ? nullptr : GetModelNode();
+    return model && IsInsideModel(*this, *model, place);
+}
+
+bool Exterior::CollidesWith(PhysicalObject& object) {
+    auto* const ship = dynamic_cast<Ship*>(&object);
+    return !ship || !ship->GetDocking().IsWithin(*this);
+}
+
+// Pilots fly round it, but not so widely that they miss what they have to reach there.
+bool Exterior::TestSphere(const Sweep& sweep, SweepHit& hit) {
+    return SolidBody::TestSphere(sweep, hit) && KeepPointsClear(sweep, hit);
+}
+
+// ---- Whom it lets in
 
 void Exterior::EnableAllEnters(dmWorld& world, bool on) {
     for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i)

@@ -3,6 +3,7 @@
 #include "engine/core/matrix.h"
 #include "objects/all_collection.h"
 #include "objects/artificial_object.h"
+#include "stations/solid_body.h"
 
 #include <vector>
 
@@ -13,7 +14,7 @@ class dmWorld;
 // The outside of something that can be entered: a station, a cruiser, a bar. Ships come in through its check
 // points, one ship after the other, and leave by its exits. Places are in its own frame, in metres; there are
 // none until it is loaded.
-class Exterior : public ArtificialObject, public AllCollection<Exterior> {
+class Exterior : public ArtificialObject, public AllCollection<Exterior>, public SolidBody {
 public:
     struct CheckPoint {
         N5mVector position;
@@ -47,6 +48,7 @@ public:
     // How near a place in its own frame is: below 1 it lies within the ellipsoid around it. Infinite for one
     // that has none.
     float MeasureNearness(const N5mVector& place) const;
+    bool Surrounds(const TVector<double>& place) const; // it lies in the hull
     const N5String& GetExteriorFilm() const { return film; } // a script, shown when a ship leaves
 
     virtual bool IsLandingManual() const { return false; } // the pilot did it by hand
@@ -57,7 +59,12 @@ public:
     void ReleaseShadow() override;
     void Render(DWORD flags, DrawExtra extra) override;
 
+    void LeaveSolver() override { LeaveCollisions(); }
+    bool CollidesWith(PhysicalObject& object) override;
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
+
 protected:
+    bool HoldsWhatIsInside() const override { return false; }
     // For those with a prototype of their own, which they load themselves.
     void InitExteriorPart(dmLocationObject* record);
     void OnLoading() override;

@@ -24,6 +24,26 @@ bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<do
     return true;
 }
 
+bool IsInsideModel(const StaticObject& object, N5tNode& model, const TVector<double>& place) {
+    if ((place - GetModelCentre(object, model)).Length() > model.radius)
+        return false;
+    const N5mVector middle = ToBody(object.GetOrientation(), (place - object.GetPosition()).ToFloat());
+    const auto leavesVolume = [&](const N5mVector& way) {
+        constexpr int most = 64;
+        N5mVector start = middle, point, normal;
+        const N5mVector end = middle + way * (2 * model.radius);
+        int left = 0; // volumes, more than entered
+        for (int walls = 0; walls < most && model.IntersectSegment(start, end, point, normal, {}); ++walls) {
+            left += normal.DotWith(way) > 0 ? 1 : -1;
+            start = point + way * 0.002f;
+        }
+        return left > 0;
+    };
+    // One way alone may meet an edge, where two walls count as one.
+    return leavesVolume({0.22f, 0.96f, 0.14f}) && leavesVolume({-0.55f, -0.31f, 0.77f}) &&
+           leavesVolume({0.71f, -0.42f, -0.56f});
+}
+
 TVector<double> GetModelCentre(const StaticObject& object, const N5tNode& model) {
     return object.GetPosition() + Widen(ToWorld(object.GetOrientation(), model.centre));
 }

@@ -11,6 +11,9 @@ class N5tNode;
 bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<double>& start,
                     const TVector<double>& end, RayHit& hit);
 
+// Whether it lies in one of the model's volumes, which must be closed.
+bool IsInsideModel(const StaticObject& object, N5tNode& model, const TVector<double>& place);
+
 // The sphere round the model, for those that fly around it.
 bool SweepModelSphere(const StaticObject& object, const N5tNode& model, const Collidable::Sweep& sweep,
                       Collidable::SweepHit& hit);
