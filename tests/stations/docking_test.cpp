@@ -65,6 +65,21 @@ TEST_F(Harbour, HoldsShipsUntilTheyWantToLeave) {
     }
 }
 
+TEST_F(Harbour, LetsThePlayerOutAtItsExitAlsoWithoutAFilm) {
+    struct PlayersShip : Ship {
+        using Ship::Ship;
+        bool IsPlayer() const override { return true; }
+    };
+    Ship& ship = AddShip<PlayersShip>(AddRecord(AddType("own", "")));
+    FlyIn(ship);
+    for (float time = 0; time < 9.2f; time += 0.1f)
+        solver.Step(0.1f);
+    EXPECT_TRUE(ship.GetDocking().IsDocked());
+    ship.GetDocking().TakeOff(false, true);
+    EXPECT_FALSE(ship.GetDocking().HoldsShip());
+    EXPECT_LT((ship.GetPosition() - station->ToLocation({0, -100, 300})).Length(), 0.01);
+}
+
 TEST_F(Harbour, LetsOneShipInAtATime) {
     Ship &first = AddVisitor("First"), &second = AddVisitor("Second");
     Place(second, 1300);

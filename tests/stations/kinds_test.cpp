@@ -23,7 +23,7 @@ TEST_F(Site, EveryKindLivesAndDies) {
         N5mVector touch; // a place of its body, as seen from the eye; {} for one without
         bool dies;
     } kinds[] = {
-        {"Harbour", {600, 500, 900}, 1, {}, false},
+        {"Harbour", {600, 500, 900}, 1, {0, 0, 1}, false},
         {"Free Port", {-250, -330, 190}, 1, {0, 0, 5}, true},
         {"Terna Gate", {300, -1500, 300}, 1, {430, 0, 0}, false},
         {"Ring Road", {0, -900, 200}, 1.2, {}, false},
@@ -34,8 +34,8 @@ TEST_F(Site, EveryKindLivesAndDies) {
         {"Mine Guard", {180, -400, 150}, 0.07, {0, 0, 4}, true},
         {"Mine Fence", {-6000, 1500, 1500}, 1, {}, false},
         {"Landing Beacon", {180, -400, 150}, 0.04, {}, false},
-        {"The Best", {150, 60, 560}, 0.8, {}, false},
-        {"The Bottle", {150, 60, 560}, 0.8, {}, false},
+        {"The Best", {150, 60, 560}, 0.8, {0, 0, 1}, false},
+        {"The Bottle", {150, 60, 560}, 0.8, {0, 0, 1}, false},
         {"Tank", {180, -400, 150}, 0.07, {0, 0, 4}, true},
         {"Lurker", {180, -400, 150}, 0.07, {0, 0, 4}, true},
     };

@@ -4,8 +4,11 @@
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
+#include "objects/physics/body_frame.h"
+#include "ships/ship_docking.h"
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
+#include "stations/station_kinds.h"
 #include "stations/weapon_tower.h"
 #include "universe/hull_cover.h"
 #include "world/deposit.h"
@@ -81,15 +84,22 @@ TEST_F(Site, HullsFillWhatTheyKeepFree) {
     EXPECT_FALSE(cover.Draw(objects, Beside(rows[0].object, rows[0].places[0]))) << "it won't come any more";
 }
 
-// It isn't solid, but that is no reason.
+namespace {
+
+void SendTo(Ship& ship, const TVector<double>& place) {
+    const N5cHandle order = N5cHandle::New<N5cTable>();
+    order.Member("Point").Set(N5cHandle::New<N5cVector>(place));
+    ship.GetShipRecord()->AI.Clear();
+    ship.GetShipRecord()->AI.Add({"Fly", order});
+    ship.GetAI().LoadTasks();
+}
+
+} // namespace
+
 TEST_F(Site, PilotsFlyRoundTheHarbour) {
     const ArtificialObject& harbour = Bring("Harbour");
     Ship& guard = BringShip("Guard", Beside(harbour, {2000, 0, 0}), Friend);
-    const N5cHandle order = N5cHandle::New<N5cTable>();
-    order.Member("Point").Set(N5cHandle::New<N5cVector>(Beside(harbour, {-2000, 30, 0})));
-    guard.GetShipRecord()->AI.Clear();
-    guard.GetShipRecord()->AI.Add({"Fly", order});
-    guard.GetAI().LoadTasks();
+    SendTo(guard, Beside(harbour, {-2000, 30, 0}));
     double nearest = 2000;
     for (int i = 0; i < 1200 && guard.GetAI().GetTaskCount() > 0; ++i) {
         Wait(0.05f);
@@ -98,6 +108,56 @@ TEST_F(Site, PilotsFlyRoundTheHarbour) {
     }
     EXPECT_EQ(guard.GetAI().GetTaskCount(), 0) << "it is there";
     EXPECT_GT(nearest, static_cast<double>(harbour.GetModelNode()->radius));
+}
+
+TEST_F(Site, TheHarbourIsSolidOnlyForThoseOutside) {
+    auto& harbour = Bring<Exterior>("Harbour");
+    const TVector<double> outside = Beside(harbour, {2000, 0, 0});
+    const N5mVector way = WithLength((harbour.GetPosition() - outside).ToFloat(), 1);
+    RayHit wall;
+    ASSERT_TRUE(harbour.TestSegment(outside, harbour.GetPosition(), wall, AllCollisionKinds));
+    Ship& guard = BringShip("Guard", wall.point - Widen(way * 60), Friend);
+    guard.GetShipRecord()->AI.Clear();
+    guard.GetAI().LoadTasks();
+    const N5mVector right = WithLength(Cross({0, 1, 0}, way), 1);
+    guard.SetOrientation(N5mQuaternion().FromMatrix({right, Cross(way, right), way, {}}));
+    for (int i = 0; i < 120; ++i) {
+        guard.GetEngine(FwdPlanetary).current = 20;
+        Wait(0.05f);
+        game->physicsSolver->Step(0.05f);
+        ASSERT_FALSE(harbour.Surrounds(guard.GetPosition())) << "after " << i << " steps";
+    }
+    EXPECT_LT((guard.GetPosition() - wall.point).Length(), 60) << "it came to the wall";
+
+    const auto& points = harbour.GetCheckPoints();
+    const struct {
+        const char* from;
+        TVector<double> place;
+        bool docks;
+    } cases[] = {{"a place in the hull", wall.point + Widen(way * 5), false},
+                 {"the dock", harbour.ToLocation(points.back().position), true}};
+    for (const auto& [from, place, docks] : cases) {
+        SCOPED_TRACE(from);
+        guard.Repair();
+        guard.SetPosition(place);
+        guard.SetVelocity({});
+        if (docks) {
+            guard.GetShipRecord()->DockingObjectName = "Harbour";
+            guard.GetShipRecord()->DockingCheckPoint = static_cast<int>(points.size()) - 1;
+        }
+        Wait(0.05f);
+        game->physicsSolver->Step(0.05f);
+        EXPECT_EQ(guard.GetDocking().HoldsShip(), docks);
+        EXPECT_FALSE(harbour.CollidesWith(guard));
+        SendTo(guard, outside);
+        for (int i = 0; i < 2400 && guard.GetAI().GetTaskCount() > 0; ++i) {
+            Wait(0.05f);
+            game->physicsSolver->Step(0.05f);
+        }
+        EXPECT_EQ(guard.GetAI().GetTaskCount(), 0) << "it is out";
+        EXPECT_EQ(GetDamage(guard), 0);
+        EXPECT_TRUE(harbour.CollidesWith(guard));
+    }
 }
 
 TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
