@@ -139,11 +139,24 @@ private:
         Arrival arrival;
         arrival.radius = std::max(points[next].radius, 5.0f);
         arrival.speed = DockingSpeed;
-        const bool passed = SteerToPoint(station.ToLocation(points[next].position), arrival);
+        const TVector<double> point = station.ToLocation(points[next].position);
+        const bool passed = !TurnsFirst(point, arrival.radius) && SteerToPoint(point, arrival);
         SetAfterburnerWanted(false);
         if (passed)
             ++stage;
         return passed && next == last;
+    }
+
+    // A freighter would circle round a point beside it for ever.
+    bool TurnsFirst(const TVector<double>& point, float radius) {
+        constexpr float straight = 0.9f;
+        const Ship& ship = GetShip();
+        const N5mVector way = (point - ship.GetPosition()).ToFloat();
+        if (way.Length() < radius || ToBody(ship.GetOrientation(), WithLength(way, 1)).z > straight)
+            return false;
+        owner->Decelerate();
+        TurnToward(way);
+        return true;
     }
 
     // Its floor is where the station's is.

@@ -48,6 +48,22 @@ protected:
         object->SetPosition(At(0, 0, 5000));
         return *object;
     }
+    Exterior& OpenDock() {
+        EXPECT_TRUE(
+            File("dock.ini", "wb")
+                .Write("[CheckPoints]\nCheckPoint0X=0\nCheckPoint0Y=0\nCheckPoint0Z=0\nCheckPoint0Radius=20\n"
+                       "CheckPoint1X=0\nCheckPoint1Y=0\nCheckPoint1Z=-100\nCheckPoint1Radius=20\n"
+                       "CheckPoint2X=0\nCheckPoint2Y=0\nCheckPoint2Z=-400\nCheckPoint2Radius=40\n"));
+        auto type = std::make_unique<dmStationInfo>();
+        type->Name = "dock";
+        type->Model = "dock.ini";
+        auto record = std::make_unique<dmStation>();
+        record->typeRecord = type.get();
+        world.AddEquipment(std::move(type));
+        Exterior& station = Open(std::move(record), new Exterior(game));
+        EXPECT_EQ(station.GetCheckPoints().size(), 3u);
+        return station;
+    }
     std::vector<Ship*> Send(int count, const std::string& task) {
         std::vector<Ship*> ships;
         for (int i = 0; i < count; ++i)
@@ -143,19 +159,7 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
 }
 
 TEST_P(Harbour, LetsInOneShipAfterTheOther) {
-    ASSERT_TRUE(
-        File("dock.ini", "wb")
-            .Write("[CheckPoints]\nCheckPoint0X=0\nCheckPoint0Y=0\nCheckPoint0Z=0\nCheckPoint0Radius=20\n"
-                   "CheckPoint1X=0\nCheckPoint1Y=0\nCheckPoint1Z=-100\nCheckPoint1Radius=20\n"
-                   "CheckPoint2X=0\nCheckPoint2Y=0\nCheckPoint2Z=-400\nCheckPoint2Radius=40\n"));
-    auto type = std::make_unique<dmStationInfo>();
-    type->Name = "dock";
-    type->Model = "dock.ini";
-    auto record = std::make_unique<dmStation>();
-    record->typeRecord = type.get();
-    world.AddEquipment(std::move(type));
-    Exterior& station = Open(std::move(record), new Exterior(game));
-    ASSERT_EQ(station.GetCheckPoints().size(), 3u);
+    Exterior& station = OpenDock();
     const std::vector<Ship*> ships = Send(3, "Dock");
     std::string inside;
     float closest = 1e9f;
@@ -173,6 +177,21 @@ TEST_P(Harbour, LetsInOneShipAfterTheOther) {
     EXPECT_EQ(TakeEvents(), "Dock Dock Dock ");
     EXPECT_EQ(station.GetDockingShip(), nullptr);
     EXPECT_GT(closest, 20);
+}
+
+// It turns so slowly that it would circle round the way in.
+TEST_P(Harbour, LetsInAFreighterFromTheSide) {
+    OpenDock();
+    auto type = std::make_unique<dmShipInfo>();
+    type->Name = "freighter";
+    type->Model = CONTENT_FOLDER "/files/Models/Mule/Mule.ini";
+    type->AITable = CONTENT_FOLDER "/files/AI/vantrels.n5c";
+    fighter = type.get();
+    world.AddEquipment(std::move(type));
+    Ship& freighter = AddPilot("freighter", At(-1500, 0, 4300), "'Dock', {'Target' => 'harbour'}");
+    TakeEvents();
+    FlyAt(GetParam(), 120, [&] { return freighter.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(TakeEvents(), "Dock ");
 }
 
 INSTANTIATE_TEST_SUITE_P(Frames, Harbour, testing::Values(20, 60, 200));
