@@ -9,6 +9,7 @@
 #include "interiors/interior_menu.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
+#include "stations/station_kinds.h"
 #include "universe/location.h"
 
 // What scripts, menus and rooms do with the game while it runs.
@@ -70,7 +71,8 @@ Interior* GameApp::GetCurrentInterior() const {
         return nullptr;
     if (auto* interior = dynamic_cast<Interior*>(innerObject))
         return interior;
-    return dynamic_cast<Interior*>(playerShip->GetCollidable());
+    // On a port's deck he is there, on a station's hull he isn't.
+    return dynamic_cast<Interior*>(dynamic_cast<PortBase*>(playerShip->GetCollidable()));
 }
 
 void GameApp::BeginInteriorTransition(const char* room, bool restore, bool parameter) {

@@ -221,9 +221,11 @@ void Ship::OnCollidableChanged() {
     if (auto* port = dynamic_cast<PortBase*>(ground))
         port->AssignParkingPlace(*this);
     const auto* exterior = dynamic_cast<const Exterior*>(ground);
-    const N5cHandle event = MakeShipEvent(!ground                                   ? "ShipTakeOff"
-                                          : exterior && exterior->IsLandingManual() ? "ShipLandedManual"
-                                                                                    : "ShipLanded",
+    if (exterior && !exterior->IsLandingManual())
+        return; // it lies on the hull: who docks isn't attached
+    const N5cHandle event = MakeShipEvent(!ground    ? "ShipTakeOff"
+                                          : exterior ? "ShipLandedManual"
+                                                     : "ShipLanded",
                                           *this);
     if (auto* site = dynamic_cast<StaticObject*>(ground))
         event.Member("site").Set(MakeObjectValue(site->GetDescription()));

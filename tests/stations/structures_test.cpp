@@ -158,6 +158,9 @@ TEST_F(Site, TheHarbourIsSolidOnlyForThoseOutside) {
         EXPECT_EQ(GetDamage(guard), 0);
         EXPECT_TRUE(harbour.CollidesWith(guard));
     }
+    TakeEvents();
+    guard.SetCollidable(&harbour);
+    EXPECT_EQ(TakeEvents(), "") << "who lies on the hull has not landed in the harbour";
 }
 
 TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
