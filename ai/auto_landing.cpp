@@ -42,9 +42,10 @@ bool AutoLanding::Step() {
     case Undecided:
         break;
     case Land:
-        owner->SetEngineOn(EngineDown, true);
         if (ship.HasCollidable())
-            status = Completed;
+            status = Completed; // its engines would press it off the ground again
+        else
+            owner->SetEngineOn(EngineDown, true);
         break;
     case Hover:
         owner->SetEngineOn(ship.altitude < HoverHeight ? EngineUp : EngineDown, true);

@@ -1,5 +1,6 @@
 #include "objects/flight/arcade_step.h"
 
+#include "objects/flight/footing.h"
 #include "objects/flight/held_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
@@ -180,11 +181,23 @@ N5mVector DynamicShip::ArcadeStep::ToUnbanked(const N5mVector& inWorld) const {
     return ToBody(bank, ToBody(ship.GetOrientation(), inWorld));
 }
 
+// Pressed onto the ground by its weight or its engines, a ship comes to lie on its feet.
+bool DynamicShip::ArcadeStep::SettlesOnGround() const {
+    constexpr float idle = 1; // metres per second
+    const N5mVector engines = GetEngineVelocity();
+    return ship.Touches() && engines.z < idle && (engines.y < 0 || (engines.y == 0 && ship.HasWeight()));
+}
+
 void DynamicShip::ArcadeStep::StayLevel() {
     if (isHeld)
         return;
-    if (IsNearGround(ship) && movesVertically && (ship.physicsFlags & HoldLevel || ship.holdLevelRequest)) {
-        const N5mVector tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
+    const bool holdsLevel =
+        IsNearGround(ship) && movesVertically && (ship.physicsFlags & HoldLevel || ship.holdLevelRequest);
+    N5mVector tilt;
+    const bool settles = SettlesOnGround() && FindTiltOnGround(ship, tilt);
+    if (holdsLevel && !settles)
+        tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
+    if (holdsLevel || settles) {
         ship.AddTorque(tilt * (-150 * mass));
         return;
     }

@@ -44,6 +44,7 @@ private:
     void FollowPull();
     void Slide();
     void DampTurning();
+    bool SettlesOnGround() const;
     void StayLevel();
     void TellEngineStates();
     N5mVector ToUnbanked(const N5mVector& inWorld) const;

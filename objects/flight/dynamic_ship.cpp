@@ -2,6 +2,7 @@
 
 #include "engine/core/ini_cache.h"
 #include "objects/flight/arcade_step.h"
+#include "objects/flight/footing.h"
 #include "objects/flight/held_ship.h"
 #include "objects/flight/ship_prototype.h"
 #include "objects/flight/simulator_step.h"
@@ -244,7 +245,6 @@ bool DynamicShip::UpdateControls(float time) {
         bankRotation = -bankAngle;
         extraVelocity *= std::pow(0.9f, time * 250);
     } else { // has only one velocity: what comes from impacts meets the air, too
-        sinceTouch = extraVelocity == N5mVector() ? sinceTouch + time : 0;
         SetVelocity(GetVelocity() + extraVelocity);
         extraVelocity = {};
     }
@@ -271,6 +271,7 @@ void DynamicShip::UpdateSprings(float step) {
 void DynamicShip::ResetControls(float time) {
     if (!IsLoaded())
         return;
+    sinceTouch += time;
     for (Engine& engine : engines)
         engine.on = false;
     if (physicsMode == PhysicsMode::Arcade) {
@@ -289,6 +290,7 @@ void DynamicShip::ResetControls(float time) {
 // ---- For the solver
 
 void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange) {
+    sinceTouch = 0;
     SetAngularVelocity(GetAngularVelocity() + angularVelocityChange);
     N5mVector rest = velocityChange - StopFall(velocityChange);
     if (physicsMode == PhysicsMode::Arcade)
@@ -371,13 +373,22 @@ static bool TouchesSomethingAbove(DynamicShip& ship) {
     });
 }
 
+// Not on its tail, its nose or a wing.
+static bool StandsOnFeet(DynamicShip& ship) {
+    constexpr float uneven = 0.2f; // as a sine
+    N5mVector tilt;
+    return FindTiltOnGround(ship, tilt) && tilt.Length() < uneven;
+}
+
 bool DynamicShip::IsAlmostStill() const {
+    constexpr float steepest = 0.6f; // as a cosine
     if (IsLifted())
         return false;
-    if (HasWeight() && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < 0.866f)
-        return false; // it lies on its side
+    if (HasWeight() && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < steepest)
+        return false;
+    auto& ship = const_cast<DynamicShip&>(*this);
     return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f &&
-           !TouchesSomethingAbove(const_cast<DynamicShip&>(*this));
+           StandsOnFeet(ship) && !TouchesSomethingAbove(ship);
 }
 
 void DynamicShip::OnCollidableChanged() {

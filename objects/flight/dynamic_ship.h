@@ -161,6 +161,7 @@ protected:
     float simulatorForces[EngineChannelCount] = {};
     float torqueBlend = 0; // how much of the air's pitching torque is left out
     float sinceTouch = 1;  // seconds since something pushed the ship
+    bool Touches() const { return sinceTouch < 0.2f; }
 
     enum class TurnAssistant { Idle, Turning, RollingOut };
     TurnAssistant turnAssistant = TurnAssistant::Idle;
