@@ -381,7 +381,7 @@ static bool StandsOnFeet(DynamicShip& ship) {
 }
 
 bool DynamicShip::IsAlmostStill() const {
-    constexpr float steepest = 0.6f; // as a cosine
+    constexpr float steepest = 0.3f; // as a cosine: nobody stands on a wall
     if (IsLifted())
         return false;
     if (HasWeight() && ToWorld(GetOrientation(), {0, 1, 0}).DotWith(DynamicShip::GetLocalUp()) < steepest)
