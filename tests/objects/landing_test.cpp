@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "objects/physics/turning_ground.h"
 #include "tests/objects/bodies.h"
 #include "tests/objects/flying.h"
@@ -61,6 +62,27 @@ TEST_P(Landing, AShipComesToRestOnAMoonsSlope) {
             ship.SetEngineOn(EngineDown, isPulledDown);
         });
         EXPECT_EQ(ship.GetCollidable(), &floor) << isPulledDown;
+        ship.SetPosition({0, Ground + 5000, 0});
+    }
+}
+
+// It stood there on its tail or on a wing.
+TEST_F(Flying, AShipLandsOnItsFeetOnASteepSlope) {
+    SetGlobalPhysicsMode(PhysicsMode::Arcade);
+    Floor floor(Ground);
+    solver.AddCollidable(&floor);
+    for (const float heading : {0.0f, 1.0f, 2.0f, 3.1f}) {
+        FlyingShip& ship = AddShip(true);
+        ship.SetPosition({0.75 * Ground, Ground + 12, 0});
+        const N5mVector up = ship.GetLocalUp(),
+                        nose{up.y * std::cos(heading), -up.x * std::cos(heading), std::sin(heading)};
+        ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, nose), up, nose, {}}));
+        Fly(15, [&] {
+            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+        });
+        EXPECT_EQ(ship.GetCollidable(), &floor) << heading;
+        EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.97f) << heading;
         ship.SetPosition({0, Ground + 5000, 0});
     }
 }
