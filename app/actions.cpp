@@ -310,6 +310,8 @@ void QuickSave(const Call& call) {
 }
 
 void QuickLoad(const Call& call) {
+    if (!call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
+        return;
     const std::string file = call.game.GetProfileFolder() + "QuickSave.n5c";
     if (!FileExists(file)) {
         if (call.game.playerShip)

@@ -12,6 +12,7 @@
 #include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
 #include "engine/core/ini_cache.h"
+#include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/gui/font.h"
 #include "engine/render/effect.h"
@@ -34,6 +35,7 @@
 #include "mission/scenario.h"
 #include "mission/scenario_music.h"
 #include "objects/physics/physics_solver.h"
+#include "platform/system.h"
 #include "player/on_board_computer.h"
 #include "player/phone.h"
 #include "universe/hyperjump_tunnel.h"
@@ -172,6 +174,8 @@ GameApp::~GameApp() {
 }
 
 void GameApp::DeleteGame() {
+    if (!WaitForSaves()) // the pager goes with the game
+        MessageBox(Localise("pager_not_saved"), "The Skyrnfall", MB_ICONWARNING);
     if (hud)
         hud->menu.reset();
     world.reset();

@@ -6,6 +6,8 @@
 #include "platform/threads.h"
 #include "platform/types.h"
 
+#include <deque>
+#include <future>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -134,8 +136,10 @@ public:
     void RecreatePlayerShip(); // from its record, which has become another ship's
     void WaitForModels();      // until no object is being loaded
     // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
-    // False when it isn't written.
-    bool SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
+    // It is written while the game goes on, and the player is told when it is on the disk.
+    void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
+    // Whoever looks for the files waits for them. False when one couldn't be written; the player knows then.
+    bool WaitForSaves();
     bool CanSave() const;
     void PlayRefusal(); // what the player wants can't be done now
 
@@ -317,6 +321,14 @@ public:
     double sunFacing = 0, sunGlare = 0; // how much of the sun is ahead, and how little it dazzles: 0 to 1
 
 private:
+    struct SaveNews {
+        bool saved;
+        const char* text; // its name in the list of texts
+    };
+    void TellOfSave(const SaveNews& news);
+    void TellOfWrittenSaves();
+    std::deque<std::shared_future<SaveNews>> savesUnderWay; // the first is written first
+
     void RegisterScriptLibraries();
     void ReadSettings();
     void OpenFirstMenu();

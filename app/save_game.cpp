@@ -16,6 +16,7 @@
 #include "mainmenu/page.h"
 #include "mission/scenario.h"
 #include "objects/static_object.h"
+#include "platform/background.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "player/ship_tarn.h"
@@ -29,12 +30,13 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <cstring>
 #include <ctime>
 
 // A saved game is a compiled script that runs after the world's: the game's state, then what the list of
 // saved games shows, then a picture. It is written beside the old one, which is replaced when all has gone
-// well.
+// well. The main thread only collects what goes into it: compiling takes time, and a disk may take seconds.
 
 namespace {
 
@@ -184,61 +186,97 @@ std::string ReadPicture(IDirect3DTexture9* picture) {
     return bytes;
 }
 
+struct SavedGame {
+    std::string path; // without ".n5c"
+    std::string state, header, picture;
+    bool asText;
+    std::shared_ptr<IDirect3DSurface9> screen; // for the picture that lies beside it; may be null
+};
+
 // All three blocks. False when they could not be written: the old file stays.
-bool WriteFile(const std::string& target, const std::string& state, const std::string& header,
-               const std::string& picture) {
+bool WriteBlocks(const SavedGame& game) {
+    const std::string target = game.path + ".n5c";
     const auto compile = [&](const std::string& text, N5cBlobMap* blobs = nullptr) {
         return CompileScriptBlock(text, target, CompileWithDebugLines, blobs);
     };
-    std::string bytes = compile(state) + compile(header);
+    std::string bytes = compile(game.state) + compile(game.header);
     N5cBlobMap blobs;
     const std::string frame =
-        compile("var ScreenShot=__alloc_blob('screen'," + std::to_string(picture.size()) + ");", &blobs);
+        compile("var ScreenShot=__alloc_blob('screen'," + std::to_string(game.picture.size()) + ");", &blobs);
     const std::size_t position = bytes.size() + blobs.PositionAt(0);
     bytes += frame;
-    bytes.replace(position, picture.size(), picture);
+    bytes.replace(position, game.picture.size(), game.picture);
     return WriteWholeFile(target, bytes);
 }
 
-// Where the player looks.
-bool TellOfSave(GameApp& game, bool saved, const char* news) {
-    if (!saved)
-        game.PlayRefusal();
-    if (game.menu)
-        game.menu->ForEachPage([&](MenuPage& page) { page.ShowMessage(Localise(news)); });
-    else if (game.scenario)
-        game.scenario->pager.Add(Localise(news));
-    return saved;
+// On a thread of its own, which touches nothing else of the game.
+bool Write(const SavedGame& game) {
+    try {
+        const bool written =
+            WriteBlocks(game) && (!game.asText || WriteWholeFile(game.path + "_text.n5c", game.state));
+        if (game.screen) // last: it takes the most room
+            D3DXSaveSurfaceToFile((game.path + ".bmp").c_str(), D3DXIFF_BMP, game.screen.get());
+        return written;
+    } catch (const N5cParser::Exception& error) {
+        Log("%s.n5c: line %i: %s", game.path.c_str(), error.line + 1, error.message.c_str());
+        return false;
+    }
 }
 
 } // namespace
 
-bool GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
+// Where the player looks.
+void GameApp::TellOfSave(const SaveNews& news) {
+    if (!news.saved)
+        PlayRefusal();
+    if (menu)
+        menu->ForEachPage([&](MenuPage& page) { page.OnGameSaved(news.saved, Localise(news.text)); });
+    else if (scenario)
+        scenario->pager.Add(Localise(news.text));
+}
+
+void GameApp::TellOfWrittenSaves() {
+    while (!savesUnderWay.empty() &&
+           savesUnderWay.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+        TellOfSave(savesUnderWay.front().get());
+        savesUnderWay.pop_front();
+    }
+}
+
+bool GameApp::WaitForSaves() {
+    bool saved = true;
+    for (; !savesUnderWay.empty(); savesUnderWay.pop_front()) {
+        const SaveNews news = savesUnderWay.front().get();
+        TellOfSave(news);
+        saved = saved && news.saved;
+    }
+    return saved;
+}
+
+void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (session || !world || !world->FindObject(playerObjectName))
-        return false;
+        return;
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
-        return TellOfSave(*this, false, "pager_cannot_save_now");
+        return TellOfSave({false, "pager_cannot_save_now"});
 
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());
-    const std::string base = GetProfileFolder() + (name ? name : MakeFileName(title.GetTag(), time));
-    if (!name)
-        DevSaveScreenshot((base + ".bmp").c_str());
-
-    bool written = false;
-    try {
-        const std::string state = WriteState(*this);
-        written = WriteFile(base + ".n5c", state, WriteHeader(*this, automatic, quick, comment, title, time),
-                            ReadPicture(screenShotMaker->GetPicture())) &&
-                  (format != SaveAsText || WriteWholeFile(base + "_text.n5c", state));
-    } catch (const N5cParser::Exception& error) {
-        Log("%s.n5c: line %i: %s", base.c_str(), error.line + 1, error.message.c_str());
-    }
+    SavedGame save{.path = GetProfileFolder() + (name ? name : MakeFileName(title.GetTag(), time)),
+                   .state = WriteState(*this),
+                   .header = WriteHeader(*this, automatic, quick, comment, title, time),
+                   .picture = ReadPicture(screenShotMaker->GetPicture()),
+                   .asText = format == SaveAsText,
+                   .screen = name ? nullptr : DevCopyScreen()};
     pendingSave.ignoreInMenu = false;
-    // Afterwards: the saved game itself doesn't say so.
-    return TellOfSave(*this, written,
-                      !written    ? "pager_not_saved"
-                      : automatic ? "pager_autosave"
-                                  : "pager_save");
+    const std::shared_future<SaveNews> before =
+        savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
+    savesUnderWay.push_back(std::async(std::launch::async, [automatic, before, save = std::move(save)] {
+        LetOtherThreadsFirst();
+        if (before.valid()) // it may be the same file
+            before.wait();
+        return !Write(save) ? SaveNews{false, "pager_not_saved"}
+               : automatic  ? SaveNews{true, "pager_autosave"}
+                            : SaveNews{true, "pager_save"};
+    }));
 }

@@ -397,6 +397,7 @@ void GameApp::Tick() {
         return;
     if (music)
         music->Update(TimeSinceLastTick());
+    TellOfWrittenSaves();
     RecoverDevice(*this);
     DevApplyStagePreset(0);
     SelectActiveGuiSystem();

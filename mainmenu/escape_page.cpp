@@ -22,8 +22,7 @@ bool EscapePage::OnCommand(int command) {
         return true;
     case MenuCommand::SaveGame:
         message->SetText("");
-        if (game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured))
-            kit.sounds.save.Play();
+        game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured);
         return true;
     default:
         return false;
@@ -35,7 +34,11 @@ void EscapePage::OnFrame(float) {
     buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave() || game.session);
 }
 
-void EscapePage::ShowMessage(const char* text) { message->SetText(text); }
+void EscapePage::OnGameSaved(bool saved, const char* news) {
+    message->SetText(news);
+    if (saved)
+        kit.sounds.save.Play();
+}
 
 void EscapePage::OnKeyDown(int scanCode) {
     if (scanCode == MenuKey::Escape && IsShown())

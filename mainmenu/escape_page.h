@@ -9,7 +9,7 @@ public:
     bool OnCommand(int command) override;
     void OnFrame(float seconds) override;
     void OnKeyDown(int scanCode) override;
-    void ShowMessage(const char* text) override;
+    void OnGameSaved(bool saved, const char* news) override;
 
 private:
     std::vector<N5wButtonWithText*> buttons;

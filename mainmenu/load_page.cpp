@@ -132,9 +132,11 @@ void LoadPage::FillSaveList() {
     saves->ClearSaves();
     if (menu.loadPageMode == Menu::PlanetTest)
         FillPlaceList();
-    else
+    else {
+        game.WaitForSaves();
         for (SaveEntry& save : FindSaves(game.GetProfileFolder(), textSavesLast))
             saves->AddSave(std::move(save));
+    }
     const bool empty = saves->GetCount() == 0;
     empty ? nothingSaved->Show() : nothingSaved->Hide();
     empty ? saves->Hide() : saves->Show();

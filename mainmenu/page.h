@@ -25,6 +25,7 @@ public:
     virtual void OnKeyUp(int /*scanCode*/) {}
     virtual void OnProfileChosen() {}                 // the game object has its settings already
     virtual void ShowMessage(const char* /*text*/) {} // that the game object had for the player
+    virtual void OnGameSaved(bool /*saved*/, const char* /*news*/) {} // or not
 
 protected:
     MenuPage(Menu& menu, MenuKit& kit, const char* name, const char* section);

@@ -190,17 +190,17 @@ HRESULT DevClear(DWORD flags, DWORD colour) {
 
 DWORD DevGetPrimitiveCount() { return layer.primitiveCount; }
 
-HRESULT DevSaveScreenshot(const char* path) {
+std::shared_ptr<IDirect3DSurface9> DevCopyScreen() {
     UINT width, height;
     DevGetBackBufferSize(width, height);
     IDirect3DSurface9* picture = nullptr;
-    HRESULT result = layer.device->CreateOffscreenPlainSurface(width, height, D3DFMT_A8R8G8B8,
-                                                               D3DPOOL_SCRATCH, &picture, nullptr);
-    if (FAILED(result))
-        return result;
-    result = layer.device->GetFrontBufferData(0, picture);
-    if (SUCCEEDED(result))
-        result = D3DXSaveSurfaceToFile(path, D3DXIFF_BMP, picture);
-    picture->Release();
-    return result;
+    if (FAILED(layer.device->CreateOffscreenPlainSurface(width, height, D3DFMT_A8R8G8B8, D3DPOOL_SCRATCH,
+                                                         &picture, nullptr)))
+        return nullptr;
+    std::shared_ptr<IDirect3DSurface9> copy(picture, [](IDirect3DSurface9* held) { held->Release(); });
+    return SUCCEEDED(layer.device->GetFrontBufferData(0, picture)) ? copy : nullptr;
+}
+
+HRESULT DevSaveScreenshot(const char* path) {
+    return D3DXSaveSurfaceToFile(path, D3DXIFF_BMP, DevCopyScreen().get());
 }

@@ -4,6 +4,7 @@
 #include "engine/render/texture_format.h"
 #include "platform/graphics.h"
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -234,5 +235,6 @@ private:
 
 // ---- The picture presented last, as a BMP file of 24 bits a pixel
 
+std::shared_ptr<IDirect3DSurface9> DevCopyScreen(); // any thread may save it; null when there is no memory
 HRESULT DevSaveScreenshot(const char* path);
 inline HRESULT SaveScreenBitmap(const char* path) { return DevSaveScreenshot(path); }

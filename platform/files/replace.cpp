@@ -23,6 +23,15 @@ bool WriteAll(int handle, std::string_view data) {
     return true;
 }
 
+// A new name lasts when its folder has reached the disk, too.
+void SyncFolderOf(const std::string& path) {
+    int folder = open(path.substr(0, path.rfind('/') + 1).append(".").c_str(), O_RDONLY | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    fsync(folder);
+    close(folder);
+}
+
 } // namespace
 
 bool ReplaceFile(const std::string& resolvedPath, std::string_view data, bool lasting) {
@@ -40,8 +49,11 @@ bool ReplaceFile(const std::string& resolvedPath, std::string_view data, bool la
         return false;
     bool written = WriteAll(handle, data) && (!lasting || fsync(handle) == 0);
     written = close(handle) == 0 && written;
-    if (written && std::rename(beside.c_str(), target.c_str()) == 0)
+    if (written && std::rename(beside.c_str(), target.c_str()) == 0) {
+        if (lasting)
+            SyncFolderOf(target);
         return true;
+    }
     unlink(beside.c_str());
     return false;
 }

@@ -18,7 +18,8 @@ public:
 
     static GameApp& Game() { return *GameApp::Get(); }
     static ShipTarn& Ship() { return *Game().playerShip; }
-    static std::string SaveNamed(const std::string& name) {
+    static std::string SaveNamed(const std::string& name) { // as a whole file, once it has been saved
+        Game().WaitForSaves();
         return Game().GetProfileFolder() + name + ".n5c";
     }
 

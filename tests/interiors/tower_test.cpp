@@ -114,7 +114,7 @@ TEST(GunTower, IsFoundAgainInSavedGames) {
                   StartGame(player);
                   GameApp& game = TheGame();
                   EnterTower(player);
-                  ASSERT_TRUE(game.SaveGame(false, false, "Gunner", nullptr, GameApp::SaveAsBinary));
+                  game.SaveGame(false, false, "Gunner", nullptr, GameApp::SaveAsBinary);
                   game.RequestReturnToMainMenu();
                   StartGame(player, game.GetProfileFolder() + "Gunner.n5c");
                   WaitForRoom(player, "Free Port_Tower");

@@ -16,6 +16,8 @@
 #include "world/world.h"
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
 #include <numbers>
 
 namespace {
@@ -55,6 +57,13 @@ bool IsUpright(const std::string& save) {
     return upright < upsideDown;
 }
 
+auto CountRead(const std::string& text) {
+    return std::ranges::count_if(Pilot::Game().scenario->pager.GetHistory(),
+                                 [&](const auto& line) { return line.find(text) != std::string::npos; });
+}
+
+std::atomic<bool> diskWaits, diskIsFull;
+
 CollidableAsteroid* FindAsteroids() { // where the player is
     for (std::uint32_t i = 0; i < Collidable::CollidableArray.Count(); ++i)
         if (auto* found = dynamic_cast<CollidableAsteroid*>(Collidable::CollidableArray[i]);
@@ -92,6 +101,14 @@ void LandOnAsteroid(Player& player) {
 
 } // namespace
 
+// The disk of these tests.
+extern "C" int fsync(int) {
+    while (diskWaits)
+        SleepMilliseconds(1);
+    errno = ENOSPC;
+    return diskIsFull ? -1 : 0;
+}
+
 // The program ends in between. What is saved again at once is the same, to the last number.
 TEST(Saves, BringEverythingBack) {
     Boxes boxes;
@@ -119,22 +136,18 @@ TEST(Saves, BringEverythingBack) {
             EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
             std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
             pilot.Game().SaveGame(false, false, "Blocked", nullptr, GameApp::SaveAsBinary);
-            const auto reads = [&](const std::string& text) { // others may have written since
-                return std::ranges::any_of(pilot.Game().scenario->pager.GetHistory(), [&](const auto& line) {
-                    return line.find(text) != std::string::npos;
-                });
-            };
-            EXPECT_TRUE(reads("room on the disk"));
+            pilot.Game().WaitForSaves();
+            EXPECT_EQ(CountRead("room on the disk"), 1);
             std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
             pilot.Game().ShowLetterbox();
             player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
             pilot.Game().HideLetterbox();
-            EXPECT_TRUE(reads("can't be saved just now"));
+            EXPECT_EQ(CountRead("can't be saved just now"), 1);
             player.Press(Player::Escape);
             N5wSystem* const menu = pilot.Game().menu->GetSystem();
             player.Click(*FindButton(menu, "Save game"));
-            EXPECT_TRUE(FindControl<N5wText>(
-                menu, [](const N5wText& text) { return text.GetText() == "The game is saved"; }));
+            const auto isNews = [](const N5wText& text) { return text.GetText() == "The game is saved"; };
+            player.WaitUntil([&] { return FindControl<N5wText>(menu, isNews); });
         }),
         0);
     EXPECT_EQ(PlayTarn(
@@ -155,6 +168,49 @@ TEST(Saves, BringEverythingBack) {
                   {.again = true}),
               0);
     EXPECT_EQ(boxes.said, "");
+}
+
+// However slow the disk is. Whoever leaves waits for it, and hears when all was in vain.
+TEST(Saves, AreWrittenWhileTheGameGoesOn) {
+    for (const bool isFull : {false, true}) {
+        Boxes boxes;
+        std::jthread disk;
+        std::string kept, last;
+        PlayTarn([&](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            GameApp& game = pilot.Game();
+            game.SaveGame(false, false, "Kept", nullptr, GameApp::SaveAsBinary);
+            kept = FullPath(pilot.SaveNamed("Kept"));
+            last = FullPath(pilot.SaveNamed("Last"));
+            const std::string before = ReadWholeFile(kept).value_or("");
+
+            diskWaits = true;
+            game.SaveGame(false, false, "Kept", nullptr, GameApp::SaveAsBinary);
+            player.Wait(10);
+            game.SaveGame(false, false, "Kept", nullptr, GameApp::SaveAsBinary);
+            player.Wait(10);
+            EXPECT_EQ(CountRead("is saved"), 1);
+            EXPECT_EQ(ReadWholeFile(kept), before);
+            diskIsFull = isFull;
+            diskWaits = false;
+            player.WaitUntil([&] { return CountRead(isFull ? "can't be saved" : "is saved") > 1; });
+            EXPECT_EQ(ReadWholeFile(kept) == before, isFull);
+
+            // A script's last words, and the program ends.
+            diskWaits = true;
+            game.vm->RunString("on event('type' => 'Over') { scenario.save('Last'); scenario.exitGame(); }"
+                               "coroutine autorun leave() { yield; trigger event { 'type' => 'Over' }; }");
+            disk = std::jthread([] {
+                SleepMilliseconds(2000);
+                diskWaits = false;
+            });
+            player.WaitUntil([&] { return game.menu != nullptr; });
+        });
+        EXPECT_EQ(FileExists(last), !isFull);
+        EXPECT_EQ(boxes.said.find("can't be saved") != std::string::npos, isFull) << boxes.said;
+        diskIsFull = false;
+    }
 }
 
 // The picture is too small for windows and texts.
