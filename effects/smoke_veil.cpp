@@ -28,7 +28,7 @@ float SmokeVeil::GetClear(const N5mVector& towards) {
 }
 
 float SmokeVeil::GetClearBefore(const N5mVector& lamp) {
-    constexpr float seenInMist = 600; // metres
+    constexpr float seenInMist = 250; // metres, as ships are
     const float distance = lamp.Length();
     return current ? std::exp(-current->mist * distance / seenInMist) * current->GetClear(lamp, distance) : 1;
 }

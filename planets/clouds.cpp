@@ -27,7 +27,9 @@ constexpr std::size_t MostPoints = 14000;
 constexpr double MistFrom = 160, MistFull = 40;
 constexpr double MistBorder = 60;                      // at their top
 constexpr double FinestFrom = 4000, FinestFull = 2000; // and where the finest details come out
+constexpr double FadesBefore = 500;                    // metres from the camera, above the layer
 constexpr double FarthestLamp = 40000;                 // that anybody sees
+constexpr double LampDepth = 2; // metres below and over their surface in which a lamp goes, as hulls do
 
 float ToFloat(double value) { return static_cast<float>(value); }
 double Part(double value, double from, double to) {
@@ -292,72 +294,89 @@ D3DCOLORVALUE Clouds::GetMist(const BodyView& view) const {
 }
 
 void Clouds::HideLights(const BodyView& view) const {
-    const double distance = view.camera.Length(), height = distance * 1000 - radius;
+    const double height = view.camera.Length() * 1000 - radius;
     if (height > LayerHeight + Thickness + FarthestLamp)
         return;
-    const bool isBelow = height < LayerHeight;
-    const double top = GetTop(sphere.Find(view.camera * (1 / distance)));
-    // Who comes out of them above sees less and less of what is in them.
-    const double part = isBelow ? 1 : Part(height - LayerHeight, top - MistBorder, top + MistBorder);
-    if (part <= 0)
-        return;
-    SmokeVeil::AddSheet([this, isBelow, part, camera = view.camera * 1000,
+    SmokeVeil::AddSheet([this, isBelow = height < LayerHeight, camera = view.camera * 1000,
                          toEye = view.toEye](const N5mVector& seen, float away) {
         TVector<double> way;
         TVector<double>::GetNormalized(
             way, Widen(N5mVector{seen.DotWith(toEye.x), seen.DotWith(toEye.y), seen.DotWith(toEye.z)}));
-        return ToFloat(part * (isBelow ? HideAbove(camera, way, away) : HideBelow(camera, way, away)));
+        return ToFloat(isBelow ? HideAbove(camera, way, away) : HideBelow(camera, way, away));
     });
 }
 
 double Clouds::HideAbove(const TVector<double>& camera, const TVector<double>& way, double away) const {
+    constexpr double sag = 3; // metres, of the large cells that are seen from below
     const auto layer = CrossSphere(camera, way, radius + LayerHeight);
-    if (!layer || layer->second >= away)
+    if (!layer)
+        return 0;
+    const double beyond = (camera + way * away).Length() - radius - (LayerHeight - sag);
+    if (beyond <= -LampDepth)
         return 0;
     TVector<double> place;
     TVector<double>::GetNormalized(place, camera + way * layer->second);
-    return sphere.GetDensity(sphere.Find(place));
+    return Part(beyond, -LampDepth, LampDepth) * sphere.GetDensity(sphere.Find(place));
 }
 
 // Other lights than lamps stand behind the planet there.
 double Clouds::HideBelow(const TVector<double>& camera, const TVector<double>& way, double away) const {
     constexpr int steps = 8;
-    constexpr double soft = 30; // metres
     if (away > FarthestLamp)
         return 0;
     const auto top = CrossSphere(camera, way, radius + LayerHeight + Thickness),
-               layer = CrossSphere(camera, way, radius + LayerHeight);
+               layer = CrossSphere(camera, way, radius + LayerHeight - LampDepth);
     if (!top)
         return 0;
-    const double from = std::max(top->first, 0.0), eye = camera.Length() - radius,
-                 to = std::min(layer && layer->first > 0 ? layer->first + soft : top->second, away);
-    double hidden = 0;
+    const double from = std::max(top->first, 0.0),
+                 to = std::min(layer && layer->first > 0 ? layer->first : top->second, away);
+    double hidden = 0, last = 0, entered = from; // where the way has come below their surface
     for (int i = 0; i <= steps && from < to; ++i) {
-        const TVector<double> at = camera + way * std::lerp(from, to, static_cast<double>(i) / steps);
+        const double passed = std::lerp(from, to, static_cast<double>(i) / steps);
+        const TVector<double> at = camera + way * passed;
         const double distance = at.Length();
-        const TVector<double> place = at * (1 / distance);
-        const double below = Part(GetSurface(place, eye) - (distance - radius), 0, soft);
-        if (below > hidden)
-            hidden = std::max(hidden, below * sphere.GetDensity(sphere.Find(place)));
+        const double below = GetSurface(at * (1 / distance), camera).height - (distance - radius);
+        if (below <= 0)
+            entered = passed;
+        else if (last < 0)
+            entered -= (to - from) / steps * last / (below - last);
+        last = below;
+        if (const double part = Part(below, -LampDepth, LampDepth); part > hidden) {
+            TVector<double> place;
+            TVector<double>::GetNormalized(place, camera + way * entered);
+            hidden = std::max(hidden, part * GetSurface(place, camera).visible *
+                                          sphere.GetDensity(sphere.Find(place)));
+        }
     }
     return hidden;
 }
 
-// See the vertex shader.
-double Clouds::GetSurface(const TVector<double>& way, double eye) const {
+// As the vertex shader has it: cells of two triangles.
+Clouds::Surface Clouds::GetSurface(const TVector<double>& way, const TVector<double>& camera) const {
     constexpr int side = 2 * ReliefCells + 1;
-    const double east = way.DotWith(right) * radius - middleX, north = way.DotWith(ahead) * radius - middleY;
-    const double x = east / Cell + ReliefCells, y = north / Cell + ReliefCells;
+    const double eye = camera.Length() - radius;
+    const double x = (way.DotWith(right) * radius - middleX) / Cell + ReliefCells,
+                 y = (way.DotWith(ahead) * radius - middleY) / Cell + ReliefCells;
     const int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
     if (relief.empty() || std::min(column, row) < 0 || std::max(column, row) >= side - 1)
-        return LayerHeight;
-    const auto at = [&](int i, int j) {
-        return static_cast<double>(relief[static_cast<std::size_t>((row + j) * side + column + i)]);
+        return {LayerHeight, 1};
+    const auto at = [&](int i, int j) -> Surface {
+        const double east = (column + i - ReliefCells) * Cell + middleX - camera.DotWith(right),
+                     north = (row + j - ReliefCells) * Cell + middleY - camera.DotWith(ahead),
+                     square = east * east + north * north;
+        const double height =
+            LayerHeight + relief[static_cast<std::size_t>((row + j) * side + column + i)] *
+                              (1 - Part(square, ReliefFull * ReliefFull, ReliefEnd * ReliefEnd)) *
+                              GetReliefPart(eye);
+        return {height, std::min(std::hypot(std::sqrt(square), eye - height) / FadesBefore, 1.0)};
     };
-    const double height = std::lerp(std::lerp(at(0, 0), at(1, 0), x - column),
-                                    std::lerp(at(0, 1), at(1, 1), x - column), y - row);
-    const double seen = 1 - Part(east * east + north * north, ReliefFull * ReliefFull, ReliefEnd * ReliefEnd);
-    return LayerHeight + height * seen * GetReliefPart(eye);
+    const double east = x - column, north = y - row;
+    const Surface first = at(0, 0), last = at(1, 1), between = east > north ? at(1, 0) : at(0, 1);
+    const double far = std::min(east, north), near = 1 - std::max(east, north);
+    const auto mix = [&](double Surface::*value) {
+        return first.*value * near + last.*value * far + between.*value * (1 - near - far);
+    };
+    return {mix(&Surface::height), mix(&Surface::visible)};
 }
 
 void Clouds::Draw(const BodyView& view) {
@@ -376,7 +395,7 @@ void Clouds::Draw(const BodyView& view) {
     seen.camera = view.camera * (1 / lifted);
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
     const CloudySphere::Layers weights = sphere.GetWeights(height * 0.001), repeats = sphere.GetRepeats();
-    const double fading = 500 * Part(height, LayerHeight - MistFull, LayerHeight);
+    const double fading = FadesBefore * Part(height, LayerHeight - MistFull, LayerHeight);
     // The lattice moves along in steps, so it can't fade by its own edges.
     constexpr double border = ReliefEnd * ReliefEnd, fadingSquare = border - ReliefFull * ReliefFull;
     const float shape[2][4] = {

@@ -51,8 +51,10 @@ private:
     // How much they hide of a light that is so many metres away on a way up or down.
     double HideAbove(const TVector<double>& camera, const TVector<double>& way, double away) const;
     double HideBelow(const TVector<double>& camera, const TVector<double>& way, double away) const;
-    double GetSurface(const TVector<double>& way,
-                      double eye) const; // metres; as it is drawn for an eye there
+    struct Surface {
+        double height, visible; // metres; how much a camera near by leaves of it
+    };
+    Surface GetSurface(const TVector<double>& way, const TVector<double>& camera) const;
 
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
 

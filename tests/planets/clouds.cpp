@@ -56,20 +56,38 @@ TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
         TVector<double> place;
         double eye, lamp; // heights in kilometres
         float clear;
-    } cases[] = {{closed, 8.5, 5, 0}, {closed, 8.5, 7.1, 0},  {closed, 8.5, 8.2, 1}, {closed, 5, 8.5, 0},
-                 {closed, 5, 6.5, 1}, {closed, 7.1, 7.08, 1}, {closed, 7.1, 5, 0},   {pole, 7.1, 5, 1},
-                 {pole, 8.5, 5, 1},   {pole, 5, 8.5, 1}};
-    for (const auto& [place, eye, lamp, clear] : cases) {
+    } cases[] = {{closed, 8.5, 5, 0},  {closed, 8.5, 7.1, 0}, {closed, 8.5, 8.2, 1},   {closed, 5, 8.5, 0},
+                 {closed, 5, 6.99, 1}, {closed, 5, 7.005, 0}, {closed, 7.1, 7.095, 1}, {closed, 7.1, 5, 0},
+                 {pole, 7.1, 5, 1},    {pole, 8.5, 5, 1},     {pole, 5, 8.5, 1}};
+    const auto look = [&](const TVector<double>& place, double eye, double lamp) {
         BodyView view;
         view.camera = place * (6000 + eye);
         view.toEye = LookTo((place * (lamp - eye)).ToFloat());
         view.projection = Lens(0.02, 3e6);
         view.towardsSun = place.ToFloat();
-        const SmokeVeil veil;
         DevBeginScene();
         clouds.Draw(view);
         DevEndScene();
-        const auto away = static_cast<float>(std::abs(lamp - eye) * 1000);
-        EXPECT_NEAR(SmokeVeil::GetClearBefore({0, 0, away}), clear, 0.05) << eye << ' ' << lamp;
+    };
+    const auto see = [](double eye, double lamp) {
+        return SmokeVeil::GetClearBefore({0, 0, static_cast<float>(std::abs(lamp - eye) * 1000)});
+    };
+    for (const auto& [place, eye, lamp, clear] : cases) {
+        const SmokeVeil veil;
+        look(place, eye, lamp);
+        EXPECT_NEAR(see(eye, lamp), clear, 0.05) << eye << ' ' << lamp;
     }
+
+    // At their surface it goes within a few metres, as the hull does that carries it.
+    const SmokeVeil veil;
+    look(closed, 8.5, 7);
+    int shining = 0, faint = 0;
+    for (int metres = 7000; metres < 7700; ++metres) {
+        const float clear = see(8.5, metres * 0.001);
+        shining += clear > 0.95f;
+        faint += clear > 0.05f && clear < 0.95f;
+    }
+    EXPECT_GT(shining, 0);
+    EXPECT_LT(shining, 690);
+    EXPECT_LE(faint, 5);
 }
