@@ -27,8 +27,8 @@ bool DynamicShip::ArcadeStep::IsThrottleMoved() const {
     constexpr float still = 0.02f;
     const auto isMoved = [&](int channel) {
         const Engine& engine = ship.engines[channel];
-        return engine.on || (engine.followsCommanded &&
-                             std::abs(engine.commanded - engine.GetThrustFraction()) > still);
+        return engine.on ||
+               (engine.followsCommanded && std::abs(engine.commanded - engine.GetThrustFraction()) > still);
     };
     return ship.IsComputerControlled() ||
            std::ranges::any_of(std::array{FwdPlanetary, FwdOrbital, RevPlanetary, RevOrbital}, isMoved);
@@ -72,14 +72,21 @@ void DynamicShip::ArcadeStep::DrivePlanetary(float limit) {
         ahead.FollowCommand(time, Change(ahead));
 }
 
+// In denser air it is slower than the planetary one, which then takes over.
+bool DynamicShip::ArcadeStep::IsOrbitalTooSlow(float speed) const {
+    return 1.5f * ship.engines[FwdPlanetary].maximum > speed;
+}
+
 void DynamicShip::ArcadeStep::StartOrbital() {
     Engine &orbital = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
+    const float limit = space.spaceFactor * orbital.maximum;
+    const bool hasRoom = orbitalWorks && !IsOrbitalTooSlow(limit);
     const bool isWanted = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
     orbital.current = 0; // a rest would keep the afterburner from working
-    if (isWanted && !isHeld && orbitalWorks && orbital.maximum > 1) {
+    if (isWanted && !isHeld && hasRoom && orbital.maximum > 1) {
         orbital.delayTimer += time;
         if (orbital.delayTimer > orbital.delay) {
-            orbital.current = std::min(SlowestOrbitalSpeed, orbital.maximum);
+            orbital.current = std::min(SlowestOrbitalSpeed, std::min(limit, orbital.maximum));
             ship.engines[FwdPlanetary].current = 0;
         }
     } else {
@@ -90,7 +97,8 @@ void DynamicShip::ArcadeStep::StartOrbital() {
 }
 
 void DynamicShip::ArcadeStep::DriveOrbital() {
-    Engine &orbital = ship.engines[FwdOrbital], &planetary = ship.engines[FwdPlanetary];
+    Engine& orbital = ship.engines[FwdOrbital];
+    const Engine& planetary = ship.engines[FwdPlanetary];
     const bool accelerates = (orbital.on || planetary.on) && !isHeld && orbitalWorks;
     const bool brakes = ship.engines[RevOrbital].on || ship.engines[RevPlanetary].on || !orbitalWorks;
     if (accelerates) {
@@ -110,8 +118,11 @@ void DynamicShip::ArcadeStep::DriveOrbital() {
         orbital.FollowCommand(time, Change(orbital));
     orbital.current = std::min(
         {orbital.current, ship.powerDropFactor * orbital.maximum, space.spaceFactor * orbital.maximum});
-    if (1.5f * planetary.maximum > orbital.current)
+    if (IsOrbitalTooSlow(orbital.current)) { // what it was faster goes little by little
+        const N5mVector before = GetEngineVelocity();
         HandBackToPlanetary();
+        ship.slideVelocity += ToWorld(ship.GetOrientation(), before - GetEngineVelocity());
+    }
 }
 
 void DynamicShip::ArcadeStep::HandBackToPlanetary() {

@@ -15,6 +15,7 @@ private:
     void DriveAhead();
     bool IsThrottleMoved() const;
     void DriveOrbital(); // these two for the player, who flies with either engine
+    bool IsOrbitalTooSlow(float speed) const;
     void StartOrbital();
     void DriveOrbitalBeside();
     void DrivePlanetary(float limit);

@@ -56,6 +56,11 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     ship.GetExtraEngine().spaceFactor = 0;
     Hold(ship, FwdOrbital, 5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "near a planet it doesn't start";
+    ship.GetExtraEngine().spaceFactor = 0.02f; // there it is slower than the other one
+    for (int i = 0; i < 100; ++i) {
+        Hold(ship, FwdOrbital, frameLength);
+        EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "and the two don't take turns";
+    }
     ship.GetExtraEngine().spaceFactor = 1;
     ship.GetEngine(FwdOrbital).maximum = 0.0001f;
     Hold(ship, FwdOrbital, 5);
@@ -162,8 +167,8 @@ TEST_F(ArcadeFlight, GoesOnWithTheSpeedThatItHadInTheSimulator) {
         float throttle;
         N5mVector velocity;
         double ahead;
-    } cases[] = {{0.6f, {0, 0, 28}, 28},     {0.2f, {0, 0, 80}, 80},     {0, {0, 0, 80}, 80},
-                 {0.6f, {20, -30, 50}, 50},  {0.6f, {0, 0, -20}, 0},     {0, {0, 0, 2000}, 2000},
+    } cases[] = {{0.6f, {0, 0, 28}, 28},     {0.2f, {0, 0, 80}, 80}, {0, {0, 0, 80}, 80},
+                 {0.6f, {20, -30, 50}, 50},  {0.6f, {0, 0, -20}, 0}, {0, {0, 0, 2000}, 2000},
                  {1, {0, 0, 300}, FullSpeed}};
     for (const auto& [throttle, velocity, ahead] : cases) {
         SetGlobalPhysicsMode(PhysicsMode::Simulator);
