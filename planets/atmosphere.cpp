@@ -110,13 +110,15 @@ void Atmosphere::Draw(const BodyView& view) const {
         return;
     // A little of it lies behind the edge of the ground, which is drawn with corners.
     const double first = std::asin(0.9988 / height);
-    const double last = height > Top ? std::asin(Top / height) : std::numbers::pi;
+    // From within it is the whole sky. Whoever comes down sees its levels spread little by little.
+    const double above = std::clamp((height - Top) / (Top - 1), 0.0, 1.0);
+    const double last = std::lerp(std::numbers::pi, std::asin(std::min(Top / height, 1.0)), above);
     Level levels[Levels + 1];
     for (int i = 0; i <= Levels; ++i) {
         const double part = static_cast<double>(i) / Levels;
         // Most of the air, and of its change, is near the ground.
-        levels[i] = MakeLevel(height, first + (last - first) * std::pow(part, height > Top ? 1.4 : 3), depth,
-                              view.haze, radius * 1000);
+        levels[i] = MakeLevel(height, first + (last - first) * std::pow(part, std::lerp(3, 1.4, above)),
+                              depth, view.haze, radius * 1000);
         levels[i].hidden *= static_cast<float>(seen);
     }
     if (height > Top)
