@@ -8,12 +8,15 @@
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
+#include "ships/ship_docking.h"
 #include "ships/ship_events.h"
 #include "stations/station_kinds.h"
 #include "world/ship.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <utility>
 
 namespace {
 
@@ -43,10 +46,16 @@ public:
                     FillIn(Localise("pager_docking_closed"), target.GetRecord()->Name.CharPtr()));
             return End();
         }
-        if (!station->IsFreeFor(GetShip())) {
+        if (GetShip().GetDocking().HoldsShip())
+            return false; // out of the dock, and then in again
+        if (!MayGoOn(*station)) {
+            const bool wasTaken = std::exchange(isTaken, !station->IsFreeFor(GetShip()));
+            if (isTaken && !wasTaken)
+                GetShip().OnWayTaken(*station);
             Wait(*station);
             return false;
         }
+        hasBerth = false;
         if (stage == 0)
             Approach(*station);
         else if (FlyIn(*station))
@@ -73,6 +82,8 @@ public:
         target.Load(GetShip(), parameters);
         if (parameters.HasMember("Point"))
             stage = static_cast<std::size_t>(std::clamp(parameters.Member("Point").GetNumber(), 0.0, 1000.0));
+        if (parameters.HasMember("Waited"))
+            waited = static_cast<float>(std::clamp(parameters.Member("Waited").GetNumber(), 0.0, 1e6));
         const dmLocationObject* station = target.GetRecord();
         if (!station || station->kind == ObjectKind::Station)
             return;
@@ -85,6 +96,7 @@ public:
         TaskFlyTo::Save(record, index);
         target.Save(record.AI[index].Parameters);
         record.AI[index].Parameters.Member("Point").Set(stage);
+        record.AI[index].Parameters.Member("Waited").Set(waited);
     }
 
 private:
@@ -92,24 +104,53 @@ private:
 
     Exterior* GetStation() const { return dynamic_cast<Exterior*>(target.Get()); }
 
-    // Before the first check point, so that the ship comes in straight.
-    static TVector<double> GetEntry(const Exterior& station) {
-        const auto& points = station.GetCheckPoints();
-        const N5mVector first = points[0].position;
-        const N5mVector out = points.size() > 1 ? first - points[1].position : first;
-        return station.ToLocation(first + WithLength(out, 300));
+    // From near by it asks for the way in. The player is a guest: he goes next.
+    bool MayGoOn(Exterior& station) {
+        constexpr double near = 6000;
+        constexpr float patience = 180; // seconds from one point to the next
+        Ship& ship = GetShip();
+        const float time = ship.game.clock.frameTime;
+        before = 0;
+        if (ship.GetDocking().IsLeaving()) {
+            before = 1;
+        } else if (stage > 0 && station.IsFreeFor(ship)) {
+            station.dockingShip = &ship; // also after a saved game
+        } else if ((station.ToLocation(station.GetEntry()) - ship.GetPosition()).Length() < near) {
+            waited += time;
+            before =
+                station.AskForWay(ship, ship.IsPlayer() ? std::numeric_limits<float>::infinity() : waited);
+        }
+        onItsWayFor = before == 0 && station.GetDockingShip() == &ship ? onItsWayFor + time : 0;
+        if (onItsWayFor > patience && station.IsAwaited()) { // with broken engines, say
+            LetOthersIn();
+            waited = 0;
+            before = 1;
+        }
+        return before == 0;
     }
 
-    // Outside, until the other one is in.
+    // Whoever is next comes near, and nobody stays in the way.
     void Wait(Exterior& station) {
-        constexpr double near = 6000;
-        if (stage > 0 || (GetEntry(station) - GetShip().GetPosition()).Length() < near) {
-            owner->Decelerate();
-            SetAfterburnerWanted(false);
-        } else {
-            Approach(station);
-        }
+        constexpr float wide = 400, far = 5000;
+        const Ship& ship = GetShip();
         stage = 0;
+        const N5mVector out = ToWorld(station.GetOrientation(), station.GetWayOut());
+        const N5mVector place = (ship.GetPosition() - station.ToLocation(station.GetEntry())).ToFloat();
+        const float ahead = place.DotWith(out);
+        const bool isInWay = std::abs(ahead) < far && (place - out * ahead).Length() < wide;
+        if (!hasBerth && (isInWay || before == 1)) {
+            hasBerth = true;
+            berth = station.FindBerth(ship);
+        }
+        Arrival arrival;
+        arrival.radius = 100;
+        arrival.speed = 10;
+        if (hasBerth && !FlyThere(station.ToLocation(berth), arrival))
+            return;
+        owner->Decelerate();
+        SetAfterburnerWanted(false);
+        if (hasBerth)
+            TurnToward(-place);
     }
 
     void Approach(Exterior& station) {
@@ -117,12 +158,9 @@ private:
         Arrival arrival;
         arrival.radius = 200;
         arrival.speed = DockingSpeed;
-        const TVector<double> entry = GetEntry(station);
-        constexpr double near = 2000; // from here on the others wait
-        if (station.IsFreeFor(GetShip()) && (entry - GetShip().GetPosition()).Length() < near)
-            station.dockingShip = &GetShip();
-        if (SteerToPoint(entry, arrival))
+        if (FlyThere(station.ToLocation(station.GetEntry()), arrival))
             stage = 1;
+        constexpr double near = 2000;
         const TVector<double> first = station.ToLocation(station.GetCheckPoints()[0].position);
         if ((first - GetShip().GetPosition()).Length() <= near)
             SetAfterburnerWanted(false);
@@ -133,18 +171,22 @@ private:
         const auto& points = station.GetCheckPoints();
         const std::size_t last = points.size() > 1 ? points.size() - 2 : 0;
         const std::size_t next = std::min(stage - 1, last);
-        station.dockingShip = &GetShip(); // also after a saved game
         station.currentCheckPoint = static_cast<int>(next);
         speedLimit = DockingSpeed;
         Arrival arrival;
         arrival.radius = std::max(points[next].radius, 5.0f);
         arrival.speed = DockingSpeed;
-        const TVector<double> point = station.ToLocation(points[next].position);
-        const bool passed = !TurnsFirst(point, arrival.radius) && SteerToPoint(point, arrival);
+        const bool passed = FlyThere(station.ToLocation(points[next].position), arrival);
         SetAfterburnerWanted(false);
-        if (passed)
+        if (passed) {
             ++stage;
+            onItsWayFor = 0;
+        }
         return passed && next == last;
+    }
+
+    bool FlyThere(const TVector<double>& point, const Arrival& arrival) {
+        return !TurnsFirst(point, arrival.radius) && SteerToPoint(point, arrival);
     }
 
     // A freighter would circle round a point beside it for ever.
@@ -152,7 +194,8 @@ private:
         constexpr float straight = 0.9f;
         const Ship& ship = GetShip();
         const N5mVector way = (point - ship.GetPosition()).ToFloat();
-        if (way.Length() < radius || ToBody(ship.GetOrientation(), WithLength(way, 1)).z > straight)
+        if (way.Length() < radius || ToBody(ship.GetOrientation(), WithLength(way, 1)).z > straight ||
+            !IsWayFree(way))
             return false;
         owner->Decelerate();
         TurnToward(way);
@@ -183,6 +226,12 @@ private:
 
     TaskTarget target;
     std::size_t stage = 0; // check points that it has passed, and one more; 0 on the way there
+    bool isTaken = false;  // the way in, by somebody else
+    int before = 0;        // how many go in before it
+    float waited = 0;      // seconds
+    float onItsWayFor = 0; // seconds
+    bool hasBerth = false;
+    N5mVector berth; // where it waits, in the station's frame
 };
 
 } // namespace

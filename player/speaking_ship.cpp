@@ -42,12 +42,18 @@ void SpeakingShip::OnOverheatDanger() {
 
 // ---- Stations
 
+void SpeakingShip::ShowOf(const Exterior& station, const char* textId) const {
+    if (const dmLocationObject* record = station.GetDescription(); record && app.scenario)
+        app.scenario->pager.Add(FillIn(Localise(textId), record->Name.CharPtr()));
+}
+
 void SpeakingShip::OnStationNear(const Exterior& station) {
     const dmLocationObject *const record = station.GetDescription(), *const target = GetSelectedWorldObject();
+    const AIShipTask* const task = GetAI().GetTask(0);
     const bool isHunting = target && target->Hostility == Enemy,
-               isFlownPast = GetAI().GetTaskCount() > 0 && target != record; // by the autopilot
-    if (app.scenario && record && !isHunting && !isFlownPast)
-        app.scenario->pager.Add(FillIn(Localise("pager_docking_near"), record->Name.CharPtr()));
+               isFlown = task && (target != record || std::string_view(task->GetTypeName()) == "Dock");
+    if (record && !isHunting && !isFlown) // past it, or in
+        ShowOf(station, "pager_docking_near");
 }
 
 void SpeakingShip::OnDockingRefused(DockingFault fault) {

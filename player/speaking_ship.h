@@ -12,7 +12,8 @@ public:
     void Say(Message message) const;
     bool CanSay(Message message) const; // it hasn't said so just now
     void ShowOnPager(const char* textId) const;
-    void ShowWayOut(const char* textId, int action) const; // with the name of its key
+    void ShowOf(const Exterior& station, const char* textId) const; // with its name
+    void ShowWayOut(const char* textId, int action) const;          // with the name of its key
 
     void OnNoTarget() override { Say(OnBoardComputer::NoTarget); }
     void OnTargetLocked() override { Say(OnBoardComputer::TargetLock); }
@@ -37,6 +38,8 @@ public:
     void OnLandingGearUp() override { Say(OnBoardComputer::ShassiOff); }
 
     void OnStationNear(const Exterior& station) override;
+    void OnWayTaken(const Exterior& station) override { ShowOf(station, "pager_docking_taken"); }
+    void OnWayFree(const Exterior& station) override { ShowOf(station, "pager_docking_free"); }
     void OnDockingRefused(DockingFault fault) override;
     void OnDockingStarted() override { ShowOnPager("pager_docking_started"); }
     void OnDocked() override { Say(OnBoardComputer::Planting); }

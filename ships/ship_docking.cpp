@@ -15,7 +15,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -82,6 +84,8 @@ bool ShipDocking::Step(float time) {
         LetGo();
     } else if (state == State::Landing) {
         MoveIn(*exterior, time);
+    } else if (state == State::Leaving) {
+        MoveOut(*exterior, time);
     } else {
         RestIn(*exterior, time);
     }
@@ -112,14 +116,19 @@ void ShipDocking::WatchHulls() {
             hull = exterior;
 }
 
+void ShipDocking::GiveWay() {
+    Exterior* const exterior = GetSite();
+    if (!exterior || exterior->GetDockingShip() != &ship)
+        return;
+    exterior->dockingShip = {};
+    exterior->currentCheckPoint = None;
+}
+
 void ShipDocking::LetGo() {
-    if (Exterior* exterior = GetSite(); exterior && exterior->GetDockingShip() == &ship) {
-        exterior->dockingShip = {};
-        exterior->currentCheckPoint = None;
-    }
+    GiveWay();
     site = {};
     checkPoint = None;
-    wasSentBack = false;
+    wasSentBack = waits = leaves = false;
     if (state == State::InFilm)
         EndTakeOffFilm();
     state = State::Flying;
@@ -138,11 +147,13 @@ void ShipDocking::FindSite() {
     if (const Exterior* exterior = GetSite()) {
         if (!exterior->IsLoaded() || MayDock(*exterior))
             return;
+        if (checkPoint == 0 && !leaves)
+            site = {}; // its pilot may have asked for the way, and come back
         LetGo();
     }
     for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i) {
         Exterior* const exterior = AllCollection<Exterior>::Array[i];
-        if (!exterior->IsFreeFor(ship) || !MayDock(*exterior))
+        if (!MayDock(*exterior))
             continue;
         site = exterior;
         GoTo(0);
@@ -151,14 +162,15 @@ void ShipDocking::FindSite() {
     }
 }
 
-// The first one passed gives the ship the way in, and going back to the start takes it away.
+// The first one passed gives the ship the way in.
 void ShipDocking::GoTo(int newCheckPoint) {
     checkPoint = newCheckPoint;
     Exterior* const exterior = GetSite();
     if (!exterior || !exterior->IsFreeFor(ship))
         return;
     exterior->currentCheckPoint = checkPoint;
-    exterior->dockingShip = checkPoint > 0 ? &ship : nullptr;
+    if (checkPoint > 0)
+        exterior->dockingShip = &ship;
 }
 
 void ShipDocking::FlyCheckPoints(Exterior& exterior) {
@@ -172,15 +184,34 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior) {
     constexpr float nearDock = 5; // metres
     if (checkPoint > gate)        // as a saved game left it
         return (place - GetDock(exterior)).Length() < nearDock ? ArriveAt(exterior) : Land(exterior);
-    wasSentBack = wasSentBack && isAt(gate);
-    if (wasSentBack || !exterior.IsFreeFor(ship) || checkPoint < 0 || !isAt(checkPoint))
+    if (leaves)
+        return GetOut(exterior);
+    if (std::exchange(wasSaved, false) && checkPoint == 0 && IsOnWayOut(exterior)) {
+        state = State::Leaving;
         return;
+    }
+    if (waits && exterior.AskForWay(ship, std::numeric_limits<float>::infinity()) == 0) {
+        waits = false;
+        ship.OnWayFree(exterior);
+        return GoTo(1);
+    }
+    wasSentBack = wasSentBack && isAt(gate);
+    if (wasSentBack || checkPoint < 0 || !isAt(checkPoint))
+        return;
+    if (!exterior.IsFreeFor(ship)) {
+        if (!waits && ship.IsPlayer() && ship.GetAI().GetTaskCount() == 0) {
+            waits = true;
+            ship.OnWayTaken(exterior);
+        }
+        return;
+    }
     if (checkPoint < gate)
         return GoTo(checkPoint + 1);
     const DockingFault fault = FindFault(exterior);
     if (fault == DockingFault::None)
         return Land(exterior);
     wasSentBack = true;
+    GiveWay();
     GoTo(0);
     ship.OnDockingRefused(fault);
 }
@@ -274,6 +305,7 @@ void ShipDocking::EnterRooms(Exterior& exterior) {
 void ShipDocking::RestIn(Exterior& exterior, float time) {
     if (exterior.GetCheckPoints().size() >= GatePoint)
         Place(exterior, GetDock(exterior), GetDockOrientation(exterior));
+    MakeRoom(exterior, time);
     const InnerObject* const rooms = ship.IsPlayer() ? ship.app.innerObject : nullptr;
     if (rooms && rooms->IsRoomActive())
         return;
@@ -283,6 +315,60 @@ void ShipDocking::RestIn(Exterior& exterior, float time) {
     const float before = std::exchange(stateTime, stateTime + time);
     if (before < patience && stateTime >= patience)
         ship.OnWaitingInDock();
+}
+
+// Whoever has nothing to do doesn't keep others out.
+void ShipDocking::MakeRoom(Exterior& exterior, float time) {
+    constexpr float patience = 20; // seconds
+    const bool keepsOut = !ship.IsPlayer() && ship.GetAI().GetTaskCount() == 0 && exterior.IsAwaited();
+    idleTime = keepsOut ? idleTime + time : 0;
+    if (idleTime > patience)
+        ship.GetAI().FlyToPoint(exterior.ToLocation(exterior.FindBerth(ship)));
+}
+
+// ---- Out of it, tail first, and round before the opening
+
+bool ShipDocking::IsOnWayOut(const Exterior& exterior) const {
+    const N5mVector dock = GetDock(exterior), way = FromEnd(exterior, GatePoint).position - dock,
+                    flown = GetPlace(exterior) - dock;
+    const float along = flown.DotWith(WithLength(way, 1));
+    constexpr float beside = 1; // metres
+    return !ship.IsPlayer() && along >= 0 && along < way.Length() - beside &&
+           (flown - WithLength(way, along)).Length() < beside;
+}
+
+void ShipDocking::MoveOut(Exterior& exterior, float time) {
+    constexpr float speed = 50, acceleration = 10;
+    const N5mVector dock = GetDock(exterior), way = FromEnd(exterior, GatePoint).position - dock;
+    const float length = way.Length(), opening = (FromEnd(exterior, LineStart).position - dock).Length();
+    const float before = (GetPlace(exterior) - dock).Length();
+    const float flown = before + time * std::min(speed, 1 + std::sqrt(2 * acceleration * before));
+    const float turned = std::clamp((flown - opening) / (length - opening), 0.0f, 1.0f);
+    const float angle =
+        std::numbers::pi_v<float> * (0.5f - 0.5f * std::cos(std::numbers::pi_v<float> * turned));
+    N5mQuaternion orientation;
+    N5mQuaternion().SetAxisAngle({0, 1, 0}, angle).Multiply(orientation, GetDockOrientation(exterior));
+    Place(exterior, dock + WithLength(way, flown), orientation);
+    if (flown < length)
+        return;
+    state = State::Flying;
+    leaves = true;
+    hull = {};
+    ship.GetEngine(FwdPlanetary).current = speed;
+    ship.SetVelocity(ToWorld(orientation, {0, 0, speed}));
+    if (ship.GetGearPosition() < 0.0001f)
+        ship.ToggleLandingGear();
+}
+
+// The way stays its own until it is out of it.
+void ShipDocking::GetOut(Exterior& exterior) {
+    constexpr float wide = 300; // metres
+    const N5mVector way = GetPlace(exterior) - exterior.GetCheckPoints()[0].position;
+    const float ahead = way.DotWith(exterior.GetWayOut());
+    if (ahead < 0 && (way - exterior.GetWayOut() * ahead).Length() < wide)
+        return;
+    leaves = false;
+    GiveWay();
 }
 
 bool ShipDocking::WantsToLeave() const {
@@ -338,6 +424,7 @@ void ShipDocking::Load() {
         if (!exterior->GetDescription() || exterior->GetDescription()->Name != name)
             continue;
         site = exterior;
+        wasSaved = true;
         return GoTo(std::max(record->DockingCheckPoint, 0));
     }
 }

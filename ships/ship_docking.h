@@ -11,8 +11,8 @@ class Ship;
 //
 // Near a station the ship looks for its check points. Who flies through them one after the other has the way
 // in for himself. At the last one but two the ship must be slow and upright and fly straight ahead: from
-// there the station takes it in. In the dock it rests until its pilot uses the engines. The player is shown a
-// film when he leaves.
+// there the station takes it in. In the dock it rests until its pilot uses the engines, or others wait and
+// he has nothing to do. The station moves it out through the opening; the player is shown a film.
 //
 // A hull is solid, but not for those whom the station holds, who leave its dock, or who were put into it:
 // until they are away from it they fly through.
@@ -36,15 +36,16 @@ public:
     int GetCheckPoint() const { return checkPoint; }
     bool HoldsShip() const { return state != State::Flying; }
     bool IsDocked() const { return state == State::Docked; }
-    bool IsWithin(const Exterior& exterior) const; // its hull doesn't touch the ship
+    bool IsWithin(const Exterior& exterior) const;                 // its hull doesn't touch the ship
     bool IsOnItsWay() const { return HoldsShip() && !IsDocked(); } // in or out
+    bool IsLeaving() const { return leaves; }                      // it is still in the way of others
 
     void Save() const; // into the ship's record
     void Load();       // as soon as the stations are there
 
 private:
     static constexpr int None = -1;
-    enum class State { Flying, Landing, Docked, InFilm };
+    enum class State { Flying, Landing, Docked, Leaving, InFilm };
 
     void WatchHulls();
     bool MayDock(const Exterior& exterior) const;
@@ -58,6 +59,11 @@ private:
     void MoveIn(Exterior& exterior, float time);
     void ArriveAt(Exterior& exterior);
     void RestIn(Exterior& exterior, float time);
+    void MakeRoom(Exterior& exterior, float time);
+    void GetOut(Exterior& exterior);
+    bool IsOnWayOut(const Exterior& exterior) const;
+    void GiveWay();
+    void MoveOut(Exterior& exterior, float time);
     void EnterRooms(Exterior& exterior);
     void Hold();
     void Place(const Exterior& exterior, const N5mVector& place, const N5mQuaternion& orientation);
@@ -76,6 +82,10 @@ private:
     State state = State::Flying;
     int checkPoint = None;    // that comes next
     bool wasSentBack = false; // and is still where it happened
+    bool waits = false;       // for the way in
+    bool leaves = false;
+    bool wasSaved = false; // and has just been loaded
+    float idleTime = 0;    // seconds, while others wait
 
     float stateTime = 0; // seconds
     bool filmWasShown = false;

@@ -27,6 +27,8 @@ public:
 
     // ---- Stations, see ship_docking.h
     virtual void OnStationNear(const Exterior& /*station*/) {} // that would let it in
+    virtual void OnWayTaken(const Exterior& /*station*/) {}    // into it: somebody else docks
+    virtual void OnWayFree(const Exterior& /*station*/) {}     // after that
     virtual void OnDockingRefused(DockingFault /*fault*/) {}
     virtual void OnDockingStarted() {}
     virtual void OnDocked() {}

@@ -72,6 +72,8 @@ void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
     checkPoint = 0; // but the way stays its own until it is out
     exterior->currentCheckPoint = checkPoint;
     hull = exterior;
+    if (!playFilm && !ship.IsPlayer() && exterior->GetCheckPoints().size() >= 3)
+        state = State::Leaving;
     if (exterior->GetExits().empty() || !(playFilm || ship.IsPlayer()))
         return;
     PutAtExit(*exterior);
@@ -85,6 +87,7 @@ void ShipDocking::PutAtExit(const Exterior& exterior) {
     N5mQuaternion().FromMatrix(exit.matrix).Multiply(orientation, exterior.GetOrientation());
     Place(exterior, exit.position, orientation);
     StopEngines();
+    GiveWay();
     GoTo(0);
     hull = {};
     if (ship.GetGearPosition() < 0.0001f)

@@ -14,7 +14,9 @@
 #include "world/world.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <numbers>
 #include <string>
 
 Exterior::Exterior(GameScene& game)
@@ -43,6 +45,36 @@ TVector<double> Exterior::ToLocation(const N5mVector& place) const {
     return GetPosition() + Widen(ToWorld(GetOrientation(), place));
 }
 
+N5mVector Exterior::GetWayOut() const {
+    const auto& points = GetCheckPoints();
+    return WithLength(points.size() > 1 ? points[0].position - points[1].position : points[0].position, 1);
+}
+
+N5mVector Exterior::GetEntry() const { return GetCheckPoints()[0].position + GetWayOut() * 300; }
+
+N5mVector Exterior::FindBerth(const StaticObject& ship) const {
+    constexpr int count = 10;
+    constexpr float aside = 800, room = 300;
+    const N5mVector out = GetWayOut();
+    const N5mVector right = WithLength(Cross({0, 1, 0}, out) + Cross({0.01f, 0, 0}, out), aside);
+    N5mVector best;
+    double least = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < count; ++i) {
+        const float angle = 2 * std::numbers::pi_v<float> * static_cast<float>(i) / count;
+        const N5mVector berth = GetEntry() + right * std::cos(angle) + Cross(out, right) * std::sin(angle);
+        const TVector<double> place = ToLocation(berth);
+        const bool isTaken = std::ranges::any_of(AllCollection<DynamicShip>::Array, [&](const auto* other) {
+            return other != &ship && (other->GetPosition() - place).Length() < room;
+        });
+        const double distance = (ship.GetPosition() - place).Length() + (isTaken ? 1e6 : 0);
+        if (distance < least) {
+            least = distance;
+            best = berth;
+        }
+    }
+    return best;
+}
+
 float Exterior::MeasureNearness(const N5mVector& place) const {
     if (!IsLoaded() || std::min({ovaloidRadii.x, ovaloidRadii.y, ovaloidRadii.z}) < 0.01f)
         return std::numeric_limits<float>::infinity();
@@ -69,6 +101,32 @@ bool Exterior::TestSphere(const Sweep& sweep, SweepHit& hit) {
 }
 
 // ---- Whom it lets in
+
+bool Exterior::StillAsks(const Guest& guest) const {
+    constexpr double patience = 2; // seconds
+    return !guest.ship.IsNull() && game.clock.gameTime - guest.asked < patience;
+}
+
+bool Exterior::IsAwaited() const {
+    return std::ranges::any_of(guests, [this](const Guest& guest) { return StillAsks(guest); });
+}
+
+int Exterior::AskForWay(StaticObject& ship, float waited) {
+    const bool asksAgain = std::erase_if(guests, [&](const Guest& guest) { return guest.ship == &ship; }) > 0;
+    std::erase_if(guests, [this](const Guest& guest) { return !StillAsks(guest); });
+    if (dockingShip == &ship)
+        return 0;
+    const auto place =
+        std::ranges::find_if(guests, [&](const Guest& guest) { return guest.waited < waited; });
+    const int before = static_cast<int>(place - guests.begin());
+    // Not at once: after a saved game others, who have waited longer, ask in the same frame.
+    if (before == 0 && asksAgain && dockingShip.IsNull()) {
+        dockingShip = &ship;
+        return 0;
+    }
+    guests.insert(place, {&ship, waited, game.clock.gameTime});
+    return before + 1;
+}
 
 void Exterior::EnableAllEnters(dmWorld& world, bool on) {
     for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i)

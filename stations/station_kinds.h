@@ -33,6 +33,9 @@ public:
     const std::vector<CheckPoint>& GetCheckPoints() const;
     const std::vector<Exit>& GetExits() const; // at least one, as soon as it is loaded
     TVector<double> ToLocation(const N5mVector& place) const;
+    N5mVector GetWayOut() const; // of unit length, against the way in
+    N5mVector GetEntry() const;  // before the first check point, so that ships come in straight
+    N5mVector FindBerth(const StaticObject& ship) const; // next to it, round the entry, where nobody is
 
     bool CheckPointsEnabled() const { return enterEnabled; } // it lets ships in
     void SetCheckPointsEnabled(bool on) { enterEnabled = on; }
@@ -41,6 +44,10 @@ public:
     // The ship that has the way in, from its first check point on. Everybody else waits.
     StaticObject* GetDockingShip() const { return dockingShip; }
     bool IsFreeFor(const StaticObject& ship) const { return dockingShip.IsNull() || dockingShip == &ship; }
+    // Who wants in asks again and again from near by, and says for how many seconds already: when the way is
+    // free, it goes to who has waited longest. How many go in before him; 0: the way is his.
+    int AskForWay(StaticObject& ship, float waited);
+    bool IsAwaited() const; // somebody asks
     // Of that ship, which ends with it: the check point that comes next, else -1.
     int currentCheckPoint = -1;
     StaticObjectPointer dockingShip;
@@ -48,7 +55,7 @@ public:
     // How near a place in its own frame is: below 1 it lies within the ellipsoid around it. Infinite for one
     // that has none.
     float MeasureNearness(const N5mVector& place) const;
-    bool Surrounds(const TVector<double>& place) const; // it lies in the hull
+    bool Surrounds(const TVector<double>& place) const;      // it lies in the hull
     const N5String& GetExteriorFilm() const { return film; } // a script, shown when a ship leaves
 
     virtual bool IsLandingManual() const { return false; } // the pilot did it by hand
@@ -70,6 +77,13 @@ protected:
     void OnLoading() override;
 
 private:
+    struct Guest {
+        StaticObjectPointer ship;
+        float waited;
+        double asked; // when
+    };
+    bool StillAsks(const Guest& guest) const;
+
     void ReadExits();
     void ReadCheckPoints();
     void DrawBeacons(DWORD flags, DrawExtra extra);
@@ -78,6 +92,7 @@ private:
     N5tNode* beacon = nullptr; // of the model store
     std::vector<CheckPoint> checkPoints;
     std::vector<Exit> exits;
+    std::vector<Guest> guests; // who has waited longest comes first
     N5mVector ovaloidCentre, ovaloidRadii;
     bool enterEnabled = false;
 };

@@ -56,9 +56,13 @@ TEST_F(Harbour, HoldsShipsUntilTheyWantToLeave) {
         EXPECT_LT((ship.GetPosition() - dock).Length(), 0.01);
         ship.RequestEngine(FwdPlanetary, true);
         solver.Step(frame);
-        EXPECT_FALSE(ship.GetDocking().HoldsShip());
         EXPECT_EQ(TakeEvents("site"), "ShipTakeOff:Harbour ");
         ship.RequestEngine(FwdPlanetary, false);
+        for (float time = 0; time < 20 && ship.GetDocking().HoldsShip(); time += frame)
+            solver.Step(frame);
+        EXPECT_LT((ship.GetPosition() - station->ToLocation({0, 0, Beacons[Gate]})).Length(), 10);
+        EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 0, 1}).z, 0.9f) << "through the opening, ahead";
+        EXPECT_EQ(station->GetDockingShip(), &ship) << "nobody meets it there";
         Place(ship, 3000);
         solver.Step(frame);
         EXPECT_FALSE(station->GetDockingShip());
@@ -96,6 +100,36 @@ TEST_F(Harbour, LetsOneShipInAtATime) {
     EXPECT_EQ(station->currentCheckPoint, -1);
     FlyIn(second);
     EXPECT_TRUE(second.GetDocking().HoldsShip());
+}
+
+TEST_F(Harbour, GivesTheWayToWhoHasWaitedLongest) {
+    Ship &holder = AddVisitor("Holder"), &late = AddVisitor("Late"), &early = AddVisitor("Early"),
+         &gone = AddVisitor("Gone"), &fickle = AddVisitor("Fickle");
+    const auto ask = [&](Ship& ship, float waited) { return station->AskForWay(ship, waited); };
+    const auto wait = [&](double seconds) { game.clock.gameTime += seconds; };
+    ask(holder, 0);
+    EXPECT_EQ(ask(holder, 0), 0);
+    ask(fickle, 90);
+    wait(1.5);
+    ask(gone, 80);
+    ask(late, 10);
+    EXPECT_EQ(ask(early, 20), 3) << "behind those who may still want in";
+    wait(1);
+    EXPECT_EQ(ask(late, 11), 3);
+    game.RemoveTask(&gone);
+    EXPECT_EQ(ask(early, 21), 1) << "one is lost, one has asked no more";
+    EXPECT_EQ(station->GetDockingShip(), &holder);
+    station->dockingShip = {};
+    EXPECT_EQ(ask(late, 12), 2);
+    EXPECT_EQ(ask(early, 22), 0);
+    EXPECT_EQ(station->GetDockingShip(), &early);
+
+    game.RemoveTask(std::exchange(station, nullptr));
+    OpenStation(); // as in a saved game
+    EXPECT_EQ(ask(late, 12), 1) << "not at once";
+    ask(early, 22);
+    EXPECT_EQ(ask(late, 13), 2);
+    EXPECT_EQ(ask(early, 23), 0);
 }
 
 // Whatever happens to the ship or the station, nobody is held afterwards.
