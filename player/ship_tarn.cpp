@@ -28,6 +28,7 @@
 #include "ships/cannon.h"
 #include "ships/ship_parts.h"
 #include "stations/meteors.h"
+#include "stations/station_kinds.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/selection.h"
@@ -37,6 +38,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 ShipTarn::ShipTarn(GameApp& game)
     : SpeakingShip(game)
@@ -486,9 +488,11 @@ void ShipTarn::OnShieldHit() {
 
 void ShipTarn::OnAttached() {
     SpeakingShip::OnAttached();
-    const auto* object = dynamic_cast<const StaticObject*>(GetCollidable());
-    const dmLocationObject* record = object ? object->GetDescription() : nullptr;
-    const bool isDock = record && (record->kind == ObjectKind::Port || record->kind == ObjectKind::Station);
+    constexpr double again = 1; // seconds: engines that press it on lift it off and set it down in turn
+    const double now = app.clock.gameTime;
+    if (now - std::exchange(landedAt, now) < again)
+        return;
+    const bool isDock = dynamic_cast<const PortBase*>(GetCollidable()); // not the hull of a station
     sounds.Play(isDock ? SeatSounds::LandingAtPort : SeatSounds::Landing);
     if (!isDock && app.inGame) // a saved game keeps the line
         ShowWayOut("pager_landed", Action::Up);

@@ -175,4 +175,5 @@ private:
     N5mVector keptCursor{50, 50, 0};
     N5mVector pointer{50, 50, 0}; // while the mouse doesn't steer; per cent of the screen
     float overheat = 0;           // above 1 the engines suffer
+    double landedAt = -1000;      // game time, in seconds
 };

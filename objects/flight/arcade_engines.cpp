@@ -182,7 +182,7 @@ void DynamicShip::ArcadeStep::DriveVertically() {
     Engine& down = ship.engines[EngineDown];
     const float downDensity = ship.landingMode ? 1 : density;
     const float downTime = (10 - 9 * downDensity) * time;
-    if (down.working && down.on && !isHeld) {
+    if (down.working && down.on && !rests) { // else it would land again and again
         if (!down.IsStarting(time, downDensity)) {
             down.Rise(down.Change(downTime / massRatio), GetDownLimit());
             movesVertically = true;
