@@ -16,7 +16,7 @@ namespace {
 constexpr unsigned LayoutSeed = 747, LayoutCount = 200;
 constexpr double EmptyMiddle = 1000; // metres round the origin
 constexpr std::size_t MostCells = 4000;
-constexpr std::int64_t MostCellsOnWay = 16; // nobody needs to know what stands farther away
+constexpr std::int64_t MostCellsOnWay = 40; // nobody needs to know what stands farther away
 constexpr double FarthestField = 200000;    // metres
 
 double ReadNumber(const std::string& path, const char* section, const char* key, double other, double least,
@@ -243,19 +243,29 @@ std::vector<CGAsteroids::Cell> CGAsteroids::FindCellsAround(const TVector<double
 
 bool CGAsteroids::TraceRock(const Rock& rock, const TVector<double>& start, const TVector<double>& end,
                             double time, Hit& hit) const {
-    const N5mVector from = (start - rock.place).ToFloat(), to = (end - rock.place).ToFloat();
-    if (!rock.type->volume || !SphereSegmentTest(from, to, {}, static_cast<float>(rock.type->radius)))
+    const TVector<double> way = end - start, middle = rock.place - start;
+    const double square = way.LengthSquared(), radius = rock.type->radius;
+    if (!rock.type->volume || square == 0)
         return false;
+    const double nearest = middle.DotWith(way) / square; // a part of the way
+    if ((middle - way * nearest).LengthSquared() > radius * radius)
+        return false;
+    // Only what is beside it: over a long way floats would miss it.
+    const double around = radius / std::sqrt(square);
+    const double enters = std::max(nearest - around, 0.0), leaves = std::min(nearest + around, 1.0);
+    if (enters >= leaves)
+        return false;
+    const N5mVector from = (way * enters - middle).ToFloat(), to = (way * leaves - middle).ToFloat();
     const N5mMatrix turn = rock.GetTurn(time);
     N5mMatrix back;
     N5mMatrix::Inverse(back, turn);
     N5mVector a, b, point, normal;
     from.TransformPoint(a, back);
     to.TransformPoint(b, back);
-    const N5mVector& middle = rock.type->mesh->centre;
-    if (!rock.type->volume->CollideSegment(a + middle, b + middle, point, normal))
+    const N5mVector& centre = rock.type->mesh->centre;
+    if (!rock.type->volume->CollideSegment(a + centre, b + centre, point, normal))
         return false;
-    N5mVector there = point - middle;
+    N5mVector there = point - centre;
     there.TransformPointSelf(turn);
     hit.point = rock.place + Widen(there);
     normal.TransformDirection(hit.normal, turn);
