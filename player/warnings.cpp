@@ -140,22 +140,38 @@ void Warnings::WatchPoles() {
     ship.Say(OnBoardComputer::DangerPole);
 }
 
-// From the orbital drive they are seen too late to fly round them.
+bool Warnings::HasRocksWithin(float distance) const {
+    const TVector<double> way = Widen(WithLength(ship.GetVelocity(), distance));
+    return std::ranges::any_of(ship.GetCollisionPoints(), [&](const N5mVector& point) {
+        const TVector<double> here = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), point));
+        RayHit rock;
+        return Collidable::RayCastAll(here, here + way, rock, &ship, CollidesAsAsteroids);
+    });
+}
+
+// He sees them too late when he is fast, and against the dark sky those that the sun lights from behind. What
+// he is told ends his flight before the first one: there are others beside his way.
 void Warnings::WatchRocks(float time) {
-    constexpr float soon = 10; // seconds: as long as the brakes take
+    constexpr float reading = 3.5f; // seconds before he does what he has read
+    constexpr float slow = 95;      // metres per second
     sinceRocks += time;
-    if (ship.GetSpeed() < DynamicShip::SlowestOrbitalSpeed || ship.GetAI().GetTaskCount() > 0 ||
-        ship.app.IsCutScene() || sinceRocks < RocksPause)
+    const float speed = ship.GetSpeed();
+    if (speed < slow || ship.GetAI().GetTaskCount() > 0 || ship.app.IsCutScene() || sinceRocks < RocksPause)
         return;
-    const TVector<double> here = ship.GetPosition();
-    RayHit rock;
-    if (!Collidable::RayCastAll(here, here + Widen(ship.GetVelocity() * soon), rock, &ship,
-                                CollidesAsAsteroids))
+    const bool isArcade = ship.GetPhysicsMode() == PhysicsMode::Arcade,
+               drifts = !isArcade && !(ship.GetPhysicsFlags() & FilterVelocity),
+               turnsBack =
+                   !isArcade && !drifts && !RunsOrbitalDrive() && speed < DynamicShip::SlowestOrbitalSpeed;
+    if (!HasRocksWithin(turnsBack ? speed * reading + ship.GetTurningDistance()
+                                  : ship.GetStoppingDistance(reading)))
         return;
     sinceRocks = 0;
-    // By the simulator's rules the brakes only end the thrust: the ship flies on for a long time.
-    ship.ShowOnPager(ship.GetPhysicsMode() == PhysicsMode::Arcade ? "pager_rocks_ahead"
-                                                                  : "pager_rocks_ahead_aside");
+    const bool isLate = !isArcade && HasRocksWithin(ship.GetStoppingDistance(0));
+    ship.ShowOnPager(drifts               ? "pager_rocks_ahead_drifting"
+                     : turnsBack          ? "pager_rocks_ahead_back"
+                     : isLate             ? "pager_rocks_ahead_late"
+                     : RunsOrbitalDrive() ? "pager_rocks_ahead_fast"
+                                          : "pager_rocks_ahead");
     ship.Say(OnBoardComputer::Danger);
 }
 

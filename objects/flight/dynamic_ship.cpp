@@ -175,6 +175,53 @@ float DynamicShip::GetTurnFriction() const {
     return IsPlayer() ? type->arcadePlayer.turnFriction : type->arcade.turnFriction;
 }
 
+namespace {
+
+// Until the nose stands across the way, by the weaker ones of the engines that turn it.
+float GetQuarterTurnTime(const DynamicShip& ship) {
+    constexpr float quarter = 1.5707964f, fastest = 2; // radians, and radians per second
+    N5mVector inertia;
+    N5mVector{1, 0, 0}.TransformPoint(inertia, ship.GetInertia());
+    const DynamicShip::Engine& engine = ship.GetEngine(PitchUp);
+    const float strength = 2 * engine.maximum * ship.turnPower / std::max(inertia.Length(), 1.0f);
+    return quarter / fastest + engine.acceleration / 2 + fastest / (2 * std::max(strength, 0.1f));
+}
+
+} // namespace
+
+float DynamicShip::GetStoppingDistance(float delay) const {
+    const Engine &orbital = engines[FwdOrbital], &planetary = engines[FwdPlanetary];
+    float speed = GetSpeed(), way = 0;
+    if (physicsMode == PhysicsMode::Arcade) {
+        const Engine& ahead = orbital.current > 1 ? orbital : planetary;
+        const float change = ahead.Change(PhysicalObject::GetMass() / GetMass()); // in a second
+        const float gained = ahead.request ? std::min(change * delay, ahead.maximum - ahead.current) : 0;
+        const float fastest = speed + std::max(gained, 0.0f);
+        return fastest * (delay + (change > 0 ? (ahead.current + gained) / (2 * change) : 0));
+    }
+    constexpr float step = 0.25f, longest = 60; // seconds
+    const bool isHelped = physicsFlags & FilterVelocity;
+    const float kept = isHelped ? std::pow(velocityFilter.z, 20 * step) : 1, slow = isHelped ? 400 : 0;
+    const float turned = isHelped ? delay : delay + std::max(GetQuarterTurnTime(*this) * 1.5f, orbital.delay);
+    float thrust = orbital.current;
+    for (float time = 0; time < longest && (time < delay || speed > slow || thrust > 0); time += step) {
+        if (time < delay)
+            thrust = std::min(thrust + (orbital.request ? orbital.Change(step) : 0), orbital.maximum);
+        else if (isHelped)
+            thrust = std::max(thrust - orbital.Change(step), 0.0f);
+        else
+            thrust = time < turned ? 0 : std::max(thrust - orbital.Change(step), -orbital.maximum);
+        speed = speed * kept + thrust / GetMass() * step;
+        way += std::max(speed, 0.0f) * step;
+    }
+    return way;
+}
+
+float DynamicShip::GetTurningDistance() const {
+    const float across = -20 * std::log(std::clamp(velocityFilter.x, 0.01f, 0.999f)); // lost in a second
+    return GetSpeed() * (GetQuarterTurnTime(*this) + 1.5f / across);
+}
+
 // ---- Engines and steering
 
 void DynamicShip::SetSteeringInput(float yaw, float pitch, float roll) {

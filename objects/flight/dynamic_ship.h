@@ -99,6 +99,12 @@ public:
     bool IsThinAirOrSlow() const;
     bool HasWeight() const { return environment.gravity.LengthSquared() > 1; }
     float GetTurnFriction() const;
+    // Metres that it still flies on when its pilot brakes after a time, in which he goes on as before. By the
+    // simulator's rules only drag brakes a ship that has help against drifting, and one without it turns back
+    // and uses its orbital engine.
+    float GetStoppingDistance(float delay) const;
+    // By the simulator's rules, with that help: once its pilot turns back. It leaves its way then.
+    float GetTurningDistance() const;
     float GetStallAmount() const { return stallAmount; }               // 0 to 1
     float GetOrbitalEngineState() const { return orbitalEngineState; } // below 1 it starts; 1 + its fraction
     float GetForwardFraction() const { return forwardFraction; }

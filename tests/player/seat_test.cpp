@@ -256,30 +256,6 @@ TEST_F(Seat, WarnsOfWhoComesFromBehind) {
     EXPECT_FALSE(isSaid());
 }
 
-TEST_F(Seat, WarnsOfRocksForWhichItIsTooFast) {
-    struct Rocks : Collidable {
-        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                         CollisionKinds kinds) override {
-            hit.point = {0, 0, 50000};
-            return kinds & CollidesAsAsteroids && start.z < hit.point.z && end.z >= hit.point.z;
-        }
-    } rocks;
-    ShipTarn& ship = Sit();
-    const struct {
-        double from; // metres
-        float speed;
-        bool warns;
-    } flights[] = {{0, 8000, true}, {0, 3000, false}, {30000, 3000, true}, {49000, 900, false}};
-    for (const auto& [from, speed, warns] : flights) {
-        SCOPED_TRACE(speed);
-        game.onBoardComputer->Reset();
-        ship.SetPosition({0, 0, from});
-        ship.SetVelocity({0, 0, speed});
-        ship.warnings.Update(5);
-        EXPECT_EQ(!ship.CanSay(OnBoardComputer::Danger), warns);
-    }
-}
-
 TEST_F(Seat, DiesInTheStormsOverThePoles) {
     struct Place : TarnLocation {
         explicit Place(dmLocation& record)

@@ -1,0 +1,170 @@
+#include "engine/core/string_table.h"
+#include "engine/sound/sound_system.h"
+#include "mission/scenario.h"
+#include "objects/physics/body_frame.h"
+#include "objects/physics_settings.h"
+#include "tests/universe/system_stage.h"
+#include "world/ship.h"
+
+#include <string>
+
+namespace {
+
+struct OnlyPager : Scenario {
+    void Update() override {}
+    void RemoveObject(dmLocationObject&, bool) override {}
+    void RenderShips(const ShipView&, const ShipFilter&, bool, DWORD, DrawExtra) override {}
+    void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
+                              SilhouettePoints&) override {}
+};
+
+// All rocks in one, from here on.
+struct RockFace : Collidable {
+    double place = 0;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override {
+        if (!(kinds & CollidesAsAsteroids) || start.z >= place || end.z < place)
+            return false;
+        hit.collidable = this;
+        hit.point = start + (end - start) * ((place - start.z) / (end.z - start.z));
+        hit.normal = {0, 0, -1};
+        return true;
+    }
+};
+
+// Turns to where he comes from, with the mouse.
+struct TurningShip : ShipTarn {
+    using ShipTarn::ShipTarn;
+    bool turnsBack = false;
+    bool UpdateControls(float time) override {
+        const N5mVector back = ToBody(GetOrientation(), {0, 0, -1});
+        if (turnsBack)
+            SetSteeringInput(std::atan2(back.x, back.z), -back.y, 0);
+        return ShipTarn::UpdateControls(time);
+    }
+};
+
+} // namespace
+
+class RockWarnings : public SystemStage {
+protected:
+    void SetUp() override {
+        SystemStage::SetUp();
+        texts.Load("english.lng");
+        MoveTo("Magnus");
+        game->scenario = std::make_unique<OnlyPager>();
+    }
+    void TearDown() override {
+        game->playerShip = nullptr;
+        ship.reset();
+        game->DeleteAllTasks();
+        SetGlobalPhysicsMode(PhysicsMode::Arcade);
+        SetGlobalPhysicsFlags(flags);
+        SystemStage::TearDown();
+    }
+
+    TurningShip& Board(const char* type) {
+        auto record = std::make_unique<dmShip>();
+        record->Name = std::string("Pilot of ") + type + std::to_string(++boarded);
+        record->typeRecord = game->world->FindEquipment(type);
+        record->Altitude = 150e6;
+        record->Energy = 66;
+        dmLocation& here = *game->world->FindLocation("Magnus");
+        game->playerShip = nullptr;
+        ship = std::make_unique<TurningShip>(*game);
+        game->playerShip = ship.get();
+        ship->SetSynchronous(true);
+        ship->InitFromDescription(static_cast<dmShip*>(here.AddObject(std::move(record))));
+        game->physicsSolver->AddPhysicalObject(ship.get());
+        ship->SetOrientation({});
+        ship->SetPosition({0, 150e6, 0}); // far over the ring
+        return static_cast<TurningShip&>(*ship);
+    }
+    void Fly(float frame) {
+        game->clock.frameTime = frame;
+        game->physicsSolver->Step(frame);
+        ship->Update();
+    }
+    std::string TakePage() {
+        const auto& pages = game->scenario->pager.GetHistory();
+        const std::string page = pages.empty() ? "" : pages.back();
+        game->scenario = std::make_unique<OnlyPager>();
+        return page.find("ocks ahead") != page.npos ? page : "";
+    }
+
+    N5sSystem sounds{IDirectSound8::Pulled};
+    StringTable texts;
+    const std::uint8_t flags = GetGlobalPhysicsFlags();
+    int boarded = 0;
+};
+
+// Whoever reads the warning, thinks for a moment and does exactly that stops before the rocks.
+TEST_F(RockWarnings, SaveWhoeverObeysThem) {
+    constexpr std::uint8_t helped = FilterVelocity;
+    const struct {
+        const char* type;
+        PhysicsMode mode;
+        std::uint8_t flags;
+        float speed, rate;
+    } flights[] = {{"Ship Scorpion", PhysicsMode::Arcade, helped, 230, 20},
+                   {"Ship Pelican", PhysicsMode::Arcade, helped, 8000, 60},
+                   {"Ship Scorpion", PhysicsMode::Simulator, helped, 400, 60},
+                   {"Ship Pelican", PhysicsMode::Simulator, helped, 4000, 20},
+                   {"Ship Goshawk", PhysicsMode::Simulator, 0, 2000, 20}};
+    for (const auto& [type, mode, help, speed, rate] : flights) {
+        SCOPED_TRACE(std::string(type) + " " + std::to_string(speed));
+        SetGlobalPhysicsMode(mode);
+        SetGlobalPhysicsFlags(help);
+        TurningShip& pilot = Board(type);
+        pilot.SetVelocity({0, 0, speed});
+        ShipEngine& engine = pilot.GetEngine(speed < 1000 ? FwdPlanetary : FwdOrbital);
+        if (mode == PhysicsMode::Arcade)
+            engine.current = speed;
+        else if (help) // as much thrust as keeps this speed
+            engine.current = std::min(0.06f * speed * pilot.GetMass(), engine.maximum);
+        RockFace rocks;
+        rocks.place = speed * 30;
+        float sinceRead = -1;
+        std::string told;
+        for (float time = 0; time < 150 && pilot.GetVelocity().z > 20; time += 1 / rate) {
+            Fly(1 / rate);
+            if (const std::string page = TakePage(); !page.empty() && page != told) {
+                told = page;
+                sinceRead = 0;
+            }
+            if (told.empty() || (sinceRead += 1 / rate) < 2.5f)
+                continue;
+            const auto says = [&](const char* what) { return told.find(what) != told.npos; };
+            pilot.turnsBack = says("turn back");
+            const bool orbital = says("ModifyKey") || says("Control");
+            const bool ahead = says("Engine_Fwd") || says("W brakes");
+            for (const int channel : {FwdPlanetary, FwdOrbital, RevPlanetary, RevOrbital})
+                pilot.RequestEngine(channel, channel == (ahead     ? orbital ? FwdOrbital : FwdPlanetary
+                                                         : orbital ? RevOrbital
+                                                                   : RevPlanetary));
+        }
+        EXPECT_FALSE(told.empty());
+        EXPECT_LT(pilot.GetPosition().z, rocks.place);
+        EXPECT_LE(pilot.GetVelocity().z, 20);
+    }
+}
+
+TEST_F(RockWarnings, LeaveCarefulPilotsAlone) {
+    TurningShip& pilot = Board("Ship Scorpion");
+    RockFace rocks;
+    const struct {
+        float speed, away;
+        N5mVector way;
+        bool warns;
+    } flights[] = {{60, 100, {0, 0, 1}, false},
+                   {230, 3000, {0, 0, 1}, false},
+                   {230, 500, {1, 0, 0}, false},
+                   {230, 500, {0, 0, 1}, true}};
+    for (const auto& [speed, away, way, warns] : flights) {
+        SCOPED_TRACE(speed);
+        pilot.SetVelocity(way * speed);
+        rocks.place = pilot.GetPosition().z + away;
+        pilot.warnings.Update(5);
+        EXPECT_EQ(!TakePage().empty(), warns);
+    }
+}
