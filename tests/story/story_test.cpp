@@ -606,6 +606,7 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         EXPECT_FALSE(deliver(""));
         player.WaitUntil([&] { return reader.game.scenario->GetMission()->goals.size() == 1; }, 60);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 2"));
+        reader.game.WaitForSaves(); // which are told, too
         const std::size_t before = reader.game.scenario->pager.GetHistory().size();
         reader.Run(
             "trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };"
