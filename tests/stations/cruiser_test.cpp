@@ -1,5 +1,6 @@
 #include "stations/hyper_cruiser.h"
 
+#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "tests/stations/site.h"
 #include "world/station.h"
@@ -21,6 +22,23 @@ protected:
 
     Cruiser* cruiser = nullptr;
     dmStation* record = nullptr;
+};
+
+// One ship besides the player's.
+struct OneShip : Scenario {
+    explicit OneShip(Ship& ship)
+        : ship(ship) {}
+    void Update() override {}
+    void RemoveObject(dmLocationObject&, bool) override {}
+    void RenderShips(const ShipView& view, const ShipFilter& filter, bool, DWORD flags,
+                     DrawExtra extra) override {
+        N5mMatrix fromLocation;
+        if (filter.range == ShipFilter::Between && filter.height == ShipFilter::High)
+            ship.RenderAtWithMatrix(view.camera, N5mMatrix::Inverse(fromLocation, view.matrix), flags, extra);
+    }
+    void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
+                              SilhouettePoints&) override {}
+    Ship& ship;
 };
 
 } // namespace
@@ -47,6 +65,26 @@ TEST_F(Cruisers, AreSeenWithTheirDamage) {
         LookAt(name, place + TVector<double>{900, 300, 700}, place);
     }
     EXPECT_FALSE(game->world->FindObject("Resolute"));
+}
+
+TEST_F(Cruisers, HideTheShipsBehindThem) {
+    Ship& other = BringShip("Guard", Beside(*cruiser, {}), Friend);
+    game->scenario = std::make_unique<OneShip>(other);
+    game->capturingSavePicture = true; // without instruments
+    ship->viewMode = ShipTarn::CockpitView;
+    ship->altitude = 600000;
+    ship->SetPosition(Beside(*cruiser, {-200, 10, 140}));
+    const N5mQuaternion& turn = cruiser->GetOrientation();
+    ship->SetOrientation(N5mQuaternion().FromMatrix(
+        {ToWorld(turn, {0, 0, -1}), ToWorld(turn, {0, 1, 0}), ToWorld(turn, {1, 0, 0}), {}}));
+    const auto look = [&](const N5mVector& place, const char* name) {
+        other.SetPosition(Beside(*cruiser, place));
+        game->Render();
+        return Save(name);
+    };
+    const Picture alone = look({-300, 10, 140}, "cruiser_alone.png"); // it is behind the player
+    EXPECT_EQ(look({100, 10, 140}, "cruiser_hides.png"), alone);
+    EXPECT_NE(look({-130, 10, 140}, "cruiser_behind_ship.png"), alone);
 }
 
 // How much of a hit of 100, half of it energy, gets where.
