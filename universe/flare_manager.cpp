@@ -28,6 +28,7 @@ constexpr unsigned FlareCapacity = 256, EffectCapacity = 20;
 enum FirstRegister : UINT { Matrix = 0, FadeRegister = 8, EffectRegister = 9, PointRegister = 29 };
 enum State : UINT { Before, Now };
 constexpr float Step = 0.1f; // by which a state changes in a frame
+constexpr float Gone = -2;   // at once
 
 struct Effect {
     float halfWidth = 0, halfHeight = 0;
@@ -118,7 +119,7 @@ public:
         block[5][2] = projection.t.z;
         block[7] = {view.x.z, view.y.z, view.z.z, Step};
         toEye = view;
-        isTested = isFinished = false;
+        isTested = isFinished = isFinishedAgain = false;
         showsStars = seesSky && !stars.empty();
     }
 
@@ -146,7 +147,7 @@ public:
 
     void Finish(const N5mMatrix& projection) override {
         isWholeFrame = isTested;
-        isFinished = true;
+        isFinishedAgain = std::exchange(isFinished, true);
         Accumulate(projection);
         if (isWholeFrame && ShowsAnything())
             CopyTexture(*states->Own(Now), *states->Own(Before)); // for the sprites, and for the next frame
@@ -304,9 +305,8 @@ private:
         DevGetDevice()->SetStreamSource(0, dots.get(), 0, sizeof(D3DCOLOR));
         StateScope device;
         if (flaresAccumulate && testedFlares > 0) {
-            constexpr float gone = -2;
             flaresAccumulate.Bind();
-            SetPixelRegister(gone, gone);
+            SetPixelRegister(Gone, Gone);
             device.Render(D3DRS_ZFUNC, D3DCMP_GREATER);
             ForEachBatch(flares.data(), testedFlares,
                          [](unsigned count) { DevDrawPrimitive(D3DPT_POINTLIST, BatchSize, count); });
@@ -359,7 +359,8 @@ private:
         group.visible |= LightGroup::Accumulated;
         StateScope device;
         device.Render(D3DRS_ZFUNC, isNew ? D3DCMP_LESSEQUAL : D3DCMP_GREATER);
-        const float rise = isNew ? 1 : -2 * Step; // beside the one that the vertices bring
+        // Beside the one that the vertices bring. What a later test reads has risen again: it can't sink.
+        const float rise = isNew ? 1 : isFinishedAgain ? Gone : -2 * Step;
         ForEachBatch(group.Points().data(), group.active, [&](unsigned count) {
             if (isNew) {
                 SetPixelRegister(0, 0);
@@ -456,7 +457,7 @@ private:
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states;
     bool isTested = false; // against some of this frame's depths
-    bool showsStars = false, isFinished = false, isWholeFrame = false;
+    bool showsStars = false, isFinished = false, isFinishedAgain = false, isWholeFrame = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;

@@ -68,6 +68,34 @@ TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
     EXPECT_EQ(lit, 0);
 }
 
+// Ships beside the player's are drawn when the tests seemed to be over.
+TEST_F(Lights, AreHiddenByWhatComesLast) {
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    group = game->flares->CreateLightGroup(1, true);
+    game->flares->AddLight(group, {{0, 0, 500}, 1, 6}, true);
+    const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
+    const auto shine = [&](bool covered) {
+        for (int frame = 0; frame < 25; ++frame) {
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            game->flares->SetCamera(view, lens);
+            game->flares->Accumulate(lens);
+            game->flares->ShowGroup(group, true);
+            game->flares->SetGroupMatrix(group, view, lens);
+            game->flares->Finish(lens);
+            DevSetTexture(nullptr, 0);
+            if (covered)
+                DrawRectangle(0, 0, 1024, 768, 0xFF000000);
+            game->flares->Finish(lens);
+            game->flares->Render(view, lens, 1);
+            DevEndScene();
+        }
+        return Read().At(512, 384) & 0xFF;
+    };
+    EXPECT_GT(shine(false), 100u);
+    EXPECT_EQ(shine(true), 0u);
+}
+
 // However far away the depths begin.
 TEST_F(Lights, FlashBeforeWhatIsBehindThem) {
     game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
