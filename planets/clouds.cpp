@@ -311,7 +311,8 @@ double Clouds::HideAbove(const TVector<double>& camera, const TVector<double>& w
     const auto layer = CrossSphere(camera, way, radius + LayerHeight);
     if (!layer)
         return 0;
-    const double beyond = (camera + way * away).Length() - radius - (LayerHeight - sag);
+    const double far = std::min(away, 3 * radius); // the sun has no place
+    const double beyond = (camera + way * far).Length() - radius - (LayerHeight - sag);
     if (beyond <= -LampDepth)
         return 0;
     TVector<double> place;

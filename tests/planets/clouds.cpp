@@ -77,6 +77,11 @@ TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
         look(place, eye, lamp);
         EXPECT_NEAR(see(eye, lamp), clear, 0.05) << eye << ' ' << lamp;
     }
+    for (const auto& [place, clear] : {std::pair{closed, 0}, {TVector<double>{0, 1, 0}, 1}}) {
+        const SmokeVeil veil;
+        look(place, 5, 8.5);
+        EXPECT_NEAR(SmokeVeil::GetClear({0, 0, 1}), clear, 0.05) << "the sun, straight above";
+    }
 
     // At their surface it goes within a few metres, as the hull does that carries it.
     const SmokeVeil veil;
