@@ -72,21 +72,25 @@ void DynamicShip::ArcadeStep::DrivePlanetary(float limit) {
         ahead.FollowCommand(time, Change(ahead));
 }
 
-// In denser air it is slower than the planetary one, which then takes over.
+float DynamicShip::ArcadeStep::GetOrbitalLimit() const {
+    return std::min(ship.powerDropFactor, space.spaceFactor) * ship.engines[FwdOrbital].maximum;
+}
+
+// In denser air, or without power, it is slower than the planetary one, which then takes over.
 bool DynamicShip::ArcadeStep::IsOrbitalTooSlow(float speed) const {
     return 1.5f * ship.engines[FwdPlanetary].maximum > speed;
 }
 
 void DynamicShip::ArcadeStep::StartOrbital() {
     Engine &orbital = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
-    const float limit = space.spaceFactor * orbital.maximum;
+    const float limit = GetOrbitalLimit();
     const bool hasRoom = orbitalWorks && !IsOrbitalTooSlow(limit);
     const bool isWanted = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
     orbital.current = 0; // a rest would keep the afterburner from working
     if (isWanted && !isHeld && hasRoom && orbital.maximum > 1) {
         orbital.delayTimer += time;
         if (orbital.delayTimer > orbital.delay) {
-            orbital.current = std::min(SlowestOrbitalSpeed, std::min(limit, orbital.maximum));
+            orbital.current = std::min(SlowestOrbitalSpeed, limit);
             ship.engines[FwdPlanetary].current = 0;
         }
     } else {
@@ -116,8 +120,7 @@ void DynamicShip::ArcadeStep::DriveOrbital() {
     }
     if (orbital.followsCommanded && !accelerates && !brakes && !isHeld)
         orbital.FollowCommand(time, Change(orbital));
-    orbital.current = std::min(
-        {orbital.current, ship.powerDropFactor * orbital.maximum, space.spaceFactor * orbital.maximum});
+    orbital.current = std::min(orbital.current, GetOrbitalLimit());
     if (IsOrbitalTooSlow(orbital.current)) { // what it was faster goes little by little
         const N5mVector before = GetEngineVelocity();
         HandBackToPlanetary();

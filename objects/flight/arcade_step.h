@@ -15,6 +15,7 @@ private:
     void DriveAhead();
     bool IsThrottleMoved() const;
     void DriveOrbital(); // these two for the player, who flies with either engine
+    float GetOrbitalLimit() const;
     bool IsOrbitalTooSlow(float speed) const;
     void StartOrbital();
     void DriveOrbitalBeside();

@@ -62,6 +62,12 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
         EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "and the two don't take turns";
     }
     ship.GetExtraEngine().spaceFactor = 1;
+    ship.StartPowerDrop(4, 100);
+    for (int i = 0; i < 3 / frameLength; ++i) {
+        Hold(ship, FwdOrbital, frameLength);
+        EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "nor without power";
+    }
+    Fly(3);
     ship.GetEngine(FwdOrbital).maximum = 0.0001f;
     Hold(ship, FwdOrbital, 5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "a broken engine doesn't stop the other";
