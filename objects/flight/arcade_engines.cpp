@@ -82,18 +82,21 @@ bool DynamicShip::ArcadeStep::IsOrbitalTooSlow(float speed) const {
 }
 
 void DynamicShip::ArcadeStep::StartOrbital() {
-    Engine &orbital = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital];
+    Engine &orbital = ship.engines[FwdOrbital], &back = ship.engines[RevOrbital],
+           &planetary = ship.engines[FwdPlanetary];
     const float limit = GetOrbitalLimit();
-    const bool hasRoom = orbitalWorks && !IsOrbitalTooSlow(limit);
-    const bool isWanted = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
+    const bool isAsked = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
+    const bool isWanted = isAsked && !isHeld && orbitalWorks && orbital.maximum > 1;
     orbital.current = 0; // a rest would keep the afterburner from working
-    if (isWanted && !isHeld && hasRoom && orbital.maximum > 1) {
+    if (isWanted && !IsOrbitalTooSlow(limit)) {
         orbital.delayTimer += time;
         if (orbital.delayTimer > orbital.delay) {
             orbital.current = std::min(SlowestOrbitalSpeed, limit);
-            ship.engines[FwdPlanetary].current = 0;
+            planetary.current = 0;
         }
     } else {
+        if (isWanted && planetary.working) // which stands in for it
+            planetary.Rise(Change(planetary), planetary.maximum);
         orbital.ForgetDelay(time);
     }
     if (!back.on && orbitalWorks)
