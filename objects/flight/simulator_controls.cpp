@@ -83,6 +83,7 @@ void ComputerizedShip::SimulatorControls::DriveBack() {
 void ComputerizedShip::SimulatorControls::DriveVertically() {
     Engine &down = ship.GetEngine(EngineDown), &up = ship.GetEngine(EngineUp);
     const float near = std::min(ship.GetLandingHeight() / 200, 1.0f);
+    down.on = down.on && !rests; // else it would go through what it lies on
     const bool pullsDown = Drive(EngineDown, down.maximum * (near * 0.9f + 0.1f));
     const bool pullsUp = Drive(EngineUp, up.maximum);
     movesVertically = pullsDown || pullsUp;

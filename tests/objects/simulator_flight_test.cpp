@@ -57,14 +57,16 @@ TEST_F(SimulatorFlight, TurnsAtTwoRadiansAndStopsTurningByItself) {
 }
 
 TEST_F(SimulatorFlight, LeavesWhatItRestsOnWithAnyEngineWhereNothingWeighs) {
-    for (const int channel : {FwdPlanetary, FwdOrbital, RevPlanetary, EngineUp, EngineDown, EngineLeft,
-                              EngineRight, PitchUp, RollLeft, YawRight}) {
+    for (const int channel : {FwdPlanetary, FwdOrbital, RevPlanetary, EngineUp, EngineLeft, EngineRight,
+                              PitchUp, RollLeft, YawRight}) {
         Floor rock;
         FlyingShip& ship = AddShip(true);
         ship.GetExtraEngine().spaceFactor = 1;
         ship.SetCollidable(&rock);
         Fly(1);
         EXPECT_EQ(ship.GetCollidable(), &rock) << "it stays until somebody wants it to go";
+        Hold(ship, EngineDown, 5);
+        EXPECT_EQ(ship.GetCollidable(), &rock) << "it would go through the rock";
         Hold(ship, channel, 5);
         EXPECT_FALSE(ship.HasCollidable()) << channel;
         EXPECT_GT(ship.GetSpeed() + ship.GetAngularVelocity().Length(), 1) << channel;
