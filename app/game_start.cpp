@@ -31,6 +31,7 @@
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
+#include "mission/live_objects.h"
 #include "mission/running_scenario.h"
 #include "objects/physics/physics_solver.h"
 #include "platform/clock.h"
@@ -292,6 +293,13 @@ void ReturnToRoom(GameApp& game) {
         interior->RestoreRoom(place.Member("RoomName").GetString().CharPtr());
 }
 
+void LieOnHull(GameApp& game) {
+    const N5cHandle hull = FindGlobal(game, "HullBelow");
+    const dmLocationObject* const record = hull ? game.world->FindObject(hull.GetString()) : nullptr;
+    if (auto* const below = record ? dynamic_cast<Collidable*>(FindObjectByDescription(*record)) : nullptr)
+        game.playerShip->SetCollidable(below);
+}
+
 void ReturnToFilm(GameApp& game) {
     const N5cHandle film = FindGlobal(game, "FilmName");
     if (!film)
@@ -306,6 +314,7 @@ void ShowFirstPlace(Start& start) {
     ShowAurora(game);
     game.playerShip->LoadSelection();
     ReturnToRoom(game);
+    LieOnHull(game);
     game.vm->RunString("var blur = 1;");
     ReturnToFilm(game);
     game.requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen

@@ -15,7 +15,8 @@
 #include "interiors/room.h"
 #include "mainmenu/page.h"
 #include "mission/scenario.h"
-#include "objects/static_object.h"
+#include "objects/artificial_object.h"
+#include "objects/physics/collidable.h"
 #include "platform/background.h"
 #include "platform/files.h"
 #include "platform/log.h"
@@ -103,6 +104,16 @@ void WritePlaceInside(const GameApp& game, Storage& storage) {
     storage.WriteText("\n};\n");
 }
 
+// Who stands on the ground has it in his record, and who stands on a port's deck is in its rooms.
+void WriteHullBelow(const GameApp& game, Storage& storage) {
+    Collidable* const below = game.playerShip ? game.playerShip->GetCollidable() : nullptr;
+    const auto* const hull = dynamic_cast<const ArtificialObject*>(below);
+    if (hull && hull->GetDescription() && !hull->IsOnGround() && !game.GetCurrentInterior())
+        storage.WriteText("var HullBelow = ")
+            .WriteQuoted(hull->GetDescription()->Name, '\'', true)
+            .WriteText(";\n");
+}
+
 void WriteAurora(const GameApp& game, Storage& storage) {
     const Aurora* const aurora = game.FindTask<Aurora>();
     if (!aurora || !aurora->visible)
@@ -120,6 +131,7 @@ std::string WriteState(GameApp& game) {
     WriteNumber(storage.WriteText("var SkyTurn = "), game.gameClock).WriteText(";\n");
     WriteAurora(game, storage);
     WritePlaceInside(game, storage);
+    WriteHullBelow(game, storage);
     // What the ship's record says of its place is the running game's again afterwards.
     dmLocationObject* const record = game.world->FindObject(game.playerObjectName);
     const std::array place = {record->Latitude, record->Longitude, record->Altitude};

@@ -305,11 +305,6 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
-                  pilot.Game().vm->RunString("scenario.playerShip.position = "
-                                             "scenario.findObject('Landing Beacon').position * 1.00001;");
-                  pilot.Ship().RequestEngine(EngineDown, true);
-                  player.WaitUntil([&] { return pilot.Ship().HasCollidable(); }, 120);
-                  pilot.Ship().RequestEngine(EngineDown, false);
                   const auto isLeftThere = [&] {
                       player.Wait(2);
                       const TVector<double> place = pilot.Ship().GetPosition();
@@ -319,6 +314,15 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                       EXPECT_TRUE(pilot.Ship().HasCollidable());
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.1);
                   };
+                  pilot.Ship().SetCollidable(dynamic_cast<Collidable*>(
+                      FindObjectByDescription(*pilot.Game().world->FindObject("Resolute"))));
+                  isLeftThere();
+
+                  pilot.Game().vm->RunString("scenario.playerShip.position = "
+                                             "scenario.findObject('Landing Beacon').position * 1.00001;");
+                  pilot.Ship().RequestEngine(EngineDown, true);
+                  player.WaitUntil([&] { return pilot.Ship().HasCollidable(); }, 120);
+                  pilot.Ship().RequestEngine(EngineDown, false);
                   isLeftThere();
 
                   // Whoever has flown off since then isn't put back when he comes out of a room.
