@@ -16,6 +16,11 @@ constexpr const char* ActionNames[] = {"", "Land", "Up", "Down"};
 
 } // namespace
 
+AutoLanding::~AutoLanding() {
+    if (owner)
+        GetShip().SetLandingMode(false);
+}
+
 // Undecided where nothing can be done: out of the air, or too high.
 AutoLanding::Action AutoLanding::Decide() const {
     Ship& ship = GetShip();
@@ -52,7 +57,10 @@ bool AutoLanding::Step() {
         break;
     case Descend: {
         constexpr float low = HoverHeight + 10, stands = 0.001f;
-        if (ship.altitude >= low)
+        ship.SetLandingMode(true); // there may be a roof on the way
+        if (ship.HasCollidable())
+            status = Completed;
+        else if (ship.altitude >= low)
             owner->SetEngineOn(EngineDown, true);
         else if (ship.GetEngine(FwdOrbital).GetThrustFraction() < stands &&
                  ship.GetEngine(FwdPlanetary).GetThrustFraction() < stands)

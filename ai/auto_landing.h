@@ -8,6 +8,7 @@ public:
     enum Action : int { Undecided = 0, Land = 1, Hover = 2, Descend = 3 };
 
     using AIShipTask::AIShipTask;
+    ~AutoLanding() override;
 
     const char* GetTypeName() const override { return "AutoLanding"; }
     bool Step() override;
