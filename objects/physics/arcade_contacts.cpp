@@ -227,8 +227,8 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
         contact = TestPoints(object, target);
         Contact ground = contact;
         const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
-        if (contact.hits == 0 && (target.turning || (target.object && !target.mover)) && !backsOut)
-            contact = TestSpokes(object, target);
+        if (contact.hits == 0 && (target.turning || (target.object && !target.mover)))
+            contact = TestSpokes(object, target, !backsOut);
         if (contact.hits > 0 && !target.object)
             ground = TestCloseAbove(object, target, contact,
                                     !target.turning   ? 0.2f
@@ -273,13 +273,17 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestCloseAbove(PhysicalObject& s
     return TestPaths(striker, striker.travel.starts, spokes.ends, target);
 }
 
-// The edge of a thin deck fits between the points of a ship. It is met on the way from the middle to them.
-ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestSpokes(PhysicalObject& striker, const Target& target) {
+// The edge of a thin deck fits between the points of a ship. It is met on the way from the middle to them. A
+// corner that fits between these ways, too, gets no further than to the middle.
+ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestSpokes(PhysicalObject& striker, const Target& target,
+                                                           bool isWhole) {
     constexpr double apart = 4; // metres
     const PhysicalObject::Travel& travel = striker.travel;
     spokes.starts.Clear();
     spokes.ends.Clear();
-    for (std::uint32_t point = 0; point < travel.starts.Count(); ++point) {
+    spokes.starts.Add(striker.GetPosition());
+    spokes.ends.Add(travel.position);
+    for (std::uint32_t point = 0; isWhole && point < travel.starts.Count(); ++point) {
         const TVector<double> start = travel.starts[point] - striker.GetPosition();
         const TVector<double> end = travel.ends[point] - travel.position;
         const double parts = std::min(std::ceil(start.Length() / apart), 20.0);

@@ -125,8 +125,8 @@ private:
     static Contact TestPaths(PhysicalObject& striker, const TArray<TVector<double>>& starts,
                              const TArray<TVector<double>>& ends, const Target& target);
     Contact TestCloseAbove(PhysicalObject& striker, const Target& target, const Contact& contact,
-                           float close); // metres
-    Contact TestSpokes(PhysicalObject& striker, const Target& target);
+                           float close);                                             // metres
+    Contact TestSpokes(PhysicalObject& striker, const Target& target, bool isWhole); // else its middle alone
     N5mVector GetPointVelocity(const PhysicalObject& object, const N5mVector& arm) const;
     N5mVector GetSurfaceVelocity(const Contact& contact) const;
 

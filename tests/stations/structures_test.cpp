@@ -110,6 +110,37 @@ TEST_F(Site, PilotsFlyRoundTheHarbour) {
     EXPECT_GT(nearest, static_cast<double>(harbour.GetModelNode()->radius));
 }
 
+// Between the points of the ship, to its middle and past it.
+TEST_F(Site, EdgesOfTheHarbourDontSlipIntoShipsThatSlideAlongThem) {
+    auto& harbour = Bring<Exterior>("Harbour");
+    Ship& guard = BringShip("Guard", Beside(harbour, {2000, 0, 0}), Friend);
+    guard.GetShipRecord()->AI.Clear();
+    guard.GetAI().LoadTasks();
+    const std::pair<N5mVector, N5mVector> ways[] = {{{-58, -55, 110}, {-47, -42, 92}},
+                                                    {{87, 28, -196}, {83, 3, -196}}};
+    for (const auto& [from, to] : ways) {
+        SCOPED_TRACE(testing::Message() << "from " << from.x << ' ' << from.y << ' ' << from.z);
+        guard.Repair();
+        guard.SetPosition(Beside(harbour, from));
+        guard.SetVelocity({});
+        const N5mVector way = WithLength(to - from, 1), right = WithLength(Cross({0, 1, 0}, way), 1);
+        N5mQuaternion orientation;
+        N5mQuaternion()
+            .FromMatrix({right, Cross(way, right), way, {}})
+            .Multiply(orientation, harbour.GetOrientation());
+        guard.SetOrientation(orientation);
+        int inside = 0;
+        for (int i = 0; i < 160; ++i) {
+            guard.GetEngine(FwdPlanetary).current = 5;
+            guard.GetEngine(EngineUp).current = 40;
+            Wait(0.05f);
+            game->physicsSolver->Step(0.05f);
+            inside += harbour.Surrounds(guard.GetPosition());
+        }
+        EXPECT_EQ(inside, 0);
+    }
+}
+
 TEST_F(Site, TheHarbourIsSolidOnlyForThoseOutside) {
     auto& harbour = Bring<Exterior>("Harbour");
     const TVector<double> outside = Beside(harbour, {2000, 0, 0});
