@@ -57,7 +57,8 @@ void SpeakingShip::OnStationNear(const Exterior& station) {
 }
 
 void SpeakingShip::OnDockingRefused(DockingFault fault) {
-    ShowOnPager(fault == DockingFault::TooFast       ? "pager_docking_too_fast"
+    ShowOnPager(fault == DockingFault::LeftOut       ? "pager_docking_left_out"
+                : fault == DockingFault::TooFast     ? "pager_docking_too_fast"
                 : fault == DockingFault::NotStraight ? "pager_docking_not_straight"
                                                      : "pager_docking_turning");
 }

@@ -55,6 +55,13 @@ N5mQuaternion GetDockOrientation(const Exterior& exterior) {
         .Multiply(orientation, exterior.GetOrientation());
 }
 
+// A direction of the ship lies along one of the station.
+bool IsAlong(const Ship& ship, const N5mVector& own, const Exterior& exterior, const N5mVector& wanted) {
+    const float along =
+        ToWorld(ship.GetOrientation(), own).DotWith(ToWorld(exterior.GetOrientation(), wanted));
+    return along >= std::cos(WidestAngle);
+}
+
 } // namespace
 
 Exterior* ShipDocking::GetSite() const { return dynamic_cast<Exterior*>(site.Get()); }
@@ -196,18 +203,25 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior) {
         return GoTo(1);
     }
     wasSentBack = wasSentBack && isAt(gate);
-    if (wasSentBack || checkPoint < 0 || !isAt(checkPoint))
+    if (wasSentBack || checkPoint < 0)
+        return;
+    // Behind the gate comes the hull: who isn't let in must know it.
+    const bool isOnHisOwn = ship.IsPlayer() && ship.GetAI().GetTaskCount() == 0;
+    const bool leftOut = isOnHisOwn && checkPoint < gate && isAt(gate) &&
+                         IsAlong(ship, {0, 0, 1}, exterior, GetLineDirection(exterior));
+    if (!leftOut && !isAt(checkPoint))
         return;
     if (!exterior.IsFreeFor(ship)) {
-        if (!waits && ship.IsPlayer() && ship.GetAI().GetTaskCount() == 0) {
+        wasSentBack = leftOut;
+        if (isOnHisOwn && (!waits || leftOut)) {
             waits = true;
             ship.OnWayTaken(exterior);
         }
         return;
     }
-    if (checkPoint < gate)
+    if (checkPoint < gate && !leftOut)
         return GoTo(checkPoint + 1);
-    const DockingFault fault = FindFault(exterior);
+    const DockingFault fault = leftOut ? DockingFault::LeftOut : FindFault(exterior);
     if (fault == DockingFault::None)
         return Land(exterior);
     wasSentBack = true;
@@ -222,12 +236,8 @@ DockingFault ShipDocking::FindFault(const Exterior& exterior) const {
         return DockingFault::TooFast;
     if (ship.GetAI().GetTaskCount() > 0)
         return DockingFault::None;
-    const auto isAlong = [&](const N5mVector& own, const N5mVector& wanted) {
-        const float along =
-            ToWorld(ship.GetOrientation(), own).DotWith(ToWorld(exterior.GetOrientation(), wanted));
-        return along >= std::cos(WidestAngle);
-    };
-    if (!isAlong({0, 0, 1}, GetLineDirection(exterior)) || !isAlong({0, 1, 0}, {0, 1, 0}))
+    if (!IsAlong(ship, {0, 0, 1}, exterior, GetLineDirection(exterior)) ||
+        !IsAlong(ship, {0, 1, 0}, exterior, {0, 1, 0}))
         return DockingFault::NotStraight;
     return ship.GetAngularVelocity().Length() < FastestSpin ? DockingFault::None : DockingFault::Turning;
 }

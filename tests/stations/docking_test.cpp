@@ -69,11 +69,43 @@ TEST_F(Harbour, HoldsShipsUntilTheyWantToLeave) {
     }
 }
 
-TEST_F(Harbour, LetsThePlayerOutAtItsExitAlsoWithoutAFilm) {
-    struct PlayersShip : Ship {
-        using Ship::Ship;
-        bool IsPlayer() const override { return true; }
+namespace {
+
+struct PlayersShip : Ship {
+    using Ship::Ship;
+    bool IsPlayer() const override { return true; }
+    void OnWayTaken(const Exterior& /*station*/) override { heard += "taken "; }
+    void OnDockingRefused(DockingFault fault) override {
+        heard += fault == DockingFault::LeftOut ? "left out " : "refused ";
+    }
+    std::string heard;
+};
+
+} // namespace
+
+// Else he would wait for the dock to take over, and hit the hull.
+TEST_F(Harbour, TellsThePlayerAtTheGateThatHeIsNotLetIn) {
+    PlayersShip& ship = AddShip<PlayersShip>(AddRecord(AddType("own", "")));
+    Ship& other = AddVisitor("Other");
+    const auto pass = [&](std::initializer_list<int> lights, float yaw = 0) {
+        ship.heard.clear();
+        Place(ship, 3000);
+        solver.Step(0.02f);
+        for (const int light : lights)
+            for (int frame = 0; frame < 3; ++frame) {
+                Place(ship, Beacons[light], 60, yaw);
+                solver.Step(0.02f);
+            }
+        return ship.heard;
     };
+    EXPECT_EQ(pass({Gate}), "left out ");
+    EXPECT_EQ(pass({0, Gate}), "left out ");
+    EXPECT_EQ(pass({Gate}, 3), "") << "on his way out";
+    station->dockingShip = &other;
+    EXPECT_EQ(pass({0, 1, Gate}), "taken taken ");
+}
+
+TEST_F(Harbour, LetsThePlayerOutAtItsExitAlsoWithoutAFilm) {
     Ship& ship = AddShip<PlayersShip>(AddRecord(AddType("own", "")));
     FlyIn(ship);
     for (float time = 0; time < 9.2f; time += 0.1f)
