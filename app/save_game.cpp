@@ -226,7 +226,7 @@ bool Write(const SavedGame& game) {
     try {
         const bool written =
             WriteBlocks(game) && (!game.asText || WriteWholeFile(game.path + "_text.n5c", game.state));
-        if (game.screen) // last: it takes the most room
+        if (written && game.screen) // last: it takes the most room
             D3DXSaveSurfaceToFile((game.path + ".bmp").c_str(), D3DXIFF_BMP, game.screen.get());
         return written;
     } catch (const N5cParser::Exception& error) {

@@ -75,7 +75,8 @@ bool LoadPage::OnCommand(int command) {
         OpenFrom(Menu::Page::Main);
         return true;
     case MenuCommand::OpenLoadPageOverGame:
-        OpenFrom(Menu::Page::Escape);
+        if (game.WaitForSaves()) // else the news stands on the page that he sees
+            OpenFrom(Menu::Page::Escape);
         return true;
     case MenuCommand::LeaveLoadPage:
         menu.Open(backPage);

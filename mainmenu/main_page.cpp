@@ -24,6 +24,8 @@ bool MainPage::OnCommand(int command) {
         StartNewGame();
         return true;
     case MenuCommand::EndGame:
+        if (!game.WaitForSaves()) // he reads it, and still has the game that he wanted to keep
+            return true;
         menu.EndGame();
         menu.Open(Menu::Page::Main);
         return true;
@@ -31,6 +33,8 @@ bool MainPage::OnCommand(int command) {
         game.requests.quit = true;
         return true;
     case MenuCommand::ExitFromGame:
+        if (!game.WaitForSaves())
+            return true;
         game.requests.quit = true;
         menu.EndGame();
         return true;
