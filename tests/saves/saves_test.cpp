@@ -3,6 +3,7 @@
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
+#include "mainmenu/commands.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
@@ -196,6 +197,18 @@ TEST(Saves, AreWrittenWhileTheGameGoesOn) {
             diskWaits = false;
             player.WaitUntil([&] { return CountRead(isFull ? "can't be saved" : "is saved") > 1; });
             EXPECT_EQ(ReadWholeFile(kept) == before, isFull);
+
+            if (isFull) { // nobody leaves a game that he has just tried to keep
+                player.Press(Player::Escape);
+                for (const int way :
+                     {MenuCommand::OpenLoadPageOverGame, MenuCommand::EndGame, MenuCommand::ExitFromGame}) {
+                    game.menu->Send(MenuCommand::SaveGame);
+                    game.menu->Send(way);
+                    EXPECT_EQ(game.menu->GetOpenPage(), Menu::Page::Escape);
+                    EXPECT_TRUE(game.inGame);
+                }
+                player.Press(Player::Escape);
+            }
 
             // A script's last words, and the program ends.
             diskWaits = true;
