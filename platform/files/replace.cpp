@@ -43,6 +43,7 @@ bool ReplaceFile(const std::string& resolvedPath, std::string_view data, bool la
 
     static std::atomic<unsigned> number;
     std::string beside = target + ".new" + std::to_string(getpid()) + "_" + std::to_string(number++);
+    unlink(beside.c_str()); // of a program with the same number that was killed while it wrote
     int handle =
         open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? old.st_mode & 0777 : 0666);
     if (handle < 0)
