@@ -170,9 +170,9 @@ void DrawRoom(Frame& frame) {
         EndCapture(frame);
     DrawBars(frame);
 
-    UpdateInside(frame);
     if (frame.game.capturingSavePicture)
         return;
+    UpdateInside(frame);
     if (frame.IsMenuShown())
         frame.Menu()->Draw();
     if (frame.IsWindowOpen()) {
@@ -440,6 +440,8 @@ void DrawInteriorOverSpace(Frame& frame) {
     if (frame.tower)
         DevClear(ClearDepth, Black);
     interior->Render();
+    if (frame.game.capturingSavePicture)
+        return;
     if (frame.game.hud && frame.ship) {
         frame.game.hud->Draw(HUD::Steering);
         if (frame.tower)
