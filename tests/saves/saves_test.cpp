@@ -3,6 +3,8 @@
 #include "engine/script/vm.h"
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_commands.h"
+#include "interiors/interior.h"
+#include "interiors/interior_menu.h"
 #include "mainmenu/commands.h"
 #include "mission/live_objects.h"
 #include "mission/scenario.h"
@@ -238,17 +240,31 @@ TEST(Saves, ShowThePlaceAndNotWhoCalls) {
             pilot.Game().SaveGame(false, false, name, nullptr, GameApp::SaveAsBinary);
             return ReadGreen(pilot.SaveNamed(name));
         };
+        const auto expectSamePlace = [&](const std::vector<int>& before, const std::vector<int>& now) {
+            int different = 0;
+            for (std::size_t i = 0; i < before.size(); ++i)
+                different += std::abs(now[i] - before[i]) > 30;
+            EXPECT_LT(different, int(before.size() / 50));
+        };
         const std::vector<int> before = save("Before");
         pilot.Game().vm->RunString("scenario.Mara.dial(scenario.Player);");
         player.WaitUntil([&] { return pilot.Game().phone->GetLine() == Client::Line::Called; });
         player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::Phone));
         player.WaitUntil([&] { return pilot.Game().phone->GetLine() == Client::Line::Connected; });
         player.Wait(20);
-        const std::vector<int> during = save("During");
-        int different = 0;
-        for (std::size_t i = 0; i < before.size(); ++i)
-            different += std::abs(during[i] - before[i]) > 30;
-        EXPECT_LT(different, int(before.size() / 50));
+        expectSamePlace(before, save("During"));
+
+        pilot.Game().vm->RunString(
+            "scenario.jump('Terna', scenario.playerShip.position, false, 0, 'Harbour');");
+        player.WaitUntil([&] { return pilot.Game().GetCurrentInterior() != nullptr; }, 60);
+        Interior& harbour = *pilot.Game().GetCurrentInterior();
+        harbour.EnterRoomByName("Shop", true, false);
+        player.WaitUntil([&] { return harbour.IsRoomActive(); });
+        player.Wait(20);
+        const std::vector<int> shop = save("Shop");
+        pilot.Game().interiorMenu->Show();
+        player.Wait(20);
+        expectSamePlace(shop, save("Trade"));
     });
 }
 
