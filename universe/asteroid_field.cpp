@@ -16,8 +16,10 @@ namespace {
 constexpr unsigned LayoutSeed = 747, LayoutCount = 200;
 constexpr double EmptyMiddle = 1000; // metres round the origin
 constexpr std::size_t MostCells = 4000;
-constexpr std::int64_t MostCellsOnWay = 40; // nobody needs to know what stands farther away
-constexpr double FarthestField = 200000;    // metres
+// Nobody needs to know what stands farther away. Pilots look with a ball in each frame, round which there are
+// many cells.
+constexpr std::int64_t MostCellsOnRay = 40, MostCellsOfBall = 16;
+constexpr double FarthestField = 200000; // metres
 
 double ReadNumber(const std::string& path, const char* section, const char* key, double other, double least,
                   double most) {
@@ -201,7 +203,8 @@ std::vector<CGAsteroids::Asteroid> CGAsteroids::GetRemoved() const {
 
 // The cells that a way leads through, in their order. Ends when the visitor says so.
 template <class Visit>
-void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>& end, Visit visit) const {
+void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>& end, std::int64_t most,
+                             Visit visit) const {
     const TVector<double> way = end - start;
     // Something that broke has no place any more.
     if (layouts.empty() || !std::isfinite(start.LengthSquared()) || !std::isfinite(way.LengthSquared()))
@@ -218,7 +221,7 @@ void CGAsteroids::VisitCells(const TVector<double>& start, const TVector<double>
         step[axis] = along[axis] != 0 ? std::abs(cellSize / along[axis]) : 0;
         count += std::abs(std::int64_t{last[axis]} - cell[axis]);
     }
-    for (count = std::min(count, MostCellsOnWay); count > 0 && !visit(cell); --count) {
+    for (count = std::min(count, most); count > 0 && !visit(cell); --count) {
         const auto axis = static_cast<std::size_t>(std::min_element(next, next + 3) - next);
         cell[axis] += along[axis] > 0 ? 1 : -1;
         next[axis] += step[axis];
@@ -287,7 +290,7 @@ bool CGAsteroids::TraceSegment(const TVector<double>& start, const TVector<doubl
         hit = met;
         hit.asteroid = asteroid;
     };
-    VisitCells(start, end, [&](const Cell& cell) {
+    VisitCells(start, end, MostCellsOnRay, [&](const Cell& cell) {
         for (const Rock& rock : GetRocks(cell))
             test(rock, Describe(cell, rock));
         return nearest < std::numeric_limits<double>::infinity();
@@ -363,7 +366,7 @@ bool CGAsteroids::SweepSphere(const TVector<double>& start, const TVector<double
     };
     // The ball may touch what stands in the neighbouring cells.
     std::set<Cell> seen;
-    VisitCells(start, end, [&](const Cell& cell) {
+    VisitCells(start, end, MostCellsOfBall, [&](const Cell& cell) {
         const TVector<double> corner{cell[0] * cellSize, cell[1] * cellSize, cell[2] * cellSize};
         for (int x = -1; x <= 1; ++x)
             for (int y = -1; y <= 1; ++y)

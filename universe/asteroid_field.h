@@ -101,7 +101,8 @@ private:
                    Hit& hit) const;
     const Rock* FindRock(const Asteroid& asteroid) const;
     template <class Visit>
-    void VisitCells(const TVector<double>& start, const TVector<double>& end, Visit visit) const;
+    void VisitCells(const TVector<double>& start, const TVector<double>& end, std::int64_t most,
+                    Visit visit) const;
     std::vector<Cell> FindCellsAround(const TVector<double>& place, double reach) const;
 
     void PrepareDrawing(const std::string& scannerPicture);
