@@ -150,28 +150,34 @@ bool Warnings::HasRocksWithin(float distance) const {
 }
 
 // He sees them too late when he is fast, and against the dark sky those that the sun lights from behind. What
-// he is told ends his flight before the first one: there are others beside his way.
+// he is told ends his flight before the first one: there are others beside his way, but none where he comes
+// from. Whoever does it already needs no time to read, and hears nothing more as long as it is enough.
 void Warnings::WatchRocks(float time) {
-    constexpr float reading = 3.5f; // seconds before he does what he has read
-    constexpr float slow = 95;      // metres per second
+    constexpr float reading = 3.5f, quickReading = 3; // seconds before he does what he has read
+    constexpr float slow = 95;                        // metres per second
     sinceRocks += time;
     const float speed = ship.GetSpeed();
     if (speed < slow || ship.GetAI().GetTaskCount() > 0 || ship.app.IsCutScene() || sinceRocks < RocksPause)
         return;
-    const bool isArcade = ship.GetPhysicsMode() == PhysicsMode::Arcade,
+    const bool isArcade = ship.GetPhysicsMode() == PhysicsMode::Arcade, isOrbital = RunsOrbitalDrive(),
                drifts = !isArcade && !(ship.GetPhysicsFlags() & FilterVelocity),
-               turnsBack =
-                   !isArcade && !drifts && !RunsOrbitalDrive() && speed < DynamicShip::SlowestOrbitalSpeed;
+               turnsBack = !isArcade && !drifts && !isOrbital && speed < DynamicShip::SlowestOrbitalSpeed;
+    const bool looksBack = ToBody(ship.GetOrientation(), ship.GetVelocity()).z < 0;
+    if (looksBack && (turnsBack || isOrbital || ship.GetEngine(FwdOrbital).request))
+        return; // nothing brakes better
+    const bool brakes =
+        !drifts && !turnsBack && ship.GetEngine(isArcade && !isOrbital ? RevPlanetary : RevOrbital).request;
     if (!HasRocksWithin(turnsBack ? speed * reading + ship.GetTurningDistance()
-                                  : ship.GetStoppingDistance(reading)))
+                                  : ship.GetStoppingDistance(brakes ? 0 : reading)))
         return;
     sinceRocks = 0;
-    const bool isLate = !isArcade && HasRocksWithin(ship.GetStoppingDistance(0));
-    ship.ShowOnPager(drifts               ? "pager_rocks_ahead_drifting"
-                     : turnsBack          ? "pager_rocks_ahead_back"
-                     : isLate             ? "pager_rocks_ahead_late"
-                     : RunsOrbitalDrive() ? "pager_rocks_ahead_fast"
-                                          : "pager_rocks_ahead");
+    const bool isLate =
+        (!isArcade || isOrbital) && HasRocksWithin(ship.GetStoppingDistance(brakes ? 0 : quickReading));
+    ship.ShowOnPager(turnsBack                         ? "pager_rocks_ahead_back"
+                     : drifts || (isLate && !isArcade) ? "pager_rocks_ahead_thrust"
+                     : isLate                          ? "pager_rocks_ahead_late"
+                     : isOrbital                       ? "pager_rocks_ahead_fast"
+                                                       : "pager_rocks_ahead");
     ship.Say(OnBoardComputer::Danger);
 }
 
