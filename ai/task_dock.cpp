@@ -220,6 +220,8 @@ private:
         Exterior* const station = GetStation();
         if (!station || station->GetDockingShip() != &GetShip())
             return;
+        if (const ShipDocking& docking = GetShip().GetDocking(); docking.HoldsShip() || docking.IsLeaving())
+            return; // it still needs the way: it was told to dock once more, say
         station->dockingShip = {};
         station->currentCheckPoint = -1;
     }
