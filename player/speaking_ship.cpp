@@ -60,6 +60,7 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
     ShowOnPager(fault == DockingFault::LeftOut       ? "pager_docking_left_out"
                 : fault == DockingFault::TooFast     ? "pager_docking_too_fast"
                 : fault == DockingFault::NotStraight ? "pager_docking_not_straight"
+                : fault == DockingFault::TooSlow     ? "pager_docking_too_slow"
                                                      : "pager_docking_turning");
 }
 

@@ -17,6 +17,7 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
+#include <string_view>
 #include <utility>
 
 namespace {
@@ -86,7 +87,7 @@ bool ShipDocking::Step(float time) {
     } else if (state == State::Flying) {
         FindSite();
         if (Exterior* near = GetSite(); near && near->IsLoaded())
-            FlyCheckPoints(*near);
+            FlyCheckPoints(*near, time);
     } else if (!exterior || exterior->IsBeingRemoved()) {
         LetGo();
     } else if (state == State::Landing) {
@@ -172,6 +173,7 @@ void ShipDocking::FindSite() {
 // The first one passed gives the ship the way in.
 void ShipDocking::GoTo(int newCheckPoint) {
     checkPoint = newCheckPoint;
+    idleTime = 0;
     Exterior* const exterior = GetSite();
     if (!exterior || !exterior->IsFreeFor(ship))
         return;
@@ -180,7 +182,33 @@ void ShipDocking::GoTo(int newCheckPoint) {
         exterior->dockingShip = &ship;
 }
 
-void ShipDocking::FlyCheckPoints(Exterior& exterior) {
+void ShipDocking::SendBack(Exterior& exterior, DockingFault fault) {
+    wasSentBack = true;
+    leaves = false;
+    GiveWay();
+    GoTo(0);
+    ship.OnDockingRefused(fault);
+}
+
+// Whoever only looks at the lights, or flies past them, doesn't keep others out. Pilots who dock see to it
+// themselves.
+bool ShipDocking::LosesWay(const Exterior& exterior, float time) {
+    constexpr float patience = 60; // seconds from one light to the next
+    const bool keepsOut = (checkPoint > 0 || leaves) && exterior.GetDockingShip() == &ship &&
+                          exterior.IsAwaited() && !IsFlownIn();
+    idleTime = keepsOut ? idleTime + time : 0;
+    return idleTime > patience;
+}
+
+bool ShipDocking::IsFlownIn() const {
+    const AIShip& pilot = ship.GetAI();
+    for (int i = 0; i < pilot.GetTaskCount(); ++i)
+        if (std::string_view(pilot.GetTask(i)->GetTypeName()) == "Dock")
+            return true;
+    return false;
+}
+
+void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
     const auto& points = exterior.GetCheckPoints();
     const int gate = static_cast<int>(points.size()) - GatePoint;
     const N5mVector place = GetPlace(exterior);
@@ -191,6 +219,8 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior) {
     constexpr float nearDock = 5; // metres
     if (checkPoint > gate)        // as a saved game left it
         return (place - GetDock(exterior)).Length() < nearDock ? ArriveAt(exterior) : Land(exterior);
+    if (LosesWay(exterior, time))
+        return SendBack(exterior, DockingFault::TooSlow);
     if (leaves)
         return GetOut(exterior);
     if (std::exchange(wasSaved, false) && checkPoint == 0 && IsOnWayOut(exterior)) {
@@ -202,7 +232,7 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior) {
         ship.OnWayFree(exterior);
         return GoTo(1);
     }
-    wasSentBack = wasSentBack && isAt(gate);
+    wasSentBack = wasSentBack && (isAt(gate) || isAt(0));
     if (wasSentBack || checkPoint < 0)
         return;
     // Behind the gate comes the hull: who isn't let in must know it.
@@ -224,10 +254,7 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior) {
     const DockingFault fault = leftOut ? DockingFault::LeftOut : FindFault(exterior);
     if (fault == DockingFault::None)
         return Land(exterior);
-    wasSentBack = true;
-    GiveWay();
-    GoTo(0);
-    ship.OnDockingRefused(fault);
+    SendBack(exterior, fault);
 }
 
 // Pilots steer until the last moment: only their speed counts.

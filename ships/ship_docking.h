@@ -10,9 +10,10 @@ class Ship;
 // The way of a ship into a station and out of it.
 //
 // Near a station the ship looks for its check points. Who flies through them one after the other has the way
-// in for himself. At the last one but two the ship must be slow and upright and fly straight ahead: from
-// there the station takes it in. In the dock it rests until its pilot uses the engines, or others wait and
-// he has nothing to do. The station moves it out through the opening; the player is shown a film.
+// in for himself, until he stays between them for a minute while others wait. At the last one but two the
+// ship must be slow and upright and fly straight ahead: from there the station takes it in. In the dock it
+// rests until its pilot uses the engines, or others wait and he has nothing to do. The station moves it out
+// through the opening; the player is shown a film.
 //
 // A hull is solid, but not for those whom the station holds, who leave its dock, or who were put into it:
 // until they are away from it they fly through.
@@ -52,7 +53,10 @@ private:
     N5mVector GetPlace(const Exterior& exterior) const; // of the ship, in the station's frame
     void FindSite();
     void GoTo(int newCheckPoint);
-    void FlyCheckPoints(Exterior& exterior);
+    void FlyCheckPoints(Exterior& exterior, float time);
+    void SendBack(Exterior& exterior, DockingFault fault); // to the first light
+    bool LosesWay(const Exterior& exterior, float time);
+    bool IsFlownIn() const;
     DockingFault FindFault(const Exterior& exterior) const;
 
     void Land(Exterior& exterior);

@@ -164,6 +164,28 @@ TEST_F(Harbour, GivesTheWayToWhoHasWaitedLongest) {
     EXPECT_EQ(ask(early, 23), 0);
 }
 
+TEST_F(Harbour, TakesTheWayFromWhoStaysInIt) {
+    Ship &idle = AddVisitor("Idle"), &other = AddVisitor("Other");
+    Place(other, 3000);
+    const auto wait = [&](float seconds, bool asks) {
+        for (float time = 0; time < seconds; time += 0.5f) {
+            game.clock.gameTime += 0.5f;
+            if (asks)
+                station->AskForWay(other, time);
+            solver.Step(0.5f);
+        }
+    };
+    FlyIn(idle, 1);
+    Place(idle, Beacons[0], 0);
+    wait(200, false);
+    EXPECT_EQ(station->GetDockingShip(), &idle) << "nobody else wants in";
+    wait(50, true);
+    EXPECT_EQ(station->GetDockingShip(), &idle);
+    wait(20, true);
+    EXPECT_EQ(station->GetDockingShip(), &other);
+    EXPECT_EQ(idle.GetDocking().GetCheckPoint(), 0) << "once more";
+}
+
 // Whatever happens to the ship or the station, nobody is held afterwards.
 TEST_F(Harbour, GivesShipsBack) {
     const struct {
