@@ -74,6 +74,7 @@ N5mVector ShipDocking::GetPlace(const Exterior& exterior) const {
 bool ShipDocking::Step(float time) {
     if (!ship.IsLoaded())
         return false;
+    Load(); // the ship may have been loaded since its last frame
     auto* const inside = ship.IsPlayer() ? dynamic_cast<Exterior*>(ship.app.innerObject) : nullptr;
     if (inside && state == State::Flying) { // a script or a saved game put him there
         site = inside;

@@ -224,8 +224,9 @@ TEST_F(Harbour, GoesOnAfterASavedGame) {
         int beacons;
         float wait; // seconds
         bool holds;
-    } moments[] = {{1, 0, false}, {2, 0, false}, {3, 4, true}, {3, 20, true}};
-    for (const auto& [beacons, wait, holds] : moments) {
+        bool movesFirst = false; // it was loaded since its last frame
+    } moments[] = {{1, 0, false}, {2, 0, false}, {3, 4, true}, {3, 20, true}, {3, 20, true, true}};
+    for (const auto& [beacons, wait, holds, movesFirst] : moments) {
         SCOPED_TRACE(beacons);
         Ship& ship = AddVisitor();
         dmShip& saved = *ship.GetShipRecord();
@@ -240,6 +241,8 @@ TEST_F(Harbour, GoesOnAfterASavedGame) {
 
         Ship& again = AddShip(saved);
         again.SaveState(saved); // before anything has moved
+        if (movesFirst)
+            solver.Step(0.02f);
         again.Update();
         EXPECT_EQ(again.GetDocking().GetCheckPoint(), checkPoint);
         solver.Step(0.02f);
