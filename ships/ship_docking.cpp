@@ -375,9 +375,24 @@ bool ShipDocking::IsOnWayOut(const Exterior& exterior) const {
            (flown - WithLength(way, along)).Length() < beside;
 }
 
+// The solver doesn't look: it would move through whoever waits before the opening.
+bool ShipDocking::IsBlocked(const N5mVector& way) const {
+    constexpr float room = 60; // metres between the hulls
+    return std::ranges::any_of(AllCollection<DynamicShip>::Array, [&](const DynamicShip* other) {
+        const N5mVector apart = (other->GetPosition() - ship.GetPosition()).ToFloat();
+        return other != &ship && apart.DotWith(way) > 0 &&
+               apart.Length() < ship.GetRadius() + other->GetRadius() + room;
+    });
+}
+
 void ShipDocking::MoveOut(Exterior& exterior, float time) {
     constexpr float speed = 50, acceleration = 10;
     const N5mVector dock = GetDock(exterior), way = FromEnd(exterior, GatePoint).position - dock;
+    constexpr float patience = 30; // seconds, or wrecks would close the dock
+    if (stateTime < patience && IsBlocked(ToWorld(exterior.GetOrientation(), way))) {
+        stateTime += time;
+        return;
+    }
     const float length = way.Length(), opening = (FromEnd(exterior, LineStart).position - dock).Length();
     const float before = (GetPlace(exterior) - dock).Length();
     const float flown = before + time * std::min(speed, 1 + std::sqrt(2 * acceleration * before));

@@ -67,6 +67,7 @@ private:
     void GetOut(Exterior& exterior);
     bool IsOnWayOut(const Exterior& exterior) const;
     void GiveWay();
+    bool IsBlocked(const N5mVector& way) const;
     void MoveOut(Exterior& exterior, float time);
     void EnterRooms(Exterior& exterior);
     void Hold();

@@ -72,8 +72,10 @@ void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
     checkPoint = 0; // but the way stays its own until it is out
     exterior->currentCheckPoint = checkPoint;
     hull = exterior;
-    if (!playFilm && !ship.IsPlayer() && exterior->GetCheckPoints().size() >= 3)
+    if (!playFilm && !ship.IsPlayer() && exterior->GetCheckPoints().size() >= 3) {
         state = State::Leaving;
+        stateTime = 0;
+    }
     if (exterior->GetExits().empty() || !(playFilm || ship.IsPlayer()))
         return;
     PutAtExit(*exterior);

@@ -164,6 +164,27 @@ TEST_F(Harbour, GivesTheWayToWhoHasWaitedLongest) {
     EXPECT_EQ(ask(early, 23), 0);
 }
 
+TEST_F(Harbour, LetsNobodyOutThroughWhoeverIsBeforeIt) {
+    Ship &guest = AddVisitor("Guest"), &other = AddVisitor("Other");
+    FlyIn(guest);
+    const auto wait = [&](float seconds) {
+        double closest = 1e9;
+        for (float time = 0; time < seconds; time += 0.1f) {
+            Place(other, 600, 0);
+            solver.Step(0.1f);
+            closest = std::min(closest, (guest.GetPosition() - other.GetPosition()).Length());
+        }
+        return closest;
+    };
+    wait(12);
+    ASSERT_TRUE(guest.GetDocking().IsDocked());
+    guest.RequestEngine(FwdPlanetary, true);
+    EXPECT_GT(wait(30), 50);
+    EXPECT_TRUE(guest.GetDocking().HoldsShip());
+    wait(30);
+    EXPECT_FALSE(guest.GetDocking().HoldsShip()) << "a wreck doesn't close the dock";
+}
+
 TEST_F(Harbour, TakesTheWayFromWhoStaysInIt) {
     Ship &idle = AddVisitor("Idle"), &other = AddVisitor("Other");
     Place(other, 3000);
