@@ -54,6 +54,12 @@ static double GetDistance(const Ship& ship, const ShipView& view) {
     return (ship.GetPosition() - view.eye).Length();
 }
 
+// Clouds lie over the sea, not over the ground below the ship.
+static double GetHeightOverSea(const Ship& ship) {
+    const TarnLocation* const location = ship.app.starSystem.get();
+    return ship.GetPosition().Length() - (location ? location->Radius() * 1000.0 : 0);
+}
+
 static bool Passes(const Ship& ship, const ShipView& view, const Scenario::ShipFilter& filter) {
     using Filter = Scenario::ShipFilter;
     const double distance = GetDistance(ship, view);
@@ -61,7 +67,8 @@ static bool Passes(const Ship& ship, const ShipView& view, const Scenario::ShipF
                          : filter.range == Filter::Far ? distance >= filter.near
                                                        : distance >= filter.near && distance < filter.far;
     const float height = ship.altitude;
-    const bool isMeant = height >= view.heights.from && height < view.heights.to;
+    const double overSea = GetHeightOverSea(ship);
+    const bool isMeant = overSea >= view.heights.from && overSea < view.heights.to;
     return isMeant && inRange &&
            (filter.height == Filter::Low      ? height < filter.lower
             : filter.height == Filter::Middle ? height >= filter.lower && height < filter.upper

@@ -20,7 +20,7 @@ struct ShipView {
     N5mMatrix matrix;       // from the scene's axes, to which the view transform belongs, to the location's
     struct Heights {
         float from = std::numeric_limits<float>::lowest(), to = std::numeric_limits<float>::max();
-    } heights{}; // metres above the surface: others aren't drawn
+    } heights{}; // metres above the sea, as clouds have them: others aren't drawn
 };
 
 // The mission that runs, with its ships.
