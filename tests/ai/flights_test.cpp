@@ -115,6 +115,33 @@ TEST_P(Flights, ArriveWhereTheyAreSent) {
     }
 }
 
+TEST_P(Flights, LandSoftlyOnRoofs) {
+    struct Roof : Collidable {
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds kinds) override {
+            constexpr double height = 6'000'240;
+            if (!(kinds & CollidesAsObject) || start.y < height || end.y >= height)
+                return false;
+            hit.collidable = this;
+            hit.point = start + (end - start) * ((start.y - height) / (start.y - end.y));
+            hit.normal = {0, 1, 0};
+            hit.surfaceVelocity = {};
+            return true;
+        }
+    } roof;
+    solver.AddCollidable(&roof);
+    Ship& ship = AddPilot("lander", At(0, 0, 0, 6'000'450), "'AutoLanding', {}");
+    float speed = 0;
+    FlyAt(GetParam(), 60, [&] {
+        speed = ship.HasCollidable() ? speed : ship.GetSpeed();
+        return !ship.HasCollidable();
+    });
+    EXPECT_EQ(ship.GetCollidable(), &roof);
+    EXPECT_LT(speed, 20);
+    game.DeleteAllTasks();
+    solver.RemoveCollidable(&roof);
+}
+
 // From behind another ship, seen by it, and back on its way.
 TEST_P(Flights, ReflexesTurnTheShipAndGiveItBack) {
     const char* const ahead = "'Fly', {'Point' => vector(0,7000000,90000)}";
