@@ -168,13 +168,29 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         constexpr double farAway = 50000;
         const int seen = CountRed(look(false, farAway)); // the dome's roof has red stripes
         EXPECT_LT(CountRed(look(true, farAway)), seen - 100);
-        const auto countYellow = [&](double diver) { // freight
-            return Count(look(true, diver), [](unsigned red, unsigned green, unsigned blue) {
-                return red > blue + 60 && green > blue + 30;
-            });
+        const auto isYellow = [](unsigned red, unsigned green, unsigned blue) { // freight
+            return red > blue + 60 && green > blue + 30;
         };
+        const auto countYellow = [&](double diver) { return Count(look(true, diver), isYellow); };
         EXPECT_GT(countYellow(8400), 200) << "it flies above the clouds";
         EXPECT_LT(countYellow(6500), 120);
+
+        const TVector<double> highland{-0.120024, -0.496619, 0.859630}; // below closed clouds
+        const auto countFreight = [&](double diver) {
+            for (int frames = 0; frames < 8; ++frames) {
+                game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(Facing(highland, {0, 1, 0})));
+                game.playerShip->SetPosition(highland * (6e6 + 6400));
+                game.playerShip->Stop();
+                FindObjectByDescription(*game.world->FindObject("Diver"))
+                    ->SetPosition(highland * (6e6 + diver) + TVector<double>{0, 100, 0});
+                player.Wait();
+            }
+            player.Photograph("highland" + std::to_string(int(diver)) + ".png");
+            return Count(ReadPicture(DevGetDevice()), isYellow);
+        };
+        const int none = countFreight(farAway); // but yellow instruments
+        EXPECT_GT(countFreight(6900), none + 200);
+        EXPECT_LT(countFreight(7150), none + 50) << "seen from below";
 
         constexpr double overClouds = 6e6 + 7550; // there; higher ones reach it
         look(true, overClouds - dome.Length());
