@@ -86,16 +86,17 @@ void DynamicShip::ArcadeStep::StartOrbital() {
            &planetary = ship.engines[FwdPlanetary];
     const float limit = GetOrbitalLimit();
     const bool isAsked = orbital.on || (orbital.followsCommanded && orbital.commanded > 0.01f);
-    const bool isWanted = isAsked && !isHeld && orbitalWorks && orbital.maximum > 1;
+    const bool isWanted = isAsked && !isHeld && orbital.maximum > 1;
     orbital.current = 0; // a rest would keep the afterburner from working
-    if (isWanted && !IsOrbitalTooSlow(limit)) {
+    if (isWanted && orbitalWorks && !IsOrbitalTooSlow(limit)) {
         orbital.delayTimer += time;
         if (orbital.delayTimer > orbital.delay) {
             orbital.current = std::min(SlowestOrbitalSpeed, limit);
             planetary.current = 0;
         }
     } else {
-        if (isWanted && planetary.working) // which stands in for it
+        // This one stands in for it, but not for a lever that was left there: it has a place of its own.
+        if (isWanted && orbital.on && planetary.working)
             planetary.Rise(Change(planetary), planetary.maximum);
         orbital.ForgetDelay(time);
     }

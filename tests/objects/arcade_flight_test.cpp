@@ -61,9 +61,12 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
         Hold(ship, FwdOrbital, frameLength);
         EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "and the two don't take turns";
     }
-    Hold(ship, RevPlanetary, 3);
-    Hold(ship, FwdOrbital, 3);
-    EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "who holds it gets on, though";
+    for (const float factor : {0.0f, 0.02f}) {
+        ship.GetExtraEngine().spaceFactor = factor;
+        Hold(ship, RevPlanetary, 3);
+        Hold(ship, FwdOrbital, 3);
+        EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "who holds it gets on, though";
+    }
     ship.GetExtraEngine().spaceFactor = 1;
     ship.StartPowerDrop(4, 100);
     for (int i = 0; i < 3 / frameLength; ++i) {
