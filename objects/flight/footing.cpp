@@ -11,6 +11,7 @@ namespace {
 // A place of the ship and what is below it, in the ship's own frame.
 struct Footing {
     N5mVector point, ground;
+    bool isBuilt = false; // not the ground itself
 };
 
 std::vector<Footing> FindFootings(DynamicShip& ship) {
@@ -23,8 +24,9 @@ std::vector<Footing> FindFootings(DynamicShip& ship) {
         };
         RayHit hit;
         if (Collidable::RayCastAll(place(above), place(-deep), hit, &ship, AllCollisionKinds))
-            footings.push_back(
-                {point, ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat())});
+            footings.push_back({point,
+                                ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
+                                dynamic_cast<StaticObject*>(hit.collidable) != nullptr});
     }
     return footings;
 }
@@ -32,6 +34,16 @@ std::vector<Footing> FindFootings(DynamicShip& ship) {
 N5mVector GetNormalUp(const N5mVector& a, const N5mVector& b, const N5mVector& c) {
     const N5mVector normal = WithLength(Cross(b - a, c - a), 1);
     return normal.y < 0 ? -normal : normal;
+}
+
+// Slopes may be steep. But who stands as steeply on roofs, or with one foot on the ground and one on a beam,
+// only leans there, and has to turn upright to slide off.
+N5mVector GetStandingUp(const DynamicShip& ship, const N5mVector& normal, int built) {
+    const float steepest = built == 3 ? 0.75f : 0.95f; // as a cosine
+    if (built == 0 || !ship.HasWeight())
+        return normal;
+    const N5mVector up = ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp());
+    return normal.DotWith(up) < steepest ? up : normal;
 }
 
 } // namespace
@@ -54,8 +66,9 @@ bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt) {
                 if (height >= lowest)
                     continue;
                 lowest = height;
-                tilt = Cross(GetNormalUp(a->ground, b->ground, c->ground),
-                             GetNormalUp(a->point, b->point, c->point));
+                const N5mVector ground = GetNormalUp(a->ground, b->ground, c->ground);
+                const int built = a->isBuilt + b->isBuilt + c->isBuilt;
+                tilt = Cross(GetStandingUp(ship, ground, built), GetNormalUp(a->point, b->point, c->point));
             }
     return std::isfinite(lowest);
 }

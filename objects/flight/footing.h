@@ -5,6 +5,7 @@
 class DynamicShip;
 
 // A ship comes to rest on the three of its points that first end the fall of its middle, which is between
-// them. The tilt is how far they are from lying flat on the ground below: an axis in the ship's own frame, as
-// long as the angle's sine. False when there is no such ground.
+// them. The tilt is how far they are from lying flat on the ground below, or from being level where they only
+// lean on something built: an axis in the ship's own frame, as long as the angle's sine. False when there is
+// no such ground.
 bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt);

@@ -87,6 +87,28 @@ TEST_F(Flying, AShipLandsOnItsFeetOnASteepSlope) {
     }
 }
 
+// It leans there, and slides down to where it can land.
+TEST_P(Landing, NobodyLandsOnASteepRoof) {
+    struct Roof : StaticObject, Floor {
+        explicit Roof(GameApp& game)
+            : StaticObject(game, "Roof", 1)
+            , Floor(Ground) {}
+    };
+    SetGlobalPhysicsMode(GetParam());
+    Roof roof(game);
+    solver.AddCollidable(&roof);
+    FlyingShip& ship = AddShip(true);
+    ship.SetPosition({1.5 * Ground, Ground + 12, 0});
+    const N5mVector up = ship.GetLocalUp(), nose{up.y, -up.x, 0};
+    ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, nose), up, nose, {}}));
+    Fly(15, [&] {
+        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+        EXPECT_FALSE(ship.HasCollidable());
+    });
+    EXPECT_GT(ship.hardestImpact, 0);
+}
+
 // Else it would be held there: its lift presses it on.
 TEST_P(Landing, AShipOnItsBackHasntLanded) {
     SetGlobalPhysicsMode(GetParam());
