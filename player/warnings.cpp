@@ -167,8 +167,9 @@ void Warnings::WatchRocks(float time) {
         return; // nothing brakes better
     const bool brakes =
         !drifts && !turnsBack && ship.GetEngine(isArcade && !isOrbital ? RevPlanetary : RevOrbital).request;
+    const float margin = drifts ? 1.5f : 1; // braking pushes him aside, towards other rocks
     if (!HasRocksWithin(turnsBack ? speed * reading + ship.GetTurningDistance()
-                                  : ship.GetStoppingDistance(brakes ? 0 : reading)))
+                                  : ship.GetStoppingDistance(brakes ? 0 : reading) * margin))
         return;
     sinceRocks = 0;
     const bool isLate =

@@ -18,7 +18,7 @@ constexpr double EmptyMiddle = 1000; // metres round the origin
 constexpr std::size_t MostCells = 4000;
 // Nobody needs to know what stands farther away. Pilots look with a ball in each frame, round which there are
 // many cells.
-constexpr std::int64_t MostCellsOnRay = 40, MostCellsOfBall = 16;
+constexpr std::int64_t MostCellsOnRay = 120, MostCellsOfBall = 16;
 constexpr double FarthestField = 200000; // metres
 
 double ReadNumber(const std::string& path, const char* section, const char* key, double other, double least,
