@@ -154,7 +154,7 @@ void SelectTargetByCursor(ShipTarn& ship) {
     const Cursor cursor(ship);
     std::vector<std::pair<StaticObject*, float>> found; // with their depths
     ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
-        if (record.kind == ObjectKind::LandscapeObject)
+        if (record.kind == ObjectKind::LandscapeObject && record.OnGround)
             return;
         const bool isMarked = record.flags & dmLocationObject::SelectedBold;
         const float depth = cursor.GetDepth(object.GetPosition(), object.GetRadius(), isMarked ? 1 : 0.3f);

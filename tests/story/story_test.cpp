@@ -66,7 +66,9 @@ public:
         player.WaitUntil(
             [&] { return game.starSystem && game.starSystem->GetDescription()->Name == place.c_str(); }, 120);
     }
-    void StepBy(float seconds) { // in each frame
+    void StepBy(float seconds) { // in each frame; from then on it may be faster than the disk
+        player.Wait(3);
+        game.WaitForSaves();
         game.clock.fixedStepMode = true;
         game.clock.fixedStep = seconds;
     }
