@@ -124,7 +124,10 @@ int FindNearestAsteroid(const AsteroidSurfaces& field, const TVector<double>& pl
 
 std::optional<Spot> FindSpot(ShipTarn& ship, const ArtificialObject& deposit) {
     constexpr double apart = 50; // metres between two installed objects
+    constexpr double reach = 23; // of a rig's arms, which mustn't meet the ship
     const auto isFree = [&](const Spot& spot) {
+        if (IsNear(ship.GetPosition(), spot.place, reach + ship.GetRadius()))
+            return false;
         for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
             const StaticObject& other = *AllCollection<StaticObject>::Array[i];
             const dmLocationObject* record = other.GetDescription();

@@ -81,11 +81,13 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
     ship->SetPosition({7000041, 0, 0});
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, drill)) << "too high";
     ship->SetPosition(over);
+    ship->SetDimensions({20, 10, 60});
     const ArtificialObject *first = InstallOnDeposit(*ship, *deposit, drill),
                            *second = InstallOnDeposit(*ship, *deposit, shield);
     ASSERT_TRUE(first && second);
     EXPECT_NEAR(first->GetPosition().Length(), 7000000, 0.5);
     EXPECT_GE((first->GetPosition() - second->GetPosition()).Length(), 50);
+    EXPECT_GT((first->GetPosition() - over).Length(), 55) << "its arms don't reach the ship";
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, shield)) << "one is enough";
     ship->SetPosition({0, 7000030, 0});
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, drill)) << "the deposit is elsewhere";
