@@ -19,6 +19,8 @@ public:
     void LeaveSolver() override { LeaveCollisions(); }
 
 private:
+    bool HoldsWhatIsInside() const override { return false; } // a ship on which it unfolds
+    N5tNode& FindSolidPart(N5tNode& model, const RayHit& hit) const override;
     void OnAnimationFinished(ModelAnimations::Animation& animation) override;
     float StopAt(const char* name);
 

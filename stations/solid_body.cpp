@@ -56,7 +56,7 @@ bool SolidBody::TestSegment(const TVector<double>& start, const TVector<double>&
         return false;
     N5tNode* const model = GetModel();
     const bool met = model ? SegmentHitsSphere(GetModelCentre(object, *model), model->radius, start, end) &&
-                                 IntersectModel(object, *model, start, end, hit)
+                                 IntersectModel(object, FindSolidPart(*model, hit), start, end, hit)
                            : TestSpheres(start, end, hit);
     if (!met)
         return false;

@@ -30,6 +30,7 @@ protected:
         : object(object) {}
 
     virtual bool HoldsWhatIsInside() const { return true; } // false: it gets out
+    virtual N5tNode& FindSolidPart(N5tNode& model, const RayHit& /*hit*/) const { return model; }
 
     void ReadSpheres(const N5String& file); // on the loader thread
     virtual bool IsThere() const;           // and for some time to come

@@ -110,26 +110,31 @@ N5mMatrix RigFrame(double degrees, const N5mVector& at) {
     return place;
 }
 
-Shape Beam(float length, float width) {
-    return Box(length, width, width, rigTile, width * 0.2f).Moved(length / 2, 0, 0);
+Shape Beam(float length, float width, float cutEdge = 0) {
+    return Box(length, width, width, rigTile, cutEdge).Moved(length / 2, 0, 0);
 }
 
-// One of four, each turned on by a right angle.
+// One of four, each turned on by a right angle. Ships touch things only with some of their points: what is
+// thinner than a few metres would get between them.
 ModelPart Support(int number) {
     const double turn = 90.0 * number;
-    Shape leg = Beam(12.4f, 1.1f).Turned('y', 38).Moved(5, 0, 8);
+    Shape leg = Beam(12.4f, 1.1f, 0.22f).Turned('y', 38).Moved(5, 0, 8);
     leg.Add(Box(4, 4, 0.8f, rigTile, 0.2f).Moved(14.6f, 0, 0.4f));
+    Shape volume = Beam(12.4f, 2.4f).Turned('y', 38).Moved(5, 0, 8);
+    volume.Add(Box(4, 4, 0.8f, rigTile).Moved(14.6f, 0, 0.4f));
     return {"Opora0" + std::to_string(number + 1),
             {{machinery, leg.Turned('z', 135 + turn)}},
             {},
-            {},
+            volume.Turned('z', 135 + turn),
             RigFrame(turn, {})};
 }
 
 ModelPart Arm(int number) {
     const double turn = 90.0 * number;
     const Shape arm = Box(1.2f, 12, 0.8f, rigTile, 0.15f).Moved(0, 9, 15);
+    const Shape volume = Box(2.4f, 12, 2.4f, rigTile).Moved(0, 9, 15);
     const Shape flap = Box(5, 7, 0.25f, rigTile).Moved(0, 18.5f, 15);
+    const Shape flapVolume = Box(5, 7, 1.6f, rigTile).Moved(0, 18.5f, 15);
     N5mVector hinge{0, 3, 15}, end{0, 15, 15};
     N5mMatrix round;
     round.RotationZ(turn * 0.0174532925);
@@ -139,8 +144,12 @@ ModelPart Arm(int number) {
     const Surface sunlit{"COVERING", {"solar_cells.txb", "plates_bumps.txb"}};
     return {"0" + name,
             {{striped, arm.Turned('z', turn)}},
-            {{"Mesh_v0" + name, {{sunlit, flap.Turned('z', turn)}}, {}, {}, RigFrame(turn, end)}},
-            {},
+            {{"Mesh_v0" + name,
+              {{sunlit, flap.Turned('z', turn)}},
+              {},
+              flapVolume.Turned('z', turn),
+              RigFrame(turn, end)}},
+            volume.Turned('z', turn),
             RigFrame(turn, hinge)};
 }
 
@@ -164,15 +173,22 @@ ModelPart Rig() {
     Shape drill = Lathe({{-8, 0.1f}, {-5, 1.4f}, {-4, 0.8f}, {22, 0.8f}, {22, 1.3f}, {24, 1.3f}}, 12, 3);
     for (int i = 0; i < 14; ++i) // the thread
         drill.Add(Box(2.6f, 0.5f, 0.5f, 3).Turned('z', 45.0 * i).Moved(0, 0, -3 + static_cast<float>(i)));
+    // Ships would be caught on the edge of a thin platform: it is filled up to the drill and to the flywheel.
+    const Shape body = Lathe({{0, 2.5f}, {7, 9.6f}, {8.2f, 9.6f}, {13, 6.4f}}, 8, rigTile);
     ModelPart rig{"Rig",
                   {},
                   {{"Group01",
                     {{hull, platform}, {machinery, tower}, {inhabited, cabin}, {lamps, lights}},
                     {},
-                    Box(9, 9, 38, rigTile).Moved(0, 0, 19),
+                    body,
                     RigFrame(0, {})},
                    {"Mahovik", {{striped, flywheel}}, {}, {}, RigFrame(0, {0, 0, 12})},
-                   {"Bur", {{steel, drill}}, {}, {}, RigFrame(0, {0, 0, 24})}},
+                   {"Bur",
+                    {{steel, drill}},
+                    {},
+                    Lathe({{-8, 0.1f}, {-5, 1.4f}, {4, 1.4f}}, 6, rigTile),
+                    RigFrame(0, {0, 0, 24})},
+                   {"Column", {}, {}, Box(9, 9, 38, rigTile).Moved(0, 0, 19), {}}},
                   {},
                   {}};
     for (int i = 0; i < 4; ++i) {

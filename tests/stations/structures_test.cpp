@@ -8,6 +8,7 @@
 #include "ships/ship_docking.h"
 #include "stations/drilling_rig.h"
 #include "stations/gates.h"
+#include "stations/landscape_object.h"
 #include "stations/station_kinds.h"
 #include "stations/weapon_tower.h"
 #include "universe/hull_cover.h"
@@ -301,4 +302,31 @@ TEST_F(Site, RigsUnfoldWorkAndFold) {
     rig.SetState(DepositObject::Packing);
     Wait(20.2f);
     EXPECT_EQ(rig.GetState(), DepositObject::Packed);
+}
+
+// On the ground ships pass what sticks out: they would hang on it when they come down.
+TEST_F(Site, RigsAreSolidWhereTheyAreSeen) {
+    auto& adrift = Bring<LandscapeObject>("Lonely Rig");
+    auto& standing = Bring<GeoBur>("Mine Rig");
+    const auto meets = [](auto& rig, const N5mVector& place, int query) {
+        RayHit hit;
+        hit.queryKind = query;
+        const N5mVector way{2, 1, 2};
+        return rig.TestSegment(Beside(rig, place + way), Beside(rig, place - way), hit, AllCollisionKinds);
+    };
+    const struct {
+        const char* name;
+        N5mVector place;
+        bool isThere, stopsShips; // on the ground
+    } places[] = {{"tower", {0, 4.2f, 30}, true, true},        {"drill", {0, 0, -6}, true, false},
+                  {"platform", {9, 0, 7.6f}, true, false},     {"arm", {0, 12, 15}, true, false},
+                  {"panel", {-20, 0, 15}, true, false},        {"leg", {7, -7, 4.2f}, true, false},
+                  {"between arms", {11, 11, 15}, false, false}};
+    for (const auto& [name, place, isThere, stopsShips] : places) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(meets(adrift, place, RayHit::SolverQuery), isThere);
+        EXPECT_EQ(meets(adrift, place, RayHit::ShotQuery), isThere);
+        EXPECT_EQ(meets(standing, place, RayHit::SolverQuery), stopsShips);
+        EXPECT_EQ(meets(standing, place, RayHit::ShotQuery), isThere);
+    }
 }
