@@ -34,6 +34,21 @@ AutoLanding::Action AutoLanding::Decide() const {
     return ship.altitude < high ? Descend : Undecided;
 }
 
+// Whoever hangs on a mast, or balances on it, gets off it to the side.
+void AutoLanding::Sink() {
+    constexpr float slow = 0.5f, patience = 3, enough = 1; // metres per second, seconds
+    const Ship& ship = GetShip();
+    const float time = ship.game.clock.frameTime;
+    const bool isBlocked = ship.GetSpeed() < slow && !ship.HasCollidable();
+    blockedFor = isBlocked ? blockedFor + time : 0;
+    leavesFor = blockedFor > patience ? enough : leavesFor - time;
+    if (leavesFor > 0)
+        for (const int channel : {EngineUp, EngineRight})
+            owner->SetEngineOn(channel, true);
+    else
+        owner->SetEngineOn(EngineDown, true);
+}
+
 bool AutoLanding::Step() {
     Ship& ship = GetShip();
     if (action == Undecided && (action = Decide()) == Undecided) {
@@ -50,18 +65,23 @@ bool AutoLanding::Step() {
         if (ship.HasCollidable())
             status = Completed; // its engines would press it off the ground again
         else
-            owner->SetEngineOn(EngineDown, true);
+            Sink();
         break;
-    case Hover:
-        owner->SetEngineOn(ship.altitude < HoverHeight ? EngineUp : EngineDown, true);
+    case Hover: {
+        constexpr float near = 2; // metres
+        if (ship.altitude > HoverHeight + near)
+            Sink();
+        else
+            owner->SetEngineOn(ship.altitude < HoverHeight ? EngineUp : EngineDown, true);
         break;
+    }
     case Descend: {
         constexpr float low = HoverHeight + 10, stands = 0.001f;
         ship.SetLandingMode(true); // there may be a roof on the way
         if (ship.HasCollidable())
             status = Completed;
         else if (ship.altitude >= low)
-            owner->SetEngineOn(EngineDown, true);
+            Sink();
         else if (ship.GetEngine(FwdOrbital).GetThrustFraction() < stands &&
                  ship.GetEngine(FwdPlanetary).GetThrustFraction() < stands)
             action = Hover;

@@ -20,6 +20,8 @@ public:
 
 private:
     Action Decide() const;
+    void Sink();
 
     Action action = Undecided;
+    float blockedFor = 0, leavesFor = 0; // seconds
 };
