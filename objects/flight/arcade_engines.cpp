@@ -98,6 +98,10 @@ void DynamicShip::ArcadeStep::StartOrbital() {
         // This one stands in for it, but not for a lever that was left there: it has a place of its own.
         if (isWanted && orbital.on && planetary.working)
             planetary.Rise(Change(planetary), planetary.maximum);
+        // So does its brake, but only by hand: a pilot who lets go of the ship leaves that on, and whoever
+        // asks for the planetary engine alone holds it, too.
+        if (back.request && !planetary.on && orbital.maximum > 1 && IsOrbitalTooSlow(limit))
+            planetary.Fall(Change(planetary));
         orbital.ForgetDelay(time);
     }
     if (!back.on && orbitalWorks)

@@ -66,6 +66,9 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
         Hold(ship, RevPlanetary, 3);
         Hold(ship, FwdOrbital, 3);
         EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "who holds it gets on, though";
+        Hold(ship, RevOrbital, 3);
+        EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1) << "and brakes";
+        Hold(ship, FwdOrbital, 3);
     }
     ship.GetExtraEngine().spaceFactor = 1;
     ship.StartPowerDrop(4, 100);
