@@ -52,6 +52,14 @@ void Pager::Add(std::string_view text) {
     }
 }
 
+void Pager::AddAtOnce(std::string_view text) {
+    AddToHistory(text);
+    for (std::string& line : WrapWords(GetFont(), text, 1 - 2 * GetMargin())) {
+        waiting.push_front(std::move(line));
+        ShowNext();
+    }
+}
+
 void Pager::MakeRoom() {
     lines.clear();
     waiting.clear();

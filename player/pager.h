@@ -17,6 +17,7 @@ public:
     ~Pager();
 
     void Add(std::string_view text);
+    void AddAtOnce(std::string_view text);    // a danger doesn't wait for what was said before
     void AddToHistory(std::string_view text); // without showing it
     void ShowAgain() { quiet = 0; }
     void MakeRoom();     // the next message is seen at once, whatever waits: that stands in the history

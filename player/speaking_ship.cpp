@@ -20,11 +20,19 @@ bool SpeakingShip::CanSay(Message message) const {
     return app.onBoardComputer && app.onBoardComputer->CanSay(message);
 }
 
-void SpeakingShip::ShowOnPager(const char* textId) const {
-    if (!app.scenario)
-        return;
+static std::string WithInputs(const GameApp& app, const char* textId) {
     const std::string text = Localise(textId);
-    app.scenario->pager.Add(app.actionBindings ? app.actionBindings->NameInputs(text) : text);
+    return app.actionBindings ? app.actionBindings->NameInputs(text) : text;
+}
+
+void SpeakingShip::ShowOnPager(const char* textId) const {
+    if (app.scenario)
+        app.scenario->pager.Add(WithInputs(app, textId));
+}
+
+void SpeakingShip::ShowDanger(const char* textId) const {
+    if (app.scenario)
+        app.scenario->pager.AddAtOnce(WithInputs(app, textId));
 }
 
 void SpeakingShip::ShowWayOut(const char* textId, int action) const {

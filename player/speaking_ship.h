@@ -12,6 +12,7 @@ public:
     void Say(Message message) const;
     bool CanSay(Message message) const; // it hasn't said so just now
     void ShowOnPager(const char* textId) const;
+    void ShowDanger(const char* textId) const;                      // at once
     void ShowOf(const Exterior& station, const char* textId) const; // with its name
     void ShowWayOut(const char* textId, int action) const;          // with the name of its key
 

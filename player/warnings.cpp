@@ -174,11 +174,11 @@ void Warnings::WatchRocks(float time) {
     sinceRocks = 0;
     const bool isLate =
         (!isArcade || isOrbital) && HasRocksWithin(ship.GetStoppingDistance(brakes ? 0 : quickReading));
-    ship.ShowOnPager(turnsBack                         ? "pager_rocks_ahead_back"
-                     : drifts || (isLate && !isArcade) ? "pager_rocks_ahead_thrust"
-                     : isLate                          ? "pager_rocks_ahead_late"
-                     : isOrbital                       ? "pager_rocks_ahead_fast"
-                                                       : "pager_rocks_ahead");
+    ship.ShowDanger(turnsBack                         ? "pager_rocks_ahead_back"
+                    : drifts || (isLate && !isArcade) ? "pager_rocks_ahead_thrust"
+                    : isLate                          ? "pager_rocks_ahead_late"
+                    : isOrbital                       ? "pager_rocks_ahead_fast"
+                                                      : "pager_rocks_ahead");
     ship.Say(OnBoardComputer::Danger);
 }
 

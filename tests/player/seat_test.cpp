@@ -341,6 +341,10 @@ TEST(Pager, ShowsThreeLines) {
     pager.MakeRoom();
     pager.Add("lost\nload");
     EXPECT_EQ(shown(0), "lost load ");
+    pager.Add("nine\nten\neleven");
+    pager.AddAtOnce("rocks");
+    EXPECT_EQ(shown(0), "lost load rocks ") << "the others wait";
+    EXPECT_EQ(shown(3.1f), "load rocks nine ");
 }
 
 // ---- The sight
