@@ -18,6 +18,7 @@
 #include "world/deposit.h"
 #include "world/domna.h"
 #include "world/gate.h"
+#include "world/selection.h"
 #include "world/station.h"
 #include "world/station_info.h"
 #include "world/track.h"
@@ -331,6 +332,8 @@ constexpr ObjectMember Members[] = {
     {.name = "onGround", .read = ReadField<Record, &Record::OnGround>},
     {.name = "onScreen", .read = ReadLive<IsOnScreen>},
     {.name = "travelTime", .read = ReadLive<GetTravelTime>},
+    {.name = "isTarget",
+     .read = ReadLive<[](Record& record) { return ScriptNumber(GetSelectedWorldObject() == &record); }>},
 
     {.name = "objectName", .read = ReadField<Record, &Record::Name>},
     {.name = "name", .read = ReadField<Record, &Record::Name>},

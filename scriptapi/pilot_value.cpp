@@ -86,11 +86,21 @@ N5cHandle ClearTasks(Record& record, const CallArguments&) {
     return {};
 }
 
+// What he does besides looking where he flies; '' for nothing, and far from the player.
+N5cHandle GetOrder(Record& record) {
+    const AIShip* const pilot = FindPilot(record);
+    for (int i = 0; pilot && i < pilot->GetTaskCount(); ++i)
+        if (const char* name = pilot->GetTask(i)->GetTypeName(); name != std::string_view("AvoidCollision"))
+            return ScriptText(name);
+    return ScriptText("");
+}
+
 constexpr ObjectMember PilotMembers[] = {
     {.name = "setTask", .call = SetTask},
     {.name = "addTask", .call = AddTask},
     {.name = "enqueueTask", .call = EnqueueTask},
     {.name = "clear", .call = CallLive<ClearTasks>},
+    {.name = "order", .read = ReadLive<GetOrder>},
     {.name = "count",
      .read = ReadLive<[](Record& record) { return ScriptNumber(static_cast<dmShip&>(record).AI.Count()); }>},
 };

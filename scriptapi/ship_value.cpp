@@ -6,6 +6,7 @@
 #include "mission/mission.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "ships/ship_parts.h"
 #include "stations/ball_game.h"
 #include "world/world.h"
@@ -101,6 +102,15 @@ N5cHandle GetLandingSite(Record& record) {
     const auto* const site = dynamic_cast<const StaticObject*>(ship ? ship->GetCollidable() : nullptr);
     return site && site->GetDescription() ? N5cHandle::New<ObjectMetatable>(site->GetDescription())
                                           : ScriptNumber(0);
+}
+
+// 1 between the lights of a dock, 2 while the station holds it: on its way in, in the dock or on its way out.
+N5cHandle GetDockingStage(Record& record) {
+    Ship* const ship = FindShip(record);
+    return ScriptNumber(!ship                                    ? 0
+                        : ship->GetDocking().HoldsShip()         ? 2
+                        : ship->GetDocking().GetCheckPoint() > 0 ? 1
+                                                                 : 0);
 }
 
 // Ahead, and a little away from the centre of the location.
@@ -243,6 +253,7 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "landHeight", .read = ReadLive<GetLandHeight>},
     {.name = "landed", .read = ReadLive<IsLanded>},
     {.name = "landingSite", .read = ReadLive<GetLandingSite>},
+    {.name = "docking", .read = ReadLive<GetDockingStage>},
     {.name = "bestDirection", .read = ReadLive<GetBestDirection>},
     {.name = "trackPosition",
      .read = ReadLive<GetRacing<[](const TaskRacing& task) { return task.GetTrackPosition(); }>>},

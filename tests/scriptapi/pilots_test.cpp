@@ -63,6 +63,7 @@ TEST_F(Orders, ReachThePilotWhoFlies) {
     AIShip& pilot = mission->objects.GetShips().back()->GetAI();
     ASSERT_EQ(pilot.GetTaskCount(), 2);
     EXPECT_STREQ(pilot.GetTask(1)->GetTypeName(), "Fly");
+    Check({{"s.ai.order", "Fly"}});
     Run("s.ai.clear();");
     EXPECT_EQ(pilot.GetTaskCount(), 0);
 }

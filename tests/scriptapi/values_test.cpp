@@ -34,6 +34,7 @@ TEST_F(Values, OfObjects) {
         {"scout.onScreen", "1"},
         {"harbour.onScreen", "0"}, // behind the planet's edge
         {"harbour.travelTime", "10000000"},
+        {"scenario.setSelectedObject(gate); result = gate.isTarget * 10 + harbour.isTarget", "10"},
     });
     Run("harbour.hostility = 'enemy'; harbour.friendlyName = 'Den'; harbour.cruiser_weaponFilter = 'Kinetic';"
         "harbour.cruiser_targets = {scout, 5, gate}; gate.position = vector(0, 0, -100);"

@@ -620,6 +620,44 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// The computer explains the autopilot to whoever doesn't use it yet.
+TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
+    constexpr struct {
+        const char *mission, *title, *news, *target;
+        int order;
+    } hints[] = {
+        {"Delivery", "Mission 2", "ExplainDocking", "Harbour", Action::AutopilotFlyInto},
+        {"Escort", "Mission 3", "ExplainEscort", "Patience", Action::AutopilotFlyToObject},
+        {"Rig", "Mission 4", "ExplainGate", "Terna Gate", Action::AutopilotFlyInto},
+        {"Ground", "Mission 5", "ExplainGround", "Wild gun 1", Action::AutopilotFlyToObject},
+    };
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.01f); // none comes by itself
+        const auto isExplained = [&](const auto& hint, bool isDone) {
+            reader.Begin(hint.mission, hint.title);
+            reader.Run("scenario.enableAllEnters(true); scenario.playerShip.ai.clear();"
+                       "scenario.setSelectedObject(scenario.findObject('" +
+                       std::string(hint.target) + "'));");
+            if (isDone)
+                player.Press(reader.game.actionBindings->FindKeyForAction(hint.order));
+            const std::size_t before = reader.game.scenario->pager.GetHistory().size();
+            reader.Run("trigger event { 'type' => 'Timeout', 'name' => '" + std::string(hint.news) + "' };");
+            player.Wait(3);
+            const auto& pages = reader.game.scenario->pager.GetHistory();
+            return std::any_of(pages.begin() + std::ptrdiff_t(before), pages.end(), [](const auto& page) {
+                return std::string_view(page.c_str()).find("oint at ") != std::string_view::npos;
+            });
+        };
+        for (const auto& hint : hints) {
+            EXPECT_TRUE(isExplained(hint, false)) << hint.news;
+            EXPECT_FALSE(isExplained(hint, true)) << hint.news;
+        }
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // One load at a time, however often he asks for work and whoever else lands.
 TEST(Story, PaysForOreFromTheRig) {
     const Boxes boxes;
