@@ -234,6 +234,8 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
                                     !target.turning   ? 0.2f
                                     : ground.hits > 0 ? 0.5f
                                                       : 2);
+        if (ground.hits > 0 && ground.hits < enough && StandsStill(target))
+            AddOtherGround(object, ground);
         if (ground.hits > 0 && ground.hits >= enough && ground.distances < 2.0 * ground.hits) {
             object.travel.isNearRest = true;
             object.travel.below = ground.below;
@@ -248,6 +250,8 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
     }
     return false;
 }
+
+bool ArcadeSolver::Ways::StandsStill(const Target& target) { return !target.mover || !IsFree(*target.mover); }
 
 bool ArcadeSolver::Ways::AreInTheWay(PhysicalObject& object, const Target& target) {
     const Target* const own = FindTarget(object);
@@ -301,6 +305,27 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestSpokes(PhysicalObject& strik
             spokes.ends.RemoveAt(i);
         }
     return TestPaths(striker, spokes.starts, spokes.ends, target);
+}
+
+// With a foot on a beam and two on the ground an object stands on both, and belongs to where more of it
+// stands.
+void ArcadeSolver::Ways::AddOtherGround(PhysicalObject& striker, Contact& ground) {
+    constexpr float close = 0.2f; // metres
+    std::uint32_t most = ground.hits;
+    ground.below = ground.hit.collidable;
+    for (const std::uint32_t i : candidates) {
+        const Target& target = targets[i];
+        if (!solver.collidables[i].object || &target == ground.target || !StandsStill(target) ||
+            !CanMeet(striker, *target.collidable, target.mover))
+            continue;
+        const Contact other = TestCloseAbove(striker, target, ground, close);
+        ground.hits += other.hits;
+        ground.distances += other.distances;
+        if (other.hits > most) {
+            most = other.hits;
+            ground.below = other.hit.collidable;
+        }
+    }
 }
 
 // The paths are followed as the target sees them, which moves and turns itself.

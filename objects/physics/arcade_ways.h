@@ -120,12 +120,14 @@ private:
     static Pose GetEnd(const Target& target);
     static bool MayReach(const PhysicalObject& object, double size, const Target& target);
     bool FindContact(PhysicalObject& object, std::uint32_t first, Contact& contact);
+    static bool StandsStill(const Target& target);
     bool AreInTheWay(PhysicalObject& object, const Target& target);
     static Contact TestPoints(PhysicalObject& striker, const Target& target);
     static Contact TestPaths(PhysicalObject& striker, const TArray<TVector<double>>& starts,
                              const TArray<TVector<double>>& ends, const Target& target);
     Contact TestCloseAbove(PhysicalObject& striker, const Target& target, const Contact& contact,
-                           float close);                                             // metres
+                           float close); // metres
+    void AddOtherGround(PhysicalObject& striker, Contact& ground);
     Contact TestSpokes(PhysicalObject& striker, const Target& target, bool isWhole); // else its middle alone
     N5mVector GetPointVelocity(const PhysicalObject& object, const N5mVector& arm) const;
     N5mVector GetSurfaceVelocity(const Contact& contact) const;

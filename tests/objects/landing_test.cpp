@@ -109,6 +109,31 @@ TEST_P(Landing, NobodyLandsOnASteepRoof) {
     EXPECT_GT(ship.hardestImpact, 0);
 }
 
+// Each of its sides stands on something else: a foot on a beam, say, and the others on the ground.
+TEST_P(Landing, AShipStandsOnTwoThingsAtOnce) {
+    struct Half : Floor {
+        Half(double height, double side)
+            : Floor(height)
+            , side(side) {}
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds kinds) override {
+            return end.x * side > 0 && Floor::TestSegment(start, end, hit, kinds);
+        }
+        const double side;
+    };
+    SetGlobalPhysicsMode(GetParam());
+    Half ground(Ground, -1), beam(Ground + 0.1, 1);
+    solver.AddCollidable(&ground);
+    solver.AddCollidable(&beam);
+    FlyingShip& ship = AddShip(true);
+    ship.SetPosition({-0.5, Ground + 5, 0});
+    Fly(10, [&] {
+        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+    });
+    EXPECT_TRUE(ship.HasCollidable());
+}
+
 // Else it would be held there: its lift presses it on.
 TEST_P(Landing, AShipOnItsBackHasntLanded) {
     SetGlobalPhysicsMode(GetParam());
