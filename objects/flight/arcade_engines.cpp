@@ -214,6 +214,20 @@ void DynamicShip::ArcadeStep::DriveVertically() {
         up.Fall(up.Change(3 * upTime));
         up.ForgetDelay(time);
     }
+    lift = FindLift();
+}
+
+// In air it carries a ship no higher than this above the ground, or above the roof from which it takes off.
+float DynamicShip::ArcadeStep::FindLift() const {
+    constexpr float highest = 30; // metres
+    if (space.airDensity <= 0.01f || ship.engines[EngineUp].current <= 0)
+        return 1;
+    float height = ship.altitude;
+    RayHit roof;
+    const TVector<double> below = ship.GetPosition() - Widen(ship.GetLocalUp() * highest);
+    if (Collidable::RayCastAll(ship.GetPosition(), below, roof, &ship, AllCollisionKinds))
+        height = std::min(height, static_cast<float>((roof.point - ship.GetPosition()).Length()));
+    return std::max(1 - height / highest, 0.0f);
 }
 
 void DynamicShip::ArcadeStep::DriveSideways() {

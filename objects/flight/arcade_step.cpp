@@ -92,7 +92,6 @@ N5mVector DynamicShip::ArcadeStep::GetEngineVelocity() const {
     const float density = space.airDensity;
     const float afterburner = 1 + ship.afterburnerLevel * (1 - 0.5f * density);
     // In air, lift is for leaving the ground, not for climbing.
-    const float lift = density > 0.01f ? std::max(1 - ship.altitude / 30, 0.0f) : 1;
     const float ahead =
         speed(FwdPlanetary) * afterburner * (1 - 0.25f * density) * GetPlayerProximityBrake() +
         speed(FwdOrbital);

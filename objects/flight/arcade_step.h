@@ -21,6 +21,7 @@ private:
     void DriveOrbitalBeside();
     void DrivePlanetary(float limit);
     void DriveVertically();
+    float FindLift() const;
     void DriveSideways();
     float GetDownLimit() const;
     void HandBackToPlanetary();
@@ -61,6 +62,7 @@ private:
     const bool isHeld;        // it leaves the ground upwards only
     const bool orbitalWorks;  // there is room for its engine
     const N5mQuaternion bank; // turns vectors of the ship without its bank into those of its body
+    float lift = 1;           // what the engine for up gives, in parts
     bool movesVertically = false;
     bool turns = false;
 };

@@ -134,6 +134,28 @@ TEST_P(Landing, AShipStandsOnTwoThingsAtOnce) {
     EXPECT_TRUE(ship.HasCollidable());
 }
 
+// In air the engine for up works near the ground only. A roof counts as ground.
+TEST_P(Landing, AShipTakesOffFromAHighRoof) {
+    constexpr double height = 200;
+    SetGlobalPhysicsMode(GetParam());
+    Floor roof(Ground + height);
+    solver.AddCollidable(&roof);
+    FlyingShip& ship = AddShip(true);
+    ship.SetPosition({0, roof.height + 5, 0});
+    ship.Breathe(0.5f);
+    const auto fly = [&](bool rises) {
+        Fly(10, [&] {
+            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+            ship.SetEngineOn(EngineUp, rises);
+        });
+    };
+    fly(false);
+    ASSERT_TRUE(ship.HasCollidable());
+    fly(true);
+    EXPECT_GT(ship.altitude, height + 20);
+}
+
 // Else it would be held there: its lift presses it on.
 TEST_P(Landing, AShipOnItsBackHasntLanded) {
     SetGlobalPhysicsMode(GetParam());
