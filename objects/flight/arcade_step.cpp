@@ -187,6 +187,17 @@ bool DynamicShip::ArcadeStep::SettlesOnGround() const {
     return ship.Touches() && engines.z < idle && (engines.y < 0 || (engines.y == 0 && ship.HasWeight()));
 }
 
+// With a foot or a wing on a tower, say, beside which the others find no ground. It slides off there.
+bool DynamicShip::ArcadeStep::HangsOn(const N5mVector& tilt) {
+    constexpr float uneven = 0.2f, patience = 1, push = 10; // a sine, seconds, metres per second in one
+    const bool hangs = ship.HasWeight() && tilt.Length() > uneven;
+    ship.hangsFor = hangs ? ship.hangsFor + time : 0;
+    if (ship.hangsFor < patience)
+        return false;
+    ship.slideVelocity += ToWorld(ship.GetOrientation(), FindWayOff(ship)) * (push * time);
+    return true;
+}
+
 void DynamicShip::ArcadeStep::StayLevel() {
     if (isHeld)
         return;
@@ -196,6 +207,8 @@ void DynamicShip::ArcadeStep::StayLevel() {
     const bool settles = SettlesOnGround() && FindTiltOnGround(ship, tilt);
     if (holdsLevel && !settles)
         tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
+    if (settles && HangsOn(tilt))
+        tilt = Cross(ToUnbanked(ship.GetLocalUp()), {0, 1, 0});
     if (holdsLevel || settles) {
         ship.AddTorque(tilt * (-150 * mass));
         return;

@@ -438,6 +438,8 @@ bool DynamicShip::IsAlmostStill() const {
            StandsOnFeet(ship) && !TouchesSomethingAbove(ship);
 }
 
+bool DynamicShip::IsOnTop() const { return LiesOnTop(const_cast<DynamicShip&>(*this)); }
+
 void DynamicShip::OnCollidableChanged() {
     if (HasCollidable())
         for (Engine& engine : engines)

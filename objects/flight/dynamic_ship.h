@@ -142,6 +142,7 @@ public:
     N5mVector GetExtraRotation() const override;
     bool IsMoving() const override;
     bool IsAlmostStill() const override;
+    bool IsOnTop() const override;
     void OnCollidableChanged() override;
 
     bool GetBounds(TVector<double>& centre, double& radius) const override;
@@ -219,6 +220,7 @@ private:
     bool takesOver = false;  // in the next step
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment
+    float hangsFor = 0;      // seconds, on something that doesn't carry its feet
 
     float stallAmount = 0;
     float orbitalEngineState = 0;

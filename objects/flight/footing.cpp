@@ -46,11 +46,24 @@ N5mVector GetStandingUp(const DynamicShip& ship, const N5mVector& normal, int bu
     return normal.DotWith(up) < steepest ? up : normal;
 }
 
-} // namespace
+// From the ship's middle down to something built on which it may lie, far below none.
+float FindFallOfMiddle(DynamicShip& ship) {
+    constexpr float near = 2; // metres
+    const TVector<double> start = ship.GetPosition();
+    const N5mVector below = ToWorld(ship.GetOrientation(), {0, -near, 0});
+    RayHit hit;
+    if (ship.HasWeight() &&
+        Collidable::RayCastAll(start, start + Widen(below), hit, &ship, AllCollisionKinds) &&
+        dynamic_cast<StaticObject*>(hit.collidable))
+        return static_cast<float>((hit.point - start).Length());
+    return std::numeric_limits<float>::infinity();
+}
 
-bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt) {
-    const std::vector<Footing> footings = FindFootings(ship);
-    float lowest = std::numeric_limits<float>::infinity();
+// How far its middle falls until its feet end that.
+float FindFallOfFeet(DynamicShip& ship, const std::vector<Footing>& footings, N5mVector& tilt) {
+    constexpr float flatter = 0.2f; // metres: of those that end it at once, the flattest count
+    constexpr float none = std::numeric_limits<float>::infinity();
+    float lowest = none, first = none;
     for (auto a = footings.begin(); a != footings.end(); ++a)
         for (auto b = a + 1; b != footings.end(); ++b)
             for (auto c = b + 1; c != footings.end(); ++c) {
@@ -63,12 +76,49 @@ bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt) {
                     continue;
                 const auto fall = [](const Footing& at) { return at.point.y - at.ground.y; };
                 const float height = (ofA * fall(*a) + ofB * fall(*b) + ofC * fall(*c)) / all;
-                if (height >= lowest)
+                if (height >= first)
                     continue;
-                lowest = height;
                 const N5mVector ground = GetNormalUp(a->ground, b->ground, c->ground);
                 const int built = a->isBuilt + b->isBuilt + c->isBuilt;
-                tilt = Cross(GetStandingUp(ship, ground, built), GetNormalUp(a->point, b->point, c->point));
+                const N5mVector turn =
+                    Cross(GetStandingUp(ship, ground, built), GetNormalUp(a->point, b->point, c->point));
+                if (height + flatter * turn.Length() >= first)
+                    continue;
+                first = height + flatter * turn.Length();
+                lowest = height;
+                tilt = turn;
             }
-    return std::isfinite(lowest);
+    return lowest;
+}
+
+} // namespace
+
+bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt) {
+    const float fall = FindFallOfFeet(ship, FindFootings(ship), tilt), fallOfMiddle = FindFallOfMiddle(ship);
+    if (fallOfMiddle < fall)
+        tilt = Cross(ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp()), {0, 1, 0});
+    return std::isfinite(std::min(fall, fallOfMiddle));
+}
+
+bool LiesOnTop(DynamicShip& ship) {
+    N5mVector tilt;
+    return FindFallOfMiddle(ship) < FindFallOfFeet(ship, FindFootings(ship), tilt);
+}
+
+N5mVector FindWayOff(DynamicShip& ship) {
+    constexpr float near = 0.5f; // metres
+    N5mVector carried;
+    for (const N5mVector& point : ship.GetCollisionPoints())
+        for (const float part : {0.25f, 0.5f, 0.75f, 1.0f}) { // hulls touch on the way to them, too
+            const N5mVector place = point * part;
+            const auto at = [&](float height) {
+                return ship.GetPosition() +
+                       Widen(ToWorld(ship.GetOrientation(), place + N5mVector{0, height, 0}));
+            };
+            RayHit hit;
+            if (Collidable::RayCastAll(at(near), at(-near), hit, &ship, AllCollisionKinds) &&
+                dynamic_cast<StaticObject*>(hit.collidable))
+                carried += {place.x, 0, place.z};
+        }
+    return WithLength(carried, -1);
 }

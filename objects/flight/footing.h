@@ -9,3 +9,9 @@ class DynamicShip;
 // lean on something built: an axis in the ship's own frame, as long as the angle's sine. False when there is
 // no such ground.
 bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt);
+
+// On something that is too narrow for its feet, a gun tower, say. It stays there as long as it is level.
+bool LiesOnTop(DynamicShip& ship);
+
+// Away from the feet that hang on something built, where they don't carry it: level, in the ship's own frame.
+N5mVector FindWayOff(DynamicShip& ship);

@@ -239,6 +239,9 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
         if (ground.hits > 0 && ground.hits >= enough && ground.distances < 2.0 * ground.hits) {
             object.travel.isNearRest = true;
             object.travel.below = ground.below;
+        } else if (contact.hits > 0 && ground.hits < enough && target.object && object.IsOnTop()) {
+            object.travel.isNearRest = true;
+            object.travel.below = contact.hit.collidable;
         }
         if (own && target.mover && CanMeet(*target.mover, *own->collidable, &object)) {
             const Contact strike = TestPoints(*target.mover, *own);

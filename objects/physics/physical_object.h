@@ -27,6 +27,7 @@ public:
     virtual void ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange);
     virtual bool IsMoving() const;
     virtual bool IsAlmostStill() const;
+    virtual bool IsOnTop() const { return false; } // of something too narrow for its points
     virtual N5mVector GetUpVector() const { return {0, 0, 1}; }
     // How fast others meet it. One that is held in place stands still, whatever it did before.
     N5mVector GetMotion() const;
