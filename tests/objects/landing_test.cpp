@@ -134,6 +134,41 @@ TEST_P(Landing, AShipStandsOnTwoThingsAtOnce) {
     EXPECT_TRUE(ship.HasCollidable());
 }
 
+// Its feet find no room there. In its middle a ship stands, from its side it slides down.
+TEST_F(Flying, AShipDoesntHangOnATower) {
+    struct Tower : StaticObject, Floor {
+        explicit Tower(GameApp& game)
+            : StaticObject(game, "Tower", 1)
+            , Floor(Ground + 15) {}
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds kinds) override {
+            constexpr double narrow = 1.5;
+            return std::abs(end.x) < narrow && std::abs(end.z) < narrow &&
+                   Floor::TestSegment(start, end, hit, kinds);
+        }
+    };
+    SetGlobalPhysicsMode(PhysicsMode::Arcade);
+    Floor ground(Ground);
+    Tower tower(game);
+    solver.AddCollidable(&ground);
+    solver.AddCollidable(&tower);
+    const struct {
+        double aside;
+        const Collidable* landsOn;
+    } places[] = {{0, &tower}, {2.5, &ground}};
+    for (const auto& [aside, landsOn] : places) {
+        FlyingShip& ship = AddShip(true);
+        ship.SetPosition({aside, tower.height + 5, 0});
+        Fly(25, [&] {
+            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+        });
+        EXPECT_EQ(ship.GetCollidable(), landsOn) << aside;
+        EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.95f) << aside;
+        ship.SetPosition({0, Ground + 5000, 0});
+    }
+}
+
 // In air the engine for up works near the ground only. A roof counts as ground.
 TEST_P(Landing, AShipTakesOffFromAHighRoof) {
     constexpr double height = 200;
