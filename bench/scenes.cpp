@@ -56,6 +56,12 @@ void OpenSpace(GameApp& game) { Put(game, OverTerna(0, 20, 9'000'000), OverTerna
 
 void Orbit(GameApp& game) { Put(game, OverTerna(20, 60, 6'250'000), OverTerna(32, 60, 6'100'000)); }
 
+// Almost straight down, 5000 metres a second at 30 frames.
+void ComeDown(GameApp& game, int frame) {
+    constexpr double above = 6'070'000, step = 5000.0 / 30;
+    Put(game, OverTerna(12, 80, above - frame * step), OverTerna(12.05, 80, 6'000'000));
+}
+
 // To the north, 200 metres a second at 60 frames.
 void FlyLow(GameApp& game, double latitude, double longitude, double height, int frame) {
     constexpr double above = 6'100'000, degree = 105'000, step = 200.0 / 60;
@@ -103,6 +109,7 @@ constexpr struct {
     {"open space", OpenSpace},
     {"beside the station", BesideHarbour},
     {"orbit", Orbit},
+    {"on the way down", OpenSpace, ComeDown},
     {"low over forest", OpenSpace, [](GameApp& game, int frame) { FlyLow(game, 12, 80, 100, frame); }},
     {"low over mountains", OpenSpace, [](GameApp& game, int frame) { FlyLow(game, 30, 330, 1500, frame); }},
     {"battle of forty ships", Battle<300>},
