@@ -326,8 +326,9 @@ void DrawNearObjects(Frame& frame) {
     objects->RenderEffectsInSphere(view, near);
 }
 
+// On a port's deck, too.
 bool ShowsPlayersShip(const Frame& frame) {
-    return frame.ship && !frame.game.film.active && !frame.game.GetCurrentInterior() &&
+    return frame.ship && !frame.game.film.active && !frame.tower &&
            (!frame.furtherMonitor || frame.ship->observerType == ShipTarn::FromShip);
 }
 
@@ -354,8 +355,7 @@ void DrawAroundPlayer(Frame& frame) {
 
 void DrawDistortion(Frame& frame) {
     if (!frame.hasEffect || frame.game.film.active || frame.furtherMonitor || !frame.ship ||
-        frame.ship->destroyed || !frame.ship->IsLoaded() || !frame.ship->IsVisible() ||
-        frame.game.GetCurrentInterior())
+        frame.ship->destroyed || !frame.ship->IsLoaded() || !frame.ship->IsVisible() || frame.tower)
         return;
     if (SitsInCockpit(frame))
         return; // its engines are behind the player
