@@ -68,6 +68,8 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
     ShowOnPager(fault == DockingFault::LeftOut       ? "pager_docking_left_out"
                 : fault == DockingFault::TooFast     ? "pager_docking_too_fast"
                 : fault == DockingFault::NotStraight ? "pager_docking_not_straight"
+                : fault == DockingFault::TiltedLeft  ? "pager_docking_tilted_left"
+                : fault == DockingFault::TiltedRight ? "pager_docking_tilted_right"
                 : fault == DockingFault::TooSlow     ? "pager_docking_too_slow"
                                                      : "pager_docking_turning");
 }

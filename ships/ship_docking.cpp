@@ -264,9 +264,12 @@ DockingFault ShipDocking::FindFault(const Exterior& exterior) const {
         return DockingFault::TooFast;
     if (ship.GetAI().GetTaskCount() > 0)
         return DockingFault::None;
-    if (!IsAlong(ship, {0, 0, 1}, exterior, GetLineDirection(exterior)) ||
-        !IsAlong(ship, {0, 1, 0}, exterior, {0, 1, 0}))
+    if (!IsAlong(ship, {0, 0, 1}, exterior, GetLineDirection(exterior)))
         return DockingFault::NotStraight;
+    if (!IsAlong(ship, {0, 1, 0}, exterior, {0, 1, 0})) {
+        const N5mVector up = ToBody(ship.GetOrientation(), ToWorld(exterior.GetOrientation(), {0, 1, 0}));
+        return up.x > 0 ? DockingFault::TiltedLeft : DockingFault::TiltedRight;
+    }
     return ship.GetAngularVelocity().Length() < FastestSpin ? DockingFault::None : DockingFault::Turning;
 }
 

@@ -3,7 +3,7 @@
 class Exterior;
 
 // Why a station sends a ship back to the first check point.
-enum class DockingFault { None, LeftOut, TooFast, NotStraight, Turning, TooSlow };
+enum class DockingFault { None, LeftOut, TooFast, NotStraight, TiltedLeft, TiltedRight, Turning, TooSlow };
 
 // What happens to a ship, as whoever sits in it learns of it: the player's ship says it, plays it and shows
 // it. Called on the main thread, never while a ship is being loaded.

@@ -76,7 +76,10 @@ struct PlayersShip : Ship {
     bool IsPlayer() const override { return true; }
     void OnWayTaken(const Exterior& /*station*/) override { heard += "taken "; }
     void OnDockingRefused(DockingFault fault) override {
-        heard += fault == DockingFault::LeftOut ? "left out " : "refused ";
+        heard += fault == DockingFault::LeftOut       ? "left out "
+                 : fault == DockingFault::TiltedLeft  ? "tilted left "
+                 : fault == DockingFault::TiltedRight ? "tilted right "
+                                                      : "refused ";
     }
     std::string heard;
 };
@@ -87,13 +90,13 @@ struct PlayersShip : Ship {
 TEST_F(Harbour, TellsThePlayerAtTheGateThatHeIsNotLetIn) {
     PlayersShip& ship = AddShip<PlayersShip>(AddRecord(AddType("own", "")));
     Ship& other = AddVisitor("Other");
-    const auto pass = [&](std::initializer_list<int> lights, float yaw = 0) {
+    const auto pass = [&](std::initializer_list<int> lights, float yaw = 0, float roll = 0) {
         ship.heard.clear();
         Place(ship, 3000);
         solver.Step(0.02f);
         for (const int light : lights)
             for (int frame = 0; frame < 3; ++frame) {
-                Place(ship, Beacons[light], 60, yaw);
+                Place(ship, Beacons[light], 60, yaw, roll);
                 solver.Step(0.02f);
             }
         return ship.heard;
@@ -101,6 +104,9 @@ TEST_F(Harbour, TellsThePlayerAtTheGateThatHeIsNotLetIn) {
     EXPECT_EQ(pass({Gate}), "left out ");
     EXPECT_EQ(pass({0, Gate}), "left out ");
     EXPECT_EQ(pass({Gate}, 3), "") << "on his way out";
+    EXPECT_EQ(pass({0, 1, Gate}, 0, 0.6f), "tilted left ") << "with the right wing up";
+    EXPECT_GT(ToWorld(ship.GetOrientation(), {1, 0, 0}).y, 0);
+    EXPECT_EQ(pass({0, 1, Gate}, 0, -0.6f), "tilted right ");
     station->dockingShip = &other;
     EXPECT_EQ(pass({0, 1, Gate}), "taken taken ");
 }
