@@ -329,7 +329,7 @@ TEST(Story, SaysHowTheOrbitalDriveEnds) {
         hold(Action::Engine_Rev, true);
         player.WaitUntil([&] {
             return std::ranges::count(reader.game.scenario->pager.GetHistory(),
-                                      "The orbital drive keeps 1000 m/s. Left Control+S ends it");
+                                      "The orbital drive flies no slower. Left Control+S ends it");
         });
         player.Wait(10);
         EXPECT_GT(Pilot::Ship().GetSpeed(), 900);
