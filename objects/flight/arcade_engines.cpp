@@ -99,9 +99,14 @@ void DynamicShip::ArcadeStep::StartOrbital() {
         if (isWanted && orbital.on && planetary.working)
             planetary.Rise(Change(planetary), planetary.maximum);
         // So does its brake, but only by hand: a pilot who lets go of the ship leaves that on, and whoever
-        // asks for the planetary engine alone holds it, too.
-        if (back.request && !planetary.on && orbital.maximum > 1 && IsOrbitalTooSlow(limit))
-            planetary.Fall(Change(planetary));
+        // asks for the planetary engine alone holds it, too. Whoever has just ended the orbital drive with it
+        // has time to let go, and flies on.
+        if (back.request && !planetary.on && orbital.maximum > 1) {
+            if (IsOrbitalTooSlow(limit) || back.delayTimer > orbital.delay)
+                planetary.Fall(Change(planetary));
+            else
+                back.delayTimer += time;
+        }
         orbital.ForgetDelay(time);
     }
     if (!back.on && orbitalWorks)

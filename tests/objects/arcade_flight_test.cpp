@@ -52,6 +52,8 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     EXPECT_NEAR(ship.GetBodyVelocity().z, 1500, 0.1);
     Hold(ship, RevOrbital, 2);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1);
+    Hold(ship, RevOrbital, 5);
+    EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1) << "who goes on holding it stops";
 
     ship.GetExtraEngine().spaceFactor = 0;
     Hold(ship, FwdOrbital, 5);
