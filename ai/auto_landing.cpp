@@ -55,6 +55,11 @@ bool AutoLanding::Step() {
         status = Completed;
         return false;
     }
+    // Whoever flies himself up or down means it: both together would leave him hanging in between.
+    if (action == Hover && ship.GetEngine(EngineDown).request)
+        action = Land;
+    else if (action == Land && ship.GetEngine(EngineUp).request)
+        action = Hover;
     ship.holdLevelRequest = true;
     for (const int channel : {RevOrbital, RevPlanetary})
         owner->SetEngineOn(channel, true);

@@ -1,6 +1,7 @@
 #include "player/warnings.h"
 
 #include "ai/ai_ship.h"
+#include "ai/auto_landing.h"
 #include "app/game_app.h"
 #include "app/input/action_bindings.h"
 #include "engine/core/ini_cache.h"
@@ -44,6 +45,7 @@ void Warnings::Update(float time) {
     WatchPressure();
     WatchFall(time);
     WatchBrakes();
+    WatchHovering();
 }
 
 void Warnings::Silence() {
@@ -244,6 +246,14 @@ void Warnings::WatchBrakes() {
         toldOfBrakes = false;
     else if (isInVain && !std::exchange(toldOfBrakes, true))
         ship.ShowOnPager("pager_orbital_brake");
+}
+
+// The automatic landing waits there until it is asked again.
+void Warnings::WatchHovering() {
+    const AutoLanding* const landing = ship.GetAI().FindAutoLanding();
+    const bool hovers = landing && landing->GetAction() == AutoLanding::Hover;
+    if (!std::exchange(hovered, hovers) && hovers)
+        ship.ShowWayOut("pager_hovering", Action::AutoLanding);
 }
 
 void Warnings::WatchSupplies() {

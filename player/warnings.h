@@ -53,6 +53,7 @@ private:
     void WatchPressure();
     void WatchFall(float time);
     void WatchBrakes();
+    void WatchHovering();
     bool RunsOrbitalDrive() const;
     void SoundLock(float time);
     void SoundAttack(float time);
@@ -75,4 +76,5 @@ private:
     float sinceRocks = RocksPause;                     // were seen ahead
     bool toldOfBrakes = false;                         // since the orbital drive runs
     bool knowsBrakes = false;                          // he has ended it himself
+    bool hovered = false;                              // by the automatic landing
 };

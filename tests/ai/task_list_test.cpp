@@ -17,6 +17,11 @@ protected:
     }
 };
 
+struct Guest : Ship {
+    using Ship::Ship;
+    bool IsPlayer() const override { return true; }
+};
+
 const char* const Errands =
     "'Composite', {'Tasks' => {{'Type' => 'Stop'}, {'Type' => 'Nonsense'}, "
     "{'Type' => 'Fly', 'Table' => {'Point' => vector(0,7000000,1500), 'Radius' => 50}}}}";
@@ -154,10 +159,6 @@ TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
 }
 
 TEST_F(TaskList, LeavesThePlayerInALevelFlightAboveGround) {
-    struct Guest : Ship {
-        using Ship::Ship;
-        bool IsPlayer() const override { return true; }
-    };
     Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
     const auto getHeight = [&] { return guest.GetPosition().Length() - Ground; };
     for (const int frames : {20, 60, 200}) {
@@ -171,6 +172,24 @@ TEST_F(TaskList, LeavesThePlayerInALevelFlightAboveGround) {
         FlyAt(frames, 30);
         EXPECT_GT(getHeight(), height - 20) << frames;
     }
+}
+
+TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {
+    Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 100), "'AutoLanding', {'Action' => 'Up'}");
+    const auto fly = [&](int key, double seconds) {
+        guest.RequestEngine(key, true);
+        FlyAt(20, seconds);
+        guest.RequestEngine(key, false);
+        return guest.altitude;
+    };
+    EXPECT_NEAR(fly(EngineDown, 12), 0, 5);
+    EXPECT_EQ(GetTasks(guest), "") << "it has landed";
+    guest.GetAI().StartAutoLanding();
+    FlyAt(20, 10);
+    EXPECT_NEAR(guest.altitude, 30, 3);
+    guest.GetAI().StartAutoLanding();
+    FlyAt(20, 1);
+    EXPECT_NEAR(fly(EngineUp, 10), 30, 3) << "instead of hanging between the two";
 }
 
 // Orders, hits, broken autopilots, saves and ends at any moment.
