@@ -54,7 +54,13 @@ void Pager::Add(std::string_view text) {
 
 void Pager::AddAtOnce(std::string_view text) {
     AddToHistory(text);
-    for (std::string& line : WrapWords(GetFont(), text, 1 - 2 * GetMargin())) {
+    std::vector<std::string> danger = WrapWords(GetFont(), text, 1 - 2 * GetMargin());
+    // Nobody has read the oldest line yet: the newest ones come again instead.
+    while (!lines.empty() && lines.size() + danger.size() > MostLines && lines.front().blinking > 0) {
+        waiting.push_front(std::move(lines.back().text));
+        lines.pop_back();
+    }
+    for (std::string& line : danger) {
         waiting.push_front(std::move(line));
         ShowNext();
     }

@@ -345,6 +345,12 @@ TEST(Pager, ShowsThreeLines) {
     pager.AddAtOnce("rocks");
     EXPECT_EQ(shown(0), "lost load rocks ") << "the others wait";
     EXPECT_EQ(shown(3.1f), "load rocks nine ");
+    pager.MakeRoom();
+    pager.Add("one\ntwo\nthree");
+    shown(0);
+    pager.AddAtOnce("rocks");
+    EXPECT_EQ(shown(0), "one two rocks ");
+    EXPECT_EQ(shown(3.1f), "two rocks three ") << "nobody had read them";
 }
 
 // ---- The sight
