@@ -120,7 +120,7 @@ ModelPart Support(int number) {
     const double turn = 90.0 * number;
     Shape leg = Beam(12.4f, 1.1f, 0.22f).Turned('y', 38).Moved(5, 0, 8);
     leg.Add(Box(4, 4, 0.8f, rigTile, 0.2f).Moved(14.6f, 0, 0.4f));
-    Shape volume = Beam(12.4f, 2.4f).Turned('y', 38).Moved(5, 0, 8);
+    Shape volume = Beam(12.4f, 4).Turned('y', 38).Moved(5, 0, 8);
     volume.Add(Box(4, 4, 0.8f, rigTile).Moved(14.6f, 0, 0.4f));
     return {"Opora0" + std::to_string(number + 1),
             {{machinery, leg.Turned('z', 135 + turn)}},
@@ -132,9 +132,9 @@ ModelPart Support(int number) {
 ModelPart Arm(int number) {
     const double turn = 90.0 * number;
     const Shape arm = Box(1.2f, 12, 0.8f, rigTile, 0.15f).Moved(0, 9, 15);
-    const Shape volume = Box(2.4f, 12, 2.4f, rigTile).Moved(0, 9, 15);
+    const Shape volume = Box(4, 12, 4, rigTile).Moved(0, 9, 15);
     const Shape flap = Box(5, 7, 0.25f, rigTile).Moved(0, 18.5f, 15);
-    const Shape flapVolume = Box(5, 7, 1.6f, rigTile).Moved(0, 18.5f, 15);
+    const Shape flapVolume = Box(5, 7, 3, rigTile).Moved(0, 18.5f, 15);
     N5mVector hinge{0, 3, 15}, end{0, 15, 15};
     N5mMatrix round;
     round.RotationZ(turn * 0.0174532925);
