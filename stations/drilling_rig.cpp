@@ -166,12 +166,6 @@ void GeoBur::OnAnimationFinished(ModelAnimations::Animation& animation) {
         SetState(Working);
 }
 
-// What sticks out of its column stops only shots: a ship that comes down beside it would hang on that.
-N5tNode& GeoBur::FindSolidPart(N5tNode& model, const RayHit& hit) const {
-    N5tNode* const column = hit.queryKind == RayHit::ShotQuery ? nullptr : model.FindByName("Column");
-    return column ? *column : model;
-}
-
 void GeoBur::Render(DWORD flags, DrawExtra extra) {
     N5tNode* const model = GetModelNode();
     if (!model || IsInstantiating())

@@ -20,7 +20,9 @@ public:
 
 private:
     bool HoldsWhatIsInside() const override { return false; } // a ship on which it unfolds
-    N5tNode& FindSolidPart(N5tNode& model, const RayHit& hit) const override;
+    N5tNode& FindSolidPart(N5tNode& model, const RayHit& hit) const override {
+        return FindColumn(model, hit);
+    }
     void OnAnimationFinished(ModelAnimations::Animation& animation) override;
     float StopAt(const char* name);
 

@@ -50,6 +50,12 @@ bool SolidBody::GetBounds(TVector<double>& centre, double& radius) const {
     return true;
 }
 
+// What sticks out of it stops only shots: a ship that comes down beside it would hang on that.
+N5tNode& SolidBody::FindColumn(N5tNode& model, const RayHit& hit) {
+    N5tNode* const column = hit.queryKind == RayHit::ShotQuery ? nullptr : model.FindByName("Column");
+    return column ? *column : model;
+}
+
 bool SolidBody::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                             CollisionKinds kinds) {
     if (!(kinds & GetCollisionKind()) || !IsThere())

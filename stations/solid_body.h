@@ -31,6 +31,7 @@ protected:
 
     virtual bool HoldsWhatIsInside() const { return true; } // false: it gets out
     virtual N5tNode& FindSolidPart(N5tNode& model, const RayHit& /*hit*/) const { return model; }
+    static N5tNode& FindColumn(N5tNode& model, const RayHit& hit);
 
     void ReadSpheres(const N5String& file); // on the loader thread
     virtual bool IsThere() const;           // and for some time to come

@@ -33,6 +33,9 @@ protected:
     void OnUnloaded() override { weapons.Clear(); }
 
 private:
+    N5tNode& FindSolidPart(N5tNode& model, const RayHit& hit) const override {
+        return FindColumn(model, hit);
+    }
     void ChooseTarget();
 
     Weapons weapons{*this};

@@ -241,7 +241,8 @@ ModelPart GunTower() {
                 Box(5, 8, 4, tile).Moved(0, 0, pivot),
                 rises}},
               Box(8.5f, 7, 7, tile).Moved(0, 0.5f, 12.5f),
-              At(0, 0, 10)}},
+              At(0, 0, 10)},
+             {"Column", {}, {}, Box(9, 9, 22, tile).Moved(0, 0, 5), {}}},
             {},
             {}};
 }

@@ -329,4 +329,8 @@ TEST_F(Site, RigsAreSolidWhereTheyAreSeen) {
         EXPECT_EQ(meets(standing, place, RayHit::SolverQuery), stopsShips);
         EXPECT_EQ(meets(standing, place, RayHit::ShotQuery), isThere);
     }
+    auto& tower = Bring<WeaponTower>("Mine Guard");
+    const N5mVector foot{7, 0, 0};
+    EXPECT_TRUE(meets(tower, foot, RayHit::ShotQuery));
+    EXPECT_FALSE(meets(tower, foot, RayHit::SolverQuery)) << "a ship beside it would hang on that";
 }
