@@ -82,6 +82,7 @@ float Ship::GetSystemArmourDamage(int system) const {
 bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     if (!IsLoaded() || exploded)
         return false;
+    DynamicShip::OnCollision(impactVelocity, hit);
     const HullDamage::Meeting meeting(parts->damage, hit.collidable);
     if (fullGodMode) {
         OnSoftContact();

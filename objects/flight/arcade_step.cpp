@@ -190,11 +190,13 @@ bool DynamicShip::ArcadeStep::SettlesOnGround() const {
 // With a foot or a wing on a tower, say, beside which the others find no ground. It slides off there.
 bool DynamicShip::ArcadeStep::HangsOn(const N5mVector& tilt) {
     constexpr float uneven = 0.2f, patience = 1, push = 10; // a sine, seconds, metres per second in one
-    const bool hangs = ship.HasWeight() && tilt.Length() > uneven;
-    ship.hangsFor = hangs ? ship.hangsFor + time : 0;
+    if (!ship.HasWeight() || tilt.Length() < uneven)
+        ship.hangsBy = {};
+    ship.hangsFor = ship.hangsBy == N5mVector() ? 0 : ship.hangsFor + time;
     if (ship.hangsFor < patience)
         return false;
-    ship.slideVelocity += ToWorld(ship.GetOrientation(), FindWayOff(ship)) * (push * time);
+    const N5mVector up = ship.DynamicShip::GetLocalUp();
+    ship.slideVelocity -= WithLength(ship.hangsBy - up * ship.hangsBy.DotWith(up), push * time);
     return true;
 }
 

@@ -345,6 +345,12 @@ void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector&
     extraVelocity += rest;
 }
 
+bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& hit) {
+    if (dynamic_cast<StaticObject*>(hit.collidable))
+        hangsBy = (hit.point - GetPosition()).ToFloat();
+    return true;
+}
+
 // The arcade mode's engines hold speeds. One that drives the ship into what it has hit would do so for ever.
 N5mVector DynamicShip::StopEngines(const N5mVector& push) {
     const struct {

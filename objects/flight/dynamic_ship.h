@@ -138,6 +138,7 @@ public:
     void UpdateSprings(float step) override;
     void ResetControls(float time) override;
     void ApplyImpulse(const N5mVector& velocityChange, const N5mVector& angularVelocityChange) override;
+    bool OnCollision(const N5mVector& impactVelocity, const RayHit& hit) override;
     N5mVector GetExtraVelocity() const override { return extraVelocity; }
     N5mVector GetExtraRotation() const override;
     bool IsMoving() const override;
@@ -221,6 +222,7 @@ private:
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment
     float hangsFor = 0;      // seconds, on something that doesn't carry its feet
+    N5mVector hangsBy;       // from its middle to the place that touched that last
 
     float stallAmount = 0;
     float orbitalEngineState = 0;

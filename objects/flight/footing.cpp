@@ -101,24 +101,7 @@ bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt) {
 }
 
 bool LiesOnTop(DynamicShip& ship) {
+    const float fallOfMiddle = FindFallOfMiddle(ship);
     N5mVector tilt;
-    return FindFallOfMiddle(ship) < FindFallOfFeet(ship, FindFootings(ship), tilt);
-}
-
-N5mVector FindWayOff(DynamicShip& ship) {
-    constexpr float near = 0.5f; // metres
-    N5mVector carried;
-    for (const N5mVector& point : ship.GetCollisionPoints())
-        for (const float part : {0.25f, 0.5f, 0.75f, 1.0f}) { // hulls touch on the way to them, too
-            const N5mVector place = point * part;
-            const auto at = [&](float height) {
-                return ship.GetPosition() +
-                       Widen(ToWorld(ship.GetOrientation(), place + N5mVector{0, height, 0}));
-            };
-            RayHit hit;
-            if (Collidable::RayCastAll(at(near), at(-near), hit, &ship, AllCollisionKinds) &&
-                dynamic_cast<StaticObject*>(hit.collidable))
-                carried += {place.x, 0, place.z};
-        }
-    return WithLength(carried, -1);
+    return std::isfinite(fallOfMiddle) && fallOfMiddle < FindFallOfFeet(ship, FindFootings(ship), tilt);
 }

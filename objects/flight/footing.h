@@ -12,6 +12,3 @@ bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt);
 
 // On something that is too narrow for its feet, a gun tower, say. It stays there as long as it is level.
 bool LiesOnTop(DynamicShip& ship);
-
-// Away from the feet that hang on something built, where they don't carry it: level, in the ship's own frame.
-N5mVector FindWayOff(DynamicShip& ship);

@@ -17,9 +17,9 @@ public:
     bool IsPlayer() const override { return isPlayer; }
     N5mVector GetUpVector() const override { return GetLocalUp(); }
     void OnOrbitalEngineIgnited() override { ++ignitions; }
-    bool OnCollision(const N5mVector& impact, const RayHit&) override {
+    bool OnCollision(const N5mVector& impact, const RayHit& hit) override {
         hardestImpact = std::max(hardestImpact, impact.Length());
-        return true;
+        return ComputerizedShip::OnCollision(impact, hit);
     }
 
     N5mVector GetBodyVelocity() const { return ToBody(GetOrientation(), GetVelocity() + GetExtraVelocity()); }
