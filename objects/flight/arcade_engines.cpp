@@ -172,9 +172,13 @@ void DynamicShip::ArcadeStep::DriveOrbitalBeside() {
 
 // ---- Up, down, left and right
 
-// Ships get down softly: the less there is under them, the slower.
+// Ships get down softly: the less there is under them, the slower. One that is pressed hard onto its feet
+// would rock from one to the other.
 float DynamicShip::ArcadeStep::GetDownLimit() const {
+    constexpr float pressing = 1; // metres per second
     const float fastest = ship.engines[EngineDown].maximum;
+    if (ship.Touches())
+        return std::min(fastest, pressing);
     const float slow = std::min(fastest, 5.0f), medium = std::min(fastest, 50.0f);
     const float height = ship.GetLandingHeight();
     if (height < 100)

@@ -11,6 +11,12 @@ namespace {
 
 class Landing : public Flying, public testing::WithParamInterface<PhysicsMode> {};
 
+struct Roof : StaticObject, Floor {
+    explicit Roof(GameApp& game)
+        : StaticObject(game, "Roof", 1)
+        , Floor(Sky::Ground) {}
+};
+
 } // namespace
 
 TEST_P(Landing, AShipStandsWhereItFellUntilItIsLifted) {
@@ -89,11 +95,6 @@ TEST_F(Flying, AShipLandsOnItsFeetOnASteepSlope) {
 
 // It leans there, and slides down to where it can land.
 TEST_P(Landing, NobodyLandsOnASteepRoof) {
-    struct Roof : StaticObject, Floor {
-        explicit Roof(GameApp& game)
-            : StaticObject(game, "Roof", 1)
-            , Floor(Ground) {}
-    };
     SetGlobalPhysicsMode(GetParam());
     Roof roof(game);
     solver.AddCollidable(&roof);
@@ -107,6 +108,17 @@ TEST_P(Landing, NobodyLandsOnASteepRoof) {
         EXPECT_FALSE(ship.HasCollidable());
     });
     EXPECT_GT(ship.hardestImpact, 0);
+}
+
+// Pressed hard onto it, it rocked from one foot to the other there.
+TEST_P(Landing, AShipStandsOnAHullInSpace) {
+    SetGlobalPhysicsMode(GetParam());
+    Roof hull(game);
+    solver.AddCollidable(&hull);
+    FlyingShip& ship = AddShip(true);
+    ship.SetPosition({0, hull.height + 5, 0});
+    Hold(ship, EngineDown, 5);
+    EXPECT_EQ(ship.GetCollidable(), &hull);
 }
 
 // Each of its sides stands on something else: a foot on a beam, say, and the others on the ground.
