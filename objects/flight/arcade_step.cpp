@@ -187,19 +187,6 @@ bool DynamicShip::ArcadeStep::SettlesOnGround() const {
     return ship.Touches() && engines.z < idle && (engines.y < 0 || (engines.y == 0 && ship.HasWeight()));
 }
 
-// With a foot or a wing on a tower, say, beside which the others find no ground. It slides off there.
-bool DynamicShip::ArcadeStep::HangsOn(const N5mVector& tilt) {
-    constexpr float uneven = 0.2f, patience = 1, push = 10; // a sine, seconds, metres per second in one
-    if (!ship.HasWeight() || tilt.Length() < uneven)
-        ship.hangsBy = {};
-    ship.hangsFor = ship.hangsBy == N5mVector() ? 0 : ship.hangsFor + time;
-    if (ship.hangsFor < patience)
-        return false;
-    const N5mVector up = ship.DynamicShip::GetLocalUp();
-    ship.slideVelocity -= WithLength(ship.hangsBy - up * ship.hangsBy.DotWith(up), push * time);
-    return true;
-}
-
 void DynamicShip::ArcadeStep::StayLevel() {
     if (isHeld)
         return;
@@ -209,8 +196,10 @@ void DynamicShip::ArcadeStep::StayLevel() {
     const bool settles = SettlesOnGround() && FindTiltOnGround(ship, tilt);
     if (holdsLevel && !settles)
         tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
-    if (settles && HangsOn(tilt))
+    if (N5mVector push; settles && ship.HangsOn(tilt, time, push)) {
+        ship.slideVelocity += push;
         tilt = Cross(ToUnbanked(ship.GetLocalUp()), {0, 1, 0});
+    }
     if (holdsLevel || settles) {
         ship.AddTorque(tilt * (-150 * mass));
         return;

@@ -48,7 +48,6 @@ private:
     void Slide();
     void DampTurning();
     bool SettlesOnGround() const;
-    bool HangsOn(const N5mVector& tilt);
     void StayLevel();
     void TellEngineStates();
     N5mVector ToUnbanked(const N5mVector& inWorld) const;

@@ -351,6 +351,16 @@ bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit&
     return true;
 }
 
+bool DynamicShip::HangsOn(const N5mVector& tilt, float time, N5mVector& push) {
+    constexpr float uneven = 0.2f, patience = 1, strength = 10; // a sine, seconds, metres per second in one
+    if (!HasWeight() || tilt.Length() < uneven)
+        hangsBy = {};
+    hangsFor = hangsBy == N5mVector() ? 0 : hangsFor + time;
+    const N5mVector up = DynamicShip::GetLocalUp();
+    push = WithLength(up * hangsBy.DotWith(up) - hangsBy, strength * time);
+    return hangsFor > patience;
+}
+
 // The arcade mode's engines hold speeds. One that drives the ship into what it has hit would do so for ever.
 N5mVector DynamicShip::StopEngines(const N5mVector& push) {
     const struct {

@@ -170,6 +170,9 @@ protected:
     float torqueBlend = 0; // how much of the air's pitching torque is left out
     float sinceTouch = 1;  // seconds since something pushed the ship
     bool Touches() const { return sinceTouch < 0.2f; }
+    // With a foot or a wing on a tower, say, beside which the others find no ground. After a while it is
+    // pushed off there.
+    bool HangsOn(const N5mVector& tilt, float time, N5mVector& push);
 
     enum class TurnAssistant { Idle, Turning, RollingOut };
     TurnAssistant turnAssistant = TurnAssistant::Idle;

@@ -24,6 +24,7 @@ void ComputerizedShip::SimulatorControls::Run() {
     Turn();
     AssistTurn();
     HoldLevel();
+    SlideOff();
     TellEngineStates();
     BlendTorque();
 }
@@ -228,6 +229,16 @@ void ComputerizedShip::SimulatorControls::HoldLevel() {
     const float swing = touches ? std::pow(0.05f, time) : 1; // else it would rock from foot to foot
     ship.SetAngularVelocity(ship.GetAngularVelocity() * swing - tilt * (2 * time));
     ship.SetVelocity(ship.GetVelocity() * std::pow(0.5f, time));
+}
+
+// What leans on a tower, say, would do so for ever.
+void ComputerizedShip::SimulatorControls::SlideOff() {
+    N5mVector tilt, push;
+    if (rests || !touches || !FindTiltOnGround(ship, tilt) || !ship.HangsOn(tilt, time, push))
+        return;
+    const N5mVector up = ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp());
+    ship.SetVelocity(ship.GetVelocity() + push);
+    ship.SetAngularVelocity(ship.GetAngularVelocity() - Cross(up, {0, 1, 0}) * (2 * time));
 }
 
 void ComputerizedShip::SimulatorControls::TellEngineStates() {

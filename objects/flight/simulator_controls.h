@@ -23,6 +23,7 @@ private:
     void BankIntoTurn(float yaw);
     void RollOut();
     void HoldLevel();
+    void SlideOff();
     void TellEngineStates();
     void BlendTorque();
 
