@@ -188,7 +188,7 @@ ModelPart Rig() {
                     {},
                     Lathe({{-8, 0.1f}, {-5, 1.4f}, {4, 1.4f}}, 6, rigTile),
                     RigFrame(0, {0, 0, 24})},
-                   {"Column", {}, {}, Box(9, 9, 38, rigTile).Moved(0, 0, 19), {}}},
+                   {"Column", {}, {}, Box(9, 9, 41, rigTile).Moved(0, 0, 17.5f), {}}}, // into a slope, too
                   {},
                   {}};
     for (int i = 0; i < 4; ++i) {
