@@ -347,7 +347,7 @@ void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector&
 
 bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& hit) {
     if (dynamic_cast<StaticObject*>(hit.collidable))
-        hangsBy = (hit.point - GetPosition()).ToFloat();
+        hangsBy += ((hit.point - GetPosition()).ToFloat() - hangsBy) * 0.2f;
     return true;
 }
 
@@ -356,8 +356,9 @@ bool DynamicShip::HangsOn(const N5mVector& tilt, float time, N5mVector& push) {
     if (!HasWeight() || tilt.Length() < uneven)
         hangsBy = {};
     hangsFor = hangsBy == N5mVector() ? 0 : hangsFor + time;
-    const N5mVector up = DynamicShip::GetLocalUp();
-    push = WithLength(up * hangsBy.DotWith(up) - hangsBy, strength * time);
+    // Away from there, and down its own slope where an edge is below its middle.
+    const N5mVector up = DynamicShip::GetLocalUp(), away = ToWorld(GetOrientation(), {0, 2, 0}) - hangsBy;
+    push = WithLength(away - up * away.DotWith(up), strength * time);
     return hangsFor > patience;
 }
 
@@ -454,7 +455,12 @@ bool DynamicShip::IsAlmostStill() const {
            StandsOnFeet(ship) && !TouchesSomethingAbove(ship);
 }
 
-bool DynamicShip::IsOnTop() const { return LiesOnTop(const_cast<DynamicShip&>(*this)); }
+bool DynamicShip::IsOnTop() const {
+    constexpr float still = 0.5f, steady = 0.05f; // metres and radians per second
+    const bool hasSettled =
+        (GetVelocity() + extraVelocity).Length() < still && GetAngularVelocity().Length() < steady;
+    return LiesOnTop(const_cast<DynamicShip&>(*this), hasSettled);
+}
 
 void DynamicShip::OnCollidableChanged() {
     if (HasCollidable())

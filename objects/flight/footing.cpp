@@ -48,13 +48,13 @@ N5mVector GetStandingUp(const DynamicShip& ship, const N5mVector& normal, int bu
 
 // From the ship's middle down to something built on which it may lie, far below none.
 float FindFallOfMiddle(DynamicShip& ship) {
-    constexpr float near = 2; // metres
+    constexpr float near = 2, steepest = 0.5f; // metres, and a cosine: not beside a wall
     const TVector<double> start = ship.GetPosition();
     const N5mVector below = ToWorld(ship.GetOrientation(), {0, -near, 0});
     RayHit hit;
     if (ship.HasWeight() &&
         Collidable::RayCastAll(start, start + Widen(below), hit, &ship, AllCollisionKinds) &&
-        dynamic_cast<StaticObject*>(hit.collidable))
+        dynamic_cast<StaticObject*>(hit.collidable) && -hit.normal.DotWith(below) > steepest * near)
         return static_cast<float>((hit.point - start).Length());
     return std::numeric_limits<float>::infinity();
 }
@@ -100,8 +100,9 @@ bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt) {
     return std::isfinite(std::min(fall, fallOfMiddle));
 }
 
-bool LiesOnTop(DynamicShip& ship) {
+bool LiesOnTop(DynamicShip& ship, bool hasSettled) {
     const float fallOfMiddle = FindFallOfMiddle(ship);
     N5mVector tilt;
-    return std::isfinite(fallOfMiddle) && fallOfMiddle < FindFallOfFeet(ship, FindFootings(ship), tilt);
+    return std::isfinite(fallOfMiddle) &&
+           (hasSettled || fallOfMiddle < FindFallOfFeet(ship, FindFootings(ship), tilt));
 }

@@ -10,5 +10,6 @@ class DynamicShip;
 // no such ground.
 bool FindTiltOnGround(DynamicShip& ship, N5mVector& tilt);
 
-// On something that is too narrow for its feet, a gun tower, say. It stays there as long as it is level.
-bool LiesOnTop(DynamicShip& ship);
+// On something that is too narrow for its feet, a gun tower, say. It stays there as long as it is level. One
+// that has settled may have a foot beside the edge of a roof.
+bool LiesOnTop(DynamicShip& ship, bool hasSettled);
