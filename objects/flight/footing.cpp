@@ -36,19 +36,19 @@ N5mVector GetNormalUp(const N5mVector& a, const N5mVector& b, const N5mVector& c
     return normal.y < 0 ? -normal : normal;
 }
 
-// Slopes may be steep. But who stands as steeply on roofs, or with one foot on the ground and one on a beam,
-// only leans there, and has to turn upright to slide off.
-N5mVector GetStandingUp(const DynamicShip& ship, const N5mVector& normal, int built) {
+// How far three points of the ship are from lying flat on the ground below. Slopes may be steep. But who
+// stands as steeply on roofs, or with one foot on the ground and one on a beam, only leans there, and has to
+// turn upright to slide off.
+N5mVector FindTurn(const DynamicShip& ship, const N5mVector& points, const N5mVector& ground, int built) {
     const float steepest = built == 3 ? 0.75f : 0.95f; // as a cosine
-    if (built == 0 || !ship.HasWeight())
-        return normal;
     const N5mVector up = ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp());
-    return normal.DotWith(up) < steepest ? up : normal;
+    const bool leans = built > 0 && ship.HasWeight() && ground.DotWith(up) < steepest;
+    return leans ? Cross(up, {0, 1, 0}) : Cross(ground, points);
 }
 
 // From the ship's middle down to something built on which it may lie, far below none.
 float FindFallOfMiddle(DynamicShip& ship) {
-    constexpr float near = 2, steepest = 0.5f; // metres, and a cosine: not beside a wall
+    constexpr float near = 3, steepest = 0.5f; // metres, and a cosine: not beside a wall
     const TVector<double> start = ship.GetPosition();
     const N5mVector below = ToWorld(ship.GetOrientation(), {0, -near, 0});
     RayHit hit;
@@ -78,10 +78,9 @@ float FindFallOfFeet(DynamicShip& ship, const std::vector<Footing>& footings, N5
                 const float height = (ofA * fall(*a) + ofB * fall(*b) + ofC * fall(*c)) / all;
                 if (height >= first)
                     continue;
-                const N5mVector ground = GetNormalUp(a->ground, b->ground, c->ground);
-                const int built = a->isBuilt + b->isBuilt + c->isBuilt;
-                const N5mVector turn =
-                    Cross(GetStandingUp(ship, ground, built), GetNormalUp(a->point, b->point, c->point));
+                const N5mVector turn = FindTurn(ship, GetNormalUp(a->point, b->point, c->point),
+                                                GetNormalUp(a->ground, b->ground, c->ground),
+                                                a->isBuilt + b->isBuilt + c->isBuilt);
                 if (height + flatter * turn.Length() >= first)
                     continue;
                 first = height + flatter * turn.Length();
