@@ -183,7 +183,7 @@ void ShipDocking::GoTo(int newCheckPoint) {
         exterior->dockingShip = &ship;
 }
 
-void ShipDocking::SendBack(Exterior& exterior, DockingFault fault) {
+void ShipDocking::SendBack(DockingFault fault) {
     wasSentBack = true;
     leaves = false;
     GiveWay();
@@ -221,7 +221,7 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
     if (checkPoint > gate)        // as a saved game left it
         return (place - GetDock(exterior)).Length() < nearDock ? ArriveAt(exterior) : Land(exterior);
     if (LosesWay(exterior, time))
-        return SendBack(exterior, DockingFault::TooSlow);
+        return SendBack(DockingFault::TooSlow);
     if (leaves)
         return GetOut(exterior);
     if (std::exchange(wasSaved, false) && checkPoint == 0 && IsOnWayOut(exterior)) {
@@ -255,7 +255,7 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
     const DockingFault fault = leftOut ? DockingFault::LeftOut : FindFault(exterior);
     if (fault == DockingFault::None)
         return Land(exterior);
-    SendBack(exterior, fault);
+    SendBack(fault);
 }
 
 // Pilots steer until the last moment: only their speed counts.

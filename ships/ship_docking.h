@@ -54,7 +54,7 @@ private:
     void FindSite();
     void GoTo(int newCheckPoint);
     void FlyCheckPoints(Exterior& exterior, float time);
-    void SendBack(Exterior& exterior, DockingFault fault); // to the first light
+    void SendBack(DockingFault fault); // to the first light
     bool LosesWay(const Exterior& exterior, float time);
     bool IsFlownIn() const;
     DockingFault FindFault(const Exterior& exterior) const;
