@@ -196,11 +196,13 @@ void DynamicShip::ArcadeStep::StayLevel() {
     const bool settles = SettlesOnGround() && FindTiltOnGround(ship, tilt);
     if (holdsLevel && !settles)
         tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
-    if (N5mVector push; settles && ship.HangsOn(tilt, time, push)) {
+    N5mVector push;
+    const bool hangs = !ship.BacksOut() && settles && ship.HangsOn(tilt, time, push);
+    if (hangs)
         ship.slideVelocity += push;
+    if (hangs || ship.BacksOut())
         tilt = Cross(ToUnbanked(ship.GetLocalUp()), {0, 1, 0});
-    }
-    if (holdsLevel || settles) {
+    if (holdsLevel || settles || ship.BacksOut()) {
         ship.AddTorque(tilt * (-150 * mass));
         return;
     }

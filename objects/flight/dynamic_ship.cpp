@@ -319,6 +319,14 @@ void DynamicShip::ResetControls(float time) {
     if (!IsLoaded())
         return;
     sinceTouch += time;
+    if (BacksOut() && (backsOutFor -= time) <= 0) { // by the simulator's rules it would fly on
+        SetVelocity({});
+        extraVelocity = {};
+    }
+    constexpr float free = 1, fast = 10; // seconds, and metres per second
+    if (sinceTouch > free || GetSpeed() > fast)
+        hangsBy = {};
+    hangsFor = hangsBy == N5mVector() || HasCollidable() || !HasWeight() ? 0 : hangsFor + time;
     for (Engine& engine : engines)
         engine.on = false;
     if (physicsMode == PhysicsMode::Arcade) {
@@ -351,15 +359,28 @@ bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit&
     return true;
 }
 
-bool DynamicShip::HangsOn(const N5mVector& tilt, float time, N5mVector& push) {
+bool DynamicShip::HangsOn(const N5mVector& tilt, float time, N5mVector& push) const {
     constexpr float uneven = 0.2f, patience = 1, strength = 10; // a sine, seconds, metres per second in one
-    if (!HasWeight() || tilt.Length() < uneven)
-        hangsBy = {};
-    hangsFor = hangsBy == N5mVector() ? 0 : hangsFor + time;
     // Away from there, and down its own slope where an edge is below its middle.
     const N5mVector up = DynamicShip::GetLocalUp(), away = ToWorld(GetOrientation(), {0, 2, 0}) - hangsBy;
     push = WithLength(away - up * away.DotWith(up), strength * time);
-    return hangsFor > patience;
+    return hangsFor > patience && tilt.Length() >= uneven;
+}
+
+// Upwards and away, as far as it is long, so that it comes down beside that.
+bool DynamicShip::WantsOut(N5mVector& velocity) {
+    constexpr float patience = 4, rise = 10; // seconds, and metres per second
+    if (hangsFor < patience)
+        return false;
+    float aside = rise;
+    for (const N5mVector& point : GetCollisionPoints())
+        aside = std::max(aside, point.Length() + 5);
+    const N5mVector up = DynamicShip::GetLocalUp();
+    velocity = up * rise + WithLength(up * hangsBy.DotWith(up) - hangsBy, aside);
+    hangsFor = 0;
+    hangsBy = {};
+    backsOutFor = 1.2f;
+    return true;
 }
 
 // The arcade mode's engines hold speeds. One that drives the ship into what it has hit would do so for ever.

@@ -144,6 +144,7 @@ public:
     bool IsMoving() const override;
     bool IsAlmostStill() const override;
     bool IsOnTop() const override;
+    bool WantsOut(N5mVector& velocity) override;
     void OnCollidableChanged() override;
 
     bool GetBounds(TVector<double>& centre, double& radius) const override;
@@ -172,7 +173,8 @@ protected:
     bool Touches() const { return sinceTouch < 0.2f; }
     // With a foot or a wing on a tower, say, beside which the others find no ground. After a while it is
     // pushed off there.
-    bool HangsOn(const N5mVector& tilt, float time, N5mVector& push);
+    bool HangsOn(const N5mVector& tilt, float time, N5mVector& push) const;
+    bool BacksOut() const { return backsOutFor > 0; } // upright
 
     enum class TurnAssistant { Idle, Turning, RollingOut };
     TurnAssistant turnAssistant = TurnAssistant::Idle;
@@ -224,7 +226,8 @@ private:
     bool takesOver = false;  // in the next step
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment
-    float hangsFor = 0;      // seconds, on something that doesn't carry its feet
+    float hangsFor = 0;      // seconds, on something built on which it finds no rest
+    float backsOutFor = 0;   // seconds, until a moment after the solver has freed it
     N5mVector hangsBy;       // from its middle to the place that touched that last
 
     float stallAmount = 0;

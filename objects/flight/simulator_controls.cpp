@@ -233,12 +233,16 @@ void ComputerizedShip::SimulatorControls::HoldLevel() {
 
 // What leans on a tower, say, would do so for ever.
 void ComputerizedShip::SimulatorControls::SlideOff() {
+    constexpr float quick = 4, slow = 2; // radians per second, and that in a second
     N5mVector tilt, push;
-    if (rests || !touches || !FindTiltOnGround(ship, tilt) || !ship.HangsOn(tilt, time, push))
-        return;
     const N5mVector up = ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp());
-    ship.SetVelocity(ship.GetVelocity() + push);
-    ship.SetAngularVelocity(ship.GetAngularVelocity() - Cross(up, {0, 1, 0}) * (2 * time));
+    const N5mVector turn = Cross({0, 1, 0}, up);
+    if (ship.BacksOut()) {
+        ship.SetAngularVelocity((up.y < 0 ? WithLength(turn, 1) : turn) * quick);
+    } else if (!rests && touches && FindTiltOnGround(ship, tilt) && ship.HangsOn(tilt, time, push)) {
+        ship.SetVelocity(ship.GetVelocity() + push);
+        ship.SetAngularVelocity(ship.GetAngularVelocity() + turn * (slow * time));
+    }
 }
 
 void ComputerizedShip::SimulatorControls::TellEngineStates() {

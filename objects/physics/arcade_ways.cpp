@@ -59,9 +59,9 @@ void ArcadeSolver::Ways::Step(float step) {
     for (const std::uint32_t i : repeated)
         if (PhysicalObject* const object = solver.objects[i].object)
             GoAgain(*object);
-    for (Target& target : targets)
-        if (target.isStuck || target.jam.lasts > 0)
-            WatchJam(target);
+    for (std::uint32_t i = 0; i < targets.size(); ++i)
+        if (solver.collidables[i].object && targets[i].mover) // some have gone meanwhile
+            WatchJam(targets[i]);
 }
 
 bool ArcadeSolver::Ways::IsFree(const PhysicalObject& object) {
@@ -218,6 +218,8 @@ void ArcadeSolver::Ways::WatchJam(Target& target) const {
     target.jam.lasts = std::max(target.jam.lasts + (target.isStuck ? time : -time), 0.0f);
     if (target.jam.lasts >= patience)
         target.jam = {0, length, WithLength(target.away, speed)};
+    if (N5mVector velocity; target.mover->WantsOut(velocity))
+        target.jam = {0, length, velocity};
 }
 
 // False: the object goes no further in this step.

@@ -29,6 +29,8 @@ public:
     virtual bool IsAlmostStill() const;
     virtual bool IsOnTop() const { return false; } // of something too narrow for its points
     virtual N5mVector GetUpVector() const { return {0, 0, 1}; }
+    // It has hung on something for long: the solver backs it out for a second, whatever is in its way.
+    virtual bool WantsOut(N5mVector& /*velocity*/) { return false; }
     // How fast others meet it. One that is held in place stands still, whatever it did before.
     N5mVector GetMotion() const;
 

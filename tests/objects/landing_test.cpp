@@ -181,6 +181,46 @@ TEST_F(Flying, AShipDoesntHangOnATower) {
     }
 }
 
+// Its wing sticks in a gap that is too narrow for it to turn upright.
+TEST_P(Landing, AShipGetsOutOfAGap) {
+    constexpr double top = 8, halfGap = 1;
+    struct Wall : StaticObject, Collidable {
+        Wall(GameApp& game, double side)
+            : StaticObject(game, "Wall", 1)
+            , side(side) {}
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds /*kinds*/) override {
+            const auto enter = [&](double from, double to, const N5mVector& normal) {
+                if (from < 0 || to >= 0)
+                    return false;
+                hit.point = start + (end - start) * (from / (from - to));
+                hit.normal = normal;
+                hit.collidable = this;
+                return hit.point.y <= Ground + top && hit.point.x * side >= halfGap;
+            };
+            return enter(start.y - Ground - top, end.y - Ground - top, {0, 1, 0}) ||
+                   enter(halfGap - start.x * side, halfGap - end.x * side, {static_cast<float>(-side), 0, 0});
+        }
+        const double side;
+    };
+    SetGlobalPhysicsMode(GetParam());
+    Floor ground(Ground);
+    Wall left(game, -1), right(game, 1);
+    solver.AddCollidable(&ground);
+    solver.AddCollidable(&left);
+    solver.AddCollidable(&right);
+    FlyingShip& ship = AddShip(true);
+    solver.AddCollidable(&ship);
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 1.5f));
+    ship.SetPosition({0, Ground + 12, 0});
+    Fly(20, [&] {
+        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+    });
+    EXPECT_TRUE(ship.HasCollidable());
+    EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.95f);
+}
+
 // In air the engine for up works near the ground only. A roof counts as ground.
 TEST_P(Landing, AShipTakesOffFromAHighRoof) {
     constexpr double height = 200;
