@@ -328,20 +328,23 @@ void DrawNearObjects(Frame& frame) {
 
 // On a port's deck, too.
 bool ShowsPlayersShip(const Frame& frame) {
-    return frame.ship && !frame.game.film.active && !frame.tower &&
+    return frame.ship && !frame.game.film.active &&
            (!frame.furtherMonitor || frame.ship->observerType == ShipTarn::FromShip);
 }
 
 void DrawPlayersShip(Frame& frame) {
     if (!ShowsPlayersShip(frame))
         return;
-    frame.ship->RenderCockpit({});
+    if (frame.tower && !frame.ship->destroyed) // whatever he saw before he climbed up
+        frame.ship->Render(0, {});
+    else
+        frame.ship->RenderCockpit({});
     frame.ship->UpdateCannonNodes();
 }
 
 // It is nearer than the ground's depths begin: a small part of them is left for it.
 void DrawAroundPlayer(Frame& frame) {
-    if (!ShowsPlayersShip(frame) || !frame.ship->IsInside())
+    if (!ShowsPlayersShip(frame) || frame.tower || !frame.ship->IsInside())
         return;
     if (!frame.isByLens) {
         constexpr float part = 0.01f;
