@@ -89,7 +89,7 @@ bool AutoLanding::Step() {
             Sink();
         else if (ship.GetEngine(FwdOrbital).GetThrustFraction() < stands &&
                  ship.GetEngine(FwdPlanetary).GetThrustFraction() < stands)
-            action = Hover;
+            action = ship.GetEngine(EngineDown).request ? Land : Hover;
         break;
     }
     }

@@ -181,7 +181,14 @@ void FlyToSelected(const Call& call) {
     AnswerAboutTarget(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
 
-void LandHere(const Call& call) { Answer(call, call.Ship().GetAI().StartAutoLanding()); }
+// It heeds the keys for up and down, also those that he holds already.
+void LandHere(const Call& call) {
+    ShipTarn& ship = call.Ship();
+    const bool up = ship.GetEngine(EngineUp).request, down = ship.GetEngine(EngineDown).request;
+    Answer(call, ship.GetAI().StartAutoLanding());
+    ship.RequestEngine(EngineUp, up);
+    ship.RequestEngine(EngineDown, down);
+}
 
 void FlyIntoSelected(const Call& call) {
     FreeAutopilot(call);
