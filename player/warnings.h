@@ -76,5 +76,5 @@ private:
     float sinceRocks = RocksPause;                     // were seen ahead
     bool toldOfBrakes = false;                         // since the orbital drive runs
     bool knowsBrakes = false;                          // he has ended it himself
-    bool hovered = false;                              // by the automatic landing
+    bool hovered = true;                               // a saved game keeps the line on it
 };
