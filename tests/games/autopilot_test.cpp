@@ -42,8 +42,14 @@ TEST(Autopilot, ObeysItsKeys) {
             pilot.Ship().SetPosition(ground * (1 + 300 / ground.Length())); // metres above it
             pilot.Ship().SetVelocity({});
             player.WaitUntil([&] { return pilot.Ship().altitude < 400; });
+            player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFree));
+            const std::uint32_t down = game.actionBindings->FindKeyForAction(Action::Down);
+            InjectInput(InputKind::Keyboard, down, InputPressed);
+            player.WaitUntil([&] { return pilot.Ship().GetEngine(EngineDown).request; });
             order("Landing Beacon", Action::AutoLanding);
             EXPECT_TRUE(pilot.Ship().GetAI().FindAutoLanding());
+            EXPECT_TRUE(pilot.Ship().GetEngine(EngineDown).request) << "he still holds the key";
+            InjectInput(InputKind::Keyboard, down, 0);
             pilot.Ship().SetPosition(start);
 
             order("Terna Gate", Action::AutopilotFlyInto);
