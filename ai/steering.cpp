@@ -67,10 +67,27 @@ public:
             way.clearance = away;
             if (away > 0.000001f)
                 way.heading = WithLength(towards, -1);
+            if (hit.collidable)
+                PassWalls(*hit.collidable, room);
             return;
         }
         way.clearance = away - room;
         way.heading = PassBy(WithLength(towards, 1), way.heading, GetPassingAngle(room, away), right);
+    }
+
+    // Whoever is close to a long hull may have a tower of it before him on the way out.
+    void PassWalls(Collidable& hull, float free) {
+        constexpr float within = 0.9f, off = 0.3f;
+        const N5mVector out = way.heading;
+        for (const N5mVector& point : ship.GetCollisionPoints()) {
+            const TVector<double> start = position + Widen(ToWorld(ship.GetOrientation(), point * within));
+            RayHit hit;
+            if (!hull.TestSegment(start, start + Widen(out * free), hit, AllCollisionKinds))
+                continue;
+            free = static_cast<float>((hit.point - start).Length()); // the next one looks only as far
+            way.clearance = std::min(way.clearance, free);
+            way.heading = WithLength(out + hit.normal * (off - out.DotWith(hit.normal)), 1);
+        }
     }
 
     void AvoidBody(double radius) {

@@ -75,6 +75,7 @@ bool Collidable::SphereCastAll(const Sweep& sweep, SweepHit& hit, SphereCollisio
         any = true;
         nearest = distance;
         hit = found;
+        hit.collidable = collidable;
     }
     return any;
 }

@@ -28,6 +28,7 @@ public:
         TVector<double> centre;
         float radius = 0;
         N5mVector normal;
+        Collidable* collidable = nullptr;
     };
 
     struct Sweep {
