@@ -75,18 +75,36 @@ public:
         way.heading = PassBy(WithLength(towards, 1), way.heading, GetPassingAngle(room, away), right);
     }
 
-    // Whoever is close to a long hull may have a tower of it before him on the way out.
-    void PassWalls(Collidable& hull, float free) {
-        constexpr float within = 0.9f, off = 0.3f;
-        const N5mVector out = way.heading;
+    // Metres that the whole ship can go.
+    float FindRoom(Collidable& hull, const N5mVector& along, float reach) const {
+        constexpr float within = 0.9f; // a corner that touches it
         for (const N5mVector& point : ship.GetCollisionPoints()) {
             const TVector<double> start = position + Widen(ToWorld(ship.GetOrientation(), point * within));
             RayHit hit;
-            if (!hull.TestSegment(start, start + Widen(out * free), hit, AllCollisionKinds))
+            if (hull.TestSegment(start, start + Widen(along * reach), hit, AllCollisionKinds))
+                reach = static_cast<float>((hit.point - start).Length());
+        }
+        return reach;
+    }
+
+    // Whoever is close to a long hull may have a tower of it before him, also on the way out: then he leaves
+    // it upwards, say.
+    void PassWalls(Collidable& hull, float reach) {
+        way.clearance =
+            FindRoom(hull, ToWorld(ship.GetOrientation(), {0, 0, 1}), std::min(way.clearance, reach));
+        const N5mVector out = way.heading;
+        float best = FindRoom(hull, out, reach);
+        const auto* built = dynamic_cast<StaticObject*>(&hull);
+        if (best >= reach || !built)
+            return;
+        for (const N5mVector& axis :
+             {N5mVector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}}) {
+            const N5mVector side = ToWorld(built->GetOrientation(), axis);
+            const float room = FindRoom(hull, side, reach) * (1 + 0.5f * side.DotWith(out));
+            if (room <= best)
                 continue;
-            free = static_cast<float>((hit.point - start).Length()); // the next one looks only as far
-            way.clearance = std::min(way.clearance, free);
-            way.heading = WithLength(out + hit.normal * (off - out.DotWith(hit.normal)), 1);
+            best = room;
+            way.heading = side;
         }
     }
 
