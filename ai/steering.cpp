@@ -94,12 +94,13 @@ public:
             FindRoom(hull, ToWorld(ship.GetOrientation(), {0, 0, 1}), std::min(way.clearance, reach));
         const N5mVector out = way.heading;
         float best = FindRoom(hull, out, reach);
-        const auto* built = dynamic_cast<StaticObject*>(&hull);
-        if (best >= reach || !built)
+        if (best >= reach)
             return;
+        const auto* object = dynamic_cast<StaticObject*>(&hull);
+        const N5mQuaternion turned = object ? object->GetOrientation() : N5mQuaternion();
         for (const N5mVector& axis :
              {N5mVector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}}) {
-            const N5mVector side = ToWorld(built->GetOrientation(), axis);
+            const N5mVector side = ToWorld(turned, axis);
             const float room = FindRoom(hull, side, reach) * (1 + 0.5f * side.DotWith(out));
             if (room <= best)
                 continue;

@@ -42,6 +42,38 @@ TEST_P(Traffic, PassesByWhatIsInTheWay) {
     EXPECT_EQ(TakeEvents(), "Fly ");
 }
 
+TEST_P(Traffic, LeavesAHullBesideItsTower) {
+    struct Hull : Rock { // the tower's wall stands on the way out
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds) override {
+            const double wall = centre.z - 200, from = start.z - wall, to = end.z - wall;
+            if (from * to > 0 || from == to)
+                return false;
+            hit.point = start + (end - start) * (from / (from - to));
+            hit.normal = {0, 0, 1};
+            return std::hypot(hit.point.x - centre.x, hit.point.y - centre.y) < 100;
+        }
+        bool TestSphere(const Sweep& sweep, SweepHit& hit) override {
+            return Rock::TestSphere(sweep, hit) || (sweep.start - centre).Length() < radius;
+        }
+    } hull;
+    hull.centre = At(0, 0, 0);
+    Ship& ship =
+        AddPilot("pilot", At(0, 10, -100), "'Fly', {'Point' => vector(0,7000000,-4000), 'Radius' => 100}");
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, std::numbers::pi));
+    TVector<double> last = ship.GetPosition();
+    bool meets = false;
+    TakeEvents();
+    FlyAt(GetParam(), 60, [&] {
+        RayHit hit;
+        meets |= hull.TestSegment(last, ship.GetPosition(), hit, AllCollisionKinds);
+        last = ship.GetPosition();
+        return true;
+    });
+    EXPECT_FALSE(meets);
+    EXPECT_EQ(TakeEvents(), "Fly ");
+}
+
 TEST_P(Traffic, CrossesWithoutACrash) {
     constexpr int count = 8;
     std::vector<Ship*> ships;
