@@ -67,7 +67,8 @@ public:
             way.clearance = away;
             if (away > 0.000001f)
                 way.heading = WithLength(towards, -1);
-            if (hit.collidable)
+            constexpr float large = 3; // times the ship
+            if (hit.collidable && hit.radius > large * ship.GetRadius())
                 PassWalls(*hit.collidable, room);
             return;
         }
