@@ -327,6 +327,12 @@ void DynamicShip::ResetControls(float time) {
     if (sinceTouch > free || GetSpeed() > fast)
         hangsBy = {};
     hangsFor = hangsBy == N5mVector() || HasCollidable() || !HasWeight() ? 0 : hangsFor + time;
+    constexpr double near = 2;                                        // metres
+    if (hangsFor == 0 || (GetPosition() - stuckAt).Length() > near) { // or it slides on
+        stuckAt = GetPosition();
+        stuckFor = 0;
+    }
+    stuckFor += time;
     for (Engine& engine : engines)
         engine.on = false;
     if (physicsMode == PhysicsMode::Arcade) {
@@ -370,7 +376,7 @@ bool DynamicShip::HangsOn(const N5mVector& tilt, float time, N5mVector& push) co
 // Upwards and away, as far as it is long, so that it comes down beside that.
 bool DynamicShip::WantsOut(N5mVector& velocity) {
     constexpr float patience = 4, rise = 10; // seconds, and metres per second
-    if (hangsFor < patience)
+    if (hangsFor == 0 || stuckFor < patience)
         return false;
     float aside = rise;
     for (const N5mVector& point : GetCollisionPoints())

@@ -227,8 +227,10 @@ private:
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment
     float hangsFor = 0;      // seconds, on something built on which it finds no rest
-    float backsOutFor = 0;   // seconds, until a moment after the solver has freed it
-    N5mVector hangsBy;       // from its middle to the place that touched that last
+    float stuckFor = 0;      // seconds of these in one place
+    TVector<double> stuckAt;
+    float backsOutFor = 0; // seconds, until a moment after the solver has freed it
+    N5mVector hangsBy;     // from its middle to the place that touched that last
 
     float stallAmount = 0;
     float orbitalEngineState = 0;
