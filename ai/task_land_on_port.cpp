@@ -73,21 +73,38 @@ private:
         return ToBody(port.GetOrientation(), (GetShip().GetPosition() - port.GetPosition()).ToFloat());
     }
 
-    // Between the decks and masts he rises, below the port he first goes aside.
-    bool LeavesHull(const PortBase& port) {
+    // Between the decks and masts he rises, below the port he first goes aside. Under a deck he gets down
+    // there.
+    bool LeavesHull(PortBase& port) {
         const N5mVector place = PlaceInPort(port);
         const float reach = port.GetRadius();
         const N5mVector aside{place.x, place.y, 0};
         if (aside.Length() > reach || place.z > reach)
             return false;
         if (place.z < 0) {
-            SteerToPoint(port.ToLocation(WithLength(aside, 2 * reach) + N5mVector{0, 0, place.z}), {});
+            const TVector<double> goal =
+                port.ToLocation(WithLength(aside, 2 * reach) + N5mVector{0, 0, place.z});
+            const N5mVector way = WithLength((goal - GetShip().GetPosition()).ToFloat(), 1);
+            constexpr float almost = 0.95f; // else he would fly up into it while he turns
+            if (ToWorld(GetShip().GetOrientation(), {0, 0, 1}).DotWith(way) > almost) {
+                SteerToPoint(goal, {});
+            } else {
+                HoldStill();
+                TurnToward(way);
+            }
             return true;
         }
         HoldStill();
         if (TurnsUpright(port))
-            owner->SetEngineOn(EngineUp, true);
+            owner->SetEngineOn(IsUnderDeck(port) ? EngineDown : EngineUp, true);
         return true;
+    }
+
+    bool IsUnderDeck(PortBase& port) {
+        const TVector<double> start = GetShip().GetPosition();
+        const N5mVector up = ToWorld(port.GetOrientation(), {0, 0, port.GetRadius()});
+        RayHit hit;
+        return Collidable::RayCastAll(start, start + Widen(up), hit, &GetShip(), AllCollisionKinds);
     }
 
     // True: it may go up or down, and does the rest on the way. Near the ground a ship levels itself as soon
