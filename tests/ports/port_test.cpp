@@ -263,6 +263,30 @@ TEST_F(Ports, AreLeftByWhoeverLiesAgainstThem) {
     }
 }
 
+static void Order(Ship& ship, const char* type) {
+    dmShip& orders = *ship.GetShipRecord();
+    orders.AI.Clear();
+    auto& task = orders.AI[orders.AI.Add({})];
+    task.Type = type;
+    task.Parameters = N5cHandle::New<N5cTable>();
+    task.Parameters.Member("Target").Set("Free Port");
+    orders.AI.Add({"AvoidCollision", N5cHandle::New<N5cTable>()});
+    ship.GetAI().LoadTasks();
+}
+
+// His nose points up at it when he begins.
+TEST_F(Ports, LetWhoeverIsBelowThemLand) {
+    const TVector<double> place{0, 0, 6'600'000};
+    port->SetPosition(place);
+    Ship& ship = AddShip("Guest", Friend, place + TVector<double>{60, 0, -60});
+    const N5mVector ahead = WithLength({-1, 0, 1}, 1), up{0, 1, 0};
+    ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, ahead), up, ahead, {}}));
+    Order(ship, "LandOnPort");
+    Wait(90, 0.05f);
+    EXPECT_EQ(ship.GetCollidable(), port);
+    EXPECT_EQ(ship.GetDamageRatio(), 0);
+}
+
 // Ten minutes of traffic: they come from all sides, stand on their places for a while, leave and come again.
 TEST_F(Ports, HaveRoomForTenShips) {
     const TVector<double> place{0, 0, 6'600'000};
@@ -275,14 +299,7 @@ TEST_F(Ports, HaveRoomForTenShips) {
     };
     std::vector<Guest> guests;
     const auto command = [](Guest& guest, const char* type) {
-        dmShip& orders = *guest.ship->GetShipRecord();
-        orders.AI.Clear();
-        auto& task = orders.AI[orders.AI.Add({})];
-        task.Type = type;
-        task.Parameters = N5cHandle::New<N5cTable>();
-        task.Parameters.Member("Target").Set("Free Port");
-        orders.AI.Add({"AvoidCollision", N5cHandle::New<N5cTable>()});
-        guest.ship->GetAI().LoadTasks();
+        Order(*guest.ship, type);
         guest.order = type;
         guest.since = 0;
     };
