@@ -452,7 +452,7 @@ bool DynamicShip::IsMoving() const {
     return std::ranges::any_of(engines, [](const Engine& engine) { return engine.current > 0.01f; });
 }
 
-// Its lift would only press it onto that: a ship on its back, or below a roof.
+// Without weight its lift would only press it onto that.
 static bool TouchesSomethingAbove(DynamicShip& ship) {
     constexpr float near = 0.5f; // metres
     const N5mVector up = ToWorld(ship.GetOrientation(), {0, 1, 0});
@@ -479,7 +479,7 @@ bool DynamicShip::IsAlmostStill() const {
         return false;
     auto& ship = const_cast<DynamicShip&>(*this);
     return (GetVelocity() + extraVelocity).Length() < 5.1f && GetAngularVelocity().Length() < 0.5f &&
-           StandsOnFeet(ship) && !TouchesSomethingAbove(ship);
+           StandsOnFeet(ship) && (HasWeight() || !TouchesSomethingAbove(ship));
 }
 
 bool DynamicShip::IsOnTop() const {

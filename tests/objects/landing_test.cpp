@@ -221,6 +221,34 @@ TEST_P(Landing, AShipGetsOutOfAGap) {
     EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.95f);
 }
 
+// A tower's balcony, say.
+TEST_P(Landing, AShipLandsUnderAnEdge) {
+    struct Edge : Collidable {
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds /*kinds*/) override {
+            if (start.y > height || end.y <= height)
+                return false;
+            hit.point = start + (end - start) * ((height - start.y) / (end.y - start.y));
+            hit.normal = {0, -1, 0};
+            hit.collidable = this;
+            return hit.point.z < -2;
+        }
+        const double height = Ground + 3.3;
+    } edge;
+    SetGlobalPhysicsMode(GetParam());
+    Floor ground(Ground);
+    solver.AddCollidable(&ground);
+    solver.AddCollidable(&edge);
+    FlyingShip& ship = AddShip(true);
+    ship.GetCollisionPoints().Add({0, 1, -3}); // its fin
+    ship.SetPosition({0, Ground + 2.1, 0});
+    Fly(10, [&] {
+        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+    });
+    EXPECT_TRUE(ship.HasCollidable());
+}
+
 // In air the engine for up works near the ground only. A roof counts as ground.
 TEST_P(Landing, AShipTakesOffFromAHighRoof) {
     constexpr double height = 200;
