@@ -9,6 +9,7 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -79,7 +80,10 @@ private:
         const N5mVector place = PlaceInPort(port);
         const float reach = port.GetRadius();
         const N5mVector aside{place.x, place.y, 0};
-        if (aside.Length() > reach || place.z > reach)
+        const bool isOut = aside.Length() > reach || place.z > reach;
+        if ((isOut || place.z < 0) && std::exchange(isUnderDeck, false))
+            StopSinking();
+        if (isOut)
             return false;
         if (place.z < 0) {
             const TVector<double> goal =
@@ -95,16 +99,25 @@ private:
             return true;
         }
         HoldStill();
-        if (TurnsUpright(port))
-            owner->SetEngineOn(IsUnderDeck(port) ? EngineDown : EngineUp, true);
+        if (!TurnsUpright(port))
+            return true;
+        isUnderDeck = isUnderDeck || IsUnderDeck(port);
+        if (isUnderDeck)
+            Sink();
+        else
+            owner->SetEngineOn(EngineUp, true);
         return true;
     }
 
+    // Or under the edge of one, of which a wing would not get free.
     bool IsUnderDeck(PortBase& port) {
-        const TVector<double> start = GetShip().GetPosition();
-        const N5mVector up = ToWorld(port.GetOrientation(), {0, 0, port.GetRadius()});
-        RayHit hit;
-        return Collidable::RayCastAll(start, start + Widen(up), hit, &GetShip(), AllCollisionKinds);
+        Ship& ship = GetShip();
+        const TVector<double> up = Widen(ToWorld(port.GetOrientation(), {0, 0, port.GetRadius()}));
+        return std::ranges::any_of(ship.GetCollisionPoints(), [&](const N5mVector& point) {
+            const TVector<double> start = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), point));
+            RayHit hit;
+            return Collidable::RayCastAll(start + up, start, hit, &ship, AllCollisionKinds);
+        });
     }
 
     // True: it may go up or down, and does the rest on the way. Near the ground a ship levels itself as soon
@@ -147,6 +160,7 @@ private:
 
     TaskTarget target;
     bool arrived = false;
+    bool isUnderDeck = false; // until it is out of there
     int parkingPlace = PortBase::NoPlace;
     N5mVector spot; // where it lands, in the frame of the port
 };

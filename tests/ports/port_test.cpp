@@ -274,17 +274,26 @@ static void Order(Ship& ship, const char* type) {
     ship.GetAI().LoadTasks();
 }
 
-// His nose points up at it when he begins.
+// His nose points up at it when he begins, or he lies on his back beside its tower, with a wing under the
+// head of it.
 TEST_F(Ports, LetWhoeverIsBelowThemLand) {
     const TVector<double> place{0, 0, 6'600'000};
     port->SetPosition(place);
-    Ship& ship = AddShip("Guest", Friend, place + TVector<double>{60, 0, -60});
-    const N5mVector ahead = WithLength({-1, 0, 1}, 1), up{0, 1, 0};
-    ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, ahead), up, ahead, {}}));
-    Order(ship, "LandOnPort");
-    Wait(90, 0.05f);
-    EXPECT_EQ(ship.GetCollidable(), port);
-    EXPECT_EQ(ship.GetDamageRatio(), 0);
+    game->starSystem = std::make_unique<Orbit>();
+    const struct {
+        TVector<double> start;
+        N5mVector ahead, up;
+    } guests[] = {{{60, 0, -60}, {-1, 0, 1}, {0, 1, 0}}, {{-34.6, 4.9, 64}, {0.14f, 0.99f, 0}, {0, 0, -1}}};
+    for (const auto& [start, nose, up] : guests) {
+        SCOPED_TRACE(start.z);
+        Ship& ship = AddShip("Guest", Friend, place + start);
+        const N5mVector ahead = WithLength(nose, 1);
+        ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, ahead), up, ahead, {}}));
+        Order(ship, "LandOnPort");
+        Wait(90, 0.05f);
+        EXPECT_EQ(ship.GetCollidable(), port);
+        EXPECT_EQ(ship.GetDamageRatio(), 0);
+    }
 }
 
 // Ten minutes of traffic: they come from all sides, stand on their places for a while, leave and come again.
