@@ -91,18 +91,20 @@ public:
     // Whoever is close to a long hull may have a tower of it before him, also on the way out: then he leaves
     // it upwards, say.
     void PassWalls(Collidable& hull, float reach) {
-        way.clearance =
-            FindRoom(hull, ToWorld(ship.GetOrientation(), {0, 0, 1}), std::min(way.clearance, reach));
-        const N5mVector out = way.heading;
+        const N5mVector ahead = ToWorld(ship.GetOrientation(), {0, 0, 1}), out = way.heading;
+        way.clearance = FindRoom(hull, ahead, std::min(way.clearance, reach));
         float best = FindRoom(hull, out, reach);
         if (best >= reach)
             return;
+        constexpr float kept = 0.25f; // the side to which he turns: of two that are alike he would take none
+        best *= 1 + kept * out.DotWith(ahead);
         const auto* object = dynamic_cast<StaticObject*>(&hull);
         const N5mQuaternion turned = object ? object->GetOrientation() : N5mQuaternion();
         for (const N5mVector& axis :
              {N5mVector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}}) {
             const N5mVector side = ToWorld(turned, axis);
-            const float room = FindRoom(hull, side, reach) * (1 + 0.5f * side.DotWith(out));
+            const float room =
+                FindRoom(hull, side, reach) * (1 + 0.5f * side.DotWith(out) + kept * side.DotWith(ahead));
             if (room <= best)
                 continue;
             best = room;
