@@ -16,7 +16,8 @@ struct Mark {
     int side = 0;          // as dmLocationObject::Hostility
     bool marked = false;   // it stands out: selected by the player or by a script
     bool selected = false; // by the player
-    bool attacks = false;  // the player, in the visible half of the warning's blinking
+    bool attacks = false;  // the player
+    bool unseen = false;   // in the dark half of the warning's blinking
     bool hidden = false;   // by the planet
     bool leads = false;    // a friendly wing that waits for the player
 

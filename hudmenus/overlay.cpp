@@ -230,7 +230,7 @@ void Overlay::DrawArrows() {
         const auto away = static_cast<float>((candidate.position - game.playerShip->GetPosition()).Length());
         constexpr float farthest = 100000;
         if ((place.depth > 0 && isInside(place.x) && isInside(place.y)) || away >= farthest ||
-            modes[static_cast<std::size_t>(candidate.mark.side)] == Nothing)
+            candidate.mark.unseen || modes[static_cast<std::size_t>(candidate.mark.side)] == Nothing)
             continue;
         Arrow arrow{candidate.mark, std::abs(place.depth), away};
         const bool behind = place.depth < 0; // it was mirrored once by the projection already
@@ -277,7 +277,8 @@ void Overlay::DrawSquares() {
                       true};
         square.x = place.x;
         square.y = place.y;
-        if (std::abs(place.x - 0.5f) < 0.5f + size / 2 && std::abs(place.y - 0.5f) < 0.5f + size / 2)
+        if (!candidate.mark.unseen && std::abs(place.x - 0.5f) < 0.5f + size / 2 &&
+            std::abs(place.y - 0.5f) < 0.5f + size / 2)
             AddSquare(squares, square);
         if (candidate.ship && candidate.mark.selected && candidate.mark.side == Enemy)
             DrawLead(candidate);

@@ -89,7 +89,8 @@ private:
         mark.marked = mark.selected || (record.flags & dmLocationObject::SelectedBold);
         mark.attacks = player.warnings.IsAttacker(object);
         mark.leads = mark.side == Friend && LeadsWaitingWing(object, record);
-        if (mark.attacks && hidesAttackers)
+        mark.unseen = mark.attacks && hidesAttackers;
+        if (mark.unseen && !mark.selected)
             return;
         const MultitargetObject* parts = mark.selected ? object.GetMultitarget() : nullptr;
         if (parts && chosenPart >= 0 && chosenPart < parts->GetTargetCount()) {
