@@ -66,7 +66,7 @@ void InfoWindow::WriteSave(Storage& storage) const {
 
 void InfoWindow::Open(int firstPage) {
     ShowPage(firstPage);
-    menu.Open(*this, GetNews() == InPause ? FlightMenu::Stops : FlightMenu::GoesOn);
+    menu.Open(*this, GetNews() == InFlight ? FlightMenu::GoesOn : FlightMenu::Stops);
 }
 
 void InfoWindow::ShowPage(int newPage) {

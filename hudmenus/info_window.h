@@ -15,7 +15,7 @@ public:
     enum Page { Tasks, Pilot, Log, Messages, PageCount };
     void Open(int firstPage);
 
-    // How the player hears of new tasks, which he chooses below them: the first one stops the game.
+    // How the player hears of new tasks, which he chooses below them. InFlight, the game goes on meanwhile.
     enum News { InPause, InFlight, OnPager, NewsCount };
     int GetNews() const;
     void WriteSave(Storage& storage) const;

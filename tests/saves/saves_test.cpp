@@ -126,7 +126,7 @@ TEST(Saves, BringEverythingBack) {
                                        "scenario.findObject('Landing Beacon').position, 'Lander');"
                                        "scenario.aurora.position = vector(1000.1, 6500000, 70000);"
                                        "scenario.aurora.visible = true;");
-            pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews + 2); // no longer what it is at first
+            pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews + 1); // no longer what it is at first
             player.Wait(5);
             pilot.Ship().RequestEngine(FwdPlanetary, true);
             pilot.Ship().RequestEngine(RollLeft, true);
@@ -163,7 +163,7 @@ TEST(Saves, BringEverythingBack) {
                       pilot.Game().SaveGame(false, false, "Again", nullptr, GameApp::SaveAsBinary);
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
                       EXPECT_TRUE(pilot.Game().FindTask<Aurora>()->visible);
-                      EXPECT_EQ(pilot.Game().hud->taskNews, 2);
+                      EXPECT_EQ(pilot.Game().hud->taskNews, 1);
                       EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("visits").GetNumber(), 3);
                       player.Wait(10);
                       player.Photograph("loaded.png");
