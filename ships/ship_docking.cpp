@@ -10,6 +10,7 @@
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "stations/station_kinds.h"
+#include "world/selection.h"
 #include "world/ship.h"
 #include "world/station.h"
 
@@ -336,6 +337,8 @@ void ShipDocking::ArriveAt(Exterior& exterior) {
 }
 
 void ShipDocking::EnterRooms(Exterior& exterior) {
+    if (exterior.GetDescription() && GetSelectedWorldObject() == exterior.GetDescription())
+        SelectWorldObject(nullptr); // or the arrows would lead him back from wherever he goes next
     ship.app.innerObject = dynamic_cast<InnerObject*>(&exterior);
     auto* const interior = dynamic_cast<Interior*>(&exterior);
     const auto* const record = dynamic_cast<const dmInterior*>(exterior.GetDescription());
