@@ -20,7 +20,7 @@ constexpr float Horizon = 5; // seconds for which a pilot looks ahead
 
 bool FliesWithOrbitalEngine(const StaticObject& object) {
     const auto* ship = dynamic_cast<const DynamicShip*>(&object);
-    return ship && ship->GetEngine(FwdOrbital).GetThrustFraction() > 0.0001f;
+    return ship && ship->IsLoaded() && ship->GetEngine(FwdOrbital).GetThrustFraction() > 0.0001f;
 }
 
 N5mVector GetNose(const Ship& ship) { return ToWorld(ship.GetOrientation(), {0, 0, 1}); }

@@ -149,6 +149,7 @@ GameApp::~GameApp() {
 
     playerShip = nullptr;
     innerObject = nullptr;
+    WaitForModels(); // nothing goes while it is being loaded
     DeleteAllTasks();
     session.reset();
     netManager.reset();

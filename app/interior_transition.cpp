@@ -117,9 +117,12 @@ bool GameApp::EnterInteriorScene() {
     SettleObjects();
     if (innerObject && innerObject->IsRoomActive())
         return true;
-    UpdateCamera();
-    DevSetTransform(TransformWorld, {});
-    PlaceEye();
+    {
+        const std::lock_guard lock(loadingLock);
+        UpdateCamera();
+        DevSetTransform(TransformWorld, {});
+        PlaceEye();
+    }
     if (starSystem)
         starSystem->PrepareSurfaceAt(cameraSystemPosition);
     if (playerShip && dynamic_cast<Interior*>(playerShip->GetCollidable()))

@@ -234,7 +234,7 @@ void Exterior::ReleaseShadow() {
 void Exterior::Render(DWORD flags, DrawExtra extra) {
     ArtificialObject::Render(flags, extra);
     const dmLocationObject* const record = GetDescription();
-    if (beacon && !IsInstantiating() && enterEnabled && record && record->Hostility != Enemy)
+    if (!IsInstantiating() && beacon && enterEnabled && record && record->Hostility != Enemy)
         DrawBeacons(flags, extra);
 }
 

@@ -122,7 +122,7 @@ void TurnTexture(double angle) {
 
 } // namespace
 
-bool Gates::HasPortal() const { return cone && cone->firstChild && mirrorGroup && !IsInstantiating(); }
+bool Gates::HasPortal() const { return !IsInstantiating() && cone && cone->firstChild && mirrorGroup; }
 
 void Gates::Render(DWORD flags, DrawExtra extra) {
     if (!HasPortal())

@@ -23,6 +23,7 @@ SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindIdle() {
 }
 
 SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParameters& parameters) {
+    const std::lock_guard guard(lock);
     std::vector<Sound>& sounds = lists[parameters.list];
     auto sound = std::find_if(sounds.begin(), sounds.end(),
                               [&](const Sound& s) { return s.fileName == parameters.fileName; });
@@ -35,9 +36,13 @@ SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParamete
 }
 
 void SoundBuffersPoolManager::Release(SoundBuffersPoolObject* set, int list) {
+    std::unique_ptr<SoundBuffersPoolObject> last; // goes without the lock
+    const std::lock_guard guard(lock);
     std::vector<Sound>& sounds = lists[list];
     const auto sound =
         std::find_if(sounds.begin(), sounds.end(), [&](const Sound& s) { return s.set.get() == set; });
-    if (sound != sounds.end() && --sound->users == 0)
-        sounds.erase(sound);
+    if (sound == sounds.end() || --sound->users > 0)
+        return;
+    last = std::move(sound->set);
+    sounds.erase(sound);
 }

@@ -3,6 +3,7 @@
 #include "engine/sound/sound_buffer.h"
 
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <vector>
@@ -30,7 +31,8 @@ private:
     std::vector<Element> elements;
 };
 
-// Hands out one set of buffers for each file and list, and destroys it when its last user gives it back.
+// Hands out one set of buffers for each file and list, and destroys it when its last user gives it back. Ships
+// ask for theirs on the thread that loads them.
 class SoundBuffersPoolManager {
 public:
     SoundBuffersPoolObject* Acquire(const SoundPoolParameters& parameters);
@@ -42,5 +44,6 @@ private:
         std::unique_ptr<SoundBuffersPoolObject> set;
         int users = 0;
     };
+    std::mutex lock;
     std::vector<Sound> lists[2];
 };

@@ -49,7 +49,8 @@ double GetSize(const StaticObject& object, const Collidable* collidable) {
     if (collidable && !collidable->GetBounds(centre, size))
         return std::numeric_limits<double>::infinity();
     size += (centre - object.GetPosition()).Length();
-    if (const auto* const physical = dynamic_cast<const PhysicalObject*>(&object))
+    if (const auto* const physical = dynamic_cast<const PhysicalObject*>(&object);
+        physical && !physical->IsLoading()) // on another thread, which gives it its points
         for (const N5mVector& point : const_cast<PhysicalObject*>(physical)->GetCollisionPoints())
             size = std::max<double>(size, point.Length());
     return size;
