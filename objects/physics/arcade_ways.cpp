@@ -156,7 +156,8 @@ void ArcadeSolver::Ways::Stay(PhysicalObject& object) {
 
 // Until everybody has one. One that is pushed may get in the way of those who have found theirs, but only so
 // many contacts are answered: in a heap nobody finds a way without pushing all others. After that, whoever
-// has something in his way stays, and somebody else begins with the next step.
+// has something in his way stays, and somebody else begins with the next step. Contacts with the ground
+// itself don't count: the pieces of a lost ship that slide down a slope would stop everybody.
 void ArcadeSolver::Ways::FindWays() {
     const std::uint32_t count = solver.objects.Count();
     const bool wasHeap = contactsLeft == 0;
@@ -192,9 +193,11 @@ void ArcadeSolver::Ways::FindWay(PhysicalObject& object) {
         const bool isStriker = contact.striker == &object;
         if (own)
             own->away += isStriker ? contact.hit.normal : -contact.hit.normal;
-        if (contactsLeft == 0)
+        const bool counts = !isStriker || contact.target->object;
+        if (counts && contactsLeft == 0)
             break;
-        --contactsLeft;
+        if (counts)
+            --contactsLeft;
         if (!Answer(object, contact, contacts < mostPushes))
             return Stay(object);
         const Target* const other = isStriker ? contact.target : FindTarget(*contact.striker);

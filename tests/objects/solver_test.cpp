@@ -403,6 +403,33 @@ TEST_F(Solver, KnowsWhatIsRegistered) {
     EXPECT_NEAR(twice.GetPosition().x, 0.3, 1e-6);
 }
 
+// Those of a ship that has been shot down.
+TEST_F(Solver, LetsAnObjectSlideOnAmongManyPieces) {
+    Floor floor;
+    SolidSphere ship(game, 1);
+    ship.GetCollisionPoints().Add({0, -1, 0});
+    std::vector<std::unique_ptr<Box>> pieces;
+    for (int i = 0; i < 80; ++i) {
+        pieces.push_back(std::make_unique<Box>(game, 0));
+        pieces.back()->GetCollisionPoints().Add({});
+        pieces.back()->SetPosition({0, 0.01, 10.0 * i + 10});
+        solver.AddPhysicalObject(pieces.back().get());
+    }
+    solver.AddPhysicalObject(&ship);
+    solver.AddCollidable(&ship);
+    solver.AddCollidable(&floor);
+    ship.SetPosition({0, 1.01, 0});
+    ship.SetVelocity({20, 0, 0});
+    ship.weight = 10;
+    for (const auto& piece : pieces) {
+        piece->weight = 10;
+        piece->SetVelocity({20, 0, 0});
+    }
+    for (int step = 0; step < 20; ++step)
+        solver.Step(0.05f);
+    EXPECT_NEAR(ship.GetPosition().x, 20, 0.5);
+}
+
 TEST_F(Solver, LetsWhoeverIsRegisteredTwiceStandInAHeapAndLeave) {
     Floor floor;
     Box boxes[] = {Box(game), Box(game)};
