@@ -174,6 +174,7 @@ protected:
     // With a foot or a wing on a tower, say, beside which the others find no ground. After a while it is
     // pushed off there.
     bool HangsOn(const N5mVector& tilt, float time, N5mVector& push) const;
+    bool Hangs() const { return hangsFor > 0; }
     bool BacksOut() const { return backsOutFor > 0; } // upright
 
     enum class TurnAssistant { Idle, Turning, RollingOut };

@@ -231,15 +231,21 @@ void ComputerizedShip::SimulatorControls::HoldLevel() {
     ship.SetVelocity(ship.GetVelocity() * std::pow(0.5f, time));
 }
 
-// What leans on a tower, say, would do so for ever.
+// What leans on a tower, say, or lies on its back would do so for ever.
 void ComputerizedShip::SimulatorControls::SlideOff() {
-    constexpr float quick = 4, slow = 2; // radians per second, and that in a second
+    constexpr float quick = 4, slow = 2, strong = 10; // radians per second, and that in a second
     N5mVector tilt, push;
     const N5mVector up = ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp());
     const N5mVector turn = Cross({0, 1, 0}, up);
     if (ship.BacksOut()) {
         ship.SetAngularVelocity((up.y < 0 ? WithLength(turn, 1) : turn) * quick);
-    } else if (!rests && touches && FindTiltOnGround(ship, tilt) && ship.HangsOn(tilt, time, push)) {
+    } else if (rests || !touches) {
+        return;
+    } else if (!FindTiltOnGround(ship, tilt)) {
+        const N5mVector way = WithLength(turn, 1);
+        if (ship.HasWeight() && !ship.Hangs() && up.y < 0 && ship.GetAngularVelocity().DotWith(way) < 1)
+            ship.SetAngularVelocity(ship.GetAngularVelocity() + way * (strong * time));
+    } else if (ship.HangsOn(tilt, time, push)) {
         ship.SetVelocity(ship.GetVelocity() + push);
         ship.SetAngularVelocity(ship.GetAngularVelocity() + turn * (slow * time));
     }

@@ -221,6 +221,23 @@ TEST_P(Landing, AShipGetsOutOfAGap) {
     EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.95f);
 }
 
+TEST_P(Landing, AShipOnItsBackTurnsOver) {
+    SetGlobalPhysicsMode(GetParam());
+    Floor ground(Ground);
+    solver.AddCollidable(&ground);
+    FlyingShip& ship = AddShip(true);
+    ship.GetCollisionPoints().Add({0, 1, -3}); // its fin
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 3));
+    ship.SetPosition({0, Ground + 4, 0});
+    float mostUpright = -1;
+    Fly(20, [&] {
+        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
+        mostUpright = std::max(mostUpright, ToWorld(ship.GetOrientation(), {0, 1, 0}).y);
+    });
+    EXPECT_GT(mostUpright, 0.9f);
+}
+
 // A tower's balcony, say.
 TEST_P(Landing, AShipLandsUnderAnEdge) {
     struct Edge : Collidable {
