@@ -40,7 +40,7 @@ private:
     std::uint32_t Elapsed() const; // milliseconds in this mode
 
     GameApp& game;
-    Mode mode = Progress;
+    std::atomic<Mode> mode = Progress;
     std::uint32_t startTime = 0;
     double shortest = 0;
     int lastStep = 0; // of the fade, tenths of a second

@@ -84,6 +84,8 @@ void Port::SaveToDescription() {
 
 void Port::RemoveFromScene() {
     PortBase::RemoveFromScene();
+    if (IsLoading()) // on another thread, which makes its lights
+        return;
     BindModel();
     lights.Release();
     for (const auto& line : approachLights)

@@ -147,6 +147,8 @@ void NetShip::Follow(const ShipState& state) {
     SetVelocity(state.velocity);
     photonThrust = state.orbitalThrust;
     planetaryThrust = state.planetaryThrust;
+    if (IsLoading()) // on another thread, which sets up its parts
+        return;
     Parts& parts = GetParts();
     parts.glow.SetHit(state.shieldGlow);
     parts.gear.SetPosition(state.gear);
