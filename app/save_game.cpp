@@ -271,6 +271,7 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
         return TellOfSave({false, "pager_cannot_save_now"});
 
+    WaitForModels(); // while it loads, an object changes its record
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());

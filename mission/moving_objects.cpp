@@ -192,8 +192,10 @@ void LiveObjects::ReloadShip(dmShip& record, std::string_view typeName) {
     StaticObject* const object = FindObjectByDescription(record);
     if (IsForeign(record))
         return;
-    if (object)
+    if (object) {
+        object->WaitForLoad(); // which reads the record
         object->SaveState(record);
+    }
     if (!ChangeShipType(record, typeName) || !object)
         return;
     if (object == game.playerShip) {

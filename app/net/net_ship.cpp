@@ -119,7 +119,7 @@ static void EndRocket(const Weapons& weapons, const ShipRocketEnd& end) {
 void NetShip::EndRocketOfOwner(const ShipRocketEnd& rocket) const {
     for (DynamicShip* ship : AllCollection<DynamicShip>::Array)
         if (auto* const other = dynamic_cast<NetShip*>(ship);
-            other && (other == this || other->wreckNumber == GetId()))
+            other && !other->IsLoading() && (other == this || other->wreckNumber == GetId()))
             EndRocket(other->GetWeapons(), rocket);
 }
 
@@ -168,6 +168,7 @@ void NetShip::Show(const ShipDamage& damage) {
 }
 
 void NetShip::End(const ShipEnd& end) {
+    WaitForLoad(); // nothing explodes before
     HullDamage& damage = GetParts().damage;
     damage.lastAttacker = manager.FindByName(end.destroyer);
     wreckNumber = GetId();
