@@ -14,6 +14,8 @@ using Record = dmLocationObject;
 constexpr std::uint32_t MostNodes = 1000; // of any model
 
 TArray<DamageNode>* GetNodes(Record& record) {
+    if (StaticObject* live = FindObjectByDescription(record))
+        live->WaitForLoad(); // which gives the record its nodes
     if (auto* ship = dynamic_cast<dmShip*>(&record))
         return &ship->DamageNodes;
     if (auto* station = dynamic_cast<dmStation*>(&record))

@@ -23,14 +23,19 @@ SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindIdle() {
 }
 
 SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParameters& parameters) {
+    if (SoundBuffersPoolObject* known = Share(parameters))
+        return known;
+    auto made = std::make_unique<SoundBuffersPoolObject>(parameters); // reads a file: without the lock
+    const std::lock_guard guard(lock);
+    return lists[parameters.list].emplace_back(parameters.fileName, std::move(made), 1).set.get();
+}
+
+SoundBuffersPoolObject* SoundBuffersPoolManager::Share(const SoundPoolParameters& parameters) {
     const std::lock_guard guard(lock);
     std::vector<Sound>& sounds = lists[parameters.list];
-    auto sound = std::find_if(sounds.begin(), sounds.end(),
-                              [&](const Sound& s) { return s.fileName == parameters.fileName; });
-    if (sound == sounds.end()) {
-        sounds.push_back({parameters.fileName, std::make_unique<SoundBuffersPoolObject>(parameters)});
-        sound = sounds.end() - 1;
-    }
+    const auto sound = std::ranges::find(sounds, parameters.fileName, &Sound::fileName);
+    if (sound == sounds.end())
+        return nullptr;
     ++sound->users;
     return sound->set.get();
 }

@@ -44,6 +44,8 @@ private:
         std::unique_ptr<SoundBuffersPoolObject> set;
         int users = 0;
     };
+    SoundBuffersPoolObject* Share(const SoundPoolParameters& parameters); // null for a new one
+
     std::mutex lock;
     std::vector<Sound> lists[2];
 };
