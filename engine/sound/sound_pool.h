@@ -31,8 +31,8 @@ private:
     std::vector<Element> elements;
 };
 
-// Hands out one set of buffers for each file and list, and destroys it when its last user gives it back. Ships
-// ask for theirs on the thread that loads them.
+// Hands out one set of buffers for each file and list, and destroys it when its last user gives it back.
+// Ships ask for theirs on the thread that loads them.
 class SoundBuffersPoolManager {
 public:
     SoundBuffersPoolObject* Acquire(const SoundPoolParameters& parameters);

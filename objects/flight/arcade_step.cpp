@@ -197,12 +197,12 @@ void DynamicShip::ArcadeStep::StayLevel() {
     if (holdsLevel && !settles)
         tilt = Cross(ToUnbanked(ship.GetUpVector()), {0, 1, 0});
     N5mVector push;
-    const bool hangs = !ship.BacksOut() && settles && ship.HangsOn(tilt, time, push);
+    const bool hangs = !ship.snag.BacksOut() && settles && ship.snag.PushesOff(tilt, time, push);
     if (hangs)
         ship.slideVelocity += push;
-    if (hangs || ship.BacksOut())
+    if (hangs || ship.snag.BacksOut())
         tilt = Cross(ToUnbanked(ship.GetLocalUp()), {0, 1, 0});
-    if (holdsLevel || settles || ship.BacksOut()) {
+    if (holdsLevel || settles || ship.snag.BacksOut()) {
         ship.AddTorque(tilt * (-150 * mass));
         return;
     }

@@ -319,20 +319,12 @@ void DynamicShip::ResetControls(float time) {
     if (!IsLoaded())
         return;
     sinceTouch += time;
-    if (BacksOut() && (backsOutFor -= time) <= 0) { // by the simulator's rules it would fly on
+    const bool backedOut = snag.BacksOut();
+    snag.Step(time, sinceTouch);
+    if (backedOut && !snag.BacksOut()) { // by the simulator's rules it would fly on
         SetVelocity({});
         extraVelocity = {};
     }
-    constexpr float free = 1, fast = 10; // seconds, and metres per second
-    if (sinceTouch > free || GetSpeed() > fast)
-        hangsBy = {};
-    hangsFor = hangsBy == N5mVector() || HasCollidable() || !HasWeight() ? 0 : hangsFor + time;
-    constexpr double near = 2;                                        // metres
-    if (hangsFor == 0 || (GetPosition() - stuckAt).Length() > near) { // or it slides on
-        stuckAt = GetPosition();
-        stuckFor = 0;
-    }
-    stuckFor += time;
     for (Engine& engine : engines)
         engine.on = false;
     if (physicsMode == PhysicsMode::Arcade) {
@@ -361,33 +353,11 @@ void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector&
 
 bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& hit) {
     if (dynamic_cast<StaticObject*>(hit.collidable))
-        hangsBy += ((hit.point - GetPosition()).ToFloat() - hangsBy) * 0.2f;
+        snag.Touch((hit.point - GetPosition()).ToFloat());
     return true;
 }
 
-bool DynamicShip::HangsOn(const N5mVector& tilt, float time, N5mVector& push) const {
-    constexpr float uneven = 0.2f, patience = 1, strength = 10; // a sine, seconds, metres per second in one
-    // Away from there, and down its own slope where an edge is below its middle.
-    const N5mVector up = DynamicShip::GetLocalUp(), away = ToWorld(GetOrientation(), {0, 2, 0}) - hangsBy;
-    push = WithLength(away - up * away.DotWith(up), strength * time);
-    return hangsFor > patience && tilt.Length() >= uneven;
-}
-
-// Upwards and away, as far as it is long, so that it comes down beside that.
-bool DynamicShip::WantsOut(N5mVector& velocity) {
-    constexpr float patience = 4, rise = 10; // seconds, and metres per second
-    if (hangsFor == 0 || stuckFor < patience)
-        return false;
-    float aside = rise;
-    for (const N5mVector& point : GetCollisionPoints())
-        aside = std::max(aside, point.Length() + 5);
-    const N5mVector up = DynamicShip::GetLocalUp();
-    velocity = up * rise + WithLength(up * hangsBy.DotWith(up) - hangsBy, aside);
-    hangsFor = 0;
-    hangsBy = {};
-    backsOutFor = 1.2f;
-    return true;
-}
+bool DynamicShip::WantsOut(N5mVector& velocity) { return snag.LetsGo(velocity); }
 
 // The arcade mode's engines hold speeds. One that drives the ship into what it has hit would do so for ever.
 N5mVector DynamicShip::StopEngines(const N5mVector& push) {

@@ -2,6 +2,7 @@
 
 #include "objects/flight/engine.h"
 #include "objects/flight/flight_settings.h"
+#include "objects/flight/snag.h"
 #include "objects/physics/collidable.h"
 #include "objects/physics/physical_object.h"
 #include "objects/physics_settings.h"
@@ -171,11 +172,7 @@ protected:
     float torqueBlend = 0; // how much of the air's pitching torque is left out
     float sinceTouch = 1;  // seconds since something pushed the ship
     bool Touches() const { return sinceTouch < 0.2f; }
-    // With a foot or a wing on a tower, say, beside which the others find no ground. After a while it is
-    // pushed off there.
-    bool HangsOn(const N5mVector& tilt, float time, N5mVector& push) const;
-    bool Hangs() const { return hangsFor > 0; }
-    bool BacksOut() const { return backsOutFor > 0; } // upright
+    Snag snag{*this};
 
     enum class TurnAssistant { Idle, Turning, RollingOut };
     TurnAssistant turnAssistant = TurnAssistant::Idle;
@@ -227,11 +224,6 @@ private:
     bool takesOver = false;  // in the next step
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment
-    float hangsFor = 0;      // seconds, on something built on which it finds no rest
-    float stuckFor = 0;      // seconds of these in one place
-    TVector<double> stuckAt;
-    float backsOutFor = 0; // seconds, until a moment after the solver has freed it
-    N5mVector hangsBy;     // from its middle to the place that touched that last
 
     float stallAmount = 0;
     float orbitalEngineState = 0;

@@ -237,15 +237,15 @@ void ComputerizedShip::SimulatorControls::SlideOff() {
     N5mVector tilt, push;
     const N5mVector up = ToBody(ship.GetOrientation(), ship.DynamicShip::GetLocalUp());
     const N5mVector turn = Cross({0, 1, 0}, up);
-    if (ship.BacksOut()) {
+    if (ship.snag.BacksOut()) {
         ship.SetAngularVelocity((up.y < 0 ? WithLength(turn, 1) : turn) * quick);
     } else if (rests || !touches) {
         return;
     } else if (!FindTiltOnGround(ship, tilt)) {
         const N5mVector way = WithLength(turn, 1);
-        if (ship.HasWeight() && !ship.Hangs() && up.y < 0 && ship.GetAngularVelocity().DotWith(way) < 1)
+        if (ship.HasWeight() && !ship.snag.Holds() && up.y < 0 && ship.GetAngularVelocity().DotWith(way) < 1)
             ship.SetAngularVelocity(ship.GetAngularVelocity() + way * (strong * time));
-    } else if (ship.HangsOn(tilt, time, push)) {
+    } else if (ship.snag.PushesOff(tilt, time, push)) {
         ship.SetVelocity(ship.GetVelocity() + push);
         ship.SetAngularVelocity(ship.GetAngularVelocity() + turn * (slow * time));
     }
