@@ -69,6 +69,7 @@ void Cruiser::OnLoaded() {
     lights.Load(file);
     glows.Load(game.settingsPath);
     fireType = std::make_unique<PhotonFire::Prototype>(std::string(file), "PhotonFire", "");
+    fire.Init(*fireType, false, nullptr);
     weapons.LoadFromIni(file, "Weapons", true);
     towers.Build(file);
     ReadSpheres(file);
@@ -85,14 +86,15 @@ void Cruiser::OnLoaded() {
             static_cast<GameApp&>(game), file.View(), "ApproachLights", "Line" + std::to_string(i), seed));
 }
 
-void Cruiser::CreateShadow() {
-    LocalObjectAnimation::CreateShadow();
+// Not on the loader thread: another cruiser, whose towers are turned, may just be drawn with the same model.
+void Cruiser::BindModel() {
     N5tNode* const model = GetModelNode();
-    if (!model)
+    if (!model || model == boundModel)
         return;
+    boundModel = model;
     armour.system.BindModel();
     if (fireType)
-        fire.Init(*fireType, false, model);
+        fire.Rebind(*fireType, model);
     fire.SetEnabled(true);
     towers.BindModel(model);
     wearsEmblems = false;
@@ -100,6 +102,7 @@ void Cruiser::CreateShadow() {
 }
 
 void Cruiser::ReleaseShadow() {
+    boundModel = nullptr;
     armour.system.UnbindModel();
     towers.BindModel(nullptr);
     emblems.reset();
@@ -132,6 +135,7 @@ void Cruiser::Update() {
     if (!IsLoaded() || IsBusy() || destroyed)
         return;
     constexpr double seen = 15000; // metres from the player
+    BindModel();
     if (!wearsEmblems)
         PutOnEmblems();
     const float time = game.clock.frameTime;
@@ -183,6 +187,7 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
     N5tNode* const model = GetModelNode();
     if (!model || IsInstantiating() || destroyed || !IsVisible())
         return;
+    BindModel();
     towers.MountWeapons();
     towers.Pose();
     armour.system.UpdateNodePositions();

@@ -61,7 +61,6 @@ public:
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
     void Update() override;
-    void CreateShadow() override;
     void ReleaseShadow() override;
     void Render(DWORD flags, DrawExtra extra) override;
     void RenderEffects() override;
@@ -83,6 +82,7 @@ protected:
 
 private:
     dmStation* GetRecord() const;
+    void BindModel();
     void FindSystemNodes();
     int FindSystemNear(const TVector<double>& place) const; // among those that it has
     bool IsEnemy(const StaticObject& object) const;
@@ -100,6 +100,7 @@ private:
     ObjectRefExArray targets;
     StaticObjectPointer lastAttacker;
 
+    N5tNode* boundModel = nullptr;
     std::optional<Emblems> emblems; // with a model
     bool wearsEmblems = false;
     HullLights lights;
