@@ -59,6 +59,7 @@ StaticObject* DefenceAttack::SelectTarget(bool& decided) {
 bool DefenceAttack::Step() {
     constexpr float farthest = 20000, checkTime = 5; // metres, seconds
     Ship& ship = GetShip();
+    LetGunnersFight();
     escorted.Resolve();
     const StaticObject* const friendly = escorted.GetObject();
     if (!friendly) {

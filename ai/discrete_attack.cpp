@@ -39,7 +39,12 @@ void DiscreteAttack::Start() {
     if (IniGetFloat(angle, ship.app.settingsPath, "Attack", "FireAngle"))
         fireCosine = std::cos(angle * degrees);
     maneurs.emplace(*this);
-    ship.EnableTowerAI(true);
+}
+
+// Not from the start: the ship may still have been loading then.
+void DiscreteAttack::LetGunnersFight() {
+    if (!std::exchange(gunnersFight, true))
+        GetShip().EnableTowerAI(true);
 }
 
 float DiscreteAttack::GetTime() const {

@@ -42,6 +42,7 @@ public:
     float GetLeastSpeed() const; // who hangs still is an easy target
 
 protected:
+    void LetGunnersFight(); // in each frame
     // The next target. None keeps the present one, unless `decided` is set.
     virtual StaticObject* SelectTarget(bool& decided);
     virtual void PostCompletionEvent();
@@ -83,6 +84,7 @@ private:
     Strategy strategy = AsFighter;
 
     const AttackTable* table = nullptr;                     // for the present target
+    bool gunnersFight = false;
     double startTime = 0;                                   // of the game's clock
     float sincePlan = 0, sinceWeapons = 0, sinceTarget = 1; // seconds
     float fireCosine = 0.93f;

@@ -38,6 +38,7 @@ bool DiscreteAttack::Step() {
     Ship& ship = GetShip();
     const float time = ship.game.clock.frameTime;
     isSteered = false;
+    LetGunnersFight();
     ship.GetWeapons().StopKind(Weapon::Secondary);
     if (IsTargetLost() && !FindNewTarget(time))
         return false;

@@ -32,6 +32,8 @@ std::string RocketAttack::GetDebugText() const {
 }
 
 static Weapons* FindWeapons(StaticObject& object) {
+    if (!object.IsLoaded())
+        return nullptr;
     if (auto* ship = dynamic_cast<Ship*>(&object))
         return &ship->GetWeapons();
     if (auto* cruiser = dynamic_cast<Cruiser*>(&object))
@@ -65,6 +67,7 @@ StaticObject* RocketAttack::SelectTarget(bool& decided) {
 }
 
 bool RocketAttack::Step() {
+    LetGunnersFight();
     emitter.Resolve();
     if (emitter.GetObject())
         return DiscreteAttack::Step();

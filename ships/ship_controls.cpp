@@ -111,6 +111,8 @@ void Ship::SetSystemSwitchedOff(int id, bool off) {
 // ---- Gunners
 
 void Ship::EnableTowerAI(bool on) {
+    if (!IsLoaded())
+        return;
     for (ShipTowerAI& gunner : parts->gunners)
         gunner.Enable(on);
 }

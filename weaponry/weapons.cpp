@@ -67,6 +67,8 @@ void Weapons::StopKind(Weapon::Kind kind) {
 }
 
 void Weapons::StopAll() {
+    if (owner.IsLoading()) // on another thread, which makes them
+        return;
     for (const auto& weapon : weapons)
         weapon->StopFiring();
 }

@@ -22,7 +22,7 @@ struct Cannon : Weapon {
 class Guns : public PilotsSpace {
 protected:
     Ship& Arm(const char* name, const char* kind, const std::string& description, int side,
-              const TVector<double>& position) {
+              const TVector<double>& position, const char* task = nullptr) {
         auto weapon = std::make_unique<dmWeaponInfo>();
         weapon->Name = kind;
         weapon->SubType = kind;
@@ -42,10 +42,28 @@ protected:
         slot.PortNumber = 0;
         slot.MissilesLeft = 2;
         record.Hostility = side;
+        if (task) {
+            record.AI.Add({task, N5cHandle::New<N5cTable>()});
+            record.AI[0].Parameters.Member("MultipleTargets").Set(1);
+        }
         Ship& ship = AddShip(record);
         ship.SetPosition(position);
         ship.SetOrientation({});
         return ship;
+    }
+
+    // With a turret.
+    Ship& ArmGunship(const char* task = nullptr) {
+        static const bool registered = [] {
+            RegisterWeaponKind(
+                {"TowerGun", []() -> std::unique_ptr<Weapon> { return std::make_unique<Cannon>(); }});
+            return true;
+        }();
+        EXPECT_TRUE(registered);
+        return Arm("gunship", "TowerGun",
+                   "[WeaponPorts]\nPort1Type=Special\nPort1SpecialIndex=0\n[Cannons]\nCannonName1="
+                   "barrel\nMaxX1=360\nMaxZ1=90\n",
+                   Friend, At(0, 0, 0), task);
     }
 };
 
@@ -85,16 +103,7 @@ TEST_F(Guns, KnowWhereBombsAndTorpedoesComeDown) {
 }
 
 TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {
-    static const bool registered = [] {
-        RegisterWeaponKind(
-            {"TowerGun", []() -> std::unique_ptr<Weapon> { return std::make_unique<Cannon>(); }});
-        return true;
-    }();
-    ASSERT_TRUE(registered);
-    Ship& ship = Arm("gunship", "TowerGun",
-                     "[WeaponPorts]\nPort1Type=Special\nPort1SpecialIndex=0\n[Cannons]\nCannonName1="
-                     "barrel\nMaxX1=360\nMaxZ1=90\n",
-                     Friend, At(0, 0, 0));
+    Ship& ship = ArmGunship();
     ASSERT_TRUE(ship.GetCannon(0));
     const auto& gun = dynamic_cast<const Cannon&>(ship.GetWeapons()[0]);
     Ship& other = AddPilot("other", At(400, 0, 50));
@@ -111,4 +120,11 @@ TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {
     FlyAt(60, 20);
     EXPECT_EQ(gun.shots, before);
     EXPECT_LT(std::abs(ship.GetCannon(0)->GetTowerAngle()), 0.1f) << "back to rest";
+}
+
+TEST_F(Guns, HelpAPilotWhoseOrdersAreOlderThanHisShip) {
+    Ship& ship = ArmGunship("DiscreteAttack");
+    AddPilot("other", At(400, 0, 50)).GetDescription()->Hostility = Enemy;
+    FlyAt(60, 12);
+    EXPECT_GT(dynamic_cast<const Cannon&>(ship.GetWeapons()[0]).shots, 0);
 }
