@@ -178,7 +178,8 @@ bool Cruiser::MayFire(const TowerGuns& tower) const {
 void Cruiser::RetargetTowers() {
     if (const dmStation* record = GetRecord(); record && record->location && record->location->world)
         targets.Build(record->Targets, *record->location->world);
-    towers.ForgetTargets();
+    if (IsLoaded()) // else they have none yet
+        towers.ForgetTargets();
 }
 
 // ---- Drawing. All cruisers of a type share one model, so its parts are moved for the moment.

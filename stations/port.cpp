@@ -92,6 +92,11 @@ void Port::RemoveFromScene() {
         line->ReleaseLights();
 }
 
+void Port::RetargetTowers() {
+    if (IsLoaded()) // else they have none yet
+        towers.ForgetTargets();
+}
+
 void Port::BindModel() {
     N5tNode* const model = IsInScene() && !IsInstantiating() ? GetModelNode() : nullptr;
     if (model == boundModel)

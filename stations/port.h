@@ -34,7 +34,7 @@ public:
     StaticObject* GetLastAttacker() const { return lastAttacker; }          // while a hit is dealt with
 
     const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
-    void RetargetTowers() { towers.ForgetTargets(); } // after the targets of its record have changed
+    void RetargetTowers(); // after the targets of its record have changed
 
     // ---- Its life
 
