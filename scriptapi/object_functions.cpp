@@ -31,8 +31,11 @@ void MoveObject(dmLocationObject& record, const TVector<double>& place) {
     KeepChange(record);
     SetCentrePosition(record, place);
     StaticObject* const object = FindObjectByDescription(record);
-    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
+    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround()) {
+        placed->WaitForLoad(); // which chooses its model
+        record.Model = placed->GetModelName();
         placed->ArtificialObject::InitFromDescription(&record); // which says that it stands there no more
+    }
     if (auto* moving = dynamic_cast<PhysicalObject*>(object))
         moving->SetCollidable(nullptr);
     if (object)
