@@ -132,9 +132,10 @@ N5cHandle EnableRoom(dmLocationObject& record, const Arguments& arguments) {
 // Those of a cruiser that the player is to aim at, by their names.
 std::optional<N5cHandle> SelectSystems(dmLocationObject& record, const Arguments& arguments) {
     auto* const station = dynamic_cast<dmStation*>(&record);
-    const auto* const cruiser = dynamic_cast<const Cruiser*>(FindObjectByDescription(record));
+    auto* const cruiser = dynamic_cast<Cruiser*>(FindObjectByDescription(record));
     if (!station || !cruiser)
         return {};
+    cruiser->WaitForLoad(); // before, it has none
     station->SelectedSubsystems.Clear();
     const N5cHandle names = arguments.At(0);
     for (std::uint32_t i = 0; i < names.Count(); ++i) {

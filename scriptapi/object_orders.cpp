@@ -69,6 +69,7 @@ std::optional<N5cHandle> LaunchPhotoRocket(dmLocationObject& record, const Argum
     GroundMateriel* const vehicle = FindVehicle(record);
     if (!vehicle)
         return {};
+    vehicle->WaitForLoad(); // before, it has none
     vehicle->LaunchPhotoRocket();
     return N5cHandle();
 }

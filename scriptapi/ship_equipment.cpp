@@ -15,7 +15,7 @@ N5String GetKeyText(N5cResource& key) { return N5cHandle(&key, true).GetString()
 
 template <int Channel>
 N5cHandle GetThrust(Record& record) {
-    const Ship* const ship = FindShip(record);
+    const Ship* const ship = FindLoadedShip(record);
     return ScriptNumber(static_cast<double>(ship ? ship->GetEngine(Channel).GetThrustFraction()
                                                  : AsShip(record).Engines[Channel]));
 }
@@ -23,7 +23,7 @@ N5cHandle GetThrust(Record& record) {
 template <int Channel>
 void SetThrust(Record& record, const N5cHandle& value) {
     const auto thrust = value.GetFloat();
-    if (Ship* ship = FindShip(record))
+    if (Ship* ship = FindLoadedShip(record))
         ship->GetEngine(Channel).current = thrust * ship->GetEngine(Channel).maximum;
     else
         AsShip(record).Engines[Channel] = thrust;

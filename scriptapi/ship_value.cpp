@@ -148,6 +148,11 @@ N5cHandle IsInWing(Record& record) {
         AsShip(record).AI, [](const dmShip::AI_Element& task) { return task.Type == "WingMember"; }));
 }
 
+N5cHandle GetTotalDamage(Record& record) {
+    const Ship* const ship = FindLoadedShip(record);
+    return ScriptNumber(ship ? static_cast<double>(ship->GetDamageRatio()) : 0);
+}
+
 N5cHandle GetLevel(Record& record) {
     Ship* const ship = FindShip(record);
     return ScriptNumber(ship && ship->IsLoaded() ? ship->GetAI().GetLevel() : AsShip(record).Level);
@@ -272,7 +277,7 @@ constexpr ObjectMember ShipMembers[] = {
      .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.IsVisible(); }>>,
      .write = WriteLive<SetLive<[](Ship& ship, float on) { ship.SetVisible(on != 0); }>>},
     {.name = "totalDamage",
-     .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetDamageRatio(); }>>},
+     .read = ReadLive<GetTotalDamage>},
     {.name = "godsMode",
      .read = ReadLive<GetFlag<&dmShip::GodsMode>>,
      .write = WriteLive<SetFlag<&dmShip::GodsMode>>},

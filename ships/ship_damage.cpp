@@ -64,7 +64,7 @@ void Ship::SetNodeEnergyDamage(int node, float damage) {
         parts->damage.SetDamage(node, &DamageNode::EnergyArmour, damage);
 }
 
-float Ship::GetDamageRatio() const { return parts->damage.GetRatio(); }
+float Ship::GetDamageRatio() const { return IsLoaded() ? parts->damage.GetRatio() : 0; }
 
 float Ship::GetSystemEnergyDamage(int system) const {
     return IsLoaded() ? parts->damage.GetSystemDamage(system, &DamageNode::EnergyArmour,

@@ -154,6 +154,7 @@ void Ship::PlaceOnGround() {
     const dmLocationObject* record = GetDescription();
     if (!record || !record->OnGround || !record->location || !game.starSystem)
         return;
+    WaitForLoad(); // which gives it its feet
     // Asteroids turn by the world's time, which is saved, too: it is still where it stood.
     constexpr float beside = 50; // metres
     if (Collidable* const asteroids = FindAsteroidBelow(GetPosition(), beside).field) {
