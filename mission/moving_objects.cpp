@@ -136,6 +136,7 @@ void LiveObjects::FollowPlayer() {
         Ship* const ship = reference.Get();
         dmShip* const record = ship ? ship->GetShipRecord() : nullptr;
         if (record && target && location && record->AlwaysInPlayerWorld && !ship->IsExploded()) {
+            ship->WaitForLoad(); // which looks for its weapons in the record's location
             ChangeFrame(*ship, *location, *target);
             MoveRecord(*record, *target);
             companions.push_back(reference);
