@@ -101,7 +101,7 @@ N5String FormatDistance(float metres, const UnitTexts& units) {
 }
 
 N5String FormatSpeed(float metresPerSecond, const UnitTexts& units) {
-    const auto shown = static_cast<int>(metresPerSecond);
+    const auto shown = static_cast<int>(std::lround(metresPerSecond)); // or a steady 40 would flicker with 39
     return shown < 10000 ? N5String::Format("%d %s", shown, units.metresPerSecond.CharPtr())
                          : N5String::Format("%d %s", shown / 1000, units.kilometresPerSecond.CharPtr());
 }
