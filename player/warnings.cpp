@@ -44,6 +44,7 @@ void Warnings::Update(float time) {
     SoundAttack(time);
     WatchPressure();
     WatchFall(time);
+    WatchStall();
     WatchBrakes();
     WatchHovering();
 }
@@ -211,9 +212,15 @@ void Warnings::WatchPressure() {
     ship.Say(OnBoardComputer::LoweringNotRecomended);
 }
 
+float Warnings::GetSinkingSpeed() const { return -ship.GetVelocity().DotWith(ship.GetLocalUp()); }
+
+bool Warnings::HitsGroundSoon() const {
+    constexpr float soon = 20; // seconds
+    return GetSinkingSpeed() * soon >= ship.altitude;
+}
+
 // Whom the autopilot has let go above the ground, until he has flown a while by himself.
 void Warnings::WatchFall(float time) {
-    constexpr float soon = 20; // seconds until he hits the ground
     const bool isFlown = ship.GetAI().GetTaskCount() > 0;
     const bool steers = ship.GetSteeringInput() != N5mVector() ||
                         std::ranges::any_of(std::array{FwdPlanetary, FwdOrbital, EngineUp, EngineDown},
@@ -224,12 +231,22 @@ void Warnings::WatchFall(float time) {
         ownFlight = Used;
     else if (steers)
         ownFlight += time;
-    const float sinking = -ship.GetVelocity().DotWith(ship.GetLocalUp());
-    if (isFlown || ownFlight >= Used || !ship.HasWeight() || sinking * soon < ship.altitude ||
-        ship.app.IsCutScene())
+    if (isFlown || ownFlight >= Used || !ship.HasWeight() || !HitsGroundSoon() || ship.app.IsCutScene())
         return;
     ownFlight = Used;
     ship.ShowWayOut("pager_falling", Action::Engine_Fwd);
+}
+
+// Only thrust ends the fall of a ship that has none. Whoever brakes instead falls until he hits the ground.
+void Warnings::WatchStall() {
+    constexpr float fast = 30; // metres per second: nobody lands like that
+    if (ship.GetStallAmount() == 0)
+        toldOfStall = false;
+    else if (!toldOfStall && ship.GetAI().GetTaskCount() == 0 && ship.GetEngine(RevPlanetary).request &&
+             GetSinkingSpeed() > fast && HitsGroundSoon() && !ship.app.IsCutScene()) {
+        toldOfStall = true;
+        ship.ShowWayOut("pager_stalled", Action::Engine_Fwd);
+    }
 }
 
 bool Warnings::RunsOrbitalDrive() const { return ship.GetEngine(FwdOrbital).current > 1; }

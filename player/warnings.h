@@ -51,7 +51,10 @@ private:
     void WatchRocks(float time);
     void WatchSupplies();
     void WatchPressure();
+    float GetSinkingSpeed() const; // metres per second
+    bool HitsGroundSoon() const;
     void WatchFall(float time);
+    void WatchStall();
     void WatchBrakes();
     void WatchHovering();
     bool RunsOrbitalDrive() const;
@@ -74,6 +77,7 @@ private:
     float ownFlight = Used;                            // since the autopilot let go
     static constexpr float RocksPause = 5;             // seconds: behind one rock there is the next
     float sinceRocks = RocksPause;                     // were seen ahead
+    bool toldOfStall = false;                          // since he falls
     bool toldOfBrakes = false;                         // since the orbital drive runs
     bool knowsBrakes = false;                          // he has ended it himself
     bool hovered = true;                               // a saved game keeps the line on it
