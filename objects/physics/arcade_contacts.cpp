@@ -230,7 +230,7 @@ bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first
         const bool backsOut = own && own->jam.retreats > 0; // something thin may be in it
         if (contact.hits == 0 && (target.turning || (target.object && !target.mover)))
             contact = TestSpokes(object, target, !backsOut);
-        if (contact.hits > 0 && !target.object)
+        if (contact.hits > 0 && !target.mover)
             ground = TestCloseAbove(object, target, contact,
                                     !target.turning   ? 0.2f
                                     : ground.hits > 0 ? 0.5f
@@ -272,7 +272,8 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& strik
 }
 
 // Whoever weighs little stands on one foot after another, never on all at once. Nothing has weight on an
-// asteroid: there engines press him onto it, or he lies on a rock that stands up between his feet.
+// asteroid or on a deck in space: there engines press him onto it, or he lies on a rock that stands up
+// between his feet.
 ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestCloseAbove(PhysicalObject& striker, const Target& target,
                                                                const Contact& contact, float close) {
     spokes.ends = striker.travel.ends;
