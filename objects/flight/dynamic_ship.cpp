@@ -161,6 +161,7 @@ void DynamicShip::ForgetSpeeds() {
     bankAngle = bankRotation = 0; // the simulator's ships bank with their whole orientation
     driftVelocity = accumulatedVelocity = slideVelocity = {};
     throttleShare = 1;
+    stallAmount = 0;
 }
 
 void DynamicShip::SetPhysicsFlags(std::uint8_t flags) {
