@@ -45,7 +45,7 @@ void Warnings::Update(float time) {
     WatchPressure();
     WatchFall(time);
     WatchStall();
-    WatchBrakes();
+    WatchBrakes(time);
     WatchHovering();
 }
 
@@ -252,16 +252,19 @@ void Warnings::WatchStall() {
 bool Warnings::RunsOrbitalDrive() const { return ship.GetEngine(FwdOrbital).current > 1; }
 
 // The key that stops the ship otherwise doesn't end the orbital drive. Whoever has ended it knows that.
-void Warnings::WatchBrakes() {
+// The autopilot ends it itself, a moment after it has let go of the ship.
+void Warnings::WatchBrakes(float time) {
+    constexpr float moment = 0.2f; // seconds
     if (ship.GetAI().GetTaskCount() > 0)
         return;
     knowsBrakes |= (toldOfBrakes || RunsOrbitalDrive()) && ship.GetEngine(RevOrbital).request;
     const bool isInVain = ship.GetPhysicsMode() == PhysicsMode::Arcade && !knowsBrakes &&
                           ship.GetEngine(RevPlanetary).request &&
                           ship.GetEngine(FwdOrbital).current <= DynamicShip::SlowestOrbitalSpeed;
+    brakedInVain = isInVain && RunsOrbitalDrive() ? brakedInVain + time : 0;
     if (!RunsOrbitalDrive())
         toldOfBrakes = false;
-    else if (isInVain && !std::exchange(toldOfBrakes, true))
+    else if (brakedInVain > moment && !std::exchange(toldOfBrakes, true))
         ship.ShowOnPager("pager_orbital_brake");
 }
 

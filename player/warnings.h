@@ -55,7 +55,7 @@ private:
     bool HitsGroundSoon() const;
     void WatchFall(float time);
     void WatchStall();
-    void WatchBrakes();
+    void WatchBrakes(float time);
     void WatchHovering();
     bool RunsOrbitalDrive() const;
     void SoundLock(float time);
@@ -78,6 +78,7 @@ private:
     static constexpr float RocksPause = 5;             // seconds: behind one rock there is the next
     float sinceRocks = RocksPause;                     // were seen ahead
     bool toldOfStall = false;                          // since he falls
+    float brakedInVain = 0;                            // for how long
     bool toldOfBrakes = false;                         // since the orbital drive runs
     bool knowsBrakes = false;                          // he has ended it himself
     bool hovered = true;                               // a saved game keeps the line on it

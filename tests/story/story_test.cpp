@@ -344,6 +344,23 @@ TEST(Story, SaysHowTheOrbitalDriveEnds) {
     });
 }
 
+// The autopilot ends the drive itself when it lets go of the ship.
+TEST(Story, SaysNothingOfTheOrbitalDriveAfterTheAutopilot) {
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.02f);
+        reader.Run("scenario.playerShip.ai.setTask('Fly', beside(scenario.playerShip, 0, 0, 90000), 900);");
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() > 600; });
+        const int brake = reader.game.actionBindings->FindKeyForAction(Action::Engine_Rev);
+        InjectInput(InputKind::Keyboard, std::uint32_t(brake), InputPressed);
+        player.Wait(3);
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::AutopilotFree));
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
+        EXPECT_FALSE(std::ranges::count(reader.game.scenario->pager.GetHistory(),
+                                        "The orbital drive flies no slower. Left Control+S ends it"));
+    });
+}
+
 TEST(Story, SaysWhatTheShipHasHit) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
