@@ -185,7 +185,7 @@ float DynamicShip::ArcadeStep::GetDownLimit() const {
         return slow + (medium - slow) * height / 100;
     if (height < 200)
         return medium + (fastest - medium) * (height - 100) / 100;
-    if (!ship.landingMode)
+    if (!ship.landingMode && ship.IsComputerControlled()) // the player wants to land wherever he gets near
         return fastest;
     constexpr float reach = 200;
     TVector<double> down;

@@ -128,9 +128,11 @@ TEST_F(ArcadeFlight, GoesUpAndDownByTheGroundBelow) {
         bool lands;
         double speed;
     } cases[] = {
-        {EngineDown, 0, 0, false, -5},    {EngineDown, 50, 0, false, -27.5}, {EngineDown, 150, 0, false, -70},
-        {EngineDown, 300, 0, false, -90}, {EngineDown, 300, 0, true, -49.5}, {EngineUp, 15, 0, false, 30},
-        {EngineUp, 15, 0.5f, false, 15},  {EngineUp, 30, 0.5f, false, 0},    {EngineLeft, 0, 0, false, 0},
+        {EngineDown, 0, 0, false, -5},     {EngineDown, 50, 0, false, -27.5},
+        {EngineDown, 150, 0, false, -70},  {EngineDown, 300, 0, false, -49.5},
+        {EngineDown, 300, 0, true, -49.5}, {EngineUp, 15, 0, false, 30},
+        {EngineUp, 15, 0.5f, false, 15},   {EngineUp, 30, 0.5f, false, 0},
+        {EngineLeft, 0, 0, false, 0},
     };
     for (const auto& [channel, altitude, density, lands, speed] : cases) {
         ship.altitude = altitude;
