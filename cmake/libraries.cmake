@@ -48,7 +48,8 @@ target_link_libraries(platform PUBLIC Threads::Threads PRIVATE PkgConfig::SYSTEM
 add_executable(ShaderCompiler platform/shader_compiler/main.cpp)
 target_link_libraries(ShaderCompiler PRIVATE ${SHADER_COMPILER} Threads::Threads)
 set_target_properties(ShaderCompiler PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/game)
-target_compile_definitions(platform PRIVATE SHADER_COMPILER="${CMAKE_BINARY_DIR}/game/ShaderCompiler")
+set_source_files_properties(platform/graphics/compiler_process.cpp
+  PROPERTIES COMPILE_DEFINITIONS SHADER_COMPILER="${CMAKE_BINARY_DIR}/game/ShaderCompiler")
 add_dependencies(platform ShaderCompiler)
 
 # Loops over whole pictures, which the compiler turns into vectors only when asked to.
