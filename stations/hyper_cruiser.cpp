@@ -32,6 +32,8 @@ std::optional<HyperCruiser::Goal> HyperCruiser::TakeGoal() {
     leaves = false;
     flash.reset();
     present = true;
+    if (auto* const record = dynamic_cast<dmStation*>(GetDescription()))
+        record->JumpLocation = {}; // as a saved game may have left it: he would jump there once more
     return std::exchange(goal, {});
 }
 
@@ -44,9 +46,9 @@ void HyperCruiser::Arrive() {
 
 void HyperCruiser::ResumeSavedJump() {
     auto* const record = dynamic_cast<dmStation*>(GetDescription());
-    if (!record || record->JumpLocation.IsEmpty())
-        return;
-    Jump({std::exchange(record->JumpLocation, {}), record->JumpPosition, record->JumpOnGround != 0});
+    const N5String saved = record ? std::exchange(record->JumpLocation, {}) : N5String();
+    if (!saved.IsEmpty() && !goal) // else the game was saved in the middle of this jump, and goes on
+        Jump({saved, record->JumpPosition, record->JumpOnGround != 0});
 }
 
 void HyperCruiser::MoveFlashOn() {

@@ -190,6 +190,8 @@ TEST_F(Cruisers, JumpInAFlash) {
     bool wasHidden = false;
     for (int step = 0; step < 90 && !wasHidden; ++step) {
         Wait(0.05f);
+        if (step == 20)
+            cruiser->SaveToDescription(); // which doesn't hurry it
         if (step == 30 || step == 55)
             Look("cruiser_jumps" + std::to_string(step) + ".png", *jumping, {900, 500, 900});
         wasHidden = !jumping->IsPresent();
