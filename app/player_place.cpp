@@ -19,6 +19,7 @@
 #include "player/prepare_caller.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
+#include "stations/port.h"
 #include "universe/hyperjump_tunnel.h"
 #include "universe/location.h"
 #include "universe/sky.h"
@@ -126,7 +127,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
         if (scenario)
             scenario->LeaveLocation();
         if (GetSelectedWorldObject() && GetSelectedWorldObject()->Name == gate.c_str())
-            SelectWorldObject(nullptr); // the other one may be in the same location
+            SelectWorldObject(nullptr);             // the other one may be in the same location
         constexpr double before = 500, apart = 250; // metres
         // Nobody knows who else of the session has come out there.
         PutAtGate(*player, *exit, before, session ? playerNumber * apart : 0);
@@ -148,7 +149,10 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (!arriveIn.empty()) {
         SetInnerObjectByName(arriveIn);
         WaitForModels(); // a station knows its dock then
-        playerShip->GetDocking().Step(0);
+        if (auto* const port = dynamic_cast<Port*>(innerObject))
+            port->ParkShip(*playerShip);
+        else
+            playerShip->GetDocking().Step(0);
     }
     player->DockingObjectName = {};
     EnterInteriorScene();

@@ -40,7 +40,10 @@ bool RunningScenario::LeadPlayerOn() {
     if (!player || !location || isLost)
         return false;
     LeaveLocation();
-    PutAtPlace(*player, {*location, jump.position, jump.onGround});
+    // Who arrives in something is where that is: it may be far from the place that was given.
+    const dmLocationObject* const host =
+        jump.arriveIn.empty() ? nullptr : location->FindObject(jump.arriveIn);
+    PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     player->LinearVelocity = player->AngularVelocity = {};
     game.ChangeLocation(jump.arriveIn, jump.shipType);
     return true;

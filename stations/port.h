@@ -27,6 +27,7 @@ public:
     dmPort* GetPortRecord() const; // null when nothing describes it
     bool IsDestroyed() const { return destroyed; }
     void LaunchShip(Ship& ship); // out of its rooms, over the exit
+    void ParkShip(Ship& ship);   // on a free place, or over the exit when there is none
 
     Weapons weapons;
     StationArmour armour;
@@ -77,6 +78,7 @@ private:
     bool HoldsWhatIsInside() const override { return false; }
     bool IsAlive() const { return IsLoaded() && !destroyed; }
     void ReadPlaces();
+    N5mQuaternion GetShipOrientation() const; // of those that stand on it
     void BindModel();
     void ChooseShotTests();
     bool MayFire() const;

@@ -32,15 +32,38 @@ void Port::LaunchShip(Ship& ship) {
         return;
     UpdatePlacement(true);
     ship.SetPosition(ToLocation(exitPosition));
-    // The exit's matrix lies as the model does, with Z up.
-    N5mQuaternion orientation = N5mQuaternion::FromAngles(std::numbers::pi_v<float> / 2, 0, 0);
-    orientation.MultiplyInPlace(N5mQuaternion().FromMatrix(exitMatrix));
-    orientation.MultiplyInPlace(GetOrientation());
-    ship.SetOrientation(orientation);
+    ship.SetOrientation(GetShipOrientation());
     if (!IsOnGround())
         return;
     record->OnGround = 1;
     ship.PlaceOnGround();
+}
+
+// The exit's matrix lies as the model does, with Z up.
+N5mQuaternion Port::GetShipOrientation() const {
+    N5mQuaternion orientation = N5mQuaternion::FromAngles(std::numbers::pi_v<float> / 2, 0, 0);
+    orientation.MultiplyInPlace(N5mQuaternion().FromMatrix(exitMatrix));
+    return orientation.MultiplyInPlace(GetOrientation());
+}
+
+// Its lowest point touches the deck.
+void Port::ParkShip(Ship& ship) {
+    const int place = AssignParkingPlace(ship);
+    if (place == NoPlace)
+        return LaunchShip(ship);
+    constexpr float above = 10, below = 20; // metres, that the deck lies from the place at most
+    const N5mVector middle = GetParkingPlacePosition(place);
+    const TVector<double> top = ToLocation(middle + N5mVector{0, 0, above});
+    RayHit deck;
+    deck.point = ToLocation(middle);
+    TestSegment(top, ToLocation(middle - N5mVector{0, 0, below}), deck, AllCollisionKinds);
+    float lowest = 0;
+    for (const N5mVector& point : ship.GetCollisionPoints())
+        lowest = std::min(lowest, point.y);
+    ship.SetOrientation(GetShipOrientation());
+    ship.SetPosition(deck.point + Widen(ToWorld(ship.GetOrientation(), {0, -lowest, 0})));
+    ship.SetVelocity({});
+    ship.SetCollidable(this);
 }
 
 // ---- Contacts

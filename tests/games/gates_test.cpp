@@ -118,13 +118,23 @@ TEST(Bars, AreReachedByJumpAndByAutopilot) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   GameApp& game = Pilot::Game();
-                  game.vm->RunString("scenario.jump('Shards', vector(0, 900000, 0), false, 0, 'The Best');");
-                  player.WaitUntil(
-                      [&] { return GetPlace() == std::string("Shards") && !game.loadingScreen->IsRunning(); },
-                      60);
-                  ASSERT_TRUE(Find("The Best"));
-                  EXPECT_TRUE(Find("The Best")->GetModelNode());
-                  EXPECT_LT((Pilot::Ship().GetPosition() - Find("The Best")->GetPosition()).Length(), 2000);
+                  const auto jumpInto = [&](const std::string& place, const std::string& host) {
+                      game.vm->RunString(("scenario.jump('" + place + "', vector(0, 900000, 0), false, 0, '" +
+                                          host + "');")
+                                             .c_str());
+                      player.WaitUntil([&] { return GetPlace() == place && !game.loadingScreen->IsRunning(); },
+                                       60);
+                      player.Wait(2);
+                      ASSERT_TRUE(Find(host)) << host;
+                      EXPECT_TRUE(Find(host)->GetModelNode());
+                      EXPECT_FALSE(Pilot::Ship().destroyed) << host;
+                      EXPECT_EQ(dynamic_cast<StaticObject*>(game.innerObject), Find(host));
+                      EXPECT_LT((Pilot::Ship().GetPosition() - Find(host)->GetPosition()).Length(), 2000);
+                  };
+                  jumpInto("Cinder", "The Bottle"); // whose middle is no place for a ship
+                  jumpInto("Terna", "Free Port");
+                  EXPECT_EQ(dynamic_cast<StaticObject*>(Pilot::Ship().GetCollidable()), Find("Free Port"));
+                  jumpInto("Shards", "The Best");
 
                   // From outside, too: the bar sees ships before they are at the first of its lights.
                   game.vm->RunString("scenario.jump('Shards', scenario.findObject('The Best').position);");
