@@ -39,8 +39,11 @@ void ExplosionSmoke::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32
 
 namespace {
 
-// Seconds between two sprites of a slow piece: they overlap, and a quick machine draws no more of them.
-constexpr float SmokeInterval = 0.2f;
+// Seconds between two puffs. They overlap, and a quick machine draws no more of them.
+float GetSmokeInterval(const N5mVector& velocity) {
+    constexpr float apart = 0.7f, shortest = 0.04f, longest = 0.2f; // metres, seconds
+    return std::clamp(apart / std::max(velocity.Length(), 0.001f), shortest, longest);
+}
 
 } // namespace
 
@@ -50,7 +53,8 @@ ExplosionParticle::ExplosionParticle(const TVector<double>& position, const N5mV
     , position(position)
     , velocity(velocity)
     , texture(texture)
-    , size(size) {}
+    , size(size)
+    , smokeInterval(GetSmokeInterval(velocity)) {}
 
 void ExplosionParticle::OnAdded() {
     ExplosionSmoke* shared = manager->FindTask<ExplosionSmoke>();
@@ -62,17 +66,11 @@ void ExplosionParticle::OnAdded() {
 void ExplosionParticle::Update() {
     const float time = manager->clock.frameTime;
     const TVector<double> way = Widen(velocity) * time;
-    const double length = way.Length(), step = 3 * size;
-    for (double along = step; step > 0 && along <= length; along += step) {
-        LeaveSmoke(position + way * (along / length));
-        sinceSmoke = 0;
+    for (sinceSmoke += time; sinceSmoke >= smokeInterval;) {
+        sinceSmoke -= smokeInterval;
+        LeaveSmoke(position + way * (1 - sinceSmoke / time));
     }
     position += way;
-    sinceSmoke += time;
-    if (sinceSmoke >= SmokeInterval) {
-        LeaveSmoke(position);
-        sinceSmoke = 0;
-    }
     life -= time * 0.5f;
     if (life <= 0)
         flags |= Deleting;

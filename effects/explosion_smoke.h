@@ -46,7 +46,8 @@ private:
     N5mVector velocity;
     IDirect3DTexture9* const texture;
     const float size;
-    float life = 1.5f;    // falls by a half in a second
-    float sinceSmoke = 0; // seconds
+    const float smokeInterval; // seconds
+    float life = 1.5f;         // falls by a half in a second
+    float sinceSmoke = 0;      // seconds
     WeakReference<ExplosionSmoke> smoke;
 };

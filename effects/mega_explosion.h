@@ -14,9 +14,21 @@ class N5sSoundBuffer;
 // Every explosion of the game: at a place, so and so large, of one of the kinds that the settings describe
 // (see [Explosion] in tarn.ini). It shows, sounds, shakes the player's view and goes, all by itself:
 //
-//   MegaExplosion::Start(game, position, 40, velocity, kind);
+//   MegaExplosion::Start(game, position, 40, velocity, MegaExplosion::OfCharge);
 class MegaExplosion : public N5aTask {
 public:
+    // Those that the game starts by itself, as the settings count them.
+    enum Kind : unsigned {
+        OfPiece = 0, // that comes off; and hits
+        OfShip = 1,
+        OfCharge = 2,
+        OverLand = 3, // with smoke that rises
+        OfMeteor = 4,
+        OfStation = 5,
+        OfAsteroid = 7
+    };
+    static constexpr Kind Kinds[] = {OfPiece, OfShip, OfCharge, OverLand, OfMeteor, OfStation, OfAsteroid};
+
     // Metres and metres per second. In local space it belongs to a room and stands in the room's coordinates:
     // then nothing shakes and sounds.
     MegaExplosion(N5aApplication& game, const std::string& file, const std::string& section,
@@ -25,7 +37,7 @@ public:
     ~MegaExplosion() override;
 
     static void Start(N5aApplication& game, const TVector<double>& position, float scale,
-                      const N5mVector& velocity = {}, unsigned kind = 0, bool localSpace = false);
+                      const N5mVector& velocity = {}, unsigned kind = OfPiece, bool localSpace = false);
 
     void Update() override;
 

@@ -7,6 +7,7 @@
 #include "effects/fire_emitter.h"
 #include "effects/flame_particles.h"
 #include "effects/kept_states.h"
+#include "effects/mega_explosion.h"
 #include "effects/screen_pass.h"
 #include "effects/traces.h"
 #include "engine/application/application.h"
@@ -19,8 +20,6 @@
 #include <string>
 
 namespace {
-
-constexpr int Kinds = 6; // of explosions
 
 using Sounds = std::vector<std::unique_ptr<N5sSoundBuffer>>; // others of the same files share their samples
 
@@ -42,7 +41,7 @@ void LoadExplosions(const std::string& settings, Sounds& sounds) {
         for (int i = first; load(key + std::to_string(i)); ++i) {
         }
     };
-    for (int kind = 0; kind < Kinds; ++kind) {
+    for (const unsigned kind : MegaExplosion::Kinds) {
         const std::string prefix = "effect" + std::to_string(kind);
         for (const char* key : {"texture", "colorTexture", "flashtexture", "RingTexture", "ParticleTexture"})
             load(prefix + key);

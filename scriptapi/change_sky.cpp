@@ -13,9 +13,8 @@
 using Arguments = CallArguments;
 
 N5cHandle ShowExplosion(Mission& mission, const Arguments& arguments) {
-    constexpr unsigned kind = 5; // among those of the settings
     MegaExplosion::Start(mission.game, arguments.NeedVector(0, "scenario.explosion"), arguments.Float(1) + 1,
-                         {}, kind);
+                         {}, MegaExplosion::OfStation);
     return {};
 }
 

@@ -113,8 +113,6 @@ void Ship::OnRammed(const Ship* by) {
 
 // ---- The end
 
-static constexpr unsigned ExplosionOfShips = 1; // among those of the settings
-
 void Ship::Explode() {
     if (!IsLoaded() || exploded)
         return;
@@ -127,7 +125,7 @@ void Ship::Explode() {
     parts->docking.LetGo();
     parts->weapons.StopAll();
     parts->weapons.StopLockSecondary(true);
-    MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), ExplosionOfShips);
+    MegaExplosion::Start(game, place, 2 * GetRadius(), GetVelocity(), MegaExplosion::OfShip);
     BreakUp();
     SetPhysicsEnabled(false);
     SetEnabled(false); // nobody runs into what isn't seen any more

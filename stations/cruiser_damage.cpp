@@ -51,9 +51,8 @@ bool Cruiser::SetNodeEnergyArmour(int node, float damage) {
 void Cruiser::Explode() {
     if (std::exchange(destroyed, true))
         return;
-    constexpr unsigned kind = 5;                                                        // that of cruisers
     const float large = std::max(GetRadius() / 3000, 1.0f), speed = 40 * large * large; // metres per second
-    MegaExplosion::Start(game, GetPosition(), 2 * GetRadius(), {}, kind);
+    MegaExplosion::Start(game, GetPosition(), 2 * GetRadius(), {}, MegaExplosion::OfStation);
     weapons.StopAll();
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const breaking = model->FindByName("oblomki_hull");

@@ -298,7 +298,6 @@ void Gates::OnHit(const WeaponHit& hit) {
     record->Hull -= GetDamage(hit);
     if (record->Hull >= 0)
         return;
-    constexpr unsigned kind = 5; // that of cruisers
-    MegaExplosion::Start(game, GetPosition(), 1200, {}, kind);
+    MegaExplosion::Start(game, GetPosition(), 1200, {}, MegaExplosion::OfStation);
     EndObject(*this, hit.attacker);
 }

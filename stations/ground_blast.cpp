@@ -5,8 +5,7 @@
 #include "engine/application/application.h"
 
 void BlastGround(N5aApplication& game, const TVector<double>& place) {
-    constexpr unsigned kind = 2; // that of charges
-    MegaExplosion::Start(game, place, 25, {}, kind);
+    MegaExplosion::Start(game, place, 25, {}, MegaExplosion::OfCharge);
     const PuffParams earth{5, 300, 15, 0.4f, 10, 30, 0.75f}, smoke{20, 20, 70, 0.4f, 20, 15, 0.5f};
     game.AddTask(
         new GroundPlume(PuffCloud::Earth, earth, place, 0.02f, 0.25f, "Resources\\land_explosion.tga"));

@@ -67,7 +67,6 @@ void Meteors::Update() {
         return;
     }
     const float time = game.clock.frameTime;
-    age += time;
     shake = std::max(shake - time, 0.0f);
     if (shake > 0)
         ship->AddBodyForceAtPoint(SignedRandomVector() * (shake * ship->GetMass()), SignedRandomVector());
@@ -94,13 +93,12 @@ bool Meteors::HasLeftView(Rock& rock) {
 
 void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
     const N5mVector offset = SignedRandomVector();
-    const double gust = std::abs(OctaveNoise(noiseTable, 0.01 * age, 0.01 * age, 0.75, 2, 10));
+    const double gust = std::abs(OctaveNoise(noiseTable, 0.01 * time, 0.01 * time, 0.75, 2, 10));
     N5mVector flow = Normalized(shower.direction) * (shower.speed * static_cast<float>(1 + gust / 3));
     flow += SignedRandomVector() * (0.2f * flow.Length());
     const auto radius = [] { return 0.5f + 1.5f * RandomFraction(); };
     if (count == rocks.size())
-        rocks.emplace_back().turn =
-            N5mQuaternion::FromAngles(6 * RandomFraction(), 6 * RandomFraction(), 0);
+        rocks.emplace_back().turn = N5mQuaternion::FromAngles(6 * RandomFraction(), 6 * RandomFraction(), 0);
     Rock& rock = rocks[count++];
     rock.place = ship.GetPosition() +
                  Widen((fillsSpace ? offset : Normalized(offset)) * Far + ship.GetVelocity() * time);
@@ -129,8 +127,7 @@ bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float tim
 }
 
 void Meteors::Burst(const Rock& rock) {
-    constexpr unsigned kind = 4; // that of meteors
-    MegaExplosion::Start(game, rock.place, 3, {}, kind);
+    MegaExplosion::Start(game, rock.place, 3, {}, MegaExplosion::OfMeteor);
 }
 
 // They fade in from afar.

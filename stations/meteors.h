@@ -70,8 +70,7 @@ private:
     std::vector<std::unique_ptr<Kind>> kinds; // read when the first one comes
     std::vector<Rock> rocks; // behind the first ones: those that have gone, and wait to be used again
     std::size_t count = 0;   // of those that fly
-    NoiseTable noiseTable;   // of the gusts in which they come
-    double age = 0;          // of the shower, seconds
+    NoiseTable noiseTable;   // of how fast they come, by the frame's time
     float shake = 0;
     bool fillsSpace = true; // those of the first frame are everywhere, later ones come from afar
     bool isDrawn = false;   // since the last frame

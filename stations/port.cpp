@@ -180,9 +180,8 @@ void Port::Render(DWORD flags, DrawExtra extra) {
 void Port::Explode() {
     if (std::exchange(destroyed, true))
         return;
-    constexpr unsigned explosionOfStations = 5; // among those of the settings
-    constexpr float speed = 40;                 // metres per second
-    MegaExplosion::Start(app, GetPosition(), 2 * GetRadius(), {}, explosionOfStations);
+    constexpr float speed = 40; // metres per second
+    MegaExplosion::Start(app, GetPosition(), 2 * GetRadius(), {}, MegaExplosion::OfStation);
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const debris = model->FindByName("oblomki_hull");
         BreakObject(*this, debris ? *debris : *model, speed, true);

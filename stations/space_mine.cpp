@@ -97,8 +97,7 @@ void SpaceMine::Approach(dmSpaceMine& record, const dmSpaceMineInfo& type) {
 }
 
 void SpaceMine::Detonate(const TVector<double>& place) {
-    constexpr unsigned kind = 2; // that of charges
-    MegaExplosion::Start(game, place, 200, {}, kind);
+    MegaExplosion::Start(game, place, 200, {}, MegaExplosion::OfCharge);
     ScheduleRemoval();
     LeaveList();
     LeaveSolver();

@@ -70,8 +70,7 @@ void CollidableAsteroid::OnHit(const WeaponHit& hit) {
     if (!type || type->Name != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
         return;
     Remove(asteroid);
-    constexpr unsigned kind = 7;
-    MegaExplosion::Start(game, hit.point, 500, {}, kind);
+    MegaExplosion::Start(game, hit.point, 500, {}, MegaExplosion::OfAsteroid);
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("AsteroidDestroyed");
     event.Member("asteroidType").Set(asteroid.special ? "Special" : "Custom");

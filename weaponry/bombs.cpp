@@ -30,7 +30,8 @@ bool Torpedo::Fly(Missile& missile, float time) {
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
     const TarnLocation* const location = GetOwner().game.starSystem.get();
     if (ship && ship->IsPlayer() && location) // in space nobody falls
-        missile.drift += location->Gravity(missile.place) * (time * (1 - location->SpaceFactor(missile.place)));
+        missile.drift +=
+            location->Gravity(missile.place) * (time * (1 - location->SpaceFactor(missile.place)));
     const N5mVector drop = missile.arrival * (dropSpeed * std::max(1 - missile.age / dropTime, 0.0f));
     missile.place += Widen((missile.direction * missile.speed + drop + missile.drift) * time);
     return true;
@@ -131,7 +132,8 @@ void CassetteBombs::Update() {
             location->SurfaceDistance(missiles[i].place, nullptr) >= type->ExplosionHeight)
             continue;
         missiles[i].blind = 1; // it has opened
-        MegaExplosion::Start(GetOwner().game, missiles[i].place, 10, missiles[i].drift, 2);
+        MegaExplosion::Start(GetOwner().game, missiles[i].place, 10, missiles[i].drift,
+                             MegaExplosion::OfCharge);
         for (int part = 0; part < type->PartCount && missiles.size() < GetMost(); ++part) {
             Missile bomblet;
             const auto scatter = [&] { return type->ExplosionStrength * (2 * RandomFraction() - 1); };

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 // What explosions, engines and fires are painted with. All of it is small: it is seen in motion, and many lie
 // over each other.
@@ -73,24 +74,37 @@ Picture Puff(std::uint32_t seed) {
     });
 }
 
-// Light that is added, and in the alpha how much it hides: first fire, then smoke. Each row is a little
-// different.
-std::string BurningColours() {
+// Light that is added, and in the alpha how much it hides. Each row is a little different: heat and soot.
+std::string ColoursOfClouds(const std::function<std::vector<Stop>(float heat, float soot)>& mix) {
     constexpr int width = 256, height = 8;
     std::vector<Colour> pixels;
     for (int row = 0; row < height; ++row) {
-        const float heat = 0.75f + 0.07f * float(row), soot = 0.05f + 0.012f * float((row * 5) % height);
-        const std::vector<Stop> stops = {{0, {1, 0.95f, 0.75f, 0}},
-                                         {0.08f, {1, 0.82f, 0.42f, 0.1f}},
-                                         {0.2f, {0.9f * heat, 0.42f * heat, 0.09f, 0.35f}},
-                                         {0.36f, {0.5f * heat, 0.14f * heat, 0.03f, 0.6f}},
-                                         {0.52f, {soot * 2.2f, soot * 1.5f, soot * 1.3f, 0.5f}},
-                                         {0.75f, {soot, soot, soot * 1.1f, 0.28f}},
-                                         {1, {0, 0, 0, 0}}};
+        const std::vector<Stop> stops =
+            mix(0.75f + 0.07f * float(row), 0.05f + 0.012f * float((row * 5) % height));
         for (int i = 0; i < width; ++i)
             pixels.push_back(Along(stops, float(i) / (width - 1)));
     }
     return TgaFile(width, height, pixels);
+}
+
+std::vector<Stop> FireThenSmoke(float heat, float soot) {
+    return {{0, {1, 0.95f, 0.75f, 0}},
+            {0.08f, {1, 0.82f, 0.42f, 0.1f}},
+            {0.2f, {0.9f * heat, 0.42f * heat, 0.09f, 0.35f}},
+            {0.36f, {0.5f * heat, 0.14f * heat, 0.03f, 0.6f}},
+            {0.52f, {soot * 2.2f, soot * 1.5f, soot * 1.3f, 0.5f}},
+            {0.75f, {soot, soot, soot * 1.1f, 0.28f}},
+            {1, {0, 0, 0, 0}}};
+}
+
+std::vector<Stop> GlowThenDust(float heat, float soot) {
+    const float dust = 0.14f + soot;
+    return {{0, {1, 0.9f, 0.7f, 0.1f}},
+            {0.06f, {0.95f * heat, 0.6f * heat, 0.3f, 0.4f}},
+            {0.16f, {dust * 1.7f, dust * 1.3f, dust, 0.8f}},
+            {0.5f, {dust, dust * 0.87f, dust * 0.76f, 0.7f}},
+            {0.8f, {dust * 0.4f, dust * 0.36f, dust * 0.32f, 0.3f}},
+            {1, {0, 0, 0, 0}}};
 }
 
 Picture Flash() {
@@ -449,7 +463,8 @@ void MakeEffectTextures(const Path& game) {
     };
     for (int i = 0; i < 4; ++i)
         write(explosions / ("puff" + std::to_string(i) + ".tga"), Puff(std::uint32_t(i * 7 + 1)));
-    WriteBytes(explosions / "burning.tga", BurningColours());
+    WriteBytes(explosions / "burning.tga", ColoursOfClouds(FireThenSmoke));
+    WriteBytes(explosions / "dust.tga", ColoursOfClouds(GlowThenDust));
     write(explosions / "flash.tga", Flash());
     write(explosions / "ring.tga", Ring());
     write(explosions / "wave.tga", Bend(21, 0.55f, 0.8f));

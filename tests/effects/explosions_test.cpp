@@ -34,7 +34,7 @@ protected:
 
 TEST_F(Explosions, FlashBurnSmokeAndLeaveNothing) {
     const Picture empty = EmptyPicture();
-    for (const unsigned kind : {0, 1, 2, 3, 4, 5}) {
+    for (const unsigned kind : MegaExplosion::Kinds) {
         SCOPED_TRACE(kind);
         Sheet sheet(4);
         for (const float x : {-28.0f, 28.0f})
@@ -235,7 +235,7 @@ TEST_F(Explosions, AreReadyBeforeTheyAreNeeded) {
     PrepareEffects(*game);
     DevEndScene();
     std::filesystem::remove("Resources");
-    for (const unsigned kind : {0, 1, 2, 3, 4, 5})
+    for (const unsigned kind : MegaExplosion::Kinds)
         MegaExplosion::Start(*game, {-28, 0, 0}, 12, {}, kind);
     std::filesystem::rename("FX", "NoFX");
     Wait(0.1f);
