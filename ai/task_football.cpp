@@ -19,8 +19,8 @@ Object* FindLive(const N5String& name) {
     return nullptr;
 }
 
-// "Football": flies behind the ball and drives it to the other team's goal, or keeps the own one. It ends
-// with the field.
+// "Football": flies behind the ball and drives it to the other team's goal, or keeps the own one. Who has no
+// gun for it flies into the ball. It ends with the field, or with the ball.
 class TaskFootball final : public TaskFlyTo {
 public:
     using TaskFlyTo::TaskFlyTo;
@@ -29,18 +29,19 @@ public:
 
     bool Step() override {
         const GameField* const field = FindLive<GameField>(fieldName);
-        if (!field) {
+        const Ball* const ball = FindBall();
+        if (!field || (!ball && IsGone(ballName))) {
             status = Completed;
             Post("Football");
             return false;
         }
-        const Ball* const ball = FindBall();
+        FootballWeapon* const gun = FindGun();
         Arrival arrival;
         arrival.minimumHeight = 0;
-        arrival.radius = ball ? 2 * ball->GetRadius() : 800;
-        SteerToPoint(ball ? ChoosePlace(*field, *ball) : field->GetCentre(), arrival);
-        if (ball)
-            Shoot(*field, *ball);
+        arrival.radius = !ball ? 800 : gun ? 2 * ball->GetRadius() : 0;
+        SteerToPoint(ball ? ChoosePlace(*field, *ball, !gun) : field->GetCentre(), arrival);
+        if (ball && gun)
+            Shoot(*field, *ball, *gun);
         return false;
     }
 
@@ -69,36 +70,51 @@ public:
 private:
     enum Role : int { Keeper = 0, Attacker = 1 };
 
-    const Ball* FindBall() const {
+    // The first one of the field, when it was told of none.
+    const Ball* FindBall() {
         if (!ballName.IsEmpty())
             return FindLive<Ball>(ballName);
         for (const StaticObject* object : AllCollection<StaticObject>::Array)
             if (const auto* ball = dynamic_cast<const Ball*>(object);
-                ball && ball->GetField() && ball->GetField()->GetName() == fieldName)
+                ball && ball->GetField() && ball->GetField()->GetName() == fieldName) {
+                ballName = ball->GetName();
                 return ball;
+            }
         return nullptr;
     }
 
-    TVector<double> ChoosePlace(const GameField& field, const Ball& ball) const {
+    // It isn't even still to come.
+    bool IsGone(const N5String& name) const {
+        const dmLocationObject* const record = GetShip().GetDescription();
+        return !name.IsEmpty() && record && record->location && !record->location->FindObject(name.View());
+    }
+
+    FootballWeapon* FindGun() const {
+        Weapons& weapons = GetShip().GetWeapons();
+        for (int i = 0; i < weapons.Count(); ++i)
+            if (auto* const gun = dynamic_cast<FootballWeapon*>(&weapons[i]))
+                return gun;
+        return nullptr;
+    }
+
+    TVector<double> ChoosePlace(const GameField& field, const Ball& ball, bool pushes) const {
         const TVector<double> own = GetShip().GetPosition(), at = ball.GetPosition();
         const bool isOutside = field.HitsWall(own, 1);
         if (isOutside || (role == Keeper && !field.IsInDefence(team, own)))
             return role == Keeper ? field.GetGuardPoint(team, at) : field.GetCentre();
         const float behind = 2 * ball.GetRadius();
-        const TVector<double> place = at - Widen(field.GetGoalDirection(team, at) * behind);
+        const N5mVector toGoal = field.GetGoalDirection(team, at);
+        constexpr float straight = 0.7f; // as a cosine
+        if (pushes && WithLength((at - own).ToFloat(), 1).DotWith(toGoal) > straight)
+            return at + Widen(toGoal * behind); // through it
+        const TVector<double> place = at - Widen(toGoal * behind);
         return field.HitsWall(place, 0) ? at - Widen(field.GetAttackDirection(team) * behind) : place;
     }
 
     // Where the ball will be when the shot gets there, and only towards the other goal.
-    void Shoot(const GameField& field, const Ball& ball) const {
-        FootballWeapon* gun = nullptr;
-        Weapons& weapons = GetShip().GetWeapons();
-        for (int i = 0; i < weapons.Count() && !gun; ++i)
-            gun = dynamic_cast<FootballWeapon*>(&weapons[i]);
-        if (!gun)
-            return;
-        gun->StopFiring();
-        gun->team = team;
+    void Shoot(const GameField& field, const Ball& ball, FootballWeapon& gun) const {
+        gun.StopFiring();
+        gun.team = team;
         const TVector<double> own = GetShip().GetPosition();
         const N5mVector way = (ball.GetPosition() - own).ToFloat(),
                         ahead = ToBody(GetShip().GetOrientation(), way);
@@ -107,14 +123,14 @@ private:
             std::atan2(std::abs(ahead.y), ahead.z) > above ||
             way.DotWith(field.GetAttackDirection(team)) <= 0)
             return;
-        const float speed = std::max(gun->GetShotSpeed(), 1.0f);
-        for (float time = 0; time < gun->GetRange() / speed; time += 0.1f) {
+        const float speed = std::max(gun.GetShotSpeed(), 1.0f);
+        for (float time = 0; time < gun.GetRange() / speed; time += 0.1f) {
             const TVector<double> there = ball.PredictPosition(time);
             const N5mVector toBall = (there - own).ToFloat();
             if (speed * time <= toBall.Length() + ball.GetRadius())
                 continue;
             if (role == Keeper || toBall.DotWith(field.GetGoalDirection(team, there)) > 0)
-                gun->Fire(ShotTarget(there));
+                gun.Fire(ShotTarget(there));
             return;
         }
     }

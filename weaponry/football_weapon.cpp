@@ -1,11 +1,15 @@
 #include "weaponry/football_weapon.h"
 
+#include "effects/drawing.h"
 #include "effects/mega_explosion.h"
+#include "engine/render/node.h"
+#include "engine/render/resource_cache.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "stations/ball_game.h"
+#include "weaponry/flying_frame.h"
 
 template <class Object>
 static Object* FindLive() {
@@ -13,6 +17,20 @@ static Object* FindLive() {
         if (auto* found = dynamic_cast<Object*>(object))
             return found;
     return nullptr;
+}
+
+FootballWeapon::~FootballWeapon() { ResourceCache::Instance().ReleaseModel(body); }
+
+void FootballWeapon::LoadLook(const dmWeaponInfo& type) {
+    if (!type.Model.IsEmpty())
+        body = ResourceCache::Instance().AcquireModel(type.Model.CharPtr());
+}
+
+void FootballWeapon::DrawBody(const Shot& shot) const {
+    if (!body)
+        return;
+    const WorldPlace place(GetFlyingFrame(GetOwner(), shot.place, shot.direction));
+    body->Draw();
 }
 
 bool FootballWeapon::Fire(const ShotTarget& target) {
@@ -30,11 +48,16 @@ bool FootballWeapon::LookForHit(Shot& shot) {
     const bool touches = ball && (shot.place - ball->GetPosition()).Length() < ball->GetRadius();
     if (touches)
         KickBall(*ball, shot);
-    const bool isOver = touches || !field || field->HitsWall(shot.place, 0);
-    if (!isOver)
+    if (!touches && field && !field->HitsWall(shot.place, 0) && shot.travelled < GetRange())
         return Maser::LookForHit(shot);
-    MegaExplosion::Start(GetOwner().game, shot.place, 20);
+    Burst(shot.place);
     return true;
+}
+
+void FootballWeapon::OnShotHit(const Shot&, const RayHit& hit) { Burst(hit.point); }
+
+void FootballWeapon::Burst(const TVector<double>& place) const {
+    MegaExplosion::Start(GetOwner().game, place, 20);
 }
 
 void FootballWeapon::KickBall(Ball& ball, const Shot& shot) {

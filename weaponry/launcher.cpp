@@ -10,6 +10,7 @@
 #include "objects/object_value.h"
 #include "ships/ship.h"
 #include "universe/location.h"
+#include "weaponry/flying_frame.h"
 #include "weaponry/splash.h"
 #include "weaponry/weapons.h"
 
@@ -173,7 +174,7 @@ void Launcher::Explode(std::size_t index, const RayHit& hit) {
     if (gone.trail && gone.trail->CountSegments() > 0)
         oldTrails.push_back(std::move(gone.trail));
     MegaExplosion::Start(GetOwner().game, gone.place, GetExplosionSize(),
-                         hit.collidable ? hit.surfaceVelocity : gone.drift, 2);
+                         hit.collidable ? hit.surfaceVelocity : gone.drift, MegaExplosion::OfCharge);
     SplashDamage(*this, gone.place, [&](const Collidable& near) {
         return &near == gone.proxy.get() || Spares(near, hit.collidable);
     });
@@ -332,12 +333,7 @@ void Launcher::DetonateSelectedRocket() {
 // ---- Drawing, in the owner's frame
 
 void Launcher::Draw(const Missile& missile) const {
-    const N5mQuaternion& orientation = GetOwner().GetOrientation();
-    const N5mVector ahead = ToBody(orientation, missile.direction);
-    const N5mVector side =
-        WithLength(Cross(std::abs(ahead.y) < 0.9f ? N5mVector{0, 1, 0} : N5mVector{1, 0, 0}, ahead), 1);
-    const WorldPlace place({side, Cross(ahead, side), ahead,
-                            ToBody(orientation, (missile.place - GetOwner().GetPosition()).ToFloat())});
+    const WorldPlace place(GetFlyingFrame(GetOwner(), missile.place, missile.direction));
     body->Draw();
 }
 

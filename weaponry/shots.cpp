@@ -19,12 +19,15 @@ void Maser::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     range = type.MaxLength;
     speed = type.Speed;
     shotScale = type.ShotScale;
-    picture = LoadEffectTexture(type.Model.CharPtr());
-    flash = LoadEffectTexture(type.TextureName.CharPtr());
-    if (!picture)
-        picture = flash;
+    flash = picture = LoadEffectTexture(type.TextureName.CharPtr());
+    LoadLook(type);
     if (withSound) // the shots of a belt follow each other before their sounds end
         sounds.Load(GetOwner(), type.Sound, UsesAmmo() ? 20 : 10);
+}
+
+void Maser::LoadLook(const dmWeaponInfo& type) {
+    if (IDirect3DTexture9* const own = LoadEffectTexture(type.Model.CharPtr()))
+        picture = own;
 }
 
 TVector<double> Maser::GetMuzzle() const {
@@ -169,6 +172,8 @@ void Maser::Draw(DWORD, DrawExtra) {
         light.AddLine(head - ToBody(orientation, shot.direction) * length, head, shotScale.y, 1);
     }
     light.Draw(picture);
+    for (const Shot& shot : shots)
+        DrawBody(shot);
     if (const float ball = GetBallSize(); ball > 0) { // from behind, lines are hardly seen
         for (const Shot& shot : shots)
             light.AddSpot(ToBody(orientation, (shot.place - GetOwner().GetPosition()).ToFloat()), ball, 1);
@@ -202,7 +207,7 @@ void MainCalliber::OnShotHit(const Shot&, const RayHit& hit) {
     if (const dmWeaponInfo* type = GetInfo())
         MegaExplosion::Start(GetOwner().game, hit.point,
                              std::max(type->AreaDamageMinRadius, type->AreaDamageMaxRadius),
-                             hit.surfaceVelocity, 2);
+                             hit.surfaceVelocity, MegaExplosion::OfCharge);
     const auto* self = dynamic_cast<const Collidable*>(&GetOwner());
     SplashDamage(*this, hit.point,
                  [&](const Collidable& near) { return &near == hit.collidable || &near == self; });

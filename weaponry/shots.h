@@ -37,7 +37,9 @@ protected:
         int phase = 0;
     };
 
-    virtual bool TakeAmmo() { return true; } // false without any
+    virtual void LoadLook(const dmWeaponInfo& type);     // of its shots
+    virtual void DrawBody(const Shot& /*shot*/) const {} // besides its light, in the owner's frame
+    virtual bool TakeAmmo() { return true; }             // false without any
     virtual void OnShotHit(const Shot& /*shot*/, const RayHit& /*hit*/) {}
     virtual bool LooksAlways() const { return false; }
     virtual bool LookForHit(Shot& shot); // true: it has hit something, and is over

@@ -23,12 +23,32 @@ TEST_F(Fights, PlayersOfABallGameScore) {
     ball->SetDimensions({30, 30, 30});
     ball->SetPosition(pitch->GetCentre());
 
-    for (const int team : {0, 1}) {
-        const std::string order = "'Football', {'Field' => 'Stadium', 'Ball' => 'Ball', 'Team' => " +
-                                  std::to_string(team) + ", 'Role' => 1}";
-        field->Add("Ship Kestrel", team ? "Guest" : "Host", team ? Friend : Enemy,
-                   field->At(400 * team, team ? 900 : -900, 500), order, 3, {"Boot", "Boot"});
+    using Guns = std::vector<const char*>;
+    for (const Guns& guns : {Guns{"Boot", "Boot"}, Guns{}}) { // or they fly into it
+        SCOPED_TRACE(guns.size());
+        std::vector<Ship*> players;
+        for (const int team : {0, 1}) {
+            const std::string order = "'Football', {'Field' => 'Stadium', 'Ball' => 'Ball', 'Team' => " +
+                                      std::to_string(team) + ", 'Role' => 1}";
+            players.push_back(&field->Add("Ship Kestrel", team ? "Guest" : "Host", team ? Friend : Enemy,
+                                          field->At(400 * team, team ? 900 : -900, 500), order, 3, guns));
+        }
+        const int goals = CountEvents("Goal"), hits = CountEvents("BallHit");
+        EXPECT_LT(field->Fight(200, [&] { return CountEvents("Goal") > goals; }), 200);
+        EXPECT_EQ(CountEvents("BallHit") > hits, !guns.empty());
+        if (guns.empty())
+            break;
+        for (Ship* player : players)
+            field->Remove(*player);
     }
-    EXPECT_LT(field->Fight(200, [&] { return CountEvents("Goal") > 0; }), 200);
-    EXPECT_GT(CountEvents("BallHit"), 0);
+
+    Ship& last = field->Add("Ship Kestrel", "Last", Friend, field->At(0, 900, 500),
+                            "'Football', {'Field' => 'Stadium'}");
+    field->Fight(1);
+    EXPECT_EQ(last.GetAI().GetTaskCount(), 1);
+    dmLocationObject* const lost = ball->GetDescription();
+    field->game.RemoveTask(ball);
+    field->place.RemoveObject(lost);
+    field->Fight(1);
+    EXPECT_EQ(last.GetAI().GetTaskCount(), 0) << "there is nothing to play with";
 }
