@@ -73,10 +73,8 @@ public:
         hasStar = star != nullptr;
         if (system.RenderSpecialStar) {
             hasStar = true;
-            if (dmPlanet* shown = system.world->FindPlanet(system.SpecialStarName.View())) {
-                sunStar = std::make_unique<TarnStar>(game, *shown);
-                star = sunStar.get();
-            }
+            if (dmPlanet* shown = system.world->FindPlanet(system.SpecialStarName.View()))
+                star = sunStar = FindOrMakeStar(*shown);
         }
         if (Place* place = Current())
             place->Activate();
@@ -109,8 +107,8 @@ public:
         for (const auto& place : places)
             if (place)
                 place->AdvanceAfar(time);
-        if (sunStar)
-            sunStar->AdvanceAfar(time);
+        if (otherStar)
+            otherStar->AdvanceAfar(time);
     }
     void FollowPlayer() override {
         if (nearest != current)
@@ -228,6 +226,16 @@ public:
     }
 
 private:
+    // One that is a member of the system must not burst twice.
+    TarnStar* FindOrMakeStar(dmPlanet& shown) {
+        for (const auto& place : places)
+            if (auto* const member = dynamic_cast<TarnStar*>(place.get());
+                member && member->GetDescription() == &shown)
+                return member;
+        otherStar = std::make_unique<TarnStar>(game, shown);
+        return otherStar.get();
+    }
+
     Place* Current() const { return current < places.size() ? places[current].get() : nullptr; }
 
     TarnLocation& Here() {
@@ -372,9 +380,10 @@ private:
     GameApp& game;
     dmLocationSystem& system;
     std::vector<std::unique_ptr<Place>> places; // in the order of their records; some may be null
-    std::unique_ptr<TarnStar> sunStar;
-    TarnStar* star = nullptr; // the one that bursts: its flash is seen from everywhere
-    std::vector<Seen> bodies; // in this picture
+    std::unique_ptr<TarnStar> otherStar;        // no member of the system
+    TarnStar* sunStar = nullptr;                // shown in the place of the sun
+    TarnStar* star = nullptr;                   // the one that bursts: its flash is seen from everywhere
+    std::vector<Seen> bodies;                   // in this picture
     std::size_t current = 0;
     std::size_t nearest = 0; // in the last picture
     Nowhere nowhere;

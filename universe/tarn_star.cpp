@@ -48,6 +48,8 @@ void TarnStar::Burst(float seconds) {
         flashLevel =
             static_cast<float>((std::pow(0.5 - 0.5 * std::cos(std::numbers::pi * part), 5) + 0.01) / 1.01);
     }
+    if (planet.GrowthTime <= 0) // a mission may have delayed it
+        return;
     const double growth = std::min(planet.GrowthTime * 0.1, 3.0);
     const double swing = (growth - 0.3) * (growth - 0.3) - 0.09;
     brightness = static_cast<float>(std::max(1 - 2 * swing, 1.0));

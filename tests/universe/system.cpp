@@ -94,15 +94,19 @@ TEST_F(System, ShowsAStarThatBursts) {
     dmPlanet& star = static_cast<dmPlanet&>(ember);
     game->playerObjectName = "nobody";
     game->starSystem.reset();
+    ember.system->RenderSpecialStar = 1;
+    ember.system->SpecialStarName = "Ember"; // which is a member, too
     game->starSystem = MakeStarSystem(*game, *ember.system);
     game->clock.fixedStep = 0.05f;
     game->starSystem->ExplodeStar();
+    star.GrowthTime = -0.5; // it waits for a while
     const TVector<double> from{0, 0, -4.0 * star.Radius};
     const std::pair<double, float> times[] = {{1, 0},       {3.15, 0.25f}, {3.3, 1},  {3.7, 0.0099f},
                                               {4.6, 0.03f}, {6, 0.23f},    {8, 0.25f}};
     for (int frame = 0; frame < 10; ++frame)
         Draw(from, from * 2);
-    EXPECT_NEAR(star.GrowthTime, 0.5, 0.06) << "it doesn't wait until somebody looks";
+    EXPECT_NEAR(star.GrowthTime, 0, 0.06) << "it doesn't wait until somebody looks";
+    EXPECT_NEAR(star.GrowthFactor, 1, 0.01);
     int number = 0;
     for (const auto& [time, level] : times) {
         while (star.GrowthTime < time)
@@ -110,6 +114,13 @@ TEST_F(System, ShowsAStarThatBursts) {
         Save("burst" + std::to_string(number++) + ".png");
         EXPECT_NEAR(game->starSystem->StarFlashLevel(), level, 0.03f) << time;
     }
+}
+
+TEST_F(System, IsLitByItsStar) {
+    const dmLocation &star = *game->world->FindLocation("Ember"), &lit = *game->world->FindLocation("Cinder");
+    N5mVector fromStar = lit.Origin - star.Origin, light = star.system->SunDirection;
+    NormalizeFloatVector(fromStar, fromStar);
+    EXPECT_GT(NormalizeFloatVector(light, light).DotWith(fromStar), 0.99f);
 }
 
 // Then nobody draws one.
