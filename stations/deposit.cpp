@@ -11,6 +11,7 @@
 #include "objects/object_loading.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/physical_object.h"
 #include "objects/physics/sphere_tests.h"
 #include "weaponry/weapon.h"
 #include "world/deposit.h"
@@ -122,23 +123,49 @@ bool Deposit::GetBounds(TVector<double>& centre, double& radius) const {
     return true;
 }
 
-bool Deposit::LetsThrough(const Collidable* shooter) const {
-    const auto* object = dynamic_cast<const StaticObject*>(shooter);
+bool Deposit::LetsThrough(const StaticObject* object) const {
     const dmLocationObject *other = object ? object->GetDescription() : nullptr, *own = GetDescription();
     return other && own && other->Hostility == own->Hostility;
 }
 
+// Pieces of ships fall through it.
+bool Deposit::CollidesWith(PhysicalObject& object) {
+    return shieldActive && object.GetDescription() && !LetsThrough(&object);
+}
+
 bool Deposit::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                           CollisionKinds kinds) {
-    if (!shieldActive || IsBeingRemoved() || hit.queryKind != RayHit::ShotQuery ||
-        !(kinds & (IsOnGround() ? CollidesAsObject : CollidesAsFreeObject)) || LetsThrough(hit.collidable))
+    if (!shieldActive || IsBeingRemoved() || hit.queryKind == RayHit::NoQuery ||
+        !(kinds & (IsOnGround() ? CollidesAsObject : CollidesAsFreeObject)) ||
+        LetsThrough(dynamic_cast<const StaticObject*>(hit.collidable)))
         return false;
-    // From inside, shots go out.
-    if ((start - GetPosition()).Length() < shieldRadius ||
-        !IntersectSegmentSphere(GetPosition(), shieldRadius, start, end, hit.point, hit.normal))
+    // From inside, shots and ships go out.
+    const bool isMet =
+        hit.queryKind == RayHit::SolverQuery
+            ? MeetSolidSphere(GetPosition(), shieldRadius, start, end, hit.point, hit.normal)
+            : (start - GetPosition()).Length() >= shieldRadius &&
+                  IntersectSegmentSphere(GetPosition(), shieldRadius, start, end, hit.point, hit.normal);
+    if (!isMet)
         return false;
     hit.collidable = this;
     hit.surfaceVelocity = {};
+    return true;
+}
+
+// Pilots fly round it. Who wants to something inside comes near enough to shoot, and turns away before it.
+bool Deposit::TestSphere(const Sweep& sweep, SweepHit& hit) {
+    constexpr double shy = 500; // metres
+    const double away = (sweep.start - GetPosition()).Length() - shieldRadius;
+    if (!shieldActive || IsBeingRemoved() || LetsThrough(sweep.steered) || away < 0 ||
+        (away > shy && (sweep.end - GetPosition()).Length() < shieldRadius))
+        return false;
+    hit.centre = GetPosition();
+    hit.radius = shieldRadius;
+    if (away >= sweep.radius)
+        return IntersectSegmentSphere(hit.centre, shieldRadius + sweep.radius, sweep.start, sweep.end,
+                                      hit.point, hit.normal);
+    hit.point = sweep.start;
+    hit.normal = WithLength((sweep.start - GetPosition()).ToFloat(), 1);
     return true;
 }
 

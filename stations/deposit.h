@@ -6,9 +6,9 @@
 class ArtificialObjectList;
 class IDirect3DTexture9;
 
-// A place where metal can be mined, under a shield that holds off the shots of everybody but its own side.
-// The shield lives on what is installed there: when that can't take any more, it is gone. Its model is the
-// shield, a sphere with a radius of a kilometre.
+// A place where metal can be mined, under a shield that holds off everybody but its own side, and their
+// shots. The shield lives on what is installed there: when that can't take any more, it is gone. Its model is
+// the shield, a sphere with a radius of a kilometre.
 class Deposit : public ArtificialObject, public Collidable {
 public:
     using ArtificialObject::ArtificialObject;
@@ -27,14 +27,14 @@ public:
     void LeaveSolver() override { LeaveCollisions(); }
 
     bool GetBounds(TVector<double>& centre, double& radius) const override;
-    bool CollidesWith(PhysicalObject&) override { return false; }
+    bool CollidesWith(PhysicalObject& object) override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
-    bool SkipInSweeps() const override { return true; } // ships fly through it
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
     void OnHit(const WeaponHit& hit) override;
 
 private:
-    bool LetsThrough(const Collidable* shooter) const;
+    bool LetsThrough(const StaticObject* object) const;
     void DrawShield(IDirect3DTexture9* texture, float strength) const;
 
     float shieldRadius = 1000;

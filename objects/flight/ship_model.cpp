@@ -88,14 +88,10 @@ bool DynamicShip::TestSegment(const TVector<double>& start, const TVector<double
     N5mVector normal;
     if (!(kinds & CollidesAsShip) || !IsLoaded() || !GetBoundingSphere(centre, radius))
         return false;
-    constexpr double touch = 0.5, dent = 2; // metres
-    const double depth = radius - (start - centre).Length();
-    if (hit.queryKind == RayHit::SolverQuery && depth > 0) { // whoever got in a little comes out again
-        const TVector<double> out = end - centre;
-        if (depth > dent || out.Length() >= radius)
+    constexpr double touch = 0.5; // metres
+    if (hit.queryKind == RayHit::SolverQuery) {
+        if (!MeetSolidSphere(centre, radius, start, end, point, normal))
             return false;
-        normal = WithLength(out.ToFloat(), 1);
-        point = centre + Widen(normal) * radius;
     } else if (!IntersectSegmentSphere(centre, radius, start, end, point, normal) ||
                ((point - start).DotWith(end - start) < 0 && (point - start).Length() > touch)) {
         return false; // also when it comes from inside

@@ -48,6 +48,21 @@ bool IntersectSegmentSphere(const Point& centre, double radius, const Point& a, 
     return true;
 }
 
+bool MeetSolidSphere(const Point& centre, double radius, const Point& a, const Point& b, Point& point,
+                     N5mVector& normal) {
+    constexpr double dent = 2; // metres
+    const double depth = radius - (a - centre).Length();
+    if (depth <= 0)
+        return IntersectSegmentSphere(centre, radius, a, b, point, normal);
+    const Point out = b - centre;
+    if (depth > dent || out.Length() >= radius)
+        return false;
+    Point outward;
+    Point::GetNormalized(outward, out).ToFloat(normal);
+    point = centre + outward * radius;
+    return true;
+}
+
 bool SegmentHitsSphere(const Point& centre, double radius, const Point& a, const Point& b) {
     Point entry;
     return (a - centre).LengthSquared() < radius * radius || (b - centre).LengthSquared() < radius * radius ||

@@ -18,6 +18,11 @@ bool IntersectSphereBox(const TVector<double>& centre, double radius, const TVec
 bool IntersectSegmentSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
                             const TVector<double>& b, TVector<double>& point, N5mVector& normal);
 
+// The same for what moves outside of a solid sphere. Whoever got in a little comes out again; from deeper
+// inside the way is free.
+bool MeetSolidSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
+                     const TVector<double>& b, TVector<double>& point, N5mVector& normal);
+
 // Whether a segment has an end in the sphere or enters it, without the quick test.
 bool SegmentHitsSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
                        const TVector<double>& b);

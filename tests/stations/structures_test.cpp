@@ -240,6 +240,42 @@ TEST_F(Site, DepositsAreShieldedAsLongAsTheirObjectsHoldOut) {
     EXPECT_FALSE(dynamic_cast<dmDeposit&>(*deposit.GetDescription()).ShieldActive);
 }
 
+// Enemies fly round it, and who flies straight at it bounces off.
+TEST_F(Site, DepositsShutOutTheirEnemies) {
+    dmLocationObject& record = *game->world->FindObject("Old Mine");
+    record.OnGround = 0; // near the ground pilots keep higher anyway
+    record.Altitude = 6'600'000;
+    auto& deposit = Bring<Deposit>("Old Mine");
+    const TVector<double> here = Beside(deposit, {-1500, 0, 100}), there = Beside(deposit, {1500, 0, 100});
+    const auto comesNear = [&](int side, bool hasPilot, float frame) {
+        Ship& guard = BringShip("Guard", here, side);
+        const N5mVector ahead = WithLength((deposit.GetPosition() - here).ToFloat(), 150);
+        const N5mVector nose = WithLength(ahead, 1), right = WithLength(Cross({0, 1, 0}, nose), 1);
+        guard.SetOrientation(N5mQuaternion().FromMatrix({right, Cross(nose, right), nose, {}}));
+        guard.GetAI().ClearTasks();
+        if (hasPilot)
+            SendTo(guard, there);
+        double nearest = 2000;
+        for (float time = 0; time < 60 && (hasPilot ? guard.GetAI().GetTaskCount() > 0 : time < 15);
+             time += frame) {
+            if (!hasPilot)
+                guard.SetVelocity(ahead);
+            Wait(frame / 2, frame);
+            game->physicsSolver->Step(frame);
+            nearest = std::min(nearest, (guard.GetPosition() - deposit.GetPosition()).Length());
+        }
+        EXPECT_EQ(guard.GetAI().GetTaskCount(), 0) << "it is there";
+        game->RemoveTask(&guard);
+        return nearest;
+    };
+    for (const float frame : {0.05f, 0.01f}) {
+        SCOPED_TRACE(frame);
+        EXPECT_GT(comesNear(Enemy, true, frame), 350);
+        EXPECT_LT(comesNear(Friend, true, frame), 300);
+    }
+    EXPECT_GT(comesNear(Enemy, false, 0.05f), 345); // which costs him his ship
+}
+
 TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
     for (const float frame : {0.05f, 0.01f}) {
         SCOPED_TRACE(frame);
