@@ -10,7 +10,7 @@ using namespace surfaces;
 namespace {
 
 constexpr float tile = 60, fineTile = 24;
-constexpr float UpperDeck = 39, LowerDeck = 23.6f, Roof = 27; // heights
+constexpr float UpperDeck = 39, LowerDeck = 23.6f, Roof = 27, Keel = -17; // heights
 
 // With its top at a height.
 Shape Slab(float width, float length, float thickness, float x, float y, float top, float cutEdge = 2) {
@@ -81,23 +81,29 @@ ModelPart ControlTower() {
     return {"control tower", {{inhabited, shaft}}, {antenna}, volume, {}};
 }
 
-// The tower turns about its Z axis, the barrels rise about their Y axis and point against X.
-ModelPart GunTower(const std::string& number, float x, float y) {
-    const float pivot = Roof + 6.5f;
-    const Shape dome =
-        Lathe({{Roof - 1, 7}, {Roof + 3, 7}, {Roof + 7.5f, 4.6f}, {Roof + 9, 1}}, 20, fineTile);
+// The tower turns about its Z axis, which looks out of the hull; the barrels rise about their Y axis and
+// point against X.
+ModelPart GunTower(const std::string& number, float x, float y, float height, bool hangs = false) {
+    constexpr float pivot = 6.5f;
+    const auto place = [&](const Shape& shape) {
+        return (hangs ? shape.Turned('x', 180) : shape).Moved(x, y, height);
+    };
+    const Shape dome = Lathe({{-1, 7}, {3, 7}, {7.5f, 4.6f}, {9, 1}}, 20, fineTile);
     Shape guns;
     for (const float side : {-1.1f, 1.1f})
         guns.Add(Lathe({{-1, 0.9f}, {3, 0.9f}, {3.4f, 0.5f}, {9, 0.42f}, {9, 0.2f}}, 12, fineTile)
                      .Turned('y', -90)
-                     .Moved(0, side, 0));
-    const ModelPart barrel{
-        "gun barrel " + number, {{machinery, guns.Moved(x, y, pivot)}}, {}, {}, At(x, y, pivot)};
+                     .Moved(0, side, pivot));
+    const float out = hangs ? -1.0f : 1.0f;
+    const N5mMatrix frame{{1, 0, 0}, {0, out, 0}, {0, 0, out}, {x, y, height}};
+    N5mMatrix barrelFrame = frame;
+    barrelFrame.t.z += out * pivot;
+    const ModelPart barrel{"gun barrel " + number, {{machinery, place(guns)}}, {}, {}, barrelFrame};
     return {"gun tower " + number,
-            {{sand, dome.Moved(x, y, 0)}},
+            {{sand, place(dome)}},
             {barrel},
-            Box(12, 12, 9, tile).Moved(x, y, Roof + 4),
-            At(x, y, Roof)};
+            place(Box(12, 12, 9, tile).Moved(0, 0, 4)),
+            frame};
 }
 
 } // namespace
@@ -105,8 +111,8 @@ ModelPart GunTower(const std::string& number, float x, float y) {
 ModelPart Port() {
     return {"Port",
             {},
-            {Middle(), UpperDeckPart(), LowerDeckPart(), ControlTower(), GunTower("1", -110, 42),
-             GunTower("2", 120, -38), GunTower("3", -60, -20)},
+            {Middle(), UpperDeckPart(), LowerDeckPart(), ControlTower(), GunTower("1", -110, 42, Roof),
+             GunTower("2", 120, -38, Roof), GunTower("3", -60, -20, Roof), GunTower("4", 60, 0, Keel, true)},
             {},
             {}};
 }

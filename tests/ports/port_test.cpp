@@ -122,7 +122,7 @@ struct Orbit : TarnLocation {
 } // namespace
 
 TEST_F(Ports, ShootAtTheirEnemiesAndNobodyElse) {
-    const TVector<double> places[] = {{-900, 300, 250}, {500, -1000, 60}, {200, 900, 700}};
+    const TVector<double> places[] = {{-900, 300, 250}, {500, -1000, 60}, {200, 900, 700}, {300, -200, -800}};
     for (const float frame : {0.05f, 1 / 60.f, 0.005f})
         for (const TVector<double>& place : places) {
             SCOPED_TRACE(std::to_string(frame) + " at " + std::to_string(place.x));
@@ -147,7 +147,8 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     sheet.Add(Draw(eye, {-10, 0, 30}));
     sheet.Add(Draw({60, 340, 160}, {-10, 0, 30}));
     sheet.Add(Draw({-150, 90, 60}, {-110, 42, 33}));
-    ASSERT_EQ(port->GetTowers().size(), 3);
+    sheet.Add(Draw({140, -160, -110}, {40, 0, -15}));
+    ASSERT_EQ(port->GetTowers().size(), 4);
 
     const N5mVector gun{-110, 42, 32};
     port->ApplyHit(gun, 2000, 1);
