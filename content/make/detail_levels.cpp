@@ -67,13 +67,13 @@ LevelSteps::LevelSteps(float nearest, float farthest) {
     farDistance = farthest * finest;
 }
 
-LevelledMesh WithLevels(const MeshShape& mesh, float radius) {
+LevelledMesh WithLevels(const MeshShape& mesh, float radius, float scale) {
     constexpr std::size_t few = 100; // triangles, which cost nothing
     if (mesh.triangles.size() < few)
         return {mesh.vertices, {mesh.triangles}};
-    const LevelSteps steps(25 * radius, 130 * radius);
+    const LevelSteps steps(25 * radius * scale, 130 * radius * scale);
     LevelledMesh made{mesh.vertices, {mesh.triangles}, steps.nearDistance, steps.farDistance};
     for (const float cell : steps.cells)
-        made.levels.push_back(Coarsened(mesh, cell));
+        made.levels.push_back(Coarsened(mesh, cell / scale));
     return made;
 }

@@ -26,4 +26,5 @@ struct LevelSteps {
     float nearDistance, farDistance;
 };
 
-LevelledMesh WithLevels(const MeshShape& mesh, float radius);
+// The scale is that of the mesh's node: the game measures how far it is in metres of the location.
+LevelledMesh WithLevels(const MeshShape& mesh, float radius, float scale = 1);

@@ -93,12 +93,14 @@ void WriteMesh(ModelWriter& file, const std::string& name, const Surface& surfac
 }
 
 // Only coverings have levels: what effects draw is drawn whole.
-void WriteMesh(ModelWriter& file, const std::string& name, const ModelPart::Covered& covered) {
+void WriteMesh(ModelWriter& file, const std::string& name, const ModelPart::Covered& covered,
+               float scale = 1) {
     const Ball bounds = BallRound(covered.shape);
     const MeshShape mesh = MakeMesh(covered.shape, covered.surface.crease);
     const bool isCovering = covered.surface.material == std::string_view("COVERING");
     WriteMesh(file, name, covered.surface,
-              isCovering ? WithLevels(mesh, bounds.radius) : LevelledMesh{mesh.vertices, {mesh.triangles}},
+              isCovering ? WithLevels(mesh, bounds.radius, scale)
+                         : LevelledMesh{mesh.vertices, {mesh.triangles}},
               bounds);
 }
 
@@ -135,7 +137,8 @@ void WritePart(ModelWriter& file, const ModelPart& part, const N5mMatrix& parent
         file.Open("GROP", part.name.c_str(), centre, radius, part.place * Inverse(parentPlace));
     int number = 0;
     for (const auto& [surface, shape] : part.meshes)
-        WriteMesh(file, part.name + "_" + std::to_string(++number), {surface, shape.Placed(intoPart)});
+        WriteMesh(file, part.name + "_" + std::to_string(++number), {surface, shape.Placed(intoPart)},
+                  part.place.x.Length());
     if (!part.volume.triangles.empty())
         WriteVolume(file, part.name + "_volume", part.volume.Placed(intoPart));
     for (const ModelPart& child : part.parts)
