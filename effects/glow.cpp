@@ -19,10 +19,11 @@ struct Glow::Shared {
     ~Shared() { ReleaseRenderTargets(targets); }
 
     RenderTargetSet* Targets(PictureSize picture) {
-        const UINT edge = std::max(picture.width / Reduction, 1u);
-        if (!targets || targets->entry->width != edge) {
+        const UINT width = std::max(picture.width / Reduction, 1u),
+                   height = std::max(picture.height / Reduction, 1u);
+        if (!targets || targets->entry->width != width || targets->entry->height != height) {
             ReleaseRenderTargets(targets);
-            targets = AcquireRenderTargets(edge, edge, TextureA8R8G8B8, 0, 2);
+            targets = AcquireRenderTargets(width, height, TextureA8R8G8B8, 0, 2);
         }
         return targets;
     }
