@@ -342,18 +342,35 @@ void DrawPlayersShip(Frame& frame) {
     frame.ship->UpdateCannonNodes();
 }
 
-// It is nearer than the ground's depths begin: a small part of them is left for it.
+// What is around the player is nearer than the ground's depths begin: a small part of them is left for it.
+N5mMatrix GetInnerLens(const Frame& frame) {
+    N5mMatrix lens = frame.game.projectionSourceMatrix;
+    constexpr float part = 0.01f;
+    if (!frame.isByLens) {
+        lens.z.z *= part;
+        lens.t.z *= part;
+    }
+    return lens;
+}
+
 void DrawAroundPlayer(Frame& frame) {
     if (!ShowsPlayersShip(frame) || frame.tower || !frame.ship->IsInside())
         return;
-    if (!frame.isByLens) {
-        constexpr float part = 0.01f;
-        N5mMatrix lens = frame.game.projectionSourceMatrix;
-        lens.z.z *= part;
-        lens.t.z *= part;
-        DevSetTransform(TransformProjection, lens, 1);
-    }
+    if (!frame.isByLens)
+        DevSetTransform(TransformProjection, GetInnerLens(frame), 1);
     frame.ship->RenderInside();
+}
+
+// The wave of an explosion far away bends neither his cabin nor his ship.
+void StraightenPlayer(Frame& frame) {
+    if (!frame.hasEffect || !ShowsPlayersShip(frame) || frame.tower || frame.ship->destroyed)
+        return;
+    const bool isInside = frame.ship->IsInside();
+    if (!isInside && SitsInCockpit(frame))
+        return; // nothing of it is seen
+    const N5mMatrix lens = isInside ? GetInnerLens(frame) : frame.projection;
+    const double away = (frame.game.cameraWorldPosition - frame.ship->GetPosition()).Length();
+    frame.game.screenEffect->Straighten(lens.z.z + lens.t.z / float(away + frame.ship->GetRadius()));
 }
 
 void DrawDistortion(Frame& frame) {
@@ -405,6 +422,7 @@ void DrawSpace(Frame& frame) {
     DrawNearEffects(frame);
     DrawAroundPlayer(frame);
 
+    StraightenPlayer(frame);
     DrawDistortion(frame);
     FinishFlares(frame);
     EndCaptureWithBloom(frame);

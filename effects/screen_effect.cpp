@@ -96,6 +96,7 @@ public:
     void end(float amount, bool distorted, bool blooms) override;
     void Recompose(float amount, bool distorted) override;
     void ClearCapture(DWORD colour) override;
+    void Straighten(float depth) override;
     void DrawToSceneTexture(IDirect3DTexture9* texture) override;
     void SetEmbmParams(const EmbmParameters& parameters) override { bending = parameters; }
     const DrawCallback* BeginDepthPass(float focus, float range) override;
@@ -174,6 +175,13 @@ private:
                                                                    "mul r1, r1, c0.a\n"
                                                                    "lrp r0, r1, c4, r0\n"
                                                                    "mov oC0, r0\n");
+    // No distortion, at a depth.
+    const Held<IDirect3DVertexShader9> straightVertices = MakeVertexShader("vs_1_1\n"
+                                                                           "dcl_position v0\n"
+                                                                           "add oPos, v0, c0\n");
+    const Held<IDirect3DPixelShader9> straightPixels = MakePixelShader("ps_1_1\n"
+                                                                       "def c0, 0, 0, 1, 0\n"
+                                                                       "mov r0, c0\n");
     DepthPass depthPass;
     PictureTargets pictures{OwnCount, 0}, small{0, 2, SmallReduction};
     Held<IDirect3DSurface9> target; // while a capture is open
@@ -279,6 +287,23 @@ void PictureEffect::ClearCapture(DWORD colour) {
     const RenderTargetScope scope(pictures.Own(Distortion));
     DevClear(ClearTarget, colour);
     isBent = colour != NoDistortion;
+}
+
+void PictureEffect::Straighten(float depth) {
+    if (!pictures || !isBent)
+        return;
+    const KeptStates kept;
+    const RenderTargetScope scope(pictures.Own(Distortion));
+    IDirect3DDevice9& device = *DevGetDevice();
+    device.SetRenderState(D3DRS_ZENABLE, 1);
+    device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
+    device.SetRenderState(D3DRS_ZFUNC, D3DCMP_GREATER);
+    device.SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
+    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
+    device.SetRenderState(D3DRS_FOGENABLE, 0);
+    const float place[4] = {0, 0, std::clamp(depth, 0.0f, 1.0f), 0};
+    DevSetVertexShaderConstants(0, place, 1);
+    quad.Draw(straightVertices.Get(), straightPixels.Get());
 }
 
 void PictureEffect::DrawToSceneTexture(IDirect3DTexture9* texture) {

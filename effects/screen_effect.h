@@ -43,6 +43,8 @@ public:
     virtual void Recompose(float amount, bool distorted) = 0; // the last result once more
     static constexpr DWORD NoDistortion = 0x00FF0000;         // of the engine's colours: red in the low byte
     virtual void ClearCapture(DWORD colour) = 0;              // of the distortion
+    virtual void
+    Straighten(float depth) = 0; // whatever is nearer isn't bent any more. 0 to 1, as it was drawn
     virtual void DrawToSceneTexture(IDirect3DTexture9* texture) = 0; // covers the distortion
     virtual void SetEmbmParams(const EmbmParameters& parameters) = 0;
 
