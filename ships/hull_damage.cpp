@@ -174,12 +174,14 @@ void HullDamage::Wear(int node, float damage) {
         SetDamage(node, &DamageNode::Armour, taken->Armour + damage);
 }
 
+// All nodes before any of them tells what follows: the rest would be news.
 void HullDamage::RepairAll() {
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        if (DamageNode* taken = FindTaken(i))
+            taken->Armour = taken->EnergyArmour = 0;
     hull = 0;
-    for (int i = 0; i < system.GetNodeCount(); ++i) {
-        SetDamage(i, &DamageNode::Armour, 0);
-        SetDamage(i, &DamageNode::EnergyArmour, 0);
-    }
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        system.GetNode(i).SetCondition(0);
 }
 
 // What follows from a node's new state: effects, warnings, and the ship's end.

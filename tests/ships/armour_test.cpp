@@ -103,6 +103,17 @@ TEST_F(Armour, FailsBySystemsUntilTheShipExplodes) {
     EXPECT_EQ(ship.GetDamageRatio(), 0);
 }
 
+TEST_F(Armour, IsRepairedWithoutAWord) {
+    for (const int node : {0, 1})
+        ship.SetNodeArmourDamage(node, 300);
+    ASSERT_TRUE(ship.IsExploded());
+    ship.heard.clear();
+    TakeEvents();
+    ship.Repair();
+    EXPECT_FALSE(ship.IsExploded());
+    EXPECT_EQ(ship.heard + TakeEvents(), "");
+}
+
 TEST_F(Armour, IsSavedWithItsDamage) {
     ship.ApplyHitDamage(1, {}, 45, 0);
     ship.SetSystemSwitchedOff(NavigationSystem, true);
