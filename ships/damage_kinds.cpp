@@ -51,7 +51,7 @@ void DamageShipSystem::Read(const N5String& file, const N5String& section, const
         return;
     int slot = 0;
     IniGetInt(slot, file, section, key);
-    system = FirstWeaponSlot + std::max(slot, 0);
+    system = FirstWeaponSlot + std::clamp(slot, 0, MostWeaponSlots);
 }
 
 // The damage that a ship is loaded with is no news.

@@ -52,7 +52,7 @@ int SystemNameToId(std::string_view name) {
         if (text.CompareCString(row.name) == 0)
             return static_cast<int>(&row - Rows) + EnergySystem;
     if (text.Substring(0, SlotName.size()).CompareCString(SlotName.data()) == 0)
-        return FirstWeaponSlot + std::clamp(std::atoi(text.CharPtr() + SlotName.size()), 0, 1000);
+        return FirstWeaponSlot + std::clamp(std::atoi(text.CharPtr() + SlotName.size()), 0, MostWeaponSlots);
     return NoSystem;
 }
 

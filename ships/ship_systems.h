@@ -24,6 +24,7 @@ enum ShipSystem : int {
     LastNamedSystem = 18,
     FirstWeaponSlot = 20, // for each port of the ship
 };
+constexpr int MostWeaponSlots = 1000;
 
 int SystemNameToId(std::string_view name); // "life", "weaponslot3"; NoSystem for an unknown name
 N5String SystemIdToKey(int id);            // "LifeSystem"; "WeaponSlot" for all others

@@ -93,5 +93,6 @@ int ReadBrokenWeapon(DamageSystem::Node& node, const N5String& file, const N5Str
     }
     if (node.kind != DamageSystem::Node::CarriesSystem)
         node.kind = DamageSystem::Node::CarriesWeapon;
-    return weapon;
+    constexpr int most = 1000; // or its system's number would not fit
+    return std::min(weapon, most);
 }
