@@ -222,14 +222,15 @@ void Ship::OnCollidableChanged() {
     if (auto* port = dynamic_cast<PortBase*>(ground))
         port->AssignParkingPlace(*this);
     const auto* exterior = dynamic_cast<const Exterior*>(ground);
-    if (exterior && !exterior->IsLandingManual())
-        return; // it lies on the hull: who docks isn't attached
+    const bool isManual = exterior && exterior->IsLandingManual();
     const N5cHandle event = MakeShipEvent(!ground    ? "ShipTakeOff"
-                                          : exterior ? "ShipLandedManual"
+                                          : isManual ? "ShipLandedManual"
                                                      : "ShipLanded",
                                           *this);
+    // Who lies on the hull of a station hasn't arrived there. Who docks isn't attached.
+    const char* const place = exterior && !isManual ? "hull" : "site";
     if (auto* site = dynamic_cast<StaticObject*>(ground))
-        event.Member("site").Set(MakeObjectValue(site->GetDescription()));
+        event.Member(place).Set(MakeObjectValue(site->GetDescription()));
     else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
         TellAsteroid(*field, event);
     N5cVM::Instance()->PostEvent(event);

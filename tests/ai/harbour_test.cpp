@@ -102,6 +102,17 @@ TEST_P(Harbour, HasAPlaceForEachShipAndTheLastOneWaits) {
     EXPECT_EQ(TakeEvents(), "ShipLanded LandOnObject ShipLanded LandOnObject ShipLanded LandOnObject ");
 }
 
+// Missions that wait for somebody at a station ask for the site.
+TEST_F(Harbour, TellsWhoLiesOnItsHullFromWhoHasArrived) {
+    Exterior& station = OpenDock();
+    Ship& ship = AddPilot("guest", At(0, 200, 5000));
+    TakeEvents();
+    ship.SetCollidable(&station);
+    EXPECT_EQ(TakeEvents("site"), "ShipLanded ");
+    ship.SetCollidable(nullptr);
+    EXPECT_EQ(TakeEvents(), "ShipTakeOff ");
+}
+
 // On an object without a port, and on a rock among others.
 TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
     struct Rocks : Planet, AsteroidSurfaces {
