@@ -120,11 +120,19 @@ void LiveObjects::ShowLoadedShips() {
             ship->Instantiate();
 }
 
-// One that leads somewhere: the other one may have been destroyed.
-const dmLocationObject* LiveObjects::FindGateAt(const TVector<double>& place) const {
+// One that leads somewhere: the other one may have been destroyed. Who is fast is before it in one frame and
+// behind it in the next.
+const dmLocationObject* LiveObjects::FindGateOnWay(const Ship& ship) const {
     ArtificialObjectList* const objects = game.starSystem->GetObjects();
-    const ArtificialObject* const gate = objects ? objects->FindCrossing(place, place, true) : nullptr;
-    const N5String* const link = gate && game.world ? game.world->FindGateLink(gate->GetName().View()) : nullptr;
+    if (!objects)
+        return nullptr;
+    const TVector<double> place = ship.GetPosition(),
+                          before = place - Widen(ship.GetMotion() * game.clock.frameTime);
+    const ArtificialObject* gate = objects->FindCrossing(place, place, true);
+    if (!gate)
+        gate = objects->FindCrossing(before, place, false);
+    const N5String* const link =
+        gate && game.world ? game.world->FindGateLink(gate->GetName().View()) : nullptr;
     return link && game.world->FindObject(*link) ? gate->GetDescription() : nullptr;
 }
 
@@ -132,7 +140,7 @@ void LiveObjects::PassGates() {
     for (Ship* ship : GetShips()) {
         const dmLocationObject* const record = ship->GetDescription();
         const dmLocationObject* const gate =
-            ship->IsLoaded() && record && !IsForeign(*record) ? FindGateAt(ship->GetPosition()) : nullptr;
+            ship->IsLoaded() && record && !IsForeign(*record) ? FindGateOnWay(*ship) : nullptr;
         dmLocationObject* const exit =
             gate ? game.world->FindObject(game.world->FindGateLink(gate->Name.View())->View()) : nullptr;
         if (exit && exit->location)
@@ -140,7 +148,7 @@ void LiveObjects::PassGates() {
     }
     if (!game.playerShip || game.playerShip->destroyed || game.innerObject)
         return;
-    if (const dmLocationObject* gate = FindGateAt(game.playerShip->GetPosition()))
+    if (const dmLocationObject* gate = FindGateOnWay(*game.playerShip))
         game.pendingGate = gate->Name.View(); // in the next frame he comes out of the other one
 }
 

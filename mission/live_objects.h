@@ -68,7 +68,7 @@ private:
     void Forget(const Ship& ship);
     void DropExplodedShips();
     void ShowLoadedShips();
-    const dmLocationObject* FindGateAt(const TVector<double>& place) const;
+    const dmLocationObject* FindGateOnWay(const Ship& ship) const;
     void PassGates();
     void Release(dmLocationObject& record);
 

@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "tests/scriptapi/small_world.h"
 
 #include <fstream>
@@ -36,6 +37,22 @@ TEST_F(Paths, AreSplines) {
         {"spline('spiral', 'number')", "Invalid spline type"},
         {"b.add(2, 5, 6)", "spline: a vector is expected in each knot"},
     });
+}
+
+// As fast as the orbital drive is, he is before it in one frame and far behind it in the next.
+TEST_F(Paths, LeadThroughGatesAtAnySpeed) {
+    StaticObject& gate = *FindObjectByDescription(*game->world->FindObject("Gate"));
+    ShipTarn& ship = *game->playerShip;
+    game->physicsSolver->AddPhysicalObject(&ship);
+    SetGlobalPhysicsMode(PhysicsMode::Simulator);
+    Pass(0.05);
+    ship.SetPosition(gate.GetPosition() - Widen(ToWorld(gate.GetOrientation(), {0, 600, 0})));
+    ship.SetVelocity(ToWorld(gate.GetOrientation(), {0, 8000, 0}));
+    Pass(0.05);
+    EXPECT_EQ(game->pendingGate, "");
+    Pass(0.05);
+    EXPECT_EQ(game->pendingGate, "Gate");
+    SetGlobalPhysicsMode(PhysicsMode::Arcade);
 }
 
 TEST_F(Paths, LeadObjectsAndTellWhenTheyEnd) {
