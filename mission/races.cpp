@@ -161,28 +161,51 @@ void QualificationRace::PassFlag() {
     Post("FlagPassed", {{"flag", ScriptNumber(passed)}});
 }
 
-// The edge of the course holds whoever is there, or will be in a second.
-void QualificationRace::Guide(Ship& ship, const Track& course) const {
-    float strength = 0;
-    N5mVector direction;
-    for (const TVector<double>& place :
-         {ship.GetPosition(), ship.GetPosition() + Widen(ship.GetVelocity())}) {
+namespace {
+
+// What the edge of the course does at a place.
+struct Edge {
+    Edge(const Track& course, const TVector<double>& place) {
         N5mVector toCurve;
-        const float there = course.GetCourse().GetDistanceScore(course.ToCourse(place), toCurve);
-        if (there > strength) {
-            strength = there;
-            direction = ToWorld(course.GetOrientation(), toCurve);
-        }
+        strength = course.GetCourse().GetDistanceScore(course.ToCourse(place), toCurve);
+        inwards = ToWorld(course.GetOrientation(), toCurve);
     }
-    if (strength <= 0 || direction.LengthSquared() == 0)
+    float strength; // 0 to 1
+    N5mVector inwards;
+};
+
+// Where the ship will be there in a second, it loses the speed outwards little by little; at the edge all of
+// it.
+N5mVector HoldInside(const Track& course, const TVector<double>& place, const N5mVector& velocity) {
+    constexpr int steps = 16;
+    for (int i = 0; i <= steps; ++i) {
+        const float time = static_cast<float>(i) / steps;
+        const Edge edge(course, place + Widen(velocity * time));
+        if (edge.strength <= 0)
+            continue;
+        const float outwards = std::max(-velocity.DotWith(edge.inwards), 0.0f) * (1 - time);
+        return edge.inwards * (i == 0 ? std::max(outwards, edge.strength * velocity.Length()) : outwards);
+    }
+    return {};
+}
+
+} // namespace
+
+// The edge of the course holds whoever is there, or will be in a second.
+void QualificationRace::Guide(Ship& ship, const Track& course) {
+    constexpr float fastest = 500;                                           // metres per second
+    const N5mVector velocity = ship.GetVelocity() - std::exchange(held, {}); // without the edge
+    const Edge here(course, ship.GetPosition()), ahead(course, ship.GetPosition() + Widen(velocity));
+    const auto& [strength, direction] = ahead.strength > here.strength ? ahead : here;
+    const float speed = std::min(velocity.Length(), fastest), mass = ship.GetMass();
+    if (ship.GetPhysicsMode() == PhysicsMode::Simulator) {
+        ship.AddWorldForceAtPoint(direction * (strength > 0 ? 5 * (strength + 1) * speed * mass : 0), {});
+    } else { // ships have exactly the speeds of their engines there, and a force is one more speed
+        held = HoldInside(course, ship.GetPosition(), velocity);
+        ship.AddWorldForceAtPoint(held * mass, {});
+    }
+    if (strength <= 0 || speed <= 0)
         return;
-    constexpr float fastest = 500; // metres per second
-    const float speed = std::min(ship.GetSpeed(), fastest), mass = ship.GetMass();
-    const N5mVector inShip = ToBody(ship.GetOrientation(), direction);
-    // Where ships have exactly the speeds of their engines a force is one more speed.
-    const float force = ship.GetPhysicsMode() == PhysicsMode::Simulator ? 5 * (strength + 1) : strength;
-    ship.GetParts().glow.ShowPull(strength, inShip);
-    ship.AddBodyForceAtPoint(inShip * (force * speed * mass), {});
-    if (speed > 0)
-        ship.AddWorldTorque(Cross(WithLength(ship.GetVelocity(), 1), direction) * (100 * mass));
+    ship.GetParts().glow.ShowPull(strength, ToBody(ship.GetOrientation(), direction));
+    ship.AddWorldTorque(Cross(WithLength(velocity, 1), direction) * (100 * mass));
 }

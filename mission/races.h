@@ -46,12 +46,13 @@ protected:
 private:
     void PassFlag();
     void SelectFlag() const; // the next one
-    void Guide(Ship& ship, const Track& track) const;
+    void Guide(Ship& ship, const Track& track);
 
     const StaticObjectPointer track;
     WeakReference<dmLocationObject> racer; // its ship may become another one
     State state = NotStarted;
     const bool guides;
+    N5mVector held; // metres per second: what the edge of the course gave the ship in the last frame
 };
 
 // With others, whom pilots fly. They wait at the start, and count as started when they come by within a

@@ -1,3 +1,5 @@
+#include "ai/track.h"
+#include "objects/physics/body_frame.h"
 #include "tests/scriptapi/small_world.h"
 #include "world/selection.h"
 
@@ -56,6 +58,30 @@ TEST_F(Races, CountFlagsAndLaps) {
     Run("f = r.start; r.stop();");
     Pass(0.1);
     Check({{"r.state", NoMember}, {"f(me)", "invalid function call: f"}, {"race and 1 or 0", "0"}});
+}
+
+// At right angles against the edge of the course.
+TEST_F(Races, HoldWhoFliesOut) {
+    Run("r = scenario.race('qualification', t); r.start(me, 1);");
+    const auto& course =
+        dynamic_cast<const Track&>(*FindObjectByDescription(*game->world->FindObject("Course")));
+    ShipTarn& ship = *game->playerShip;
+    game->physicsSolver->AddPhysicalObject(&ship);
+    for (const float frame : {0.05f, 1 / 60.0f, 0.005f}) {
+        const N5mVector way = course.GetCourse().GetDirection(0, 0.5),
+                        out = WithLength(Cross(way, {0, 0, 1}), 1);
+        ship.SetPosition(
+            course.GetPosition() +
+            Widen(ToWorld(course.GetOrientation(), course.GetCourse().GetPoint(0, 0.5).ToFloat())));
+        ship.SetOrientation(
+            N5mQuaternion().FromMatrix({{0, 0, 1}, Cross(out, {0, 0, 1}), out, {}}).NormalizeInPlace());
+        for (int passed = 0; passed < 5 / frame; ++passed) {
+            ShipEngine& engine = ship.GetEngine(FwdPlanetary);
+            engine.baseMaximum = engine.maximum = engine.current = 240;
+            Pass(frame / 2, frame);
+        }
+        EXPECT_TRUE(course.GetCourse().IsInside(course.ToCourse(ship.GetPosition()))) << frame;
+    }
 }
 
 TEST_F(Races, GivePlacesToAll) {
