@@ -18,15 +18,19 @@ dmShip* AsShip(const N5cHandle& value) {
     return object ? dynamic_cast<dmShip*>(object->owner.Get()) : nullptr;
 }
 
-// One ship, or a table of them.
+// Each argument is a ship or a table of them.
 template <class Act>
-void ForEachShip(const N5cHandle& value, Act act) {
-    if (dmShip* ship = AsShip(value))
-        return act(*ship);
-    if (value.As<N5cTable>())
-        for (std::uint32_t i = 0; i < value.Count(); ++i)
-            if (dmShip* ship = AsShip(value.ValueAt(i)))
-                act(*ship);
+void ForEachShip(const CallArguments& arguments, Act act) {
+    const auto take = [&act](const N5cHandle& value) {
+        if (dmShip* ship = AsShip(value))
+            act(*ship);
+    };
+    for (std::uint32_t i = 0; arguments.Has(i); ++i) {
+        const N5cHandle value = arguments.At(i);
+        take(value);
+        for (std::uint32_t j = 0; value.As<N5cTable>() && j < value.Count(); ++j)
+            take(value.ValueAt(j));
+    }
 }
 
 N5cHandle GetShips(Wing& wing) {
@@ -52,11 +56,11 @@ constexpr ScriptMember<WingOwner> WingMembers[] = {
                             return N5cHandle();
                         }>},
     {.name = "add", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {
-                        ForEachShip(arguments.At(0), [&](dmShip& ship) { wing.Add(ship); });
+                        ForEachShip(arguments, [&](dmShip& ship) { wing.Add(ship); });
                         return N5cHandle();
                     }>},
     {.name = "remove", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {
-                           ForEachShip(arguments.At(0), [&](dmShip& ship) { wing.Remove(ship); });
+                           ForEachShip(arguments, [&](dmShip& ship) { wing.Remove(ship); });
                            return N5cHandle();
                        }>},
     {.name = "has", .call = CallLive<[](Wing& wing, const CallArguments& arguments) {

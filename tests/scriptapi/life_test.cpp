@@ -138,6 +138,14 @@ TEST_F(Life, ComesBackFromASavedGame) {
     EXPECT_EQ(Get("scenario.findObject('Thing').position"), "0 0 7000");
 }
 
+TEST_F(Life, WingsTakeAndGiveBackManyAtOnce) {
+    Run("function make() { return scenario.createShip('Fighter', 'Terna'); }"
+        "a = make(); b = make(); c = make(); d = make(); w = scenario.wing({a}); w.add(b, {c, d});");
+    EXPECT_EQ(Get("w.has(b) + w.has(c) + w.has(d)"), "3");
+    Run("w.remove(b, c);");
+    EXPECT_EQ(Get("w.has(b) + w.has(c) + 10 * w.has(d)"), "10");
+}
+
 // A saved game runs the mission's files again, but what has happened doesn't happen anew.
 TEST_F(Life, ForgetsNothingThatHasHappened) {
     const std::string story =
