@@ -5,6 +5,7 @@
 #include "engine/core/string_table.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "stations/cruiser.h"
 #include "universe/location.h"
 #include "world/location.h"
 #include "world/selection.h"
@@ -19,13 +20,15 @@
 namespace {
 
 // What the groups of targets are called, by their numbers.
-const char* GetPartName(int group, const dmLocationObject& record) {
+const char* GetPartName(int group, const StaticObject& object, const dmLocationObject& record) {
     static constexpr const char* names[] = {"hud_part_engines",       "hud_part_generator",
                                             "hud_part_communication", "hud_part_shield",
                                             "hud_part_hangar",        "hud_part_turret"};
     constexpr int shield = 3, turret = 5;
     if (record.kind != ObjectKind::Station)
         return Localise(names[turret]);
+    if (const auto* cruiser = dynamic_cast<const Cruiser*>(&object); cruiser && cruiser->IsMainGun(group))
+        return Localise("hud_part_main_gun");
     if (group == shield && record.typeRecord && record.typeRecord->Name == "AsterShip")
         return Localise("hud_part_dome");
     return Localise(names[group >= 0 && group < turret ? group : turret]);
@@ -127,7 +130,7 @@ private:
         mark.type = record.typeRecord;
         mark.side = GetSide(record.Hostility);
         mark.sort = sort;
-        mark.partName = GetPartName(parts.GetTargetGroup(part), record);
+        mark.partName = GetPartName(parts.GetTargetGroup(part), object, record);
         mark.destroyed = point.destroyed;
         mark.turnedAway = IsTurnedAway(object, record, point.position);
         Add(candidate);

@@ -76,6 +76,7 @@ public:
     int GetTargetGroupByName(std::string_view name) const override { return CruiserSystem::Find(name); }
     TargetPoint GetTargetPoint(int index) const override;
     int GetTargetSystem(int index) const override;
+    bool IsMainGun(int group) const; // as its tower's description says
 
 protected:
     void OnLoaded() override;

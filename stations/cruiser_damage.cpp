@@ -175,6 +175,12 @@ int Cruiser::GetTargetSystem(int index) const {
     return tower.IsMainCaliber() ? int{None} : FindSystemNear(tower.GetPosition());
 }
 
+bool Cruiser::IsMainGun(int group) const {
+    const auto tower = static_cast<std::size_t>(group - CruiserSystem::FirstWeapon);
+    return group >= CruiserSystem::FirstWeapon && tower < GetTowers().size() &&
+           GetTowers()[tower]->IsMainCaliber();
+}
+
 int Cruiser::FindSystemNear(const TVector<double>& place) const {
     int found = None;
     double least = std::numeric_limits<double>::infinity();
