@@ -333,7 +333,8 @@ void Launcher::DetonateSelectedRocket() {
 // ---- Drawing, in the owner's frame
 
 void Launcher::Draw(const Missile& missile) const {
-    const WorldPlace place(GetFlyingFrame(GetOwner(), missile.place, missile.direction));
+    const N5mMatrix frame = GetFlyingFrame(GetOwner(), missile.place, missile.direction);
+    const WorldPlace place(fliesAlongY ? N5mMatrix{frame.x, frame.z, -frame.y, frame.t} : frame);
     body->Draw();
 }
 

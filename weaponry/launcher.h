@@ -101,6 +101,7 @@ protected:
     bool canBeShot = false;
     float smokeBehind = 5;                   // metres from its middle, as the next one
     std::optional<float> flashBehind = 0.0f; // of its engine; bombs have none
+    bool fliesAlongY = false;                // the axis of its model, else Z
     int launchesHeard = 5;                   // at once
     ShotSounds launchSounds;
     FlightSounds flightSounds; // outlive what flies

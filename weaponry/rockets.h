@@ -76,7 +76,10 @@ private:
 // They fall. Only over ground.
 class Bombs : public Launcher {
 public:
-    Bombs() { flashBehind.reset(); }
+    Bombs() {
+        flashBehind.reset();
+        fliesAlongY = true;
+    }
     bool Fire(const ShotTarget& target) override;
     std::optional<TVector<double>> FindFall() override { return PredictFall(); }
     float GetRange() const override { return -1; }

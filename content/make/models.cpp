@@ -29,7 +29,7 @@ ModelPart SpeedTunnel() {
 void MakeModels(const Path& game) {
     for (const ModelPart& model :
          {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Saloon(), Bottle(), Port(), Gate(), Asteroid(),
-          Meteor(), Container(), Missile(), Cabin(), Rig(), GunTower(), Cruiser()})
+          Meteor(), Container(), Missile(), Bomb(), Cabin(), Rig(), GunTower(), Cruiser()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     FarModels farModels(game / "Models" / "Textures");
     for (const ModelPart& ship : {Kestrel(), Goshawk(), Pelican(), Mule()})

@@ -56,6 +56,7 @@ ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long
+ModelPart Bomb();                   // 2 metres, along Y
 // Of the ball game: masts for the corners of its field and beside the goals, and a ball 100 metres across.
 ModelPart FieldCorner();
 ModelPart GoalPost();

@@ -106,12 +106,25 @@ ModelPart Container() {
             {}};
 }
 
-// A missile: a body that was turned on a lathe, with four fins.
-ModelPart Missile() {
+static Shape Fins(float tail) {
     Shape fins;
     for (const double angle : {45.0, 135.0, 225.0, 315.0})
-        fins.Add(Box(0.45f, 0.03f, 0.4f, 1).Moved(0.34f, 0, -1).Turned('z', angle));
+        fins.Add(Box(0.45f, 0.03f, 0.4f, 1).Moved(0.34f, 0, tail).Turned('z', angle));
+    return fins;
+}
+
+// A missile: a body that was turned on a lathe, with four fins.
+ModelPart Missile() {
+    const Shape fins = Fins(-1);
     const Shape body =
         Lathe({{-1.3f, 0.08f}, {-1.3f, 0.16f}, {0.8f, 0.16f}, {1.15f, 0.1f}, {1.35f, 0.02f}}, 12, 1);
     return {"Missile", {}, {{"body", {{hull, body}, {machinery, fins}}, {}, body, {}}}, {}, {}};
+}
+
+ModelPart Bomb() {
+    const Shape fins = Fins(-0.8f).Turned('x', -90);
+    const Shape body =
+        Lathe({{-1, 0.08f}, {-1, 0.14f}, {-0.3f, 0.3f}, {0.5f, 0.3f}, {0.85f, 0.2f}, {1, 0.03f}}, 12, 1)
+            .Turned('x', -90);
+    return {"Bomb", {}, {{"body", {{hull, body}, {machinery, fins}}, {}, body, {}}}, {}, {}};
 }
