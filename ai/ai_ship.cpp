@@ -122,8 +122,7 @@ void AIShip::Update() {
     if (ship.IsExploded())
         return;
     const float time = ship.game.clock.frameTime;
-    for (const int channel : {PitchUp, PitchDown, YawLeft, YawRight})
-        ship.GetEngine(channel).working = true; // until a task turns the ship itself
+    helm.Release();
     ship.holdLevelRequest = false;
     if (tasks.empty())
         StartQueued();
@@ -142,6 +141,7 @@ void AIShip::Update() {
     if (!IsAutopilotWorking())
         DropTasksWithoutAutopilot();
     StepTasks(time);
+    helm.Steer();
     ship.SetTurnInput(ship.GetAngularVelocity().y - turning);
     if (ship.IsExploded() || (ship.IsPlayer() && !IsAutopilotWorking()))
         return;
@@ -163,7 +163,7 @@ bool AIShip::StartQueued() {
 
 void AIShip::DropCompletedTasks() {
     for (std::size_t i = 0; i < tasks.size();) {
-        if (tasks[i]->status != AIShipTask::Completed || PullsUp(*tasks[i])) {
+        if (tasks[i]->status != AIShipTask::Completed || pullUp.Step(*tasks[i])) {
             ++i;
             continue;
         }

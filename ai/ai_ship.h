@@ -1,7 +1,9 @@
 #pragma once
 
 #include "ai/ai_ship_task.h"
+#include "ai/helm.h"
 #include "ai/pilot_levels.h"
+#include "ai/pull_up.h"
 #include "ai/throttle_pair.h"
 
 #include <memory>
@@ -70,6 +72,7 @@ public:
     const PilotLevel& GetLevelData() const;
 
     Ship& ship;
+    Helm helm{ship};
 
 private:
     void OnTaskFinished(AIShipTask& task) override;
@@ -83,8 +86,6 @@ private:
     // ---- Steps of a frame
     bool StartQueued(); // the next list of tasks that waits in the record; false without one
     void DropCompletedTasks();
-    bool IsLeftAboveGround() const;  // the player, as soon as the last task goes
-    bool PullsUp(AIShipTask& ended); // before it does; false when he needn't any more
     void DropTasksWithoutAutopilot();
     void StepTasks(float time);
     void HeedAir();
@@ -99,7 +100,7 @@ private:
     bool isNew = true; // the tasks that it comes with are no news
 
     ThrottlePair orbitalThrottle, planetaryThrottle;
-    float pullsUpFor = 0; // seconds
+    PullUp pullUp{*this};
 
     int level = 3;
     float hitAnswerInterval = 0; // seconds from one answer to hits to the next

@@ -64,12 +64,7 @@ public:
 
     // ---- Steering. Directions and offsets are those of the location.
 
-    // Turns the nose there, as far as a frame's time allows.
-    void TurnToward(const N5mVector& direction);
-
-    // Turns the ship about its own axes, by so many radians within a second or two. For what the nose alone
-    // doesn't say: how it lies.
-    void TurnAbout(const N5mVector& angles);
+    void TurnToward(const N5mVector& direction); // if nobody has a better reason, see helm.h
     void LieWithUp(const N5mVector& up);
 
     struct Way {

@@ -3,12 +3,8 @@
 #include "ai/wing.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
-#include "objects/game_scene.h"
-#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
-#include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
-#include "universe/location.h"
 #include "world/ship.h"
 
 // What the player can tell the autopilot to do: a single task each.
@@ -65,41 +61,6 @@ bool AIShip::JoinWingOf(const Ship& leader) {
     if (!record || !other || !wing || &leader == &ship || other->Hostility != record->Hostility)
         return false;
     wing->Add(*record);
-    return true;
-}
-
-// ---- The end of an order
-
-bool AIShip::IsLeftAboveGround() const {
-    const TarnLocation* const place = ship.game.starSystem.get();
-    const dmShip* const record = ship.GetShipRecord();
-    return ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
-           ship.nearSurface && !ship.HasCollidable() && !ship.GetDocking().HoldsShip() && place &&
-           !place->HasStar() && place->Gravity(ship.GetPosition()).Length() > 1;
-}
-
-// The player gets his ship back in a flight that he can leave alone for a while: whoever has flown down to
-// something would go on into it.
-bool AIShip::PullsUp(AIShipTask& ended) {
-    constexpr float patience = 10;                  // seconds, for a ship that doesn't obey
-    constexpr float rising = 0.1f, holding = 0.25f; // of its way, of the throttle
-    constexpr float calm = 0.1f;                    // radians per second
-    constexpr float reach = 2000, high = 1000;      // metres
-    const N5mVector up = ship.GetLocalUp(), ahead = ToWorld(ship.GetOrientation(), {0, 0, 1});
-    const float climb = ahead.DotWith(up), throttle = ship.GetEngine(FwdPlanetary).GetThrustFraction();
-    const bool flies = climb > rising && throttle > holding && ship.GetAngularVelocity().Length() < calm;
-    if (flies || pullsUpFor > patience || !IsLeftAboveGround()) {
-        pullsUpFor = 0;
-        return false;
-    }
-    pullsUpFor += ship.game.clock.frameTime;
-    const N5mVector flat = ahead - up * climb;
-    const N5mVector along = flat.Length() > 0.1f ? flat : ToWorld(ship.GetOrientation(), {0, 1, 0});
-    const N5mVector way = WithLength(along, 1) + up * (2 * rising);
-    ended.TurnToward(ended.FlyToward(way * reach, reach, {.minimumHeight = high}).heading);
-    for (const int channel : {RevPlanetary, RevOrbital, FwdOrbital})
-        RequestEngine(channel, false);
-    RequestEngine(FwdPlanetary, throttle <= holding);
     return true;
 }
 

@@ -34,11 +34,9 @@ public:
 
     AttackSituation situation;
     bool isSteered = false; // a move flies the ship in this frame
-    bool mayTurn = true;    // nothing more urgent turned it in the last one
 
     TVector<double> GetAimPoint() const;
-    float GetTime() const; // seconds since the attack began
-    void StopTurning() const;
+    float GetTime() const;       // seconds since the attack began
     float GetLeastSpeed() const; // who hangs still is an easy target
 
 protected:
@@ -83,7 +81,7 @@ private:
     int targetPoint = MultitargetObject::None;
     Strategy strategy = AsFighter;
 
-    const AttackTable* table = nullptr;                     // for the present target
+    const AttackTable* table = nullptr; // for the present target
     bool gunnersFight = false;
     double startTime = 0;                                   // of the game's clock
     float sincePlan = 0, sinceWeapons = 0, sinceTarget = 1; // seconds

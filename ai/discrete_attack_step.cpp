@@ -53,15 +53,12 @@ bool DiscreteAttack::Step() {
     static const AttackTable::Level unskilled;
     const AttackTable::Level& level = GetLevel() ? *GetLevel() : unskilled;
 
-    for (const int channel : {PitchUp, PitchDown, YawLeft, YawRight})
-        ship.GetEngine(channel).working = false; // moves set them
     ChooseWeapons(time);
     ChooseTargetPoint();
     const Aim aim = LookAtTarget();
     LockMissiles(aim);
     Shoot(aim, level);
     maneurs->Step(GetTime());
-    mayTurn = true;
     if (!isSteered)
         KeepCourse();
     if (situation.d < aim.radius + 2000)
@@ -69,12 +66,6 @@ bool DiscreteAttack::Step() {
     KeepClearOfTarget(aim);
     KeepAboveGround();
     return false;
-}
-
-void DiscreteAttack::StopTurning() const {
-    if (mayTurn)
-        for (const int channel : {PitchUp, PitchDown, YawLeft, YawRight})
-            GetShip().GetEngine(channel).current = 0;
 }
 
 float DiscreteAttack::GetLeastSpeed() const { return 0.4f * GetShip().GetEngine(FwdPlanetary).maximum; }
@@ -193,9 +184,7 @@ void DiscreteAttack::KeepCourse() {
     const Way way = FlyToward(path, length);
     if (length <= way.clearance + 1)
         return;
-    mayTurn = false;
-    TurnToward(way.heading);
-    ship.preciseTurning = true;
+    owner->helm.Turn(way.heading, Helm::Collision);
     if (way.heading.DotWith(GetNose(ship)) > 0)
         SetAfterburnerWanted(false);
 }
@@ -234,11 +223,10 @@ void DiscreteAttack::KeepClearOfTarget(const Aim& aim) {
     const N5mVector aside = course * ahead - way;
     if (ahead <= 0 || aside.Length() >= 2 * room || ahead - room > speed * Horizon)
         return;
-    mayTurn = false;
     const N5mVector away =
         aside.Length() > 0.001f ? WithLength(aside, 1) : ToWorld(ship.GetOrientation(), {1, 0, 0});
-    TurnToward(GetNose(ship) + away * std::min((2 * room - aside.Length()) / ahead, 1.0f));
-    ship.preciseTurning = true;
+    owner->helm.Turn(GetNose(ship) + away * std::min((2 * room - aside.Length()) / ahead, 1.0f),
+                     Helm::Collision);
     if (ahead < speed * dodgeTime) { // too near for the nose alone
         constexpr float jolt = 50;   // metres per second
         ship.AddWorldForceAtPoint(away * (jolt * ship.GetMass()), {});
@@ -255,14 +243,10 @@ void DiscreteAttack::KeepAboveGround() {
     Ship& ship = GetShip();
     const float air = ship.GetExtraEngine().atmosphereFactor;
     const float enough = (air + 1) * 800, least = air * 150 + 100; // metres
-    if (ship.altitude >= enough)
-        return;
-    const N5mVector up = ship.GetWayUp();
-    TurnToward(GetNose(ship) + up * ((enough - ship.altitude) / 800));
-    ship.preciseTurning = true;
+    owner->helm.StayAbove(least, enough);
     constexpr float rising = 40; // metres per second, also for those who dive
     const float rise =
         std::min(least - ship.altitude, (ship.GetSpeed() + rising) * ship.game.clock.frameTime);
     if (rise > 0)
-        ship.SetPosition(ship.GetPosition() + Widen(up * rise));
+        ship.SetPosition(ship.GetPosition() + Widen(ship.GetWayUp() * rise));
 }

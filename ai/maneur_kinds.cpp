@@ -18,6 +18,7 @@ protected:
     using AttackManeur::AttackManeur;
 
     Ship& GetShip() const { return attack.GetShip(); }
+    Helm& GetHelm() const { return attack.owner->helm; }
     StaticObject& GetTarget() const { return *attack.GetTarget(); }
     const AttackSituation& Sees() const { return attack.situation; }
     bool IsNear() const { return Sees().d < options->StartDistance; }
@@ -40,8 +41,7 @@ protected:
     AIShipTask::Way FlyAlong(const N5mVector& offset) const {
         attack.isSteered = true;
         const AIShipTask::Way way = attack.FlyToward(offset, offset.Length());
-        if (attack.mayTurn)
-            attack.TurnToward(way.heading);
+        attack.TurnToward(way.heading);
         return way;
     }
 };
@@ -74,7 +74,7 @@ class Flee final : public Move {
     using Move::Move;
     bool Start() override { return !IsNear(); }
     bool Step() override {
-        attack.StopTurning();
+        GetHelm().HoldStraight();
         GetShip().Accelerate(false);
         BurnUnlessLost();
         return Sees().d > options->FinishDistance || IsNear();
@@ -90,24 +90,16 @@ class Turn final : public Move {
         if (IsNear())
             return false;
         channel = DrawTurnChannel();
-        Pull();
+        GetHelm().TurnHard(channel);
         return true;
     }
     bool Step() override {
-        Pull();
+        GetHelm().TurnHard(channel);
         GetShip().Accelerate(false);
         BurnWhileFar();
         return false;
     }
-    void Finish() override {
-        GetShip().GetEngine(channel).current = 0;
-        GetShip().RequestEngine(channel, false);
-        Burn(false);
-    }
-    void Pull() const {
-        ShipEngine& engine = GetShip().GetEngine(channel);
-        engine.current = engine.maximum;
-    }
+    void Finish() override { Burn(false); }
     int channel = PitchUp;
 };
 
@@ -123,7 +115,7 @@ class Strife final : public Move {
     }
     bool Step() override {
         GetShip().Accelerate(false);
-        attack.StopTurning();
+        GetHelm().HoldStraight();
         jolt.Push(GetShip(), attack.GetTime() - lastTime);
         BurnWhileFar();
         return false;
@@ -143,7 +135,7 @@ class Stop final : public Move {
         return true;
     }
     bool Step() override {
-        attack.StopTurning();
+        GetHelm().HoldStraight();
         Brake();
         return !Sees().inTargetView;
     }
@@ -164,7 +156,7 @@ class ShortAttack final : public Move {
     }
     void Finish() override {
         Burn(false);
-        attack.StopTurning();
+        GetHelm().HoldStraight();
     }
 };
 
@@ -224,9 +216,7 @@ class Attack final : public Move {
 class EvadeMissile final : public Move {
     using Move::Move;
     bool Start() override {
-        channel = DrawTurnChannel();
-        ShipEngine& engine = GetShip().GetEngine(channel);
-        engine.current = engine.maximum;
+        GetHelm().TurnHard(DrawTurnChannel());
         jolt.Draw();
         jolt.Push(GetShip(), attack.GetTime() - lastTime);
         BurnWhileFar();
@@ -234,19 +224,16 @@ class EvadeMissile final : public Move {
         return true;
     }
     bool Step() override {
-        attack.StopTurning();
+        GetHelm().HoldStraight();
         GetShip().Accelerate(false);
         BurnUnlessLost();
-        GetShip().GetEngine(channel).current = 0;
         return false;
     }
     void Finish() override {
         Drop();
-        GetShip().RequestEngine(channel, false);
         Burn(false);
     }
     void Drop() override { GetShip().SetEvading(false); } // else no missile would ever see it again
-    int channel = PitchUp;
     Jolt jolt;
 };
 
@@ -296,7 +283,7 @@ class LaunchTorpedo final : public Move {
     }
     void Finish() override {
         Burn(false);
-        attack.StopTurning();
+        GetHelm().HoldStraight();
     }
 };
 

@@ -53,6 +53,7 @@ protected:
         engine.current = part * engine.maximum;
     }
     void TurnInto(const N5mVector& direction, float strength) {
+        owner->helm.LeaveToReflex();
         for (const Push& turn : Turns)
             Drive(turn.channel, std::max(direction.DotWith(turn.direction), 0.0f) * strength);
     }
@@ -168,7 +169,7 @@ public:
 
         constexpr float notYet = -0.99f;
         if (turned < notYet)
-            Drive(PitchUp, 3);
+            TurnInto({0, 1, 0}, 3);
         else
             TurnInto(WithLength({behind.x, behind.y, 0}, 1), (1 - turned) * 2);
         age += GetTime();

@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace {
 
@@ -60,10 +59,9 @@ public:
         const N5mVector down = WithLength(ship.GetPosition().ToFloat(), -1);
         const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
         const float angle = std::acos(std::clamp(forward.DotWith(down), -1.0f, 1.0f));
-        TurnAbout(ToBody(ship.GetOrientation(), WithLength(Cross(forward, down), angle)));
+        owner->helm.TurnAbout(ToBody(ship.GetOrientation(), WithLength(Cross(forward, down), angle)));
         owner->SetEngineOn(RollLeft, true);
-        if (ship.altitude < 500 || ship.GetSpeed() < 50)
-            owner->Accelerate(false);
+        owner->RequestEngine(FwdPlanetary, ship.altitude < 500 || ship.GetSpeed() < 50);
         return false;
     }
 };
@@ -88,13 +86,17 @@ public:
         Ship& ship = GetShip();
         ship.SetPhysicalGroup(Crowd);
         constexpr double enough = 100; // metres between the ships
-        const double gap = GetSmallestGap();
-        if (gap > enough && gap < Nobody) {
+        const Ship* const nearest = FindNearest();
+        if (nearest && GetGap(*nearest) > enough) {
             status = Completed;
             return false;
         }
         const N5mVector forward = ToWorld(ship.GetOrientation(), {0, 0, 1});
-        const N5mVector heading = FlyToward(forward, 100, {.minimumHeight = 200}).heading;
+        N5mVector away = forward;
+        if (nearest && !ship.IsPlayer())
+            away = (ship.GetPosition() - nearest->GetPosition()).ToFloat();
+        const N5mVector heading =
+            FlyToward(away.Length() > 0 ? WithLength(away, 1) : forward, 100, {.minimumHeight = 200}).heading;
         if (!ship.IsPlayer())
             TurnToward(heading);
         SetAfterburnerWanted(false);
@@ -110,18 +112,21 @@ public:
 
 private:
     static constexpr int Crowd = -1;
-    static constexpr double Nobody = std::numeric_limits<double>::max();
 
-    double GetSmallestGap() const {
-        double smallest = Nobody;
+    double GetGap(const Ship& other) const {
         const Ship& own = GetShip();
+        return (other.GetPosition() - own.GetPosition()).Length() - other.GetRadius() - own.GetRadius();
+    }
+
+    const Ship* FindNearest() const {
+        const Ship* nearest = nullptr;
         for (const DynamicShip* other : AllCollection<DynamicShip>::Array) {
             const auto* ship = dynamic_cast<const Ship*>(other);
-            if (ship && ship != &own && !ship->IsExploded() && !ship->SkipInSweeps())
-                smallest = std::min(smallest, (ship->GetPosition() - own.GetPosition()).Length() -
-                                                  ship->GetRadius() - own.GetRadius());
+            if (ship && ship != &GetShip() && !ship->IsExploded() && !ship->SkipInSweeps() &&
+                (!nearest || GetGap(*ship) < GetGap(*nearest)))
+                nearest = ship;
         }
-        return smallest;
+        return nearest;
     }
 };
 
@@ -136,9 +141,13 @@ public:
         if (!GetShip().IsPhysicsEnabled())
             return false;
         const auto& ships = AllCollection<DynamicShip>::Array;
+        const DynamicShip* nearest = nullptr;
         for (std::uint32_t i = 0; i < ships.Count(); ++i)
-            if (ships[i] != &GetShip() && !MayBeNear(*ships[i]))
-                KeepClearOf(*ships[i]);
+            if (ships[i] != &GetShip() && !MayBeNear(*ships[i]) && ComesTooNear(*ships[i]) &&
+                (!nearest || GetWay(*ships[i]).Length() < GetWay(*nearest).Length()))
+                nearest = ships[i];
+        if (nearest)
+            TurnAway(*nearest);
         return false;
     }
 
@@ -155,20 +164,23 @@ private:
                 (group != crowd || (ship.IsPlayer() && ship.GetSpeed() < 120)));
     }
 
-    void KeepClearOf(const DynamicShip& other) {
-        Ship& ship = GetShip();
-        const TVector<double> way = other.GetPosition() - ship.GetPosition();
-        constexpr double near = 400;
+    N5mVector GetWay(const DynamicShip& other) const {
+        return (other.GetPosition() - GetShip().GetPosition()).ToFloat();
+    }
+
+    // And the ship goes back, if it is almost there.
+    bool ComesTooNear(const DynamicShip& other) const {
+        const N5mVector way = GetWay(other);
+        constexpr float near = 400;
         if (std::max({std::abs(way.x), std::abs(way.y), std::abs(way.z)}) > near)
-            return;
-        const float distance = static_cast<float>(way.Length());
-        const N5mVector towards = WithLength(way.ToFloat(), 1);
-        const float approach = towards.DotWith(ship.GetVelocity());
+            return false;
+        const float distance = way.Length();
+        const N5mVector towards = WithLength(way, 1);
+        const float approach = towards.DotWith(GetShip().GetVelocity());
         const PilotLevel& level = owner->GetLevelData();
-        if (distance < level.avoidMaxDistance && approach > 1)
-            TurnAway(other, towards, approach);
         if (distance < level.avoidMinDistance && approach > 0.001f)
             GoBack(towards * (distance - level.avoidMinDistance));
+        return distance < level.avoidMaxDistance && approach > 1;
     }
 
     // Not through walls.
@@ -181,10 +193,11 @@ private:
             ship.SetPosition(place);
     }
 
-    void TurnAway(const DynamicShip& other, const N5mVector& towards, float approach) {
+    void TurnAway(const DynamicShip& other) {
         Ship& ship = GetShip();
-        TurnToward(-towards);
-        ship.preciseTurning = true;
+        const N5mVector towards = WithLength(GetWay(other), 1);
+        const float approach = towards.DotWith(ship.GetVelocity());
+        owner->helm.Turn(-towards, Helm::Collision);
         const float away = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(towards);
         if (away <= 0 && approach <= 10)
             return;

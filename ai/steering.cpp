@@ -1,4 +1,4 @@
-#include "ai/ai_ship_task.h"
+#include "ai/ai_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
@@ -8,16 +8,9 @@
 #include <algorithm>
 #include <cmath>
 
-// Where a pilot turns the ship's nose, and how he gets around what is in the way.
+// Where a pilot flies, and how he gets around what is in the way.
 
 namespace {
-
-// Moves a channel towards what is wanted, as fast as it follows.
-void Drive(ShipEngine& engine, ShipEngine& other, float wanted, float time) {
-    other.current = 0;
-    engine.MoveTo(wanted, engine.Change(time));
-    engine.current = std::min(engine.current, engine.maximum);
-}
 
 // A direction that passes by something: so many radians beside it, on the side where the heading lies.
 N5mVector PassBy(const N5mVector& obstacle, const N5mVector& heading, float angle, const N5mVector& right) {
@@ -167,46 +160,14 @@ public:
 
 } // namespace
 
-void AIShipTask::TurnToward(const N5mVector& direction) {
-    Ship& ship = GetShip();
-    for (const int channel : {PitchUp, PitchDown, YawLeft, YawRight})
-        ship.GetEngine(channel).working = false;
-    // As seen by the pilot, whom his seat keeps upright while the ship banks.
-    N5mMatrix upright;
-    N5mVector seen;
-    WithLength(ToBody(ship.GetOrientation(), direction), 1)
-        .TransformDirection(seen, upright.RotationZ(ship.GetBank()));
-    constexpr float behind = -0.999f; // the nose would not know which way to turn
-    if (seen.z < behind)
-        seen.x += std::copysign(0.1f, seen.x);
-    const N5mVector turning = ship.GetAngularVelocity();
-    const float time = ship.game.clock.frameTime, friction = ship.GetTurnFriction();
-    const float fading = 1 - std::exp(-friction * time);
-    const auto turn = [&](float sine, float rate, int positive, int negative) {
-        const float angle = std::asin(std::clamp(sine, -0.9999f, 0.9999f));
-        const float effort = (fading > 0 ? angle * friction / fading : 0) - rate;
-        ShipEngine &up = ship.GetEngine(positive), &down = ship.GetEngine(negative);
-        effort > 0 ? Drive(up, down, effort, time) : Drive(down, up, -effort, time);
-    };
-    turn(seen.y, -turning.x, PitchUp, PitchDown);
-    turn(-seen.x, -turning.y, YawLeft, YawRight);
-}
-
-void AIShipTask::TurnAbout(const N5mVector& angles) {
-    Ship& ship = GetShip();
-    constexpr float effort = 8; // for each second: friction takes most of it
-    const N5mVector change = angles * (effort * ship.game.clock.frameTime);
-    ship.AddAngularVelocity(change);
-    ship.SetManeuverThrust(change);
-    ship.preciseTurning = true;
-}
+void AIShipTask::TurnToward(const N5mVector& direction) { owner->helm.Turn(direction); }
 
 void AIShipTask::LieWithUp(const N5mVector& up) {
     const N5mVector wanted = ToBody(GetShip().GetOrientation(), up);
     const float angle = std::acos(std::clamp(wanted.y, -1.0f, 1.0f));
     const N5mVector axis = Cross({0, 1, 0}, wanted);
     constexpr float none = 0.001f; // upside down any way is right
-    TurnAbout(axis.Length() > none ? WithLength(axis, angle) : N5mVector{0, 0, angle});
+    owner->helm.TurnAbout(axis.Length() > none ? WithLength(axis, angle) : N5mVector{0, 0, angle});
 }
 
 AIShipTask::Way AIShipTask::FlyToward(const N5mVector& offset, float clearance, const WayLimits& limits) {

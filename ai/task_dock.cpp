@@ -206,7 +206,7 @@ private:
     void LieLike(const Exterior& station) {
         const Ship& ship = GetShip();
         const N5mVector up = ToBody(ship.GetOrientation(), ToWorld(station.GetOrientation(), {0, 1, 0}));
-        TurnAbout({0, 0, -std::atan2(up.x, up.y)});
+        owner->helm.Roll(-std::atan2(up.x, up.y));
     }
 
     bool End() {

@@ -216,7 +216,8 @@ void WingMember::TurnWith(const Ship& to, float distance) {
     const N5mVector turning{rest.x, rest.y, roll};
     ship.SetAngularVelocity(turning);
     ship.SetManeuverThrust(turning);
-    for (int channel = PitchUp; channel <= YawRight; ++channel)
+    owner->helm.HoldStraight();
+    for (const int channel : {RollLeft, RollRight})
         ship.GetEngine(channel).current = 0;
 }
 

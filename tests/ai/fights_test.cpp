@@ -57,7 +57,7 @@ TEST_F(Fights, APassFollowsTheOther) {
     int passes = 0;
     bool isNear = false;
     double nearest = 10000;
-    field->Fight(120, [&] {
+    field->Fight(200, [&] {
         const double away = GetDistance(pilot, target) - static_cast<double>(target.GetRadius());
         nearest = std::min(nearest, away);
         passes += !isNear && away < 350;

@@ -95,7 +95,6 @@ const Flight Table[] = {
      300,
      1,
      6'003'000},
-    {"crash", "'Crash', {}", 60, "", {0, -3000, 0}, 4500, 500, 6'003'000},
     {"hover", "'AutoLanding', {}", 120, "", {0, -270, 0}, 20, 3, 6'000'300},
 };
 
@@ -113,6 +112,41 @@ TEST_P(Flights, ArriveWhereTheyAreSent) {
         EXPECT_LT(ship.GetSpeed(), flight.speed) << flight.name;
         game.DeleteAllTasks();
     }
+}
+
+TEST_P(Flights, CrashIntoTheGround) {
+    Ship& ship = AddPilot("wreck", At(0, 0, 0, Ground + 3000), "'Crash', {}");
+    FlyAt(GetParam(), 60, [&] { return !ship.IsExploded(); });
+    EXPECT_TRUE(ship.IsExploded());
+    EXPECT_LT(ship.altitude, 50);
+}
+
+// Side by side, and one above the other.
+TEST_P(Flights, LeadOutOfACrowd) {
+    std::vector<Ship*> ships;
+    for (const double place : {0, 25, 50, 75})
+        ships.push_back(&AddPilot(std::to_string(place).c_str(), At(place, place / 3, 0), "'BreakUp', {}"));
+    for (Ship* ship : ships)
+        ship->GetEngine(FwdPlanetary).current = 100;
+    const auto isBusy = [&] {
+        return std::ranges::any_of(ships, [](Ship* ship) { return ship->GetAI().GetTaskCount() > 0; });
+    };
+    FlyAt(GetParam(), 60, isBusy);
+    EXPECT_FALSE(isBusy());
+}
+
+// He has passed his target, and the ground is close.
+TEST_P(Flights, TurnBackToATargetOnTheGround) {
+    Ship& target = AddPilot("Target", At(0, 0, 0, Ground + 100));
+    Ship& pilot = AddPilot("Pilot", At(0, 0, 3000, Ground + 400), "'DiscreteAttack', {'Target' => 'Target'}");
+    pilot.GetEngine(FwdPlanetary).current = 200;
+    const auto looksAway = [&] {
+        const N5mVector way = (target.GetPosition() - pilot.GetPosition()).ToFloat();
+        return ToWorld(pilot.GetOrientation(), {0, 0, 1}).DotWith(WithLength(way, 1)) < 0.93f;
+    };
+    FlyAt(GetParam(), 6, looksAway);
+    EXPECT_FALSE(looksAway());
+    EXPECT_GT(pilot.altitude, 200);
 }
 
 TEST_P(Flights, LandSoftlyOnRoofs) {

@@ -15,7 +15,7 @@ class PilotsSpace : public Fleet {
 protected:
     static constexpr double Ground = 6'000'000, Air = 100'000; // metres
 
-    // An even ball with air of one density up to its top.
+    // A ball with air that gets thinner upwards.
     struct Planet : TarnLocation {
         dmLocation* GetDescription() const override { return description; }
         float Radius() const override { return Ground / 1000; }
@@ -23,7 +23,7 @@ protected:
         float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
             if (surface)
                 *surface = &ball;
-            return static_cast<float>(position.Length() - Ground);
+            return static_cast<float>(ball.GetHeight(position));
         }
         N5mVector AtmosphereDensity(const TVector<double>& position) const override {
             const auto density =
@@ -39,9 +39,15 @@ protected:
 
         dmLocation* description = nullptr;
         struct Ball : Collidable {
+            double GetHeight(const TVector<double>& place) const { // above the ground
+                const double waves = std::sin(place.x / 700) * std::cos(place.z / 900);
+                return place.Length() - Ground - hills * waves;
+            }
+            double hills = 0; // metres, up and down
+
             bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                              CollisionKinds kinds) override {
-                const double above = start.Length() - Ground, below = end.Length() - Ground;
+                const double above = GetHeight(start), below = GetHeight(end);
                 if (!(kinds & CollidesAsGround) || above < 0 || below >= 0)
                     return false;
                 hit.collidable = this;
@@ -62,6 +68,8 @@ protected:
         solver.AddCollidable(&planet->ball);
         game.starSystem = std::move(planet);
     }
+
+    void RaiseHills(double height) { static_cast<Planet&>(*game.starSystem).ball.hills = height; }
 
     // Somewhere above the planet: metres to the right, up and ahead of a place in space.
     static TVector<double> At(double x, double y, double z, double height = Height) {

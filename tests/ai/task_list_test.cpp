@@ -158,20 +158,28 @@ TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
     EXPECT_EQ(GetTasks(leader), "Fly ");
 }
 
-TEST_F(TaskList, LeavesThePlayerInALevelFlightAboveGround) {
+// He can leave it alone for a minute, also among hills, and finds his target again afterwards.
+TEST_F(TaskList, LeavesThePlayerInAGentleFlightAboveGround) {
     Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
-    const auto getHeight = [&] { return guest.GetPosition().Length() - Ground; };
-    for (const int frames : {20, 60, 200}) {
-        guest.SetPosition(At(0, 0, 0, Ground + 4000));
-        guest.SetOrientation({});
-        EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 500, 2500, Ground)));
-        FlyAt(frames, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
-        EXPECT_EQ(GetTasks(guest), "");
-        const double height = getHeight();
-        EXPECT_LT(height, 2000);
-        FlyAt(frames, 30);
-        EXPECT_GT(getHeight(), height - 20) << frames;
-    }
+    for (const double hills : {0, 300})
+        for (const int frames : {20, 60, 200}) {
+            SCOPED_TRACE(std::to_string(hills) + " " + std::to_string(frames));
+            RaiseHills(hills);
+            guest.SetPosition(At(0, 0, 0, Ground + 4000));
+            guest.SetOrientation({});
+            const TVector<double> target = At(0, 500, 2500, Ground);
+            EXPECT_TRUE(guest.GetAI().FlyToPoint(target));
+            FlyAt(frames, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
+            EXPECT_EQ(GetTasks(guest), "");
+            EXPECT_NEAR(ToWorld(guest.GetOrientation(), {0, 0, 1}).DotWith(guest.GetLocalUp()), 0.17f, 0.05f);
+            float lowest = guest.altitude;
+            FlyAt(frames, 60, [&] {
+                lowest = std::min(lowest, guest.altitude);
+                return true;
+            });
+            EXPECT_GT(lowest, 50);
+            EXPECT_LT((guest.GetPosition() - target).Length(), 4500);
+        }
 }
 
 TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {

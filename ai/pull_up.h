@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/core/vector.h"
+
+class AIShip;
+class AIShipTask;
+
+// The end of an order above ground. The player gets his ship back in a flight that he can leave alone for a
+// while: it climbs gently, away from the hills, and slowly. Else whoever had himself flown down to something
+// would go on into it.
+class PullUp {
+public:
+    explicit PullUp(AIShip& pilot)
+        : pilot(pilot) {}
+
+    bool Step(AIShipTask& ended); // in each frame after the last order; false when he has the ship again
+
+private:
+    bool IsNeeded() const;
+    N5mVector ChooseWay() const;
+
+    AIShip& pilot;
+    float lasts = 0; // seconds
+    N5mVector way;
+};
