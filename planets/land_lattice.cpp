@@ -117,7 +117,7 @@ void LandLattice::Follow(const TVector<double>& towards, double height, int budg
 
 void LandLattice::ChooseGrids(double height) {
     // From high up nobody sees small cells, and the horizon is farther away.
-    const double smallest = std::max(overGround / 90, FinestCell);
+    const double smallest = std::max(overGround / 50, FinestCell);
     const double horizon = std::sqrt(2 * radius * std::max(height, 0.0)) * 1.05 + 40000;
     std::size_t newFirst = 0;
     while (newFirst + 5 < grids.size() && grids[newFirst + 1]->cell <= smallest)
@@ -264,9 +264,16 @@ void LandLattice::Build(Grid& grid) {
         Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
         block.middle = at(column + side / 2, row + side / 2);
         block.radius = 0;
+        double nearest = 1e9, steepest = 0; // to the sea's height, and from one point to the next
         for (int y = row; y <= row + side; ++y)
-            for (int x = column; x <= column + side; ++x)
+            for (int x = column; x <= column + side; ++x) {
                 block.radius = std::max(block.radius, (at(x, y) - block.middle).Length());
+                const double coast = drawn[index(x, y)].coast;
+                nearest = std::min(nearest, std::abs(coast));
+                for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}})
+                    steepest = std::max(steepest, std::abs(drawn[index(x + right, y + ahead)].coast - coast));
+            }
+        block.hasCoast = nearest < 2 * steepest + 1;
     }
     grid.built = true;
 }

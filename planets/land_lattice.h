@@ -64,6 +64,7 @@ public:
             N5mVector middle; // from the origin
             float radius = 0;
             UINT begin = 0, triangles = 0; // of its indices
+            bool hasCoast = true;          // or may have one between its points
         };
         std::array<Block, BlocksAcross * BlocksAcross> blocks;
         float leastWinter = 0, mostWinter = 0;

@@ -256,7 +256,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
         DevSetTexture(texture, stage);
     }
     planeShaders.Bind(planes);
-    DrawGrids(view);
+    DrawGrids(view, {.coastsOnly = part == 0});
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     for (const DWORD stage : {DWORD(0), DWORD(1), AirStage})
@@ -310,12 +310,19 @@ bool Landscape::IsNear(std::size_t grid) const {
     return std::max(finer, lattice->GetHeightOverGround()) < materials->GetNearEnd();
 }
 
-Landscape::Sight::Sight(const BodyView& view, const TVector<double>& origin)
-    : fromCamera((origin * 0.001 - view.camera).ToFloat()) {
+Landscape::Sight::Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part)
+    : fromCamera((origin * 0.001 - view.camera).ToFloat())
+    , up(part.towards.ToFloat())
+    , middle((part.towards * origin.Length() - origin).ToFloat())
+    , reach(static_cast<float>(part.reach * std::numbers::sqrt2))
+    , coastsOnly(part.coastsOnly) {
     frustum.Build(view.toEye, view.projection, true);
 }
 
 bool Landscape::Sight::Shows(const LandLattice::Grid::Block& block) const {
+    const N5mVector way = block.middle - middle;
+    if ((coastsOnly && !block.hasCoast) || (way - up * way.DotWith(up)).Length() > reach + block.radius)
+        return false;
     constexpr std::uint8_t withoutDepth = 0x30; // floats tell nothing of the far plane
     return frustum.TestSphere(fromCamera + block.middle * 0.001f, block.radius * 0.001f, withoutDepth) != 0;
 }
@@ -334,14 +341,14 @@ void Landscape::DrawGrid(const LandLattice::Grid& grid, const Sight& sight) {
     }
 }
 
-void Landscape::DrawGrids(const BodyView& view, const TVector<double>& towards, double reach) const {
-    const auto [x, y] = lattice->Find(towards);
+void Landscape::DrawGrids(const BodyView& view, const PartOfGround& part) const {
+    const auto [x, y] = lattice->Find(part.towards);
     // Whether the square lies in a grid, or touches it at least.
-    const auto covers = [&](const LandLattice::Grid& grid, double part) {
-        const double half = LandLattice::Cells / 2 * grid.cell + part * reach;
+    const auto covers = [&](const LandLattice::Grid& grid, double much) {
+        const double half = LandLattice::Cells / 2 * grid.cell + much * part.reach;
         return std::abs(x - grid.x * grid.cell) < half && std::abs(y - grid.y * grid.cell) < half;
     };
-    const Sight sight(view, lattice->GetOrigin());
+    const Sight sight(view, lattice->GetOrigin(), part);
     for (const auto& grid : lattice->GetGrids()) {
         if (!covers(*grid, 1))
             continue;
@@ -379,7 +386,7 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
         const float detail[4] = {materials ? materials->GetDetailRepeats() : 1};
         DevSetPixelShaderConstants(5, detail, 1);
         if (isNear)
-            DrawGrids(view, way, area.size * Degrees * radius * 1.1);
+            DrawGrids(view, {way, area.size * Degrees * radius * 1.1});
         else
             DrawGrids(view);
     }
@@ -392,7 +399,7 @@ void Landscape::DrawAgain(const BodyView& view, const TVector<double>& place, do
     const float camera[4] = {eye.x, eye.y, eye.z, 0};
     DevSetVertexShaderConstants(7, camera, 1);
     TVector<double> towards;
-    DrawGrids(view, TVector<double>::GetNormalized(towards, place), reach);
+    DrawGrids(view, {TVector<double>::GetNormalized(towards, place), reach});
     DevSetIndexBuffer(nullptr);
 }
 

@@ -18,6 +18,14 @@
 
 class Globe;
 
+// A square of the lattice, given by the way to its middle and half of its side, in metres, and in it only
+// where land and sea meet, if that is all that matters.
+struct PartOfGround {
+    TVector<double> towards;
+    double reach = 1e9;
+    bool coastsOnly = false;
+};
+
 // The ground of a planet from near by, as a LandLattice has it.
 class Landscape {
 public:
@@ -56,16 +64,18 @@ public:
 private:
     class Sight {
     public:
-        Sight(const BodyView& view, const TVector<double>& origin);
+        Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part = {});
         bool Shows(const LandLattice::Grid::Block& block) const;
 
     private:
         N5tFrustum frustum;
         N5mVector fromCamera; // to the lattice's origin, in kilometres
+        N5mVector up, middle; // of the part, at the sea's height, from the origin in metres
+        float reach;
+        bool coastsOnly;
     };
     static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight);
-    // What covers a square of the lattice, given by the way to its middle and half of its side, in metres.
-    void DrawGrids(const BodyView& view, const TVector<double>& towards = {}, double reach = 1e9) const;
+    void DrawGrids(const BodyView& view, const PartOfGround& part = {}) const;
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
     bool IsNear(std::size_t grid) const;
     void DrawAreas(const BodyView& view, Areas which) const;

@@ -76,7 +76,8 @@ public:
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
-        if (!loaded || !shaders)
+        constexpr float unseen = 0.01f; // by day, near the ground
+        if (!loaded || !shaders || brightness < unseen)
             return;
         N5mMatrix turn = view;
         turn.t = {};

@@ -111,6 +111,33 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
         expectTouched(edge);
 }
 
+// Shadows fall on a part of it, on mountains as well as by the sea.
+TEST_F(DrawnGround, IsFoundWhereSomethingDarkensIt) {
+    const ShaderPair shaders =
+        ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout);
+    int mountains = 0;
+    for (int place = 0; place < 200 && mountains < 3; ++place) {
+        const TVector<double> spot = ground->OnGround(WayTo(place));
+        const double height = spot.Length() - ground->GetRadius();
+        if (place > 4 && height < 2000)
+            continue;
+        mountains += height >= 2000;
+        BodyView view;
+        view.camera = spot * 0.001 + WayTo(place) * 0.1;
+        view.toEye = LookTo(-WayTo(place).ToFloat(), {0.2f, 0.9f, 0.4f});
+        view.projection = Lens(0.01, 4e6);
+        landscape->Follow(view.camera, 100);
+        DevBeginScene();
+        shaders.Bind();
+        const DWORD before = DevGetPrimitiveCount();
+        landscape->DrawAgain(view, spot, 30);
+        EXPECT_GT(DevGetPrimitiveCount(), before) << height << " metres high";
+        ShaderPair::Unbind();
+        DevEndScene();
+    }
+    EXPECT_EQ(mountains, 3);
+}
+
 // Also while it turns: floats would make it tremble below whoever stands on it.
 TEST_F(DrawnGround, TurnsWithWhatShipsTouch) {
     BodyView view;
