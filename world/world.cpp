@@ -25,9 +25,9 @@ void dmWorld::Clear() {
 
 // An error in a compiled script has been shown when it arrives here: the game goes on with what the script
 // did.
-static void RunFile(N5cVM& vm, std::string_view file) {
+static void RunFile(N5cVM& vm, std::string_view file, N5cVM::AfterError afterError) {
     try {
-        vm.RunFile(file);
+        vm.RunFile(file, 0, afterError);
     } catch (const N5cException&) {
     }
 }
@@ -36,10 +36,10 @@ void dmWorld::Load(std::string_view file, std::string_view secondFile) {
     const std::lock_guard lock(N5cVM::Mutex());
     Clear();
     wasRead = false;
-    RunFile(vm, file);
+    RunFile(vm, file, N5cVM::AfterError::Throw);
     worldFile.Note(vm.GetGlobalTable());
     if (!secondFile.empty())
-        RunFile(vm, secondFile);
+        RunFile(vm, secondFile, N5cVM::AfterError::GoOn); // the rest of a saved game matters, too
     if (!wasRead)
         ReadFromScript();
 }

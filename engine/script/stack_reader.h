@@ -18,6 +18,9 @@ public:
 
     void Read(std::uint32_t position); // of the next instruction, which has its operands already
 
+    bool IsEmpty() const { return values.empty() && bodies.empty(); }
+    std::uint32_t CountScopes() const { return static_cast<std::uint32_t>(scopes.size()); }
+
 private:
     static constexpr std::uint32_t None = ~0u;
 

@@ -2,13 +2,16 @@
 
 #include "engine/script/compiler.h"
 #include "engine/script/run_guard.h"
+#include "engine/script/statement_starts.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/steps.h"
 #include "platform/files.h"
+#include "platform/log.h"
 #include "platform/system.h"
 
 #include <algorithm>
 #include <atomic>
+#include <optional>
 
 namespace {
 
@@ -26,10 +29,22 @@ void ShowError(std::string_view kind, std::string_view message, std::string_view
     ShowBox(N5String(kind) + ": " + message + "\nFile: " + file + N5String::Format("\nLine: %i", line + 1));
 }
 
-void ShowScriptError(const N5cException& error) {
-    const N5String about = error.subject.IsEmpty() ? N5String() : ": " + error.subject;
-    ShowError("Error in script", error.message + about, error.file, error.line);
+N5String Describe(const N5cException& error) {
+    return error.message + (error.subject.IsEmpty() ? N5String() : ": " + error.subject);
 }
+
+void ShowScriptError(const N5cException& error) {
+    ShowError("Error in script", Describe(error), error.file, error.line);
+}
+
+struct Level { // of runs inside each other
+    explicit Level(int& runs)
+        : runs(runs) {
+        ++runs;
+    }
+    ~Level() { --runs; }
+    int& runs;
+};
 
 } // namespace
 
@@ -210,15 +225,7 @@ int N5cVM::RelockAll() {
 // Runs from `next` on until the program ends or a call with its exit mark set leaves. What went wrong is
 // shown here; whoever started the run puts the machine back (RunGuard).
 void N5cVM::Execute() {
-    struct Level {
-        explicit Level(int& runs)
-            : runs(runs) {
-            ++runs;
-        }
-        ~Level() { --runs; }
-        int& runs;
-    } level(runs);
-
+    const Level level(runs);
     try {
         if (runs > DeepestRun)
             throw N5cException("stack overflow");
@@ -253,14 +260,47 @@ void N5cVM::AddStoryFile(std::string_view name) {
 }
 
 // Whatever the script declares is global, wherever it is run from.
-void N5cVM::Run(CompiledScript script, std::string_view name) {
+void N5cVM::Run(CompiledScript script, std::string_view name, AfterError afterError) {
     const CodeBlockUse program(new N5cCodeBlock(std::move(script), std::string(name), files, scopes));
     scopes.LearnNames();
     const RunGuard run(*this);
     if (scopes.Count() > 1)
         scopes.Enter(GetGlobalTable().Detach(), false);
+    if (afterError == AfterError::GoOn)
+        return RunStatements(*program.Get(), run);
     GoTo(program.Get(), 0);
     Execute();
+}
+
+// Each goes on behind the last one that failed, never before it: so it ends.
+void N5cVM::RunStatements(N5cCodeBlock& program, const RunGuard& run) {
+    const Level level(runs); // they share the time after which a loop is endless
+    endless = {};
+    const std::uint32_t outerScopes = scopes.Count(), outerFrames = frames.Count(), below = ValueCount();
+    std::optional<StatementStarts> starts;
+    StatementStarts::Start start{0, 0};
+    for (;;) {
+        N5String message;
+        try {
+            GoTo(&program, start.position);
+            return Execute();
+        } catch (const N5cException& error) {
+            if (run.WasCleared())
+                throw;
+            message = Describe(error);
+        }
+        const std::uint32_t behind = frames.Count() > outerFrames ? PositionOf(frames[outerFrames].next)
+                                                                  : PositionOf(DistanceOf(current)) + 1;
+        Log("%s: line %i is left out: %s", program.Name().c_str(), program.LineOf(behind - 1) + 1,
+            message.CharPtr());
+        if (!starts)
+            starts.emplace(program.Words());
+        start = starts->FindNext(std::max(behind, start.position + 1));
+        while (frames.Count() > outerFrames)
+            DropFrame();
+        scopes.CloseTo(outerScopes + start.scopes);
+        PopValues(below);
+    }
 }
 
 void N5cVM::RunString(std::string_view text) {
@@ -268,7 +308,7 @@ void N5cVM::RunString(std::string_view text) {
     Run(CompileScript(text), {});
 }
 
-void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
+void N5cVM::RunFile(std::string_view path, unsigned blockIndex, AfterError afterError) {
     const MutexGuard lock(Mutex());
     const std::optional<std::string> data = ReadWholeFile(path);
     if (!data) {
@@ -284,7 +324,7 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex) {
             ShowBox(N5String("This file is damaged and can't be read:\n") + path);
             throw;
         }
-        Run(std::move(script), path);
+        Run(std::move(script), path, afterError);
         return;
     }
     try {

@@ -44,8 +44,10 @@ public:
     // another script runs, which then goes on as if nothing had been there.
 
     // Runs a source file, or one block of a compiled file. After an error in a source file it returns as
-    // usual; an error in a compiled file is thrown on.
-    void RunFile(std::string_view path, unsigned block = 0);
+    // usual; an error in a compiled file is thrown on, or costs only the statement that failed, with a line
+    // in the log.
+    enum class AfterError { Throw, GoOn };
+    void RunFile(std::string_view path, unsigned block = 0, AfterError afterError = AfterError::Throw);
 
     // Throws N5cParser::Exception for a text that does not compile, N5cException for an error while it ran.
     void RunString(std::string_view text);
@@ -226,7 +228,8 @@ private:
 
     // ---- vm.cpp
     void Execute();
-    void Run(CompiledScript script, std::string_view name);
+    void Run(CompiledScript script, std::string_view name, AfterError afterError = AfterError::Throw);
+    void RunStatements(N5cCodeBlock& program, const RunGuard& run);
 
     // ---- events.cpp
     void AddHandler(HandlerList list, const N5cHandle& name, std::uint32_t entry);

@@ -5,6 +5,7 @@
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "platform/files.h"
+#include "platform/system.h"
 
 #include <gtest/gtest.h>
 
@@ -33,7 +34,7 @@ public:
         ASSERT_TRUE(CompileScriptToFile(
             "__decls_only('decls_only'); include('world.n5c'); __decls_only('full');\n" + saved, "saved.n5c",
             CompileWithDebugLines));
-        vm.RunFile("saved.n5c");
+        vm.RunFile("saved.n5c", 0, N5cVM::AfterError::GoOn);
     }
 
     std::string Save() {
@@ -144,7 +145,8 @@ N5cHandle SaveWithin(N5cList&) {
 } // namespace
 
 TEST(SavedState, ACoroutineThatSavesGoesOnFromItsLastYield) {
-    const std::string world = "coroutine mission(goal) { var leg = 1; yield; print(goal, leg); save(); yield; }";
+    const std::string world =
+        "coroutine mission(goal) { var leg = 1; yield; print(goal, leg); save(); yield; }";
     {
         Game game(world);
         RegisterNative("save", SaveWithin);
@@ -155,6 +157,27 @@ TEST(SavedState, ACoroutineThatSavesGoesOnFromItsLastYield) {
     RegisterNative("save", SaveWithin);
     again.Load(savedWithin);
     EXPECT_EQ(again.Play(1).front().count("Mars1"), 1u);
+}
+
+// Wherever it stands, and however deep in it something goes wrong.
+TEST(SavedState, AStatementThatFailsSpoilsNoOther) {
+    const MessageBoxHook before =
+        SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
+    for (const std::string wrong : {"nobody()", "fails(1)", "print.x", "(1 :: fails(2) :: nil)"}) {
+        SCOPED_TRACE(wrong);
+        Game game("function fails(x) { var y = { 'x' => x }; with (y) { foreach (y as z) nobody(z); } }");
+        game.Load("var first = " + wrong + ";\n" + wrong +
+                  ";\nplace = { 'x' => 0, 'z' => 0 }; with (place) { x = 1; y = " + wrong +
+                  "; z = 1; }\nwith (" + wrong +
+                  ") { x = 0; }\nplace['made'] = { 'a' => 1, 'b' => { 'c' => " + wrong +
+                  ", 'd' => 1 }, 'e' => 1 };\nunset place['z'][" + wrong + "];\n{ var inner = " + wrong +
+                  "; place['last'] = 1; }");
+        for (const char* kept : {"x", "z", "made.a", "made.b.d", "made.e", "last"}) {
+            game.vm.RunString(std::string("var kept = place.") + kept + ";");
+            EXPECT_EQ(game.vm.Variable("kept").GetNumber(), 1) << kept;
+        }
+    }
+    SetMessageBoxHook(before);
 }
 
 // Started by stop_all and saved before its first step.
