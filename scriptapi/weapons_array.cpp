@@ -320,7 +320,8 @@ public:
     void Store(Storage& storage, std::string_view name, bool statement) override {
         if (statement)
             storage.WriteText(name).WriteText(" = ");
-        if (selection.ship && selection.ship->location)
+        if (selection.ship && selection.ship->location &&
+            !(selection.ship->flags & dmLocationObject::Ending)) // a saved game doesn't hold it
             StoreChoice(storage);
         else
             storage.WriteText("nil");
