@@ -74,17 +74,6 @@ struct dmRoomState {
     }
 };
 
-// What saved games keep of an item that is on sale.
-struct dmGoods {
-    N5String Name;
-
-    template <class Self, class Visitor>
-    static void Visit(Self& goods, Visitor& visit) {
-        auto& [Name] = goods;
-        visit.Required("Name", Name);
-    }
-};
-
 // A room of one station or port.
 struct dmInteriorRoom : WeakTarget, dmRoomState {
     explicit dmInteriorRoom(dmRoom& typeRoom);

@@ -45,16 +45,6 @@ void ReadRoom(const N5cHandle& table, dmInteriorRoom& room) {
         }
 }
 
-void ReadItems(const dmWorld& world, const N5cHandle& room, RecordList<dmItem>& items) {
-    TArray<dmGoods> list;
-    StateReader(&world, room)("Equipments", list);
-    for (const dmGoods& goods : list) {
-        dmItem& item = items.Add();
-        item.Name = goods.Name;
-        item.typeRecord = world.FindEquipment(item.Name);
-    }
-}
-
 } // namespace
 
 void ReadInteriorRooms(dmWorld& world, const N5cHandle& parameters, dmInterior& interior) {
@@ -67,6 +57,6 @@ void ReadInteriorRooms(dmWorld& world, const N5cHandle& parameters, dmInterior& 
         if (const N5cHandle table = FindMember(rooms, room.typeRoom->Name.CharPtr()))
             ReadRoom(table, room);
         // By position, unlike all else: saved games list the rooms in the order of the type.
-        ReadItems(world, rooms.ValueAt(i), room.items);
+        StateReader(&world, rooms.ValueAt(i))("Equipments", room.items);
     }
 }

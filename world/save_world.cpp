@@ -165,8 +165,7 @@ void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const 
             Log("location '%s' is not in the world's script and can't be saved", location.Name.CharPtr());
             continue;
         }
-        if (!system.SpecialStarName.IsEmpty() || system.RenderSpecialStar)
-            storage.WriteString(path).Printf("['RenderSpecialStar'] = %d;\n", system.RenderSpecialStar);
+        storage.WriteString(path).Printf("['RenderSpecialStar'] = %d;\n", system.RenderSpecialStar);
         const N5mVector& sun = system.SunDirection;
         storage.WriteString(path).Printf("['SunDirection'] = vector(%f, %f, %f);\n", Finite(sun.x),
                                          Finite(sun.y), Finite(sun.z));

@@ -7,10 +7,7 @@ static void WriteRoom(Storage& storage, const dmInteriorRoom& room) {
     StateWriter lines(storage, nullptr, "\t\t\t\t");
     const dmRoomState& state = room;
     dmRoomState::Visit(state, lines);
-    TArray<dmGoods> goods;
-    for (const dmItem& item : room.items)
-        goods.Add({item.Name});
-    lines.Rare("Equipments", goods);
+    lines.Rare("Equipments", room.items);
 }
 
 void WriteRooms(Storage& storage, const dmInterior& interior) {

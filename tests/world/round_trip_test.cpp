@@ -190,6 +190,7 @@ TEST(SavedWorld, KeepsTheStateOfObjects) {
     EXPECT_FALSE(port.DefenceShield);
     EXPECT_EQ(port.DamageNodes.Count(), 2u);
     EXPECT_EQ(port.rooms[0].items.Count(), 2u);
+    EXPECT_EQ(port.rooms[0].items[1].Quantity, 2.5f);
     EXPECT_EQ(port.rooms[0].objects[1].light.Type, D3DLIGHT_SPOT);
 
     const auto& drill = game.Object<dmDepositObject>("Drill" + end);
@@ -228,7 +229,6 @@ TEST(SavedWorld, KeepsWhatMissionsChange) {
         before.Object<dmLocationObject>("Smoke" + end).ShowInHud = 0;
         before.Object<dmGate>("Gate" + end).ClearSelected();
         before.world.systems[0].RenderSpecialStar = 0;
-        before.world.systems[0].SpecialStarName = "Star";
         WriteScript("saved.n5c", before.Save());
     }
     EveryKind game(2, "saved.n5c");
@@ -360,8 +360,21 @@ TEST(DamagedWorld, GoesOnAfterAnErrorInACompiledSave) {
                                     "compiled.n5c", CompileWithDebugLines));
     game.world.Load(CONTENT_FOLDER "/files/World.n5c", "compiled.n5c");
     EXPECT_NE(game.errors, "");
-    EXPECT_EQ(game.world.GameTime, 7);
+    EXPECT_EQ(game.world.GameTime, 8);
     EXPECT_NE(game.world.FindObject("Harbour"), nullptr);
+}
+
+// Whatever its statements say after that, the others are run, and the world can be saved again.
+TEST(DamagedWorld, LoadsWhatIsLeftOfASave) {
+    const std::string saved = CompileScriptBlock(EveryKind(1).Save(), "saved.n5c", CompileWithDebugLines);
+    MangleBytes(
+        {saved.begin(), saved.end()},
+        [](const MangledBytes& bytes) {
+            WriteScript("saved.n5c", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+            EveryKind game(1, "saved.n5c");
+            game.Save();
+        },
+        1000);
 }
 
 TEST(DamagedWorld, NeverCrashes) {
