@@ -195,10 +195,6 @@ bool RoomDeals::ChangeShip(int offer) {
         kept.Name = weapon->WeaponName;
         kept.typeRecord = at.world.FindEquipment(weapon->WeaponName);
     }
-    at.ship.Model = item->typeRecord->Name;
-    at.ship.typeRecord = item->typeRecord;
-    at.ship.DamageNodes.Clear();
-    at.ship.Fuel = 1;
-    at.ship.ApplyTypeRecord();
+    at.ship.ChangeType(*item->typeRecord);
     return true;
 }

@@ -249,7 +249,8 @@ std::uint32_t ShopWindow::GetRepairPrice() const {
                                                 (1 - ship.GetFuel()) * fullTank));
 }
 
-// Whoever can't pay is repaired all the same: nobody has to stay here for ever. Ammunition is never given away.
+// Whoever can't pay is repaired all the same: nobody has to stay here for ever. Ammunition is never given
+// away.
 void ShopWindow::Repair() {
     std::optional<Trade> trade = FindTrade();
     if (!trade)
@@ -259,5 +260,6 @@ void ShopWindow::Repair() {
     game.playerShip->Repair();
     game.playerShip->Refuel();
     trade->Reload();
+    message->SetText(trade->GetReloadPrice() > 0 ? Localise("hud_shop_no_money") : "");
     ShowSelection();
 }

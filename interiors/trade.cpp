@@ -89,9 +89,8 @@ std::vector<Trade::StockRow> Trade::CountStock(Category category) const {
     for (std::uint32_t i = 0; i < items.Count(); ++i) {
         if (!Belongs(items[i], category))
             continue;
-        const auto known = std::ranges::find_if(rows, [&](const StockRow& row) {
-            return items[row.first].typeRecord == items[i].typeRecord;
-        });
+        const auto known = std::ranges::find_if(
+            rows, [&](const StockRow& row) { return items[row.first].typeRecord == items[i].typeRecord; });
         if (known == rows.end())
             rows.push_back({i, 1});
         else
@@ -261,7 +260,7 @@ void Trade::Reload() {
         int count = load.missing;
         if (GetLoadPrice(count, load) > at.cash)
             count = static_cast<int>(at.cash / load.price);
-        at.cash -= GetLoadPrice(count, load);
+        at.cash -= std::min(GetLoadPrice(count, load), at.cash); // rounding may ask for a coin more
         weapon.MissilesLeft += count;
     }
 }
@@ -286,9 +285,7 @@ Trade::Answer Trade::ChangeShip(int row, ShipWeapons& takenOff) {
         Earn(at.cash, earned - price);
     while (!at.ship.Weapons.IsEmpty())
         takenOff.Add(at.ship.Weapons.RemoveAt(0));
-    at.ship.Model = chosen.Name;
-    at.ship.typeRecord = &chosen;
-    at.ship.ApplyTypeRecord();
+    at.ship.ChangeType(chosen);
     return Done;
 }
 

@@ -158,14 +158,8 @@ bool ChangeShipType(dmShip& ship, std::string_view typeName) {
         return false;
     if (ship.Model != typeName)
         ship.Upgrades.Clear();
-    ship.Model = typeName;
-    ship.typeRecord = type;
-    ship.DamageNodes.Clear();
-    ship.Hull = 0;
-    ship.Emblems.Clear();
     ship.Weapons = static_cast<const dmShipInfo*>(type)->Weapons;
-    ship.TowerAIEnabled = 1;
-    ship.ApplyTypeRecord();
+    ship.ChangeType(*type);
     return true;
 }
 

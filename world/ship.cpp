@@ -6,6 +6,20 @@ void dmShip::ApplyTypeRecord() {
         DefenceShield = type->DefenceShield;
 }
 
+void dmShip::ChangeType(dmEquipmentInfo& type) {
+    Model = type.Name;
+    typeRecord = &type;
+    DamageNodes.Clear();
+    Systems.Clear();
+    SystemTimes.Clear();
+    Emblems.Clear(); // which have their places on a hull
+    Burning = false;
+    Overheat = 0;
+    Fuel = 1;
+    TowerAIEnabled = 1;
+    ApplyTypeRecord();
+}
+
 static bool IsOfClass(const dmItem& item, std::string_view upgradeClass) {
     const auto* type = dynamic_cast<const dmUpgradeInfo*>(item.typeRecord);
     return type && type->UpgradeClass == upgradeClass;

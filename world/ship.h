@@ -154,6 +154,9 @@ public:
 
     void ApplyTypeRecord() override;
 
+    // Another ship, as new, with a full tank. What was on board stays there: whoever changes it decides that.
+    void ChangeType(dmEquipmentInfo& type);
+
     // The first upgrade of the class answers; all of them are set.
     bool HasUpgrade(std::string_view upgradeClass) const override;
     void SetUpgrade(std::string_view upgradeClass, bool works) override;

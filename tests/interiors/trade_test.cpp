@@ -57,6 +57,15 @@ TEST_F(Market, ReloadsAsFarAsTheMoneyGoes) {
     EXPECT_EQ(left, 8);
     EXPECT_EQ(cash, 437u);
     EXPECT_EQ(trade.GetReloadPrice(), 0u);
+
+    AddType<dmWeaponInfo>(world, "Needles", "Ship", 272, "Primary"); // 0.68 a shot: 75 of them cost 51
+    static_cast<dmWeaponInfo*>(world.FindEquipment("Needles"))->NumberMissiles = 100;
+    ship.Weapons[0].WeaponName = "Needles";
+    left = 0;
+    cash = 51;
+    trade.Reload();
+    EXPECT_EQ(left, 75);
+    EXPECT_EQ(cash, 0u);
 }
 
 // The new ship has less room for guns: what is left over is sold.
@@ -68,11 +77,15 @@ TEST_F(Market, TakesTheOldShipInPayment) {
     trade.Buy(Trade::Weapons, 0);
     const auto before = CountThings();
     ShipWeapons takenOff;
+    ship.DamageNodes.Add({});
+    ship.Burning = true;
     cash = 1500 - 350;
     EXPECT_EQ(trade.ChangeShip(0, takenOff), Trade::NoMoney);
     ++cash;
     EXPECT_EQ(trade.ChangeShip(0, takenOff), Trade::Done);
     EXPECT_EQ(ship.Model, "Dart");
+    EXPECT_TRUE(ship.DamageNodes.IsEmpty());
+    EXPECT_FALSE(ship.Burning);
     EXPECT_EQ(cash, 1u);
     const std::vector<WeaponPort> onePort{MakePort(Weapon::Primary)};
     Trade({world, shop, ship, onePort, cash}).Rearm(takenOff);
