@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 TEST(Files, PathsIgnoreSeparatorsAndLetterCase) {
     TestFolder here;
@@ -35,6 +36,17 @@ TEST(Files, WritingKeepsTheNameThatIsThere) {
     EXPECT_FALSE(WriteWholeFile("missing/file", "x"));
     CreateFolder("full");
     EXPECT_FALSE(WriteWholeFile("full", "x"));
+}
+
+TEST(Files, WhatAKilledProgramLeftGoesWithTheNextOne) {
+    TestFolder here;
+    const std::string own = "Game.n5c.new" + std::to_string(getpid()) + "_9999", others = "Notes.new_ones";
+    for (const std::string& name : {std::string("Game.n5c.new2147483647_0"), own, others})
+        ASSERT_TRUE(AppendToFile(name, "x"));
+    ASSERT_TRUE(WriteWholeFile("Game.n5c", "x"));
+    EXPECT_EQ(FindFiles("*").size(), 3u);
+    EXPECT_TRUE(FileExists(own)); // it is being written just now
+    EXPECT_TRUE(FileExists(others));
 }
 
 TEST(Files, TextLosesItsCarriageReturns) {
