@@ -1,10 +1,14 @@
 #include "app/player_ship_script.h"
 
 #include "engine/script/native.h"
+#include "world/equipment.h"
+#include "world/location.h"
+#include "world/location_system.h"
+#include "world/world.h"
 
 namespace {
 
-constexpr std::string_view ShipRecord = R"({
+constexpr std::string_view ShipRecord = R"(
 	'Brand' => 'PlayerShip',
 	'Type' => 'Ship',
 	'OnGround' => 0,
@@ -13,7 +17,6 @@ constexpr std::string_view ShipRecord = R"({
 	'Longitude' => 88.30227570296124,
 	'Altitude' => 582945.9352172136,
 	'Orientation' => quaternion(0.965343, 0.157146, 0.152931, -0.141527),
-	'Model' => 'Ship Uran',
 	'Shield' => 1.005890,
 	'Hostility' => 'Friend',
 	'Parameters' => {
@@ -27,24 +30,26 @@ constexpr std::string_view ShipRecord = R"({
 		'BattareyLimit' => 8.000000,
 		'Engines' => {0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000,
 			0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000},
-		'Weapons' => {
-			{'PortNumber' => 0, 'WeaponName' => 'Stilet', 'MissilesLeft' => 0},
-			{'PortNumber' => 1, 'WeaponName' => 'Stilet', 'MissilesLeft' => 0},
-			{'PortNumber' => 2, 'WeaponName' => 'Stilet', 'MissilesLeft' => 0},
-			{'PortNumber' => 3, 'WeaponName' => 'Stilet', 'MissilesLeft' => 0}
-		},
 		'Damages' => {0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000},
 		'AI' => {}
 	}
 };
 )";
 
+std::string Quote(const N5String& name) { return "'" + std::string(EscapeScriptText(name)) + "'"; }
+
+// The first one: each world has its own.
+N5String FindShipType(const dmWorld& world) {
+    for (const dmEquipmentInfo& type : world.equipment)
+        if (type.kind == EquipmentKind::Ship)
+            return type.Name;
+    return {};
+}
+
 } // namespace
 
-std::string MakePlayerShipScript(std::string_view system, std::string_view location) {
-    const auto member = [](std::string_view name) {
-        return "['" + std::string(EscapeScriptText(name).View()) + "']";
-    };
-    return "LocationSystems" + member(system) + "['Locations']" + member(location) +
-           "['Location']['Objects']['PlayerShip'] = " + std::string(ShipRecord);
+std::string MakePlayerShipScript(const dmLocation& location) {
+    return "LocationSystems[" + Quote(location.system->Name) + "]['Locations'][" + Quote(location.Name) +
+           "]['Location']['Objects']['PlayerShip'] = {\n\t'Model' => " +
+           Quote(FindShipType(*location.world)) + "," + std::string(ShipRecord);
 }

@@ -28,10 +28,9 @@ std::string DescribePlace(const SaveEntry& save) {
 }
 
 bool WritePlanetTest(const dmWorld& world, const SaveEntry& place) {
-    const dmLocationSystem& system = world.systems[place.systemIndex];
-    const dmLocation& location = system.locations[place.locationIndex];
+    const dmLocation& location = world.systems[place.systemIndex].locations[place.locationIndex];
     CreateFolder("SavedGames");
-    return WriteWholeFile(PlanetTestScript, MakePlayerShipScript(system.Name, location.Name));
+    return WriteWholeFile(PlanetTestScript, MakePlayerShipScript(location));
 }
 
 } // namespace

@@ -115,7 +115,7 @@ bool BeginAtHost(GameApp& game) {
         return false;
     CreateFolder(".\\SavedGames");
     game.startScript = ".\\SavedGames\\Multimonotor.n5c";
-    return WriteWholeFile(game.startScript, MakePlayerShipScript(place->system->Name, place->Name));
+    return WriteWholeFile(game.startScript, MakePlayerShipScript(*place));
 }
 
 // How the monitor stands beside the host's, in degrees about three axes.
