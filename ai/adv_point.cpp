@@ -44,12 +44,11 @@ AdvPoint AdvPoint::FromReference(const TVector<double>& position, std::string_vi
                                  TarnLocation* location) {
     AdvPoint point = FromVector(position);
     point.reference = reference == "landscape" ? Landscape : reference == "sea" ? Sea : Center;
-    if (point.reference == Center)
-        return point;
     TVector<double> normal;
     const N5mVector up = TVector<double>::GetNormalized(normal, position).ToFloat();
-    point.direction = TurnDirection(up, location, -1);
-    point.altitude = position.Length() - (location ? GetZeroHeight(point, up, *location) : 0);
+    const bool countsFromCentre = point.reference == Center || !location;
+    point.direction = point.reference == Center ? up : TurnDirection(up, location, -1);
+    point.altitude = position.Length() - (countsFromCentre ? 0 : GetZeroHeight(point, up, *location));
     return point;
 }
 

@@ -12,6 +12,9 @@
 #include "world/position.h"
 #include "world/world.h"
 
+#include <cmath>
+#include <numbers>
+
 // Scripts look for objects, and change between the ways of saying where something is.
 
 using Arguments = CallArguments;
@@ -85,12 +88,15 @@ N5cHandle ConvertPoint(Mission& mission, const Arguments& arguments) {
     return N5cHandle::New<N5cVector>(AdvPoint::ReadFromScript(arguments.At(0)).GetWorldPosition(place));
 }
 
+// From the ground on they are those of the planet's map, as createObjectLatLong takes them.
 N5cHandle LatLongAlt(Mission& mission, const Arguments& arguments) {
-    const SphericalPosition place =
-        SphericalPosition::FromPoint(arguments.NeedVector(0, "scenario.latlongalt"));
-    const dmLocation* const location = arguments.Flag(1) ? FindPlayerLocation(mission) : nullptr;
-    return N5cHandle::New<N5cVector>(TVector<double>{
-        place.Latitude, place.Longitude, place.distance - (location ? location->GetRadius() : 0)});
+    SphericalPosition place = SphericalPosition::FromPoint(arguments.NeedVector(0, "scenario.latlongalt"));
+    if (const dmLocation* const location = arguments.Flag(1) ? FindPlayerLocation(mission) : nullptr) {
+        constexpr double wholeTurn = 2 * std::numbers::pi;
+        place.distance -= location->GetRadius();
+        place.Longitude = std::fmod(place.Longitude + location->GetGroundTurn() + wholeTurn, wholeTurn);
+    }
+    return N5cHandle::New<N5cVector>(TVector<double>{place.Latitude, place.Longitude, place.distance});
 }
 
 N5cHandle ConvertToWorld(Mission& mission, const Arguments& arguments) {

@@ -14,6 +14,7 @@ TEST_F(Films, AreShownByScripts) {
     Check({
         {"scenario.inFilm", "1"},
         {"c.position", "1 5 3"},
+        {"1; c.fov = vector(1, 2, 3)", "invalid assignment"},
         {"c.fov", "1"},
         {"f.shipVisible", "0"},
         {"1; c.position = 5", "invalid assignment"},

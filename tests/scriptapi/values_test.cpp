@@ -114,6 +114,14 @@ TEST_F(Values, OfShips) {
     });
 }
 
+// A saved game doesn't hold the ship any more.
+TEST_F(Values, OfWhoeverIsEndingAreNothing) {
+    Run("scout = scenario.findObject('Scout'); var storable guns = scout.weapons.primary; scout.kill();");
+    Storage saved;
+    game->vm->StoreVariables(saved);
+    EXPECT_NE(saved.Text().find("guns = nil;"), std::string::npos) << saved.Text();
+}
+
 TEST_F(Values, OfTheScenario) {
     Check({
         {"scenario.currentWorld", "Terna"},
@@ -140,6 +148,15 @@ TEST_F(Values, OfTheScenario) {
         {"orbital(vector(0, 1000, 0), {vector(10, 0, 0)})[0]", "10 1000 0"},
         {"orbital(5)", "invalid parameter count for orbital"},
         {"1; scenario.animations.x = 3; result = scenario.animations.x", "3"},
+    });
+    static_cast<dmPlanet&>(*game->world->FindLocation("Terna")).GroundTurn = 0.5;
+    Run("p = vector(3000, 4000, 9000); map = scenario.latlongalt(p, true) * (180 / 3.14159265);"
+        "sea = scenario.convertPoint(p, 'sea'); centre = scenario.convertPoint(p, 'center');");
+    Check({
+        {"scenario.convertPoint(sea) - p", "0 0 0"},
+        {"scenario.convertPoint(centre) - p", "0 0 0"},
+        {"vector(map.x - sea['lat'], map.y - sea['long'], 0) * 1000",
+         "0 0 0"}, // on the map of a planet that turns
     });
     Run("c = scenario.checkpoints.add(vector(1, 2, 3)); d = scenario.checkpoints.add(vector(4, 5, 6));"
         "c.remove();");
