@@ -140,6 +140,7 @@ void FlightMenu::Refresh() {
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
     if (opened && !MayBeShown())
         Close();
+    ShowNextMessage();
     const bool isPointedAt = IsPointedAt(), standsInCabin = StandsInCabin();
     for (MenuWindow* drawer : windows->drawers)
         drawer->SetShown(isPointedAt && !standsInCabin);
@@ -207,11 +208,18 @@ bool FlightMenu::TellOfMissionTasks() {
 
 void FlightMenu::WriteSave(Storage& storage) const { windows->info.WriteSave(storage); }
 
-void FlightMenu::OpenMessageBox(std::string_view title, std::string_view text) {
-    if (MayBeShown())
-        windows->message.ShowMessage(title, text);
+void FlightMenu::ShowMessage(Message message) {
+    messages.push_back(std::move(message));
+    ShowNextMessage();
 }
-void FlightMenu::AddMessageBoxItem(const MessageItem& item) { windows->message.AddItem(item); }
+
+void FlightMenu::ShowNextMessage() {
+    if (messages.empty() || !MayBeShown() || IsOpen(windows->message))
+        return;
+    windows->message.Show(messages.front());
+    messages.pop_front();
+}
+
 void FlightMenu::ShowStatistics() {
     if (MayBeShown())
         windows->results.ShowResults();

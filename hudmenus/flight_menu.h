@@ -4,6 +4,8 @@
 #include "hudmenus/hud.h"
 #include "hudmenus/menu_kit.h"
 
+#include <deque>
+
 class MenuWindow;
 
 // The mouse moves the cursor and doesn't steer.
@@ -17,7 +19,7 @@ public:
     ~FlightMenu() override;
 
     bool IsShown() const override; // the results of a mission
-    bool IsMenuActive() const override { return opened && MayBeShown(); }
+    bool IsMenuActive() const override { return (opened || !messages.empty()) && MayBeShown(); }
     void Draw() override { Refresh(); }
     void Refresh() override;
     void ShowMissionTasks() override;
@@ -27,8 +29,7 @@ public:
     bool IsOn(int command) const override;
     std::vector<Row> GetTargets() const override;
     const N5wWindow* GetCallFrame() const override;
-    void OpenMessageBox(std::string_view title, std::string_view text) override;
-    void AddMessageBoxItem(const MessageItem& item) override;
+    void ShowMessage(Message message) override;
     void ShowStatistics() override;
     N5wSystem* GetMenuSystem() override;
     N5wSystem* GetHudSystem() override;
@@ -53,6 +54,7 @@ private:
     bool MayBeShown() const;
     bool IsPointedAt() const; // the drawers, or what the cockpit has instead
     bool StandsInCabin() const;
+    void ShowNextMessage();
     bool IsCallerSeen() const;
     int OnInput(std::uint32_t type, std::int32_t index, float value);
     int OnKey(std::uint32_t type, int scanCode);
@@ -62,6 +64,7 @@ private:
     std::unique_ptr<N5wCursor> cursor; // the windows use it and the kit
     std::unique_ptr<System> system;
     std::unique_ptr<Windows> windows;
+    std::deque<Message> messages; // that wait
     MenuWindow* opened = nullptr;
     bool stoppedTime = false;
     double lastPicture = 0; // seconds on the clock

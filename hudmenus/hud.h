@@ -42,9 +42,8 @@ public:
     };
     virtual std::vector<Row> GetTargets() const { return {}; } // as its list shows them
 
-    // ---- For missions. Time stops until the player has read it.
+    // ---- For missions
 
-    virtual void OpenMessageBox(std::string_view /*title*/, std::string_view /*text*/) {}
     struct MessageItem { // places are pixels of the screen
         std::string picture;
         float x = 0, y = 0;
@@ -52,8 +51,13 @@ public:
         float left = 0, top = 0, right = 0, bottom = 0;
         DWORD colour = 0xFFFFFFFF;
     };
-    virtual void AddMessageBoxItem(const MessageItem& /*item*/) {} // to the open one
-    virtual void ShowStatistics() {}                               // of the mission that is over
+    struct Message {
+        std::string title, text;
+        std::vector<MessageItem> items;
+    };
+    // As soon as windows can be seen. Time stops until the player has read it; others wait for their turn.
+    virtual void ShowMessage(Message /*message*/) {}
+    virtual void ShowStatistics() {} // of the mission that is over
 
     virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
     virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click

@@ -4,6 +4,8 @@
 #include "hudmenus/flight_menu.h"
 #include "hudmenus/menu_commands.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::size_t MostItems = 30;
@@ -20,11 +22,13 @@ MessageWindow::MessageWindow(FlightMenu& menu)
     build.AddButton("Button_", {HudCommand::CloseMessage, &build.kit.sounds.ok});
 }
 
-void MessageWindow::ShowMessage(std::string_view newTitle, std::string_view newText) {
+void MessageWindow::Show(const HudMenu::Message& message) {
     RemoveItems();
-    title->SetText(newTitle);
-    text->SetText(newText);
+    title->SetText(message.title);
+    text->SetText(message.text);
     menu.Open(*this, FlightMenu::Stops);
+    for (std::size_t i = 0; i < std::min(message.items.size(), MostItems); ++i)
+        AddItem(message.items[i]);
 }
 
 N5wRectangle MessageWindow::PlaceInFrame(float left, float top, float right, float bottom) const {
@@ -35,8 +39,6 @@ N5wRectangle MessageWindow::PlaceInFrame(float left, float top, float right, flo
 }
 
 void MessageWindow::AddItem(const HudMenu::MessageItem& item) {
-    if (items.size() >= 2 * MostItems || !menu.IsOpen(*this))
-        return;
     const auto add = [&](N5wWindow* window) {
         frame->AddChild(window);
         items.push_back(window);

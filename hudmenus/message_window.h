@@ -9,12 +9,12 @@ class MessageWindow final : public MenuWindow {
 public:
     explicit MessageWindow(FlightMenu& menu);
 
-    void ShowMessage(std::string_view title, std::string_view text);
-    void AddItem(const HudMenu::MessageItem& item);
+    void Show(const HudMenu::Message& message);
 
     bool OnCommand(int command) override;
 
 private:
+    void AddItem(const HudMenu::MessageItem& item);
     void RemoveItems();
     N5wRectangle PlaceInFrame(float left, float top, float right,
                               float bottom) const; // of pixels on the screen

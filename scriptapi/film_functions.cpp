@@ -23,6 +23,9 @@ static N5cHandle FilmToScript(const Type& value) {
 }
 
 static bool FilmFromScript(float& field, const N5cHandle& value) {
+    double number = 0;
+    if (value->ToNumber(number) != ScriptResult::Success)
+        return false;
     field = value.GetFloat();
     return true;
 }

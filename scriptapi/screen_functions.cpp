@@ -36,6 +36,7 @@ static DWORD ReadColour(const N5cHandle& list) {
     return list ? DevMakeColor(part(0), part(1), part(2), list.Count() > 3 ? part(3) : 255) : 0xFFFFFFFF;
 }
 
+// The rectangle is left, right, top and bottom.
 static HudMenu::MessageItem ReadItem(const N5cHandle& table) {
     const N5cHandle picture = GetPart(table, "TextureRect"), text = GetPart(table, "TextRect");
     return {std::string(GetPart(table, "TextureName").GetString()),
@@ -43,23 +44,19 @@ static HudMenu::MessageItem ReadItem(const N5cHandle& table) {
             GetElement(picture, 1),
             std::string(GetPart(table, "Text").GetString()),
             GetElement(text, 0),
-            GetElement(text, 1),
             GetElement(text, 2),
+            GetElement(text, 1),
             GetElement(text, 3),
             ReadColour(GetPart(table, "Color"))};
 }
 
 // A title, perhaps a text, then tables with pictures and texts.
 N5cHandle ShowMessageBox(Mission& mission, const Arguments& arguments) {
-    constexpr std::uint32_t most = 30;
-    HudMenu* const menu = FindMenu(mission);
-    if (!menu)
-        return {};
-    const N5String text = arguments.Text(1);
-    menu->OpenMessageBox(arguments.Text(0).View(), text.View());
-    const std::uint32_t first = text.IsEmpty() ? 1 : 2;
-    for (std::uint32_t i = first; i < first + most && arguments.Has(i); ++i)
-        menu->AddMessageBoxItem(ReadItem(arguments.At(i)));
+    HudMenu::Message message{std::string(arguments.Text(0)), std::string(arguments.Text(1)), {}};
+    for (std::uint32_t i = message.text.empty() ? 1 : 2; arguments.Has(i); ++i)
+        message.items.push_back(ReadItem(arguments.At(i)));
+    if (HudMenu* const menu = FindMenu(mission))
+        menu->ShowMessage(std::move(message));
     return {};
 }
 

@@ -118,7 +118,9 @@ TEST(FlightMenu, LeavesTheFightInSight) {
                 {"system", [] { Send(HudCommand::FirstMapMode + 1); }},
                 {"planet", [] { Send(HudCommand::FirstMapMode + 2); }},
                 {"message",
-                 [&] { menu.OpenMessageBox("Harbour", "The dock is closed. Wait for the signal."); }},
+                 [&] {
+                     menu.ShowMessage({"Harbour", "The dock is closed. Wait for the signal.", {}});
+                 }},
                 {"results", [&] { menu.ShowStatistics(); }}};
             for (const auto& [name, open] : pages) {
                 open();

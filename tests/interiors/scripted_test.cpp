@@ -21,7 +21,7 @@ TEST(Scripts, ShowThingsToThePlayer) {
             GameApp& game = TheGame();
             RunScript("scenario.messageBox('News', 'A new place has opened.', {"
                       "    'TextureName' => 'Resources/Rooms/bar.tga', 'TextureRect' => { 300, 300 },"
-                      "    'Text' => 'The Last Airlock', 'TextRect' => { 300, 250, 700, 290 },"
+                      "    'Text' => 'The Last Airlock', 'TextRect' => { 300, 700, 250, 290 },"
                       "    'Color' => { 255, 90, 90 } });");
             player.Wait(5);
             player.Photograph("message.png");
@@ -60,8 +60,17 @@ TEST(Scripts, ShowThingsToThePlayer) {
             player.Wait(10);
             player.Photograph("jumped.png");
             EXPECT_TRUE(game.IsCutScene());
-            RunScript("scenario.stopFilm();");
+            RunScript("scenario.messageBox('News'); scenario.messageBox('More news');");
             player.Wait(2);
+            EXPECT_FALSE(game.IsPaused());
+            RunScript("scenario.stopFilm();");
+            for (int messages = 0; messages < 2; ++messages) {
+                player.Wait(2);
+                EXPECT_TRUE(game.IsPaused());
+                player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
+            }
+            player.Wait(2);
+            EXPECT_FALSE(game.IsPaused());
             EXPECT_FALSE(game.IsCutScene());
         }),
         0);
