@@ -44,7 +44,8 @@ bool RunningScenario::LeadPlayerOn() {
     const dmLocationObject* const host =
         jump.arriveIn.empty() ? nullptr : location->FindObject(jump.arriveIn);
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
-    player->LinearVelocity = player->AngularVelocity = {};
+    if (jump.onGround)
+        player->LinearVelocity = player->AngularVelocity = {};
     game.ChangeLocation(jump.arriveIn, jump.shipType);
     return true;
 }
