@@ -7,6 +7,7 @@
 #include "engine/sound/sound_system.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
+#include "interiors/room.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
 #include "stations/station_kinds.h"
@@ -100,7 +101,13 @@ void GameApp::HideLetterbox() {
         wideScreen->Hide();
 }
 
-bool GameApp::CanSave() const { return !cutScene && !(playerShip && playerShip->destroyed); }
+bool GameApp::IsInFilm() const {
+    const Interior* const interior = GetCurrentInterior();
+    const InteriorRoom* const room = interior ? interior->GetCurrentRoom() : nullptr;
+    return cutScene || (room && room->film.WillEnd());
+}
+
+bool GameApp::CanSave() const { return !IsInFilm() && !(playerShip && playerShip->destroyed); }
 
 void GameApp::PlayRefusal() {
     if (!N5sSystem::Get())

@@ -141,7 +141,8 @@ public:
     // Whoever looks for the files waits for them. False when one couldn't be written; the player knows then.
     bool WaitForSaves();
     bool CanSave() const;
-    void PlayRefusal(); // what the player wants can't be done now
+    bool IsInFilm() const; // whose end a saved game would never reach
+    void PlayRefusal();    // what the player wants can't be done now
 
     // ---- Pause and input
 

@@ -171,7 +171,7 @@ void AdvanceGameClock(GameApp& game) {
 void WritePendingSave(GameApp& game) {
     if (game.pendingSave.name.empty())
         return;
-    const bool mustWait = game.IsCutScene() || game.requests.finishInteriorTransition ||
+    const bool mustWait = game.IsInFilm() || game.requests.finishInteriorTransition ||
                           (game.scenario && game.scenario->IsPlayerSentOn()) ||
                           (game.playerShip && game.playerShip->GetDocking().IsOnItsWay()) ||
                           IsDestructionUntold(*game.vm);

@@ -33,7 +33,8 @@ public:
     void SetTime(float seconds); // of one with a sound
 
     bool IsPlaying() const { return animator != nullptr; }
-    bool PlacesPeople() const { return IsPlaying() && !reel.loops; }
+    bool WillEnd() const { return IsPlaying() && !reel.loops; }
+    bool PlacesPeople() const { return WillEnd(); }     // else they move where they stand
     const N5tView* GetCamera() const { return camera; } // null: the eye is the player's
 
     void Update(); // after the frame: restarts or ends it
