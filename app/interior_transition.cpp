@@ -15,8 +15,10 @@
 #include "ships/ship_docking.h"
 #include "universe/location.h"
 #include "universe/sky.h"
+#include "world/interior.h"
 #include "world/location_system.h"
 #include "world/ship.h"
+#include "world/station_info.h"
 #include "world/world.h"
 
 // The way between the rooms of a station and the space around it.
@@ -89,9 +91,16 @@ void GameApp::LeaveSpaceScene() {
     CollectLocationObjects();
 }
 
+// Out of some rooms, too.
+static bool ShowsSpace(const Interior& interior) {
+    const InteriorRoom* const room = interior.GetCurrentRoom();
+    const dmInteriorRoom* const record = interior.GetCurrentRoomRecord();
+    return !room || room->IsHidden() || (record && record->typeRoom->IsExternRoom);
+}
+
 void GameApp::FinishInteriorTransition() {
-    const Interior* interior = GetCurrentInterior();
-    const bool outside = !interior || !interior->GetCurrentRoom() || interior->GetCurrentRoom()->IsHidden();
+    const Interior* const interior = GetCurrentInterior();
+    const bool outside = !interior || ShowsSpace(*interior);
     if (outside)
         ReloadSkyboxTextures();
     else

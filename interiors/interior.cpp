@@ -210,12 +210,12 @@ void Interior::TakeExit(const dmInteriorRoom& record) {
     if (game.playerShip)
         game.playerShip->CenterCursor();
     game.vm->PostEvent(event);
-    LaunchPlayer(!type.WithoutExitFilm);
+    LaunchPlayer(!type.WithoutExitFilm, type.ClearInnerObject != 0);
     if (type.ClearInnerObject && game.innerObject == this)
         game.innerObject = nullptr;
 }
 
-void Interior::LaunchPlayer(bool) {
+void Interior::LaunchPlayer(bool, bool) {
     if (game.playerShip)
         game.playerShip->SetCollidable(nullptr);
 }

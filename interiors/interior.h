@@ -72,8 +72,9 @@ public:
     IDirect3DTexture9* GetRoomPicture(int index);
 
 protected:
-    // The player has taken an exit: the ship leaves by itself, or stays docked.
-    virtual void LaunchPlayer(bool withFilm);
+    // The player has taken an exit: the ship leaves by itself, or stays docked. Without a film he may still
+    // count as being inside.
+    virtual void LaunchPlayer(bool withFilm, bool leavesInterior);
 
     GameApp& game;
 

@@ -14,7 +14,7 @@ void LocalObjectAnimation::InitFromDescription(dmLocationObject* record) {
     Exterior::InitFromDescription(record);
 }
 
-void LocalObjectAnimation::LaunchPlayer(bool withFilm) {
+void LocalObjectAnimation::LaunchPlayer(bool withFilm, bool leavesInterior) {
     if (ShipTarn* ship = Interior::game.playerShip)
-        ship->GetDocking().TakeOff(withFilm, true);
+        ship->GetDocking().TakeOff(withFilm, leavesInterior);
 }

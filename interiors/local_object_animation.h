@@ -13,5 +13,5 @@ public:
     void InitFromDescription(dmLocationObject* record) override;
 
 protected:
-    void LaunchPlayer(bool withFilm) override;
+    void LaunchPlayer(bool withFilm, bool leavesInterior) override;
 };

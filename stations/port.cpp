@@ -192,8 +192,8 @@ void Port::Explode() {
     EndObject(*this, lastAttacker);
 }
 
-void Port::LaunchPlayer(bool) {
-    Interior::LaunchPlayer(false);
+void Port::LaunchPlayer(bool withFilm, bool leavesInterior) {
+    Interior::LaunchPlayer(withFilm, leavesInterior);
     if (app.playerShip)
         LaunchShip(*app.playerShip);
 }

@@ -70,7 +70,7 @@ public:
     HullLights& GetHullLights() override { return lights; }
 
 protected:
-    void LaunchPlayer(bool withFilm) override;
+    void LaunchPlayer(bool withFilm, bool leavesInterior) override;
     void OnLoading() override;
     void OnLoaded() override;
 
