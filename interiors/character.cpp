@@ -109,7 +109,7 @@ void Character::OnVoiceMessage(std::string_view file) {
     if (!GetRoom() && !persona.defaultStillVideo.IsEmpty())
         SendVideo(persona.defaultStillVideo);
     if (Dialog* dialog = people.FindDialog(); dialog && dialog->IsOf(*this))
-        dialog->OnSoundEnd();
+        dialog->OnLineOver();
 }
 
 // ---- Lines

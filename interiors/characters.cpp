@@ -110,8 +110,11 @@ void CharactersEnum::OnConnected(Character& character) {
 }
 
 void CharactersEnum::StartConference(std::unique_ptr<Conference> conference) {
-    if (game.phone)
-        conferences.push_back(std::move(conference));
+    if (!game.phone)
+        return;
+    conferences.push_back(std::move(conference));
+    if (conferences.size() == 1)
+        conferences.front()->Update(0); // it calls before others do
 }
 
 void CharactersEnum::EndConferences() {
@@ -140,10 +143,24 @@ void CharactersEnum::Store(Storage& storage) const {
         game.phone->StorePhoneBook(storage);
 }
 
+// Whoever is on the line calls first, or another one would take it.
 void CharactersEnum::StoreTalks(Storage& storage) const {
+    const Character* const partner = game.phone ? game.phone->GetPartner() : nullptr;
+    const auto isInConference = [&](const Character& character) {
+        return !conferences.empty() && conferences.front()->IsCalling(character);
+    };
+    const auto storeConferences = [&] {
+        for (const auto& conference : conferences)
+            conference->Store(storage);
+    };
+    const bool conferencesFirst = !partner || isInConference(*partner);
+    if (conferencesFirst)
+        storeConferences();
+    else
+        partner->StoreCall(storage);
     for (const auto& character : people)
-        if (conferences.empty() || !conferences.front()->IsCalling(*character))
+        if (character.get() != partner && !isInConference(*character))
             character->StoreCall(storage);
-    for (const auto& conference : conferences)
-        conference->Store(storage);
+    if (!conferencesFirst)
+        storeConferences();
 }

@@ -125,7 +125,8 @@ void Dialog::Speak() {
     if (!line.text.IsEmpty())
         said = line.text;
     const bool isPlayer = &speaker == &people.GetPlayer(); // who knows what he says
-    silence = line.sound.IsEmpty() && !isPlayer && !LetsChoose() ? line.GetReadingTime() : 0;
+    const bool staysInSight = LetsChoose() && FindVisibleAnswers().size() > 1;
+    silence = line.sound.IsEmpty() && !isPlayer && !staysInSight ? line.GetReadingTime() : 0;
     state = line.sound.IsEmpty() && silence <= 0 ? Deciding : Listening;
     if (room)
         room->Speak(speaker, {line, ReadText(node, "preState"), ReadText(node, "postState"),
@@ -144,8 +145,11 @@ void Dialog::SpeakOnPhone(Character& speaker, const SpokenLine& line) {
     character->Speak(heard);
 }
 
-void Dialog::OnSoundEnd() {
-    if (state == Listening && silence <= 0)
+void Dialog::OnLineOver(float readingTime) {
+    if (state != Listening || silence > 0)
+        return;
+    silence = readingTime;
+    if (silence <= 0)
         state = Deciding;
 }
 

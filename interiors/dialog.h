@@ -19,9 +19,11 @@ public:
 
     void Update(float time);
     void SelectAnswer(int index); // of those that the player can read, from 0
-    void OnSoundEnd();            // the line has been heard; nothing when none is waiting for it
-    void Skip();                  // on to the next choice
-    void End();                   // hangs up
+    // The line is over, whatever ended it; nothing when none is waiting for that. The player may still have
+    // to read what was said instead of it.
+    void OnLineOver(float readingTime = 0);
+    void Skip(); // on to the next choice
+    void End();  // hangs up
 
     bool IsOver() const { return isOver; }
     bool IsOf(const Character& other) const { return character == &other; }

@@ -31,7 +31,7 @@ public:
     // ---- A dialog
 
     virtual void BeginDialog(Character& /*character*/) {}
-    // When the line is over the room calls Dialog::OnSoundEnd; for one without a sound it needn't.
+    // When nobody speaks any more the room calls Dialog::OnLineOver; for a line without a sound it needn't.
     virtual void Speak(Character& speaker, const RoomLine& line) = 0;
     virtual void ClearAnswers() = 0;
     virtual void AddAnswer(const N5String& text) = 0; // if it is chosen: Dialog::SelectAnswer

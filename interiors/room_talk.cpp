@@ -6,13 +6,22 @@
 #include "interiors/dialog.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
+#include "mission/scenario.h"
 #include "player/phone.h"
+
+#include <algorithm>
 
 namespace {
 
 constexpr char SpeakerState[] = "Dialog"; // of somebody's animations, unless his line names another
 
+std::string JoinPages(std::string_view text) {
+    std::string joined(text);
+    std::ranges::replace(joined, '|', ' ');
+    return joined;
 }
+
+} // namespace
 
 RoomTalk::RoomTalk(InteriorRoom& room)
     : room(room)
@@ -23,6 +32,8 @@ RoomTalk::~RoomTalk() {
     CharactersEnum* const people = room.GetStoryPeople();
     if (people && people->GetRoom() == this)
         people->SetRoom(nullptr);
+    if (camera.IsMoving())
+        ShowPicture(1);
 }
 
 // ---- The player's side
@@ -108,6 +119,10 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
     if (!isPlayer)
         LookAt(speaker);
     window.ShowSpeaker(isPlayer ? N5String() : speaker.persona.firstName + " " + speaker.persona.lastName);
+    if (room.game.scenario && !line.line.text.IsEmpty())
+        room.game.scenario->pager.AddToHistory(JoinPages(line.line.text)); // the room shows it larger
+    if (phrase)
+        CutOff();
 
     RoomLine spoken = line;
     if (spoken.stateBefore.IsEmpty() && !isPlayer) {
@@ -141,7 +156,14 @@ void RoomTalk::StartVoice() {
         EndPhrase();
 }
 
+// The only way in which a line ends, unless another one takes its place.
 void RoomTalk::EndPhrase() {
+    const SpokenLine line = CutOff();
+    if (Dialog* dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr)
+        dialog->OnLineOver(line.sound.IsEmpty() ? line.GetReadingTime() : 0);
+}
+
+SpokenLine RoomTalk::CutOff() {
     const Phrase ended = std::move(*phrase);
     phrase.reset();
     if (RoomPeople::Person* person = room.people.Find(*ended.speaker); person && person->mouth)
@@ -152,14 +174,14 @@ void RoomTalk::EndPhrase() {
         else
             ended.speaker->animations.SetState(after, ended.line.switchAfter == StateSwitch::AtOnce);
     }
-    Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
-    if (ended.voice && dialog)
-        dialog->OnSoundEnd();
+    return ended.line.line;
 }
+
+void RoomTalk::ShowPicture(float part) const { room.game.vm->GetGlobalTable().Member("blur").Set(part); }
 
 void RoomTalk::Update(float time) {
     if (camera.IsMoving())
-        room.game.vm->GetGlobalTable().Member("blur").Set(camera.Update(time));
+        ShowPicture(camera.Update(time));
     window.Update(time);
     if (!phrase)
         return;
@@ -178,7 +200,7 @@ void RoomTalk::PlacePerson(Character& character) { room.people.Place(character);
 
 void RoomTalk::RemovePerson(Character& character) {
     if (phrase && phrase->speaker == &character)
-        phrase.reset();
+        EndPhrase();
     if (partner == &character)
         EndDialog();
     room.people.Remove(character);

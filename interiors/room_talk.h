@@ -50,6 +50,8 @@ private:
     };
     void StartVoice();
     void EndPhrase();
+    SpokenLine CutOff(); // without a word to the dialog
+    void ShowPicture(float part) const;
     void LookAt(Character& character);
 
     InteriorRoom& room;

@@ -4,6 +4,7 @@
 #include "interiors/interior_menu.h"
 
 #include <algorithm>
+#include <iterator>
 
 TalkWindow::TalkWindow(InteriorMenu* menu, N5fFont* font) {
     if (!menu)
@@ -41,7 +42,10 @@ void TalkWindow::ShowText(const N5String& text, float seconds) {
     pages.clear();
     for (std::string_view rest = text;;) {
         const std::size_t end = rest.find('|');
-        pages.emplace_back(rest.substr(0, end));
+        if (frame)
+            std::ranges::move(speech->SplitIntoPages(rest.substr(0, end)), std::back_inserter(pages));
+        else
+            pages.emplace_back(rest.substr(0, end));
         if (end == rest.npos)
             break;
         rest.remove_prefix(end + 1);

@@ -27,7 +27,8 @@ public:
     void Close();
 
     void ShowSpeaker(const N5String& name);
-    // Parts between "|" come one after the other, in so many seconds all together.
+    // Parts between "|", and what the window has no room for, come one after the other, in so many seconds
+    // all together.
     void ShowText(const N5String& text, float seconds);
     void ClearAnswers();
     void AddAnswer(const N5String& text);

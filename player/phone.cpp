@@ -208,5 +208,5 @@ void PlayerClient::EndVoice() {
     if (!isOwnVoice)
         SendVoice("");
     else if (Dialog* dialog = people.FindDialog())
-        dialog->OnSoundEnd();
+        dialog->OnLineOver();
 }

@@ -4,6 +4,7 @@
 #include "engine/gui/text_place.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -28,13 +29,32 @@ float N5wText::GetTextSize() const {
     return textSize > 0 ? textSize : GetRectangle().Height() * 0.01f - 2 * verticalMargin;
 }
 
+std::vector<N5wTextLine> N5wText::BreakLines(std::string_view whole) const {
+    return N5wBreakLines(whole, GetRectangle().Width() * 0.01f, [&](char letter) {
+        return fontHeight ? font->GetCharWidth(letter) : font->GetCharWidthScaled(letter, GetTextSize());
+    });
+}
+
+std::vector<std::string> N5wText::SplitIntoPages(std::string_view whole) const {
+    const auto rows =
+        static_cast<std::size_t>(std::max(std::floor(GetRectangle().Height() * 0.01f / GetTextSize()), 1.0f));
+    const std::vector<N5wTextLine> lines = BreakLines(whole);
+    std::vector<std::string> pages{""};
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (i > 0 && i % rows == 0)
+            pages.emplace_back();
+        else if (i > 0)
+            pages.back() += '\n';
+        pages.back() += lines[i].text;
+    }
+    return pages;
+}
+
 void N5wText::OnDraw() {
     N5wgWindow::OnDraw();
     const float size = GetTextSize(), width = GetRectangle().Width() * 0.01f,
                 height = GetRectangle().Height() * 0.01f;
-    const std::vector<N5wTextLine> lines = N5wBreakLines(text, width, [&](char letter) {
-        return fontHeight ? font->GetCharWidth(letter) : font->GetCharWidthScaled(letter, size);
-    });
+    const std::vector<N5wTextLine> lines = BreakLines(text);
 
     N5wPoint corner = GetScreenPosition();
     corner.x += textOffset.x * 100;

@@ -4,6 +4,9 @@
 #include "engine/gui/font.h"
 
 #include <string>
+#include <vector>
+
+struct N5wTextLine;
 
 enum class N5wAlign { Start, Centre, End }; // left or top, centre, right or bottom
 
@@ -18,6 +21,7 @@ public:
 
     void SetText(std::string_view newText); // 2040 letters at most, the rest is cut off
     const std::string& GetText() const { return text; }
+    std::vector<std::string> SplitIntoPages(std::string_view whole) const; // each fits into the window
     void OnDraw() override;
 
     // Sizes and places are parts of the screen.
@@ -32,6 +36,7 @@ public:
 
 private:
     float GetTextSize() const;
+    std::vector<N5wTextLine> BreakLines(std::string_view whole) const;
 
     std::string text;
 };

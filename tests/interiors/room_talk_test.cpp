@@ -88,6 +88,46 @@ TEST(RoomTalk, GoesThroughADialogue) {
               0);
 }
 
+// Whatever ends a line that is heard, the next one follows. Who leaves in a hurry sees clearly outside.
+TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            StartGame(player, Quiet);
+            GameApp& game = TheGame();
+            auto* const harbour = new Harbour(game);
+            PutIntoBar("Barkeeper");
+            game.vm->RunString(
+                "with (scenario.Barkeeper) { phrases = { 'oh' => { { 'Oh!', 'nobody/recorded/this.wav' } } };"
+                "dialog = { '__default' => { 'text' => 'Wait.', 'sound' => 'nobody/recorded/this.wav',"
+                "    'answers' => { { 'name' => 'guest' } } },"
+                "'guest' => { 'character' => 'Guest', 'text' => 'Me, too.', 'sound' => 'nor/this.wav',"
+                "    'answers' => { { 'name' => 'a' }, { 'name' => 'b' } } },"
+                "'a' => { 'text' => 'Yes.' }, 'b' => { 'text' => 'No.' } }; }"
+                "scenario.addCharacter('Guest');");
+            harbour->GoToRoom(1, 1, true);
+            WaitForRoom(player, "Harbour_Bar");
+            Room().talk.TalkTo(*People().Find("Barkeeper"));
+            const auto says = [&](const char* text) {
+                const auto& history = game.scenario->pager.GetHistory();
+                return std::ranges::find(history, text) != history.end();
+            };
+            player.WaitUntil([&] { return says("Wait."); });
+            game.vm->RunString("scenario.Barkeeper.say('oh');");
+            player.WaitUntil([&] { return says("Me, too."); }, 30);
+            EXPECT_TRUE(says("Oh!"));
+            People().Remove(*People().Find("Guest"));
+            player.WaitUntil([] { return People().FindDialog()->IsWaitingForAnswer(); }, 2);
+            EXPECT_TRUE(People().FindDialog()->IsWaitingForAnswer());
+
+            People().FindDialog()->End();
+            player.Wait();
+            player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
+            player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+            EXPECT_EQ(game.vm->Variable("blur").GetNumber(), 1);
+        }),
+        0);
+}
+
 // Whatever goes away in the middle of a talk: the player can go on.
 TEST(RoomTalk, LetsThePlayerGoWhenSomethingIsMissing) {
     EXPECT_EQ(PlayTarn([](Player& player) {
@@ -110,6 +150,10 @@ TEST(RoomTalk, LetsThePlayerGoWhenSomethingIsMissing) {
                       "scenario.room.playFilm('no/such/film.N5A', '', '', '', 'gone');");
                   player.WaitUntil([&] { return game.vm->GetGlobalTable().Member("seen").GetNumber() == 1; });
                   EXPECT_TRUE(Room().IsFree());
+                  game.vm->RunString("scenario.room.playFilm('Anim/idle.N5A', '', '', '', 'gone');");
+                  EXPECT_FALSE(game.CanSave()); // who waits for its end would never hear of it
+                  Room().Skip();
+                  EXPECT_TRUE(game.CanSave());
 
                   PutIntoBar("Waiter");
                   Room().talk.TalkTo(*People().Find("Waiter"));

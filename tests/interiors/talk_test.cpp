@@ -176,6 +176,12 @@ TEST_F(Calls, LinesThatNobodyHearsStayLongEnoughToBeRead) {
     Pass(1);
     EXPECT_EQ(Get("log"), "told again ");
     EXPECT_EQ(Get("scenario.conferencePlaying()"), "0");
+
+    Run("way = { '__default' => { 'text' => 'There is one way.', 'answers' => { { 'name' => 'other' },"
+        " { 'name' => 'go' } } }, 'other' => { 'hidden' => 1 }, 'go' => { 'text' => 'Go.' } };"
+        "scenario.Mara.dialog = 'way'; scenario.Mara.dial('PLAYER');");
+    Pass(1);
+    EXPECT_EQ(LastLine(), "There is one way.");
 }
 
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
@@ -208,6 +214,24 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Phone().TakeDigit(1);
     Pass(0.5);
     EXPECT_EQ(Get("log"), "Taken ");
+}
+
+// Others were waiting meanwhile.
+TEST_F(Calls, KeepWhoWasOnTheLineInASavedGame) {
+    for (const char* call : {"scenario.Tovi.dialog = 'talk'; scenario.Tovi.dial('PLAYER');",
+                             "scenario.conference({ { scenario.Tovi, 'Are you there?' } }, 'warm');"}) {
+        Run(std::string(call) + "scenario.Mara.dial('PLAYER');");
+        Pass(0.2);
+        Phone().TakeKey();
+        Pass(0.2);
+        ASSERT_EQ(Phone().GetPartnerName(), "Tovi");
+        const std::string saved = Save();
+        Load(saved);
+        EXPECT_EQ(Save(), saved);
+        Pass(0.2);
+        EXPECT_EQ(Phone().GetPartnerName(), "Tovi") << call;
+        Load("");
+    }
 }
 
 // The line that was being said comes again, and then those that nobody has heard yet.
