@@ -2,6 +2,8 @@
 
 #include "planets/globe.h"
 #include "planets/picture_pass.h"
+#include "planets/spherical.h"
+#include "world/location.h"
 
 #include <algorithm>
 #include <cmath>
@@ -93,6 +95,15 @@ Level MakeLevel(double height, double angle, float depth, const HazeView& haze, 
 }
 
 } // namespace
+
+N5mVector GetAirColour(const dmPlanet& planet, double height, double top) {
+    const auto read = [](const dmPlanet::Color& colour) {
+        const N5mVector air{float(colour.red), float(colour.green), float(colour.blue)};
+        return air.LengthSquared() > 0 ? air * (1 / 255.0f) : N5mVector{1, 1, 1};
+    };
+    const N5mVector above = read(planet.Color0), low = read(planet.Color1);
+    return above + (low - above) * static_cast<float>(LinearFade(height, top));
+}
 
 Atmosphere::Atmosphere(const std::string& folder, double radius)
     : radius(radius)

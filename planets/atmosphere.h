@@ -7,6 +7,12 @@
 
 #include <string>
 
+struct dmPlanet;
+
+// What the pictures of a planet's air are multiplied by for an eye in a height, in kilometres: "Color1" at
+// its ground, "Color0" from the top of its air on. Black stands for white.
+N5mVector GetAirColour(const dmPlanet& planet, double height, double top);
+
 // The air beside a globe, as far as it can be seen: from space a thin ring, from within the whole sky. How
 // much of it a look meets depends on the angle to the ground alone, so it is worked out for a few angles in
 // each picture. What lies over the ground is the globe's own affair.

@@ -15,7 +15,6 @@ constexpr double UsualRadius = 6000;                            // kilometres
 constexpr CloudySphere::Layers LayerRepeats{20, 97, 450, 3150}; // on half the globe
 constexpr int SwellingLayer = 2;
 constexpr std::size_t PictureOf[] = {1, 1, 2, 2};
-constexpr double PoleEdge = 0.16; // in which they thin out: the pictures are squeezed there
 
 double Pass(double value, double from, double to) {
     return std::clamp((value - from) / (to - from), 0.0, 1.0);
@@ -58,8 +57,9 @@ TextureHolder MakeTexture(HeightMap map) {
 CloudySphere::CloudySphere(const std::string& folder, double radius)
     : scale(radius / UsualRadius)
     , tiling(static_cast<int>(std::clamp(ReadPlanetNumber(folder, "CloudsTiling", 4), 1.0f, 1000.0f)))
-    , poleAngle(
-          std::clamp(static_cast<double>(ReadPlanetNumber(folder, "CloudsPoleAngle", 0.25f)), 0.0, 0.5)) {
+    , poleAngle(std::clamp(static_cast<double>(ReadPlanetNumber(folder, "CloudsPoleAngle", 0.25f)), 0.0, 0.5))
+    , poleEdge(
+          std::clamp(static_cast<double>(ReadPlanetNumber(folder, "CloudsPoleEdge", 0.03f)), 0.001, 0.5)) {
     for (std::size_t i = 0; i < pictures.size(); ++i) {
         const std::string path = folder + "clouds0" + std::to_string(i) + ".tga";
         if (!FileExists(path))
@@ -90,7 +90,7 @@ double CloudySphere::Field::At(double u, double v) const {
 CloudySphere::Place CloudySphere::Find(const TVector<double>& direction) const {
     const GroundMap::Place on = GroundMap::PlaceOf(direction);
     const double fromPole = std::min(on.v, 1 - on.v);
-    const double part = poleAngle > 0 ? Pass(fromPole, poleAngle, poleAngle + PoleEdge) : 1;
+    const double part = poleAngle > 0 ? Pass(fromPole, poleAngle, poleAngle + poleEdge) : 1;
     return {on.u * tiling, (on.v - poleAngle) * tiling, part * part};
 }
 

@@ -17,6 +17,7 @@
 //
 //   CloudsTiling=4             how often clouds00 is repeated on half the globe, in both directions
 //   CloudsPoleAngle=0.25       the part of the way from pole to pole that has none, at either end
+//   CloudsPoleEdge=0.03        and the one beside it in which they thin out
 class CloudySphere {
 public:
     CloudySphere(const std::string& folder, double radius); // kilometres
@@ -49,7 +50,7 @@ private:
 
     const double scale; // of the planet, beside the usual one
     int tiling;
-    double poleAngle;
+    double poleAngle, poleEdge;
     std::array<TextureHolder, 3> pictures;
     std::array<Field, 3> heights;
     std::array<TextureHolder, 2> smooth;

@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr unsigned FullDetail = 2; // 0 has no trees, 1 fewer ones
 constexpr double LowHeight = 75,
                  PrepareHeight = 110; // kilometres, in which the ground is drawn and is built
 
@@ -31,12 +32,6 @@ int ReadPlaneSize(const std::string& settings) {
     IniGetInt(size, settings, "SETTINGS", "PlanetPlaneRTSize");
     constexpr unsigned least = 128, most = 2048;
     return static_cast<int>(std::bit_floor(static_cast<unsigned>(std::clamp<int>(size, least, most))));
-}
-
-// What the pictures of its air are multiplied by. A planet without such a colour has theirs.
-N5mVector GetAirColour(const dmPlanet::Color& colour) {
-    const N5mVector air{float(colour.red), float(colour.green), float(colour.blue)};
-    return air.LengthSquared() > 0 ? air * (1 / 255.0f) : N5mVector{1, 1, 1};
 }
 
 } // namespace
@@ -58,9 +53,10 @@ DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& pla
     , air(folder, planet.Radius)
     , haze(folder, planet.Radius)
     , shroud(folder + "shroud.tga")
-    , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius, GetAirColour(planet.Color1))
+    , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius,
+                GetAirColour(planet, 0, GetAirTop()))
     , sea(folder, planet.Radius)
-    , clouds(folder, ground.GetMap(), planet.Radius, GetAirColour(planet.Color1))
+    , clouds(folder, ground.GetMap(), planet.Radius, GetAirColour(planet, 0, GetAirTop()))
     , cloudLayer(folder, ground.GetMap(), planet.Radius)
     , forest(folder, ground.GetMap(), planet.Radius) {
     ShowPlanes(*globe, planes);
@@ -72,19 +68,25 @@ void DxPlanet::Leave() {
     active = low = false;
 }
 
-// What the player chose, 0 to 2. A script may name a place that is always shown with everything.
+// What the player chose. A script may name a place that is always shown with everything.
 unsigned DxPlanet::GetDetail() const {
-    constexpr unsigned position = 11, most = 2;
+    constexpr unsigned position = 11;
     const N5cHandle globals = game.vm->GetGlobalTable();
     const bool isSpecial = globals.HasMember("fullLODLandscape") &&
                            globals.Member("fullLODLandscape").GetString() == planet.Name;
-    return isSpecial ? most : game.GetDetailLevel(position, most);
+    return isSpecial ? FullDetail : game.GetDetailLevel(position, FullDetail);
+}
+
+// The ground has the same shape for everybody.
+void DxPlanet::ApplyDetail(unsigned detail) {
+    const bool isFull = detail == FullDetail;
+    landscape.SetPlain(!isFull);
+    forest.SetPart(isFull ? 1 : 0.4);
 }
 
 BodyView DxPlanet::Turn(const BodyView& view) const {
     BodyView turned = view.Turned(GetTurn());
-    const N5mVector above = GetAirColour(planet.Color0), low = GetAirColour(planet.Color1);
-    turned.air = above + (low - above) * float(LinearFade(GetHeight(view.camera), planet.Radius / 6));
+    turned.air = GetAirColour(planet, GetHeight(view.camera), GetAirTop());
     turned.haze = haze.See(turned);
     return turned;
 }
@@ -135,7 +137,9 @@ void DxPlanet::DrawBody(const BodyView& view) {
 
 void DxPlanet::FollowGround(const TVector<double>& camera) {
     landscape.Follow(camera);
-    if (GetDetail() > 0) {
+    const unsigned detail = GetDetail();
+    ApplyDetail(detail);
+    if (detail > 0) {
         forest.SetClearings(FindClearings(ground));
         // As many in a second at any frame rate.
         forest.Follow(camera, std::min(static_cast<int>(1 + 90 * game.clock.frameTime), 8));
@@ -166,6 +170,7 @@ void DxPlanet::Prepare(const TVector<double>& position) {
     const TVector<double> site = ground.OnGround(up) * 0.001 + up * above;
     const TVector<double> place = isLow ? ground.ToGround(position) : site;
     landscape.Follow(place, everything);
+    ApplyDetail(GetDetail());
     forest.Follow(place, everything);
 
     BodyView view;

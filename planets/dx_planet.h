@@ -39,8 +39,10 @@ public:
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
     double GetTurn() const { return planet.GroundTurn; }
+    double GetAirTop() const { return planet.Radius / 6; }
     BodyView Turn(const BodyView& view) const; // into the ground's axes, through its air and haze
     unsigned GetDetail() const;
+    void ApplyDetail(unsigned detail);
     void FollowGround(const TVector<double>& camera);
     void DrawBody(const BodyView& view);
     void DrawUnseen(const TVector<double>& camera);
@@ -65,6 +67,6 @@ private:
     Clouds clouds;
     CloudLayer cloudLayer;
     Forest forest;
-    GroundShadows shadows{0.4f};
+    GroundShadows shadows{0.4f, 4};
     bool active = false, low = false;
 };

@@ -22,7 +22,7 @@ static void DimDay(BodyView& view, double nearness) {
 DxSmall::DxSmall(const std::string& folder, const PlanetGround& ground)
     : ground(ground)
     , surface(folder, ground.GetMap())
-    , globe(MakeRockGlobe((ground.GetRadius() + ground.GetMap().GetMiddle()) * 0.001))
+    , globe(MakeRockGlobe(folder, (ground.GetRadius() + ground.GetMap().GetMiddle()) * 0.001))
     , landscape(Landscape::Rock, folder, ground.GetMap(), ground.GetRadius() * 0.001) {
     landscape.SetTiles(surface.GetTileLength(), surface.GetWidth());
 }

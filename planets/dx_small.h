@@ -32,6 +32,6 @@ private:
     const MountainSurface surface;
     std::unique_ptr<Globe> globe; // as large as the ground is on the average
     Landscape landscape;
-    GroundShadows shadows{0.8f}; // no air brightens them
+    GroundShadows shadows{0.8f, 6}; // no air brightens them
     bool active = false, low = false;
 };

@@ -8,6 +8,7 @@
 #include <cmath>
 #include <iterator>
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -70,9 +71,12 @@ Grove Forest::Plant(const GlobeCells::Cell& cell) const {
         const double room = chance(), size = chance(), turn = chance(), light = chance(), sort = chance(),
                      seen = chance(), rim = chance();
         const Plot::Spot spot = plot.SpotAt(toNorth, toEast);
-        if (room >= spot.density)
+        if (room >= spot.density * part)
             continue;
         const TVector<double> way = plot.WayTo(toNorth, toEast), foot = way * (radius + spot.height);
+        const GroundMap::Place place = GroundMap::PlaceOf(way);
+        if (room >= spot.density * part * (1 - map.PictureAt(place)))
+            continue;
         if (std::ranges::any_of(clearings, [&](const Clearing& each) { return each.Touches(foot, 0); }))
             continue;
         Tree tree;
@@ -83,7 +87,7 @@ Grove Forest::Plant(const GlobeCells::Cell& cell) const {
         tree.light = static_cast<float>(0.75 + 0.25 * light);
         tree.shade = static_cast<float>(0.55 * spot.density);
         tree.range = static_cast<float>(std::min(AllSeenTo / (seen + 0.001), Farthest * (0.45 + 0.55 * rim)));
-        tree.type = ChooseType(spot, GroundMap::PlaceOf(way), sort);
+        tree.type = ChooseType(spot, place, sort);
         grove.trees.push_back(tree);
     }
     std::ranges::sort(grove.trees, std::ranges::greater(), &Tree::range);
@@ -114,6 +118,11 @@ void Forest::SetClearings(const std::vector<Clearing>& list) {
         if (std::ranges::any_of(changed,
                                 [&](const Clearing& each) { return each.Touches(grove.origin, PlotSize); }))
             grove = Plant(cell);
+}
+
+void Forest::SetPart(double share) {
+    if (std::exchange(part, share) != share)
+        groves.clear();
 }
 
 bool Forest::HasTreeAt(const Clearing& place) const {

@@ -22,6 +22,7 @@ public:
     // Kilometres, in the planet's axes. Plants so many groves at most, the nearest first.
     void Follow(const TVector<double>& camera, int budget = 2);
     void Clear() { groves.clear(); }
+    void SetPart(double share); // of the trees: how many of them there are
     // They may move and go: trees grow there again.
     void SetClearings(const std::vector<Clearing>& list);
     // Before the ground, of which they hide a lot. They give way to something at a place in metres, so that
@@ -66,4 +67,5 @@ private:
     std::vector<Seen> seen; // of the picture that was begun last
     float stretch = 1;      // of the distances at which trees are seen
     std::vector<Clearing> clearings;
+    double part = 1;
 };

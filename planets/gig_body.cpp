@@ -57,7 +57,8 @@ void GigBody::DrawUnseen() {
 void GigBody::Draw(const BodyView& view) {
     const double height = GetHeight(view.camera);
     seen = view;
-    seen.haze = haze.See(view);
+    seen.air = GetAirColour(planet, height, planet.Radius * 0.05);
+    seen.haze = haze.See(seen);
     mistPart = 0;
     if (active && height < HighestCloudView)
         SeeMist();
@@ -69,7 +70,8 @@ void GigBody::Draw(const BodyView& view) {
     else
         clouds.Release();
     low = isNear && height < HighestCloudView && clouds.IsReady();
-    const std::vector<D3DXVECTOR4> look = GetGasLook(height, ring, billows.HasBumps());
+    const std::vector<D3DXVECTOR4> look =
+        GetGasLook(height, planet.Radius, seen.air, ring, billows.HasBumps());
     constexpr DWORD poleStage = 4;
     StateScope states;
     states.Clamp(poleStage);
@@ -110,6 +112,7 @@ void GigBody::SeeMist() {
 void GigBody::DrawAir(const BodyView& view) const {
     BodyView hazy = view;
     hazy.haze = seen.haze;
+    hazy.air = seen.air;
     air.Draw(hazy);
 }
 

@@ -56,6 +56,26 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
                                       : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
 }
 
+TextureHolder LoadNoiseTexture(const std::string& folder) {
+    constexpr std::uint32_t none = 0x80808080; // the middle of everything
+    const auto load = [&](const char* key, TextureImage& image) {
+        const std::string path = ReadPlanetText(folder, key);
+        return !path.empty() && image.LoadFile(path.c_str()) && image.Convert(ImageWork);
+    };
+    TextureImage noise, colours;
+    if (!load("NoiseTex", noise))
+        return MakePlainTexture(none);
+    if (!load("GrainTex", colours))
+        colours = noise;
+    for (std::uint32_t y = 0; y < colours.height; ++y)
+        for (std::uint32_t x = 0; x < colours.width; ++x) {
+            const std::size_t from = std::size_t{y * noise.height / colours.height} * noise.width +
+                                     x * noise.width / colours.width;
+            colours.pixels[(std::size_t{y} * colours.width + x) * 4 + 3] = noise.pixels[from * 4];
+        }
+    return TextureHolder(CreateTextureFromImage(colours, 0, ImageARGB32, 0));
+}
+
 TextureHolder MakePlainTexture(std::uint32_t colour) {
     TextureImage image;
     image.width = image.height = image.mipCount = 1;
@@ -76,6 +96,8 @@ TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N
             static_cast<std::uint8_t>(static_cast<float>(image.pixels[i]) * parts[i % 4] + 0.5f);
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 1));
 }
+
+bool HasGlobalMap(const std::string& folder) { return ReadPlanetNumber(folder, "GlobalTexIsMap", 0) != 0; }
 
 std::string ReadPlanetText(const std::string& folder, const char* key) {
     return ReadProfileString(folder + "planet.ini", "COMMON", key, "");
@@ -103,7 +125,7 @@ Globe::Globe(const std::string& folder, const char* vertexShader, const char* pi
              double afarFrom)
     : radius(radius)
     , folder(folder)
-    , shaders(vertexShader, pixelShader, Layout, afarFrom)
+    , shaders(vertexShader, pixelShader, Layout, afarFrom, HasGlobalMap(folder))
     , vertices(MakeVertices())
     , indices(MakeIndices(1))
     , farIndices(MakeIndices(FarStep)) {}

@@ -56,7 +56,11 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
-// The same, multiplied by a colour: for what is seen through the air by those who are near. Never null.
+// "NoiseTex", of which blue is the heights of small bumps, as alpha. The colours are those of "GrainTex",
+// when there is such a picture: how the land differs from its middle. Never null.
+TextureHolder LoadNoiseTexture(const std::string& folder);
+// A picture that the folder names, multiplied by a colour: for what is seen through the air by those who are
+// near. Never null.
 TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour);
 TextureHolder MakePlainTexture(std::uint32_t colour); // a single pixel, where a picture is missing
 // "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
@@ -64,6 +68,9 @@ TextureHolder LoadPoleTexture(const std::string& folder);
 // "PoleTex0" and "PoleTex1" side by side: the north and the south. The alpha says whether there is such a
 // picture.
 TextureHolder LoadPoleTextures(const std::string& folder);
+// "GlobalTex0" is a picture that is repeated on the globe, unless GlobalTexIsMap=1 says that it shows half of
+// it, which the other half repeats.
+bool HasGlobalMap(const std::string& folder);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea
 constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
 std::string ReadPlanetText(const std::string& folder, const char* key);

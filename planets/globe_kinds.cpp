@@ -24,12 +24,10 @@ D3DXVECTOR4 MapConstant(float light) {
 std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, TextureHolder land) {
     auto globe = std::make_unique<Globe>(folder, "vsh\\Planet.vsh", "psh\\Planet.psh", radius);
     globe->AddTexture(std::move(land), Globe::Map);
-    const auto add = [&](const char* key, Globe::Kind kind, std::uint32_t missing) {
-        TextureHolder picture = LoadPlanetTexture(folder, key, kind != Globe::Table);
-        globe->AddTexture(picture ? std::move(picture) : MakePlainTexture(missing), kind);
-    };
-    add("NoiseTex", Globe::Tile, 0x80808080); // its middle
-    add("AtmTex1", Globe::Table, 0xFF000000); // no air
+    globe->AddTexture(LoadNoiseTexture(folder), Globe::Tile);
+    constexpr std::uint32_t noAir = 0xFF000000;
+    TextureHolder air = LoadPlanetTexture(folder, "AtmTex1", false);
+    globe->AddTexture(air ? std::move(air) : MakePlainTexture(noAir), Globe::Table);
     globe->AddTexture(LoadPoleTextures(folder), Globe::Table);
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast to and fro; its middle changes nothing.
@@ -59,7 +57,7 @@ void SetMapLight(Globe& mapGlobe, float light) { mapGlobe.SetConstant(0, MapCons
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
     auto globe =
         std::make_unique<Globe>(folder, "vsh\\Gigant.vsh", "psh\\Gigant.psh", radius, LargeBillowsFrom);
-    globe->AddTexture("GlobalTex0", Globe::Map);
+    globe->AddTexture("GlobalTex0", HasGlobalMap(folder) ? Globe::Map : Globe::Tile);
     globe->AddTexture("RingsTex0", Globe::Table);
     globe->AddTexture("AtmTex1", Globe::Table);
     globe->AddTexture("NoiseTex", Globe::Tile);
@@ -67,7 +65,8 @@ std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
     return globe;
 }
 
-std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBillows) {
+std::vector<D3DXVECTOR4> GetGasLook(double height, double radius, const N5mVector& air, const Ring& ring,
+                                    bool hasBillows) {
     height = std::max(height, 1.0);
     // All of them up to a height, none from another one on: else one would see how they are repeated.
     const auto seen = [&](double all, double none) {
@@ -78,9 +77,10 @@ std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBil
     const auto scale = isRinged ? static_cast<float>(1 / (ring.outer - ring.inner)) : 0;
     return {{scale, -static_cast<float>(ring.inner) * scale, isRinged ? 0.85f : 0.0f, 0},
             {1.15f, 0.05f, 0, 0},
-            {0.25f * seen(1000, 9000), 0.5f * seen(100, LargeBillowsFrom), 0.35f * seen(40, 400), 0}};
+            {0.25f * seen(1000, 9000), 0.5f * seen(100, LargeBillowsFrom), 0.35f * seen(40, 400), 0},
+            {air.x, air.y, air.z, static_cast<float>(std::min(height / (0.25 * radius), 1.0))}};
 }
 
-std::unique_ptr<Globe> MakeRockGlobe(double radius) {
-    return std::make_unique<Globe>("", "vsh\\Small.vsh", "psh\\mountains.psh", radius, 0);
+std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder, double radius) {
+    return std::make_unique<Globe>(folder, "vsh\\Small.vsh", "psh\\mountains.psh", radius, 0);
 }

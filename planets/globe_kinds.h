@@ -17,6 +17,9 @@ std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius);
 struct Ring {
     double inner = 0, outer = 0; // in radii of the globe, on which it throws a shadow
 };
-// The constants of its pixel shader for a height in kilometres. The clouds from near by have the same.
-std::vector<D3DXVECTOR4> GetGasLook(double height, const Ring& ring, bool hasBillows = true);
-std::unique_ptr<Globe> MakeRockGlobe(double radius); // its pictures are those of a MountainSurface
+// The constants of its pixel shader for a height and a radius in kilometres; what the colours of its air are
+// multiplied by. The clouds from near by have the same.
+std::vector<D3DXVECTOR4> GetGasLook(double height, double radius, const N5mVector& air, const Ring& ring,
+                                    bool hasBillows = true);
+std::unique_ptr<Globe> MakeRockGlobe(const std::string& folder,
+                                     double radius); // its pictures are those of a MountainSurface

@@ -12,18 +12,18 @@
 
 namespace {
 
-// The coasts' bumps are those of the globe's pixel shader.
-constexpr double CoastRepeats = 32, CoastBumps = 0.30, MapSlope = 4;
+// The coasts' bumps are those of the globe's pixel shader, in parts of its heights. A map has twice as many.
+constexpr double CoastRepeats = 32, CoastBumps = 0.30, GlobeSlope = 2;
+constexpr double CoastSlope = 10000; // metres, of the beach from the sea to where the globe's heights end
 
-// Ridges of mountains, then what one sees when standing there. The heights are parts of the amplitude.
+// Their heights are parts of the amplitude.
 struct Octave {
     double repeats, height;
 };
-constexpr Octave Relief[] = {{211, 0.40}, {1747, 0.040}};
-// Dry ground is full of craters of all sizes. Its pixel shader knows the same.
-constexpr Octave CraterOctaves[] = {{32, 0.205}, {211, 0.025}, {1747, 0.0023}};
+// Ridges of mountains, then what one sees when standing there.
+constexpr Octave OwnHills[] = {{211, 0.40}, {1747, 0.040}};
+constexpr Octave NoiseHills[] = {{128, 0.125}, {1747, 0}}; // of a planet without a picture of hills
 constexpr Octave Billows[] = {{1747, 0.6}, {12229, 0.05}}; // of a giant's clouds
-constexpr double CraterDepth = 0.233;                      // of all together
 // Hills and craters that are smaller than the cells of the ground that is drawn wouldn't be where one sees
 // them.
 constexpr double SmallestHills = 55; // metres
@@ -81,41 +81,49 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
             image.Clear();
         return read(image, value);
     };
-    const auto getHeight = [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; };
+    const auto getFineHeight = [](const std::uint8_t* pixel) { return (pixel[2] + pixel[3] / 256.0f) / 255; };
+    const auto getChannel = [](int channel) { // blue, green, red, alpha
+        return [channel](const std::uint8_t* pixel) { return pixel[channel] / 255.0f; };
+    };
     if (kind != Clouds) {
-        const TextureImage info = LoadInfoMap(folder, constructor);
-        map = read(info, getHeight);
-        forests = read(info, [](const std::uint8_t* pixel) { return pixel[1] / 255.0f; });
+        const TextureImage info = LoadInfoMap(folder, constructor, kind == Rock);
+        if (kind == Rock) {
+            map = read(info, getFineHeight);
+        } else {
+            map = read(info, getChannel(2));
+            shores = read(info, getChannel(1));
+            forests = read(info, [](const std::uint8_t* pixel) { return pixel[0] > 127 ? 1.0f : 0.0f; });
+        }
     }
     if (mountains) {
         JoinAtPoles();
-        bumps.push_back(load("GlobalHeightMap", getHeight));
+        bumps.push_back(load("GlobalHeightMap", getFineHeight));
     } else
-        bumps.push_back(load("NoiseTex", [](const std::uint8_t* pixel) { return pixel[3] / 255.0f; }));
+        bumps.push_back(load("NoiseTex", getChannel(kind == Clouds ? 3 : 0)));
     const bool isFlat = kind != Clouds && bumps[0].size == 0; // there is still land
     if (isFlat)
         bumps[0] = {8, std::vector<float>(64, 0.5f)};
     AddLevels(bumps);
-    relief.push_back(load("LocalHeightMap", getHeight));
-    if (kind == Ground && relief[0].size == 0) { // ridges run where the bumps are in the middle
-        relief[0] = bumps[0];
-        for (float& height : relief[0].values)
-            height = isFlat ? 0 : 1 - std::abs(2 * height - 1);
-    }
+    relief.push_back(load("LocalHeightMap", getFineHeight));
+    hasOwnHills = relief[0].size > 0;
+    if (kind == Ground && !hasOwnHills)
+        relief[0] = isFlat ? Picture{8, std::vector<float>(64, 0.0f)} : bumps[0];
     AddLevels(relief);
     if (kind == Ground && bumps[0].size > 0)
         PaintVariety();
     if (kind == Ground && FileExists(folder + "tert_winter.tga"))
         PaintWinter();
 
-    const float top = map.size ? *std::max_element(map.values.begin(), map.values.end()) : 0;
-    const double most = std::max(MapSlope * (top - shore) + CoastBumps / 2, 0.0);
-    highest =
-        std::max(amplitude * (dry ? top + 2 * CraterDepth
-                                  : 0.05 * most + 0.5 * most * most + Relief[0].height + Relief[1].height),
-                 areas.GetHighest());
-    if (mountains)
-        highest = amplitude * top + mountains->GetHeight();
+    const auto findMost = [](const Picture& picture) {
+        return picture.size ? *std::ranges::max_element(picture.values) : 0;
+    };
+    if (mountains) {
+        highest = amplitude * findMost(map) + mountains->GetHeight();
+        return;
+    }
+    const double rise = std::clamp(findMost(shores) - shore + CoastBumps / 2 / GlobeSlope, 0.0, 1.0);
+    highest = std::max(amplitude * findMost(map) * rise + GetHills()[0].height + GetHills()[1].height,
+                       areas.GetHighest());
 }
 
 void GroundMap::AddLevels(Levels& levels) {
@@ -124,16 +132,13 @@ void GroundMap::AddLevels(Levels& levels) {
 }
 
 std::array<GroundMap::Hills, 2> GroundMap::GetHills() const {
-    return {{{Relief[0].repeats, Relief[0].height * amplitude},
-             {Relief[1].repeats, Relief[1].height * amplitude}}};
+    const auto& octaves = hasOwnHills ? OwnHills : NoiseHills;
+    return {{{octaves[0].repeats, octaves[0].height * amplitude},
+             {octaves[1].repeats, octaves[1].height * amplitude}}};
 }
 
 double GroundMap::GetMiddle() const {
-    if (!dry || map.size == 0)
-        return 0;
-    const double middle = map.GetMean();
-    return mountains ? amplitude * middle + mountains->GetHeight() * bumps.back().GetMean()
-                     : amplitude * (middle + CraterDepth);
+    return mountains ? amplitude * map.GetMean() + mountains->GetHeight() * bumps.back().GetMean() : 0;
 }
 
 double GroundMap::Picture::GetMean() const {
@@ -214,6 +219,10 @@ double GroundMap::Sample(const Levels& levels, const Place& place, double repeat
 SpecialAreas::Shape GroundMap::AreaAt(const Place& place) const {
     return areas.GetAreas().empty() ? SpecialAreas::Shape()
                                     : areas.ShapeAt((place.v - 0.5) * 180, place.around * 180);
+}
+
+double GroundMap::PictureAt(const Place& place) const {
+    return areas.GetAreas().empty() ? 0 : areas.CoverAt((place.v - 0.5) * 180, place.around * 180);
 }
 
 template <class FindHills>
@@ -297,7 +306,7 @@ void GroundMap::PaintWinter() {
         for (int x = 0; x < size; ++x) {
             const Place place{(x + 0.5) / size, (y + 0.5) / size, 0};
             const double chance = HasBumps() ? SampleTurned(place, 17, -7, halfRound / size) - 0.5 : 0,
-                         land = map.size ? std::max(map.Sample(place.u, place.v) - shore, 0.0) : 0;
+                         land = std::max(shores.Sample(place.u, place.v) - shore, 0.0) / 2;
             winter.values.push_back(
                 static_cast<float>(place.v - begin + byHeight * land + byChance * chance));
         }
@@ -307,15 +316,17 @@ double GroundMap::HillsAt(const Place& place, double finest) const {
     return SampleUnstretched(place, [&](const Place& on) {
         const Place swayed = Sway(on);
         double height = 0;
-        for (const Octave& octave : Relief)
-            height += octave.height * Sample(relief, swayed, octave.repeats, std::max(finest, SmallestHills));
+        for (const Octave& octave : hasOwnHills ? OwnHills : NoiseHills)
+            if (octave.height > 0)
+                height +=
+                    octave.height * Sample(relief, swayed, octave.repeats, std::max(finest, SmallestHills));
         return height;
     });
 }
 
 // They are laid on from three sides, so that they are not stretched towards the poles either.
 double GroundMap::HillsFromSpace(const TVector<double>& direction, double finest) const {
-    constexpr Octave ranges[] = {{101, 0.28}, {311, 0.16}};
+    constexpr Octave ranges[] = {{101, 0.64}, {311, 0.36}};
     double height = 0, whole = 0;
     const auto add = [&](double facing, double x, double y) {
         const double part = facing * facing - 0.25;
@@ -329,7 +340,8 @@ double GroundMap::HillsFromSpace(const TVector<double>& direction, double finest
     add(direction.x, direction.y, direction.z);
     add(direction.y, direction.z, direction.x);
     add(direction.z, direction.x, direction.y);
-    return height / whole;
+    const double highestHills = hasOwnHills ? OwnHills[0].height + OwnHills[1].height : NoiseHills[0].height;
+    return highestHills * height / whole;
 }
 
 template <class FindHills>
@@ -341,36 +353,45 @@ GroundMap::Surface GroundMap::OwnSurfaceWith(const Place& place, double finest,
         return {RockHeightAt(place, finest), 0, 1};
     const double narrow = std::cos((place.v - 0.5) * std::numbers::pi); // towards the poles
     const double squeezed = narrow * narrow;
-    const auto sum = [&](const auto& octaves) {
+    if (kind == Clouds) {
         double height = 0;
-        for (const Octave& octave : octaves)
+        for (const Octave& octave : Billows)
             height += squeezed * octave.height * (2 * Bump(place, octave.repeats, finest) - 1);
-        return height;
-    };
-    if (kind == Clouds)
-        return {amplitude * sum(Billows)};
-    const double level = map.Sample(place.u, std::clamp(place.v, 0.004, 0.996));
-    if (dry)
-        return {amplitude * (level + CraterDepth + sum(CraterOctaves)), 0, 1};
-    const double bump =
-        SampleUnstretched(place, [&](const Place& on) { return Bump(on, CoastRepeats, finest); });
-    const double land = MapSlope * (level - shore) + CoastBumps * squeezed * (bump - 0.5);
+        return {amplitude * height};
+    }
+    // The map's own formula. How far its coasts lie inland or at sea is how much of a height is left; bumps
+    // make them finer, but leave what is farther away as it was painted.
+    const double row = std::clamp(place.v, 0.004, 0.996), level = map.Sample(place.u, row);
+    double rise = shores.Sample(place.u, row) - shore;
+    constexpr double bumpy = CoastBumps / 2 / GlobeSlope, plain = 0.2;
+    if (const double part = std::clamp((plain - std::abs(rise)) / (plain - bumpy), 0.0, 1.0); part > 0) {
+        const double bump =
+            SampleUnstretched(place, [&](const Place& on) { return Bump(on, CoastRepeats, finest); });
+        rise += part * CoastBumps / GlobeSlope * squeezed * (bump - 0.5);
+    }
+    rise = std::clamp(rise, -1.0, 1.0);
+    const double land = GlobeSlope * rise,
+                 coast = dry ? CoastSlope : CoastSlope * std::clamp(land, -1.0, 1.0);
+    double height = amplitude * level * rise;
     // The beach is steep, and as steep under the sea: where cells are large, too, the coast runs through them
     // smoothly. Behind it no land is so low that waves could cover it.
-    constexpr double beach = 0.0005;
-    const double coast = amplitude * std::max(land, -1.0);
-    if (land <= 0)
-        return {0.2 * coast - 0.8 * amplitude * std::min(-land, beach), 0, 0, coast};
-    // Flat at the coast, and steeper the higher it is.
-    double height = 0.05 * land + 0.5 * land * land;
-    // Mountains stand inland, where the land is high.
-    const double inland = std::clamp((land - 0.25) / 0.45, 0.0, 1.0);
-    const double rough =
-        std::min(land * 3, 1.0) * std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
-        std::lerp(0.3, 1.0,
-                  SampleUnstretched(place, [&](const Place& on) { return variety.Sample(on.u, on.v); }));
-    height += rough * hills();
-    return {amplitude * std::max(height, std::min(land, beach)), rough, 0, coast};
+    constexpr double beach = 5; // metres
+    if (coast <= 0)
+        return {std::min(height, -std::min(-coast, beach)), 0, 0, coast};
+    const double rough = GetRoughness(place, level, rise);
+    if (rough > 0)
+        height += amplitude * rough * hills();
+    return {std::max(height, std::min(coast, beach)), rough, 0, coast};
+}
+
+// Own hills stand inland, where the land is high, and not everywhere alike.
+double GroundMap::GetRoughness(const Place& place, double level, double rise) const {
+    if (!hasOwnHills)
+        return rise * std::clamp(32 * (level - shore), 0.0, 1.0);
+    const double land = GlobeSlope * rise, inland = std::clamp((land - 0.25) / 0.45, 0.0, 1.0);
+    return std::min(land * 3, 1.0) * std::lerp(0.35, 1.0, inland * inland * (3 - 2 * inland)) *
+           std::lerp(0.3, 1.0,
+                     SampleUnstretched(place, [&](const Place& on) { return variety.Sample(on.u, on.v); }));
 }
 
 double GroundMap::WinterAt(const Place& place) const {
@@ -395,9 +416,9 @@ GroundMap::Patches GroundMap::PatchesAt(const Place& place, double finest) const
     };
     Patches patches;
     if (nearBy > 0)
-        patches.fine = std::lerp(0.5, bump(Relief[1].repeats), nearBy);
+        patches.fine = std::lerp(0.5, bump(GetHills()[1].repeats), nearBy);
     if (afar < 1)
-        patches.coarse = bump(Relief[0].repeats);
+        patches.coarse = bump(GetHills()[0].repeats);
     if (afar > 0) {
         const double other = SampleTurned(place, 97, 61, finest) + SampleTurned(place, -67, 131, finest);
         patches.coarse = std::lerp(patches.coarse, 0.5 + 0.7 * (other - 1), afar);

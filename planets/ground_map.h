@@ -12,8 +12,13 @@
 #include <vector>
 
 // How high the ground of a planet is, everywhere, from the pictures in its folder: a map of half the globe,
-// which the other half repeats, and a picture of bumps that is repeated finer and finer. The picture from
-// space draws its coasts with the same two, so they stay where they are when the camera comes down.
+// which the other half repeats, and a picture of bumps that is repeated on it. A height is
+//
+//   amplitude x (red + an eighth of the bumps) x (green - the sea's part of the amplitude)
+//
+// by the colours of the map, and below 0 there is sea. Bumps lie where red is above the sea's part. A planet
+// may have hills of its own instead of them ("LocalHeightMap"). The picture from space draws its coasts with
+// the same two, so they stay where they are when the camera comes down.
 class GroundMap {
 public:
     // Moons are described by a MountainRelief. Clouds need no map, and go up and down round their middle.
@@ -53,6 +58,8 @@ public:
     double HillsFromSpace(const TVector<double>& direction, double finest) const;
     double CoverAt(const Place& place) const;                     // how green the land is, 0 to 1
     double ForestAt(const Place& place, double finest = 0) const; // how dense it may be, 0 to 1
+    // How much of the ground the picture of a special area covers, 0 to 1: nothing grows there.
+    double PictureAt(const Place& place) const;
     struct Patches {
         double coarse = 0.5, fine = 0.5; // of some kilometres and of some hundred metres, 0 to 1
     };
@@ -62,7 +69,7 @@ public:
     double GetHighest() const { return highest; }
     double GetAmplitude() const { return amplitude; } // metres
     bool HasBumps() const { return bumps[0].size > 0; }
-    double GetMiddle() const; // of ground without a sea; otherwise 0
+    double GetMiddle() const; // of a moon's ground; otherwise 0
     const SpecialAreas& GetSpecialAreas() const { return areas; }
 
     struct Picture {
@@ -102,6 +109,7 @@ private:
     void JoinAtPoles();
     void PaintVariety();
     void PaintWinter();
+    double GetRoughness(const Place& place, double level, double rise) const;
     double RockHeightAt(const Place& place, double finest) const;
     SpecialAreas::Shape AreaAt(const Place& place) const;
 
@@ -116,10 +124,11 @@ private:
     double amplitude;       // metres
     double shore;           // the sea's height on the map
     bool dry;               // no sea: all of the map is land
+    bool hasOwnHills = false;
     std::optional<MountainRelief> mountains;
-    Picture map, forests;
-    Picture variety; // how much there is of what is repeated, 0 to 1
-    Picture winter;  // how far one is inside of it, as parts of the way from pole to pole
+    Picture map, shores, forests; // heights, where the land is, and where woods are
+    Picture variety;              // how much there is of what is repeated, 0 to 1
+    Picture winter;               // how far one is inside of it, as parts of the way from pole to pole
     Levels bumps, relief;
     double highest = 0;
     const SpecialAreas areas;

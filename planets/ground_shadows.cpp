@@ -13,16 +13,16 @@
 
 namespace {
 
-constexpr unsigned MostShadows = 4;
 constexpr float Smallest = 0.015f;   // radii for their distance
 constexpr float HighestShadow = 400; // metres over the ground: from there it is lost
 
 } // namespace
 
-GroundShadows::GroundShadows(float darkness)
+GroundShadows::GroundShadows(float darkness, unsigned most)
     : darkness(darkness)
+    , most(most)
     , shaders(ShaderPair::FromFiles("vsh\\land_shadow.vsh", "psh\\land_shadow.psh", LandVertexLayout))
-    , picture(MostShadows) {}
+    , picture(most) {}
 
 // Those that are seen best.
 std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& view,
@@ -50,8 +50,8 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
     }
     std::ranges::sort(casters, std::ranges::greater(), &Caster::size);
     // None comes or goes at once: the last ones get fainter the nearer they are to being left out.
-    const float leftOut = casters.size() > MostShadows ? casters[MostShadows].size : Smallest;
-    casters.resize(std::min<std::size_t>(casters.size(), MostShadows));
+    const float leftOut = casters.size() > most ? casters[most].size : Smallest;
+    casters.resize(std::min<std::size_t>(casters.size(), most));
     for (Caster& caster : casters)
         caster.strength *= std::min((caster.size / leftOut - 1) * 6, 1.0f);
     return casters;
@@ -78,7 +78,7 @@ void GroundShadows::Draw(const BodyView& view, const PlanetGround& ground, const
     PicturePass pass(shaders, shadows, StateScope::DepthTested, PicturePass::Blend);
     pass.states.Render(D3DRS_CLIPPLANEENABLE, 0);
     for (std::size_t i = 0; i < casts.size(); ++i) {
-        constexpr float part = 1.0f / MostShadows;
+        const float part = 1 / static_cast<float>(most);
         const float look[4] = {part, part * static_cast<float>(i), 0, casters[i].strength};
         DevSetPixelShaderConstants(0, look, 1);
         Darken(casters[i], casts[i], view, ground, landscape);

@@ -9,7 +9,7 @@
 // Shadows of ships and buildings on the ground below them.
 class GroundShadows {
 public:
-    explicit GroundShadows(float darkness); // of the picture, 0 to 1
+    GroundShadows(float darkness, unsigned most); // of the picture, 0 to 1; how many there are at once
 
     // After the ground. The view lies in its axes.
     void Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape);
@@ -28,6 +28,7 @@ private:
                        const PlanetGround& ground, const Landscape& landscape);
 
     const float darkness;
+    const unsigned most;
     const ShaderPair shaders;
     ShadowPicture picture;
 };

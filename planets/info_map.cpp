@@ -34,7 +34,24 @@ std::vector<double> MakeHeights(const PlanetConstructor& constructor, int row) {
     return heights;
 }
 
-TextureImage MakeInfoMap(const PlanetConstructor& constructor) {
+struct Channels {
+    double red, green, blue, alpha; // from 0 to 1
+};
+
+// Low at the coast, and higher and higher behind it.
+Channels DescribeLand(double height, double shore, double wet) {
+    if (shore <= 0)
+        return {height, 1, wet, 1};
+    return {0.1 + 4 * std::abs(height - shore), shore + 2 * (height - shore), wet, 1};
+}
+
+Channels DescribeMoon(double height) {
+    const double steps = height * 255, whole = std::floor(steps);
+    return {whole / 255, 0, 0, (steps - whole) * 256 / 255};
+}
+
+TextureImage MakeInfoMap(const PlanetConstructor& constructor, bool isMoon) {
+    const double shore = constructor.GetWaterLevel() / constructor.GetAmplitude();
     TextureImage image;
     image.width = image.height = Size;
     image.mipCount = 1;
@@ -43,11 +60,12 @@ TextureImage MakeInfoMap(const PlanetConstructor& constructor) {
     for (int y = 0; y < Size; ++y) {
         const std::vector<double> heights = MakeHeights(constructor, y);
         for (int x = 0; x < Size; ++x) {
-            const double steps = heights[static_cast<std::size_t>(x)] * 255, whole = std::floor(steps);
-            const double wet = constructor.CoarseField((1 - (y + 0.5) / Size) * Round, x * Round / Size);
-            for (const double value :
-                 {0.0, std::clamp(wet - 4, 0.0, 1.0) * 255, whole, (steps - whole) * 256})
-                image.pixels.push_back(static_cast<std::uint8_t>(value));
+            const double height = heights[static_cast<std::size_t>(x)],
+                         wet = constructor.CoarseField((1 - (y + 0.5) / Size) * Round, x * Round / Size) - 4;
+            const auto [red, green, blue, alpha] =
+                isMoon ? DescribeMoon(height) : DescribeLand(height, shore, wet);
+            for (const double value : {blue, green, red, alpha})
+                image.pixels.push_back(static_cast<std::uint8_t>(std::clamp(value, 0.0, 1.0) * 255 + 0.5));
         }
     }
     return image;
@@ -55,10 +73,10 @@ TextureImage MakeInfoMap(const PlanetConstructor& constructor) {
 
 } // namespace
 
-TextureImage LoadInfoMap(const std::string& folder, const PlanetConstructor& constructor) {
+TextureImage LoadInfoMap(const std::string& folder, const PlanetConstructor& constructor, bool isMoon) {
     const std::string path = folder + "GlobalInfoMap.tga";
     TextureImage image;
     const bool isThere = FileExists(path) && image.LoadFile(path.c_str()) && image.Convert(ImageWork) &&
                          image.width == image.height;
-    return isThere ? image : MakeInfoMap(constructor);
+    return isThere ? image : MakeInfoMap(constructor, isMoon);
 }

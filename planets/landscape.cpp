@@ -48,7 +48,7 @@ constexpr Skin Skins[] = {
      240,
      DetailShaders::Never}};
 
-constexpr DWORD AirStage = 3; // of an earth
+constexpr DWORD NoiseStage = 1, AirStage = 3; // of an earth
 
 // Where the clouds' billows begin, for "vsh\\billows.vsh", which repeats them so often.
 void SetBillowConstants(const GroundMap::Place& origin) {
@@ -94,10 +94,12 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     , patternLength(Skins[kind].allTogether) {
     if (kind != Earth)
         shaders = DetailShaders(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout,
-                                Skins[kind].afarFrom);
+                                Skins[kind].afarFrom, HasGlobalMap(folder));
     for (std::size_t i = 0; i < textures.size(); ++i)
         if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
-            textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
+            textures[i] = kind == Earth && i == NoiseStage
+                              ? LoadNoiseTexture(folder)
+                              : LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
         textures[AirStage] = LoadAirTexture(folder, "AtmTex0", air);
         constexpr std::uint32_t missing[AirStage] = {0xFF4D4D40, 0x80808080, 0x80808080};
@@ -307,7 +309,7 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
 bool Landscape::IsNear(std::size_t grid) const {
     constexpr int nearest = LandLattice::Cells / 2 - 5;
     const double finer = grid > 0 ? nearest * lattice->GetGrids()[grid - 1]->cell : 0;
-    return std::max(finer, lattice->GetHeightOverGround()) < materials->GetNearEnd();
+    return !isPlain && std::max(finer, lattice->GetHeightOverGround()) < materials->GetNearEnd();
 }
 
 Landscape::Sight::Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part)

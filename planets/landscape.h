@@ -46,6 +46,8 @@ public:
         tileLength = length;
         patternLength = allTogether;
     }
+    // What is near by then looks as the ground does from afar.
+    void SetPlain(bool on) { isPlain = on; }
     // Of its pixel shader, from constant 3 on. Those of an earth are its own affair.
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
     // The painted clouds of the globe are not on it. All special areas are drawn to make them ready, and with
@@ -88,6 +90,7 @@ private:
     const double amplitude; // metres
     const double airDepth;
     double tileLength, patternLength; // metres
+    bool isPlain = false;
     DetailShaders shaders;
     ShaderPair mapShaders, areaShaders;
     PlanetPlanes::Shaders planeShaders;

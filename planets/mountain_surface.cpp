@@ -10,7 +10,7 @@
 
 namespace {
 
-enum : DWORD { LandSlopes, LandColours, Pole, Craters, KindsOfGround, Details };
+enum : DWORD { LandSlopes, LandColours, Pole, Craters, KindsOfGround, Details, NearColours };
 
 constexpr float LocalDepth = 0.055f; // of what lies on the ground, in parts of its picture's width
 constexpr float LandDepth = 0.04f;   // the same for the map, as it looks from space: steeper than it is
@@ -127,7 +127,8 @@ float GetLight(const TextureImage& image) { // on the average
 
 } // namespace
 
-MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map) {
+MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map)
+    : radius(map.GetHalfRound() / std::numbers::pi / 1000) {
     const MountainRelief& relief = *map.GetMountains();
     const auto readTiling = [&](const char* key, float other) {
         const float tiling = std::round(ReadPlanetNumber(folder, key, other));
@@ -146,6 +147,8 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
     pictures[LandColours] = LoadPlanetTexture(folder, "GlobalTex0");
     if (!pictures[LandColours])
         pictures[LandColours] = MakePlain({120, 126, 130, 255});
+    if (!HasGlobalMap(folder))
+        pictures[NearColours] = LoadPlanetTexture(folder, "GlobalTex1");
     pictures[Pole] = LoadPoleTexture(folder);
     pictures[Craters] = MakeSlopes(map.GetBumps(), depth);
     pictures[Details] = MakeSlopes(map.GetRelief(), LocalDepth);
@@ -194,7 +197,8 @@ void MountainSurface::Bind(StateScope& states) const {
         else
             states.Wrap(stage);
         states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
-        DevSetTexture(pictures[stage].get(), stage);
+        const bool isMissing = stage == NearColours && !pictures[stage];
+        DevSetTexture(pictures[isMissing ? LandColours : stage].get(), stage);
     }
 }
 
@@ -220,5 +224,8 @@ std::vector<D3DXVECTOR4> MountainSurface::GetLook(double height) const {
         look.push_back({dust, rubble, rock, young});
     look.push_back({lights[0], lights[1], lights[2], lights[3]});
     look.push_back({0.15f + 0.85f * near(40, 300), 0.2f + 0.8f * near(1, 8), kindPart, 0});
+    // Pictures that are repeated: from far away one sees them large.
+    const float large = 1 - near(0.1 * radius, 0.6 * radius), fromNear = near(0.03 * radius, 0.1 * radius);
+    look.push_back({large, 1 - large - fromNear, fromNear, 0});
     return look;
 }

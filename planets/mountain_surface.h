@@ -11,8 +11,10 @@ class GroundMap;
 
 // What the ground of a moon looks like, from space and from near by. Its folder's "planet.ini" says:
 //
-//   GlobalTex0                      the colours of half the globe, which the other half repeats
-//   PoleTex                         what lies round both poles, seen from above, 60 degrees wide
+//   GlobalTex0                      colours that are repeated on the globe
+//   GlobalTex1                      those that are seen from near by
+//   GlobalTexIsMap=1                GlobalTex0 has the colours of half the globe, which the other half
+//   repeats PoleTex                         what lies round both poles, seen from above, 60 degrees wide
 //   GlobalHeightMap                 craters and hills, three of them along Width, and larger ones above them
 //   LocalHeightMap                  what lies on the ground: stones and small craters
 //   MountainsTex0 to MountainsTex3  dust, rubble where it is steeper, rock, and what is young and bright
@@ -26,7 +28,7 @@ class MountainSurface {
 public:
     MountainSurface(const std::string& folder, const GroundMap& map);
 
-    static constexpr DWORD PictureCount = 6;
+    static constexpr DWORD PictureCount = 7;
     // Binds all pictures, from sampler 0 on, until Unbind.
     void Bind(StateScope& states) const;
     static void Unbind();
@@ -48,5 +50,6 @@ private:
     std::array<float, 3> repeats{}; // of the craters on half a round
     double width, tileLength, kindRepeats = 0;
     float kindPart = 0; // how often kinds of ground are repeated as seen from above, for each repeat near by
+    double radius;      // kilometres
     float depth = 0;    // of craters, in parts of their picture's width
 };

@@ -34,56 +34,68 @@ SpecialAreas::SpecialAreas(const std::string& folder) {
         if (type != "SpecialArea" || number("_Size") <= 0)
             continue;
         areas.push_back({number("_Latitude"), number("_Longitude"), number("_Size"), read("_Texture")});
-        Relief& relief = reliefs.emplace_back();
-        if (const std::string path = read("_HeightMap"); !path.empty())
-            relief = ReadRelief(path);
-        relief.base = number("_Height");
-        relief.amplitude = number("_Amplitude");
-        if (relief.width > 0)
+        covers.push_back(ReadField(areas.back().picture, Alpha));
+        const Relief& relief =
+            reliefs.emplace_back(ReadField(read("_HeightMap"), Red), ReadField(read("_HeightMap"), Alpha),
+                                 number("_Height"), number("_Amplitude"));
+        if (!relief.heights.values.empty())
             highest = std::max({highest, relief.base, relief.base + relief.amplitude});
     }
 }
 
-SpecialAreas::Relief SpecialAreas::ReadRelief(const std::string& path) {
-    Relief relief;
+// Empty when there is none.
+SpecialAreas::Field SpecialAreas::ReadField(const std::string& path, Channel channel) {
+    Field field;
     TextureImage image;
-    if (!image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
-        return relief;
-    relief.width = static_cast<int>(image.width);
-    relief.height = static_cast<int>(image.height);
-    for (std::size_t i = 0; i < std::size_t(image.width) * image.height; ++i) {
-        relief.heights.push_back(image.pixels[i * 4 + 2] / 255.0f);
-        relief.parts.push_back(image.pixels[i * 4 + 3] / 255.0f);
-    }
-    return relief;
+    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+        return field;
+    field.width = static_cast<int>(image.width);
+    field.height = static_cast<int>(image.height);
+    for (std::size_t i = 0; i < std::size_t(image.width) * image.height; ++i)
+        field.values.push_back(image.pixels[i * 4 + channel] / 255.0f);
+    return field;
 }
 
-// From 0 to 1 across the area.
-double SpecialAreas::Sample(const Relief& relief, const std::vector<float>& values, double x, double y) {
-    const double column = std::clamp(x * relief.width - 0.5, 0.0, relief.width - 1.0),
-                 row = std::clamp(y * relief.height - 0.5, 0.0, relief.height - 1.0);
+double SpecialAreas::Field::Sample(double x, double y) const {
+    const double column = std::clamp(x * width - 0.5, 0.0, width - 1.0),
+                 row = std::clamp(y * height - 0.5, 0.0, height - 1.0);
     const int i = static_cast<int>(column), j = static_cast<int>(row);
     const auto at = [&](int across, int up) {
-        return double(values[std::size_t(std::min(up, relief.height - 1)) * std::size_t(relief.width) +
-                             std::size_t(std::min(across, relief.width - 1))]);
+        return double(values[std::size_t(std::min(up, height - 1)) * std::size_t(width) +
+                             std::size_t(std::min(across, width - 1))]);
     };
     return std::lerp(std::lerp(at(i, j), at(i + 1, j), column - i),
                      std::lerp(at(i, j + 1), at(i + 1, j + 1), column - i), row - j);
 }
 
+std::optional<SpecialAreas::Spot> SpecialAreas::Find(const Area& area, double latitude, double longitude) {
+    const double up = (latitude - area.latitude) / area.size;
+    if (!(std::abs(up) < 1))
+        return std::nullopt;
+    const double across = WrapDegrees(longitude - area.longitude) / area.size;
+    if (!(std::abs(across) < 1))
+        return std::nullopt;
+    return Spot{(across + 1) / 2, (up + 1) / 2};
+}
+
 SpecialAreas::Shape SpecialAreas::ShapeAt(double latitude, double longitude) const {
     for (std::size_t i = 0; i < areas.size(); ++i) {
-        const Area& area = areas[i];
         const Relief& relief = reliefs[i];
-        const double up = (latitude - area.latitude) / area.size;
-        if (!(std::abs(up) < 1) || relief.width == 0)
+        if (relief.heights.values.empty())
             continue;
-        const double across = WrapDegrees(longitude - area.longitude) / area.size;
-        if (!(std::abs(across) < 1))
-            continue;
-        const double x = (across + 1) / 2, y = (up + 1) / 2;
-        return {Sample(relief, relief.heights, x, y) * relief.amplitude + relief.base,
-                Sample(relief, relief.parts, x, y)};
+        if (const std::optional<Spot> spot = Find(areas[i], latitude, longitude))
+            return {relief.heights.Sample(spot->x, spot->y) * relief.amplitude + relief.base,
+                    relief.parts.Sample(spot->x, spot->y)};
     }
     return {};
+}
+
+double SpecialAreas::CoverAt(double latitude, double longitude) const {
+    for (std::size_t i = 0; i < areas.size(); ++i) {
+        if (covers[i].values.empty())
+            continue;
+        if (const std::optional<Spot> spot = Find(areas[i], latitude, longitude))
+            return covers[i].Sample(spot->x, spot->y);
+    }
+    return 0;
 }

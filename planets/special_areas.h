@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,6 +24,8 @@ public:
         double part = 0;   // how much of it replaces the planet's own height, 0 to 1
     };
     Shape ShapeAt(double latitude, double longitude) const; // of the first area that has one there
+    // How much of the ground the first picture that lies there covers, 0 to 1.
+    double CoverAt(double latitude, double longitude) const;
     double GetHighest() const { return highest; }
 
     struct Spring {
@@ -32,17 +34,27 @@ public:
     const std::vector<Spring>& GetGeysers() const { return geysers; }
 
 private:
-    // Shape and part side by side, each 0 to 1.
-    struct Relief {
+    // A channel of a picture, from 0 to 1. Places on it do so, too.
+    struct Field {
+        double Sample(double x, double y) const;
+
         int width = 0, height = 0;
-        std::vector<float> heights, parts;
+        std::vector<float> values;
+    };
+    enum Channel { Red = 2, Alpha = 3 };
+    static Field ReadField(const std::string& path, Channel channel);
+    struct Relief {
+        Field heights, parts;
         double base = 0, amplitude = 0; // metres
     };
-    static Relief ReadRelief(const std::string& path);
-    static double Sample(const Relief& relief, const std::vector<float>& values, double x, double y);
+    struct Spot {
+        double x, y; // in the area
+    };
+    static std::optional<Spot> Find(const Area& area, double latitude, double longitude);
 
     std::vector<Area> areas;
     std::vector<Relief> reliefs; // one for each area
+    std::vector<Field> covers;   // the same
     std::vector<Spring> geysers;
     double highest = 0;
 };

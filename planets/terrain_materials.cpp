@@ -29,7 +29,7 @@ Colour3 FindWay(const TextureImage& image, const Colour3& middle) {
             for (std::size_t column = 0; column < 3; ++column)
                 spread[row][column] +=
                     (image.pixels[i + row] - middle[row]) * (image.pixels[i + column] - middle[column]);
-    Colour3 way{1, 1, 1};
+    Colour3 way{1, 0.8, 0.5}; // uneven: colours that differ in no light lie across an even one
     for (int round = 0; round < 16; ++round) {
         Colour3 next{};
         for (std::size_t row = 0; row < 3; ++row)

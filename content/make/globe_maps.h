@@ -34,8 +34,8 @@ Picture Map(int size, Paint paint) {
     return picture;
 }
 
-// Red the height, with its finer half in the alpha; green where forests may stand.
-inline Colour HeightColour(float height, float forest) {
+// Red the height, with its finer half in the alpha.
+inline Colour HeightColour(float height) {
     const float steps = std::clamp(height, 0.0f, 1.0f) * 255;
-    return {std::floor(steps) / 255, forest, 0, (steps - std::floor(steps)) * 256 / 255};
+    return {std::floor(steps) / 255, 0, 0, (steps - std::floor(steps)) * 256 / 255};
 }

@@ -104,7 +104,7 @@ Picture HeightPicture(const Heights& heights) {
                 range = Depth * static_cast<float>(heights.size);
     Picture picture(heights.size);
     for (std::size_t i = 0; i < picture.values.size(); ++i)
-        picture.values[i] = HeightColour(0.6f + (heights.values[i] - middle) / range, 0);
+        picture.values[i] = HeightColour(0.6f + (heights.values[i] - middle) / range);
     return picture;
 }
 
@@ -185,7 +185,7 @@ void MakeMap(const Path& folder) {
                 colour, fresh,
                 0.75f * RaysAt((static_cast<float>(x) + 0.5f) / size, (static_cast<float>(y) + 0.5f) / size));
             colours.At(x, y) = Mix(highland, colour, far);
-            info.At(x, y) = HeightColour(height, 0);
+            info.At(x, y) = HeightColour(height);
         }
     WriteBytes(folder / "globe.tga", TgaFile(colours));
     WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));

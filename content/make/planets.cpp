@@ -108,18 +108,20 @@ Colour TernaClouds(const Spot& spot) {
 }
 
 // What the map is too coarse for: colours around the middle, and how the height changes.
-Picture Grain() {
+void MakeGrain(const Path& folder) {
     constexpr int size = 512;
-    Picture picture(size);
+    Picture colours(size), bumps(size);
     Heights heights = Clouds(size, 5, 61), patches = Clouds(size, 9, 62);
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
             const float height = std::clamp(0.5f + (heights.At(x, y) - 0.5f) * 1.9f, 0.0f, 1.0f),
                         patch = patches.At(x, y) - 0.5f;
             const float shade = 0.5f + 0.55f * patch + 0.30f * (height - 0.5f);
-            picture.At(x, y) = {shade + 0.08f * patch, shade, shade - 0.08f * patch, height};
+            colours.At(x, y) = {shade + 0.08f * patch, shade, shade - 0.08f * patch, 1};
+            bumps.At(x, y) = {height, height, height, 1};
         }
-    return picture;
+    WriteBytes(folder / "grain.tga", TgaFile(colours));
+    WriteBytes(folder / "bumps.tga", TgaFile(bumps));
 }
 
 // What one stands on: tufts and stones, as shades round the middle.
@@ -202,15 +204,17 @@ void MakeTerna(const Path& folder) {
     for (int y = 0; y < size; ++y)
         for (int x = 0; x < size; ++x) {
             const Land land = TernaAt(SpotOf(size, x, y));
-            globe.At(x, y) = WithAlpha(land.colour, 0.5f + (land.height - 0.5f) * 4);
-            if (x % 2 == 0 && y % 2 == 0) {
-                info.At(x / 2, y / 2) = HeightColour(land.height, land.isGreen ? 1.0f : 0.0f);
-            }
+            const float above = (land.height - 0.5f) * 4;
+            globe.At(x, y) = WithAlpha(land.colour, 0.5f + above);
+            // The height is red times what green has above a half. It rises more and more behind the coast.
+            if (x % 2 == 0 && y % 2 == 0)
+                info.At(x / 2, y / 2) = {0.1f + std::max(above, std::min(-4 * above, 0.3f)), 0.5f + above / 2,
+                                         land.isGreen ? 1.0f : 0.0f, 1};
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));
     WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));
     WriteBytes(folder / "clouds00.tga", TgaFile(Map(512, TernaClouds)));
-    WriteBytes(folder / "grain.tga", TgaFile(Grain()));
+    MakeGrain(folder);
     WriteBytes(folder / "ground.tga", TgaFile(Soil()));
     // A glow round the globe, which is half as wide as the picture.
     Picture shroud(256);
@@ -287,9 +291,16 @@ void MakeMagnus(const Path& folder) {
     WriteBytes(folder / "asteroid_plane.tga", TgaFile(RingPieces()));
     WriteBytes(folder / "globe.tga", TgaFile(Map(512, MagnusAt)));
     WriteBytes(folder / "ring.tga", RingProfile());
-    const Air air{{0.10f, 0.10f, 0.10f}, {0.88f, 0.80f, 0.68f}, {0.85f, 0.5f, 0.3f}};
-    WriteBytes(folder / "air.tga", TgaFile(AirOverGround(air)));
-    WriteBytes(folder / "rim.tga", TgaFile(AirBesideGround(air)));
+    // Each giant has a colour of its own, by which they are multiplied.
+    const Colour gas{0.88f, 0.80f, 0.68f};
+    const auto withoutColour = [&](Picture picture) {
+        for (Colour& pixel : picture.values)
+            pixel = {pixel.r / gas.r, pixel.g / gas.g, pixel.b / gas.b, pixel.a};
+        return picture;
+    };
+    const Air air{{0.10f, 0.10f, 0.10f}, gas, {0.85f, 0.5f, 0.3f}};
+    WriteBytes(folder / "air.tga", TgaFile(withoutColour(AirOverGround(air))));
+    WriteBytes(folder / "rim.tga", TgaFile(withoutColour(AirBesideGround(air))));
 }
 
 // ---- Ember, a star from near by

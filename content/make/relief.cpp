@@ -157,6 +157,6 @@ void MakeRelief(const Path& game) {
     const Heights heights = Raise();
     Picture picture(Size);
     for (std::size_t i = 0; i < heights.values.size(); ++i)
-        picture.values[i] = HeightColour(heights.values[i], 0);
+        picture.values[i] = HeightColour(heights.values[i]);
     WriteBytes(game / "Universe" / "Alba" / "Terna" / "relief.tga", TgaFile(picture));
 }

@@ -5,8 +5,10 @@
 #include "platform/log.h"
 #include "platform/shaders.h"
 
+#include <algorithm>
 #include <sstream>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -24,12 +26,15 @@ std::string ReadShader(const char* path) {
     return text.value_or("");
 }
 
-std::string LeaveOut(const std::string& text, std::string_view word) {
-    const std::string mark = "; " + std::string(word);
+std::string LeaveOut(const std::string& text, std::string_view words) {
+    std::vector<std::string> marks;
+    std::istringstream each{std::string(words)};
+    for (std::string word; each >> word;)
+        marks.push_back("; " + word);
     std::istringstream lines(text);
     std::string kept;
     for (std::string line; std::getline(lines, line);)
-        if (!line.ends_with(mark))
+        if (std::ranges::none_of(marks, [&](const std::string& mark) { return line.ends_with(mark); }))
             kept += line + '\n';
     return kept;
 }

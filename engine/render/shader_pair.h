@@ -13,7 +13,7 @@ public:
     // Layouts end in D3DDECL_END().
     ShaderPair(std::string_view vertexText, std::string_view pixelText, const D3DVERTEXELEMENT9* layout);
     // Empty when a file is missing or has a fault: the log names it. Lines of the pixel shader that end in
-    // "; " and this word are left out.
+    // "; " and this word are left out. Several words have spaces between them.
     static ShaderPair FromFiles(const char* vertexPath, const char* pixelPath,
                                 const D3DVERTEXELEMENT9* layout, std::string_view without = {});
 

@@ -70,7 +70,8 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
         const Atmosphere air(alba + "Magnus\\", radius);
         const PlanetRings rings(alba + "Magnus\\", inner, outer, radius);
         const auto draw = [&](const BodyView& view) {
-            globe->SetConstants(GetGasLook(view.camera.Length() - radius, {inner / radius, outer / radius}));
+            globe->SetConstants(GetGasLook(view.camera.Length() - radius, radius, {1, 1, 1},
+                                           {inner / radius, outer / radius}));
             globe->Draw(view);
             air.Draw(view);
             rings.Draw(view);
@@ -84,7 +85,7 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
         const double radius = 900;
         const GroundMap map(alba + "Pebble\\", radius * 1000, GroundMap::Rock);
         const MountainSurface surface(alba + "Pebble\\", map);
-        const auto globe = MakeRockGlobe(radius);
+        const auto globe = MakeRockGlobe(alba + "Pebble\\", radius);
         const auto draw = [&](const BodyView& view) {
             StateScope states;
             surface.Bind(states);

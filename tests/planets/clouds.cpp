@@ -41,6 +41,11 @@ TEST_F(CloudFolder, SaysWhereTheyAre) {
         }
     }
     EXPECT_EQ(poles, 0) << "a quarter of the way from each pole is free";
+    const auto partAt = [&](double latitude) {
+        return usual.Find(SphericalToDirection({(90 - latitude) * std::numbers::pi / 180, 1})).part;
+    };
+    EXPECT_EQ(partAt(38), 1) << "they reach up to there";
+    EXPECT_EQ(partAt(-46), 0);
     EXPECT_GT(closedPoles, 1);
     EXPECT_GT(middle, 1);
     EXPECT_LT(difference, 0.01 * middle) << "the picture is repeated four times on half the globe";

@@ -56,8 +56,13 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
     game->SetDetailEnabled(GameApp::ForestShadowDetail, false);
     const Picture withoutShadows = look();
     EXPECT_GT(CountChanged(all, withoutShadows), 3000u);
+    game->SetDetailLevel(landscape, 1);
+    const Picture withFewerTrees = look();
+    EXPECT_GT(CountChanged(withFewerTrees, withoutShadows), 30000u);
     game->SetDetailLevel(landscape, 0);
-    EXPECT_GT(CountChanged(look(), withoutShadows), 100000u);
+    const Picture bare = look();
+    EXPECT_GT(CountChanged(bare, withFewerTrees), 30000u);
+    EXPECT_GT(CountChanged(bare, withoutShadows), 100000u);
     game->vm->RunString("fullLODLandscape = 'Terna';");
     EXPECT_LT(CountChanged(look(), withoutShadows), 100u);
     forest.Follow(above(0.5), 100000);

@@ -295,7 +295,7 @@ TEST(PlanetNumbers, MakeSenseWhateverIsWritten) {
     std::filesystem::copy_file(GAME_FOLDER "/Universe/Alba/Terna/GlobalInfoMap.tga",
                                folder + "GlobalInfoMap.tga",
                                std::filesystem::copy_options::overwrite_existing);
-    const std::string noise = GAME_FOLDER "/Universe/Alba/Terna/grain.tga",
+    const std::string noise = GAME_FOLDER "/Universe/Alba/Terna/bumps.tga",
                       relief = GAME_FOLDER "/Universe/Alba/Terna/springs_relief.tga";
     for (const char* number : {"nan", "inf", "-1e300", "1e300", "", "many"}) {
         const std::string ini = folder + "planet.ini";

@@ -24,7 +24,7 @@ class MadeLand : public Stage {};
 TEST_F(MadeLand, IsThereForAPlanetWithoutAMap) {
     const std::string folder = (start / "unmapped").string() + '/';
     std::filesystem::create_directories(folder);
-    WriteProfileString(folder + "planet.ini", "COMMON", "NoiseTex", "Universe\\Alba\\Terna\\grain.tga");
+    WriteProfileString(folder + "planet.ini", "COMMON", "NoiseTex", "Universe\\Alba\\Terna\\bumps.tga");
     const PlanetGround ground(folder, 6000000, 5), other(folder, 6000000, 6);
     int land = 0, different = 0;
     double highest = 0;

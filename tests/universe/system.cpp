@@ -89,6 +89,34 @@ TEST_F(System, HidesTheCloudsOfAGiantFromWhoeverIsAmongThem) {
     }
 }
 
+// As the records of the universe give it.
+TEST_F(System, ShowsTheColourOfAGiantsAir) {
+    MoveTo("Magnus");
+    dmPlanet& magnus = *game->world->FindPlanet("Magnus");
+    const auto measureBlue = [&](double height) { // against red
+        const TVector<double> place = SphericalToDirection({1.2, 0.9}) * (magnus.Radius + height);
+        up = place.ToFloat();
+        game->world->FindLocationSystem("Alba")->SunDirection = -up;
+        const double down = magnus.Radius / place.Length(); // a sine
+        TVector<double> ahead;
+        place.Cross(ahead, {0, 1, 0}).Normalize();
+        Shoot("giants_air" + std::to_string(int(height)) + ".png", place,
+              place + ahead * down - place * (std::sqrt(1 - down * down) / place.Length()));
+        double red = 0, blue = 0;
+        for (const std::uint32_t pixel : Read().pixels) {
+            red += pixel >> 16 & 255;
+            blue += pixel & 255;
+        }
+        return blue / red;
+    };
+    const double before = measureBlue(30);
+    magnus.Color1 = {90, 160, 255};
+    EXPECT_GT(measureBlue(30), 2 * before);
+    const double fromAbove = measureBlue(5000);
+    magnus.Color0 = {90, 160, 255};
+    EXPECT_GT(measureBlue(5000), 1.1 * fromAbove);
+}
+
 TEST_F(System, ShowsAStarThatBursts) {
     dmLocation& ember = *game->world->FindLocation("Ember");
     dmPlanet& star = static_cast<dmPlanet&>(ember);

@@ -20,10 +20,16 @@ dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
 def c21, 0.15, 0.037, 0.984, 0.992
 def c22, 2.2, 0.45, 0.25, 3.674
-; from high up hills are lower: the globe has none
+; from high up hills are lower: the globe has none. Their height follows from the place alone, not from v3, which is
+; another one at coasts and by the size of cells: where these meet there would be cracks
 mad r7.xyz, v0, c6.z, c8
-max r8.x, v3.x, c20.x
+dp3 r8.x, r7, r7
+sub r8.x, r8.x, c20.y
+max r8.x, r8.x, c20.x
 mul r8.x, r8.x, c7.z
+rcp r8.y, c6.z
+mul r8.y, r8.y, c6.w
+mul r8.x, r8.x, r8.y
 mad r8.xyz, -r7, r8.x, v0
 sub r8.xyz, r8, c4
 mov r8.w, c20.y

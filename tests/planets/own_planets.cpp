@@ -1,0 +1,173 @@
+#include "planets/forest.h"
+#include "planets/global_texture.h"
+#include "planets/globe_kinds.h"
+#include "planets/landscape.h"
+#include "planets/mountain_surface.h"
+#include "planets/spherical.h"
+#include "platform/files.h"
+#include "tests/universe/stage.h"
+
+#include <functional>
+
+// Folders of planets by somebody who has never seen ours.
+
+namespace {
+
+class OwnPlanet : public Stage {
+protected:
+    static constexpr int Side = 64;
+
+    void SetUp() override {
+        Stage::SetUp();
+        folder = (start / "own_planet").string() + '/';
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+    }
+    void WriteKey(const char* key, const std::string& value, const char* section = "COMMON") const {
+        WriteProfileString(folder + "planet.ini", section, key, value);
+    }
+    // By column and row.
+    std::string Paint(const char* name, const std::function<std::uint32_t(int, int)>& colourAt) const {
+        std::vector<std::uint32_t> pixels;
+        for (int i = 0; i < Side * Side; ++i)
+            pixels.push_back(colourAt(i % Side, i / Side));
+        WriteTga(folder + name, Side, Side, pixels);
+        return folder + name;
+    }
+    std::string Paint(const char* name, std::uint32_t colour) const {
+        return Paint(name, [=](int, int) { return colour; });
+    }
+    void Draw(const TVector<double>& camera, const std::function<void(const BodyView&)>& draw) {
+        BodyView view;
+        view.camera = camera;
+        view.toEye = LookTo(-camera.ToFloat());
+        view.projection = Lens(0.005, 4e6);
+        NormalizeFloatVector(view.towardsSun, camera.ToFloat());
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        draw(view);
+        DevEndScene();
+    }
+    // Along the middle row, where one of both outshines the other.
+    int CountChangesFromRedToBlue() {
+        const Picture picture = Read();
+        int changes = 0;
+        bool isRed = false;
+        for (UINT x = 0; x < Width; ++x) {
+            const int more =
+                int(picture.At(x, Height / 2) >> 16 & 255) - int(picture.At(x, Height / 2) & 255);
+            changes += isRed && more < -30;
+            isRed = more > 30 || (isRed && more >= -30);
+        }
+        return changes;
+    }
+
+    std::string folder;
+};
+
+} // namespace
+
+TEST_F(OwnPlanet, IsAsHighAsItsMapSays) {
+    const struct {
+        std::uint32_t map, noise; // 0 for none
+        double height;
+        bool hasWoods;
+    } rows[] = {{0xFFFFFFFF, 0, 5000, true},          {0xFFFFFFFF, 0xFFFFFFFF, 5625, true},
+                {0xFFFFFFFF, 0xFF404040, 5157, true}, {0xFFCCFF00, 0, 4000, false},
+                {0xFFFF40FF, 0, -2490, true},         {0x00CCFF00, 0, 4000, false}};
+    for (const auto& [map, noise, height, hasWoods] : rows) {
+        SCOPED_TRACE(testing::Message() << std::hex << map << ' ' << noise);
+        Paint("GlobalInfoMap.tga", map);
+        WriteKey("NoiseTex", noise ? Paint("noise.tga", noise) : "");
+        const GroundMap ground(folder, TernaRadius * 1000);
+        const GroundMap::Place place = GroundMap::PlaceOf({0.6, 0.3, 0.2});
+        EXPECT_NEAR(ground.HeightAt(place), height, 1);
+        EXPECT_LE(ground.HeightAt(place), ground.GetHighest() + 1);
+        EXPECT_EQ(ground.CoverAt(place) > 0.1, hasWoods);
+    }
+}
+
+// A road through a wood: half of its square is painted.
+TEST_F(OwnPlanet, HasNoTreesOnItsRoads) {
+    const std::string terna = "Universe/Alba/Terna/";
+    std::filesystem::copy(terna + "GlobalInfoMap.tga", folder);
+    std::filesystem::copy(terna + "planet.ini", folder);
+    std::filesystem::copy(terna + "forest", folder + "forest");
+    WriteKey("Location0_Latitude", "12", "SPECIAL LOCATIONS");
+    WriteKey("Location0_Longitude", "80", "SPECIAL LOCATIONS");
+    WriteKey("Location0_HeightMap", "", "SPECIAL LOCATIONS");
+    WriteKey("Location0_Texture",
+             Paint("road.tga", [](int x, int) { return x < Side / 2 ? 0xFF808080 : 0x00808080; }),
+             "SPECIAL LOCATIONS");
+    const GroundMap map(folder, TernaRadius * 1000);
+    Forest forest(folder, map, TernaRadius);
+    const auto at = [](double east) { // degrees
+        return SphericalToDirection({78 * 0.0174532925, (80 + east) * 0.0174532925});
+    };
+    forest.Follow(at(0) * (TernaRadius + 0.6), 100000);
+    const auto hasTrees = [&](double east) {
+        return forest.HasTreeAt(
+            {at(east) * (TernaRadius * 1000 + map.HeightAt(GroundMap::PlaceOf(at(east)))), 400});
+    };
+    EXPECT_FALSE(hasTrees(-0.006));
+    EXPECT_TRUE(hasTrees(0.006));
+}
+
+// Colours that are all equally light lie on no line from dark to light.
+TEST_F(OwnPlanet, KeepsTheColoursOfItsGround) {
+    Paint("GlobalInfoMap.tga", 0xFFFFFFFF);
+    Paint("tert.tga", [](int x, int y) {
+        constexpr std::uint32_t colours[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+        const int i = y * Side + x;
+        return i + 1 < Side * Side ? colours[i % 3] : 0xFF555555; // the rest of equal parts
+    });
+    const GroundMap map(folder, TernaRadius * 1000);
+    Landscape landscape(Landscape::Earth, folder, map, TernaRadius);
+    const TVector<double> place = SphericalToDirection({1.2, 0.7}) * (TernaRadius + 5.03);
+    landscape.Follow(place, 100);
+    Draw(place, [&](const BodyView& view) { landscape.Draw(view); });
+    const Picture picture = Save("own_colours.png");
+    const auto isColoured = [](std::uint32_t pixel) {
+        return std::abs(int(pixel >> 16 & 255) - int(pixel & 255)) > 30;
+    };
+    EXPECT_GT(std::ranges::count_if(picture.pixels, isColoured), 50000);
+}
+
+// Unless their pictures show the whole globe.
+TEST_F(OwnPlanet, RepeatsItsPicture) {
+    WriteKey("GlobalTex0",
+             Paint("tile.tga", [](int x, int) { return x < Side / 2 ? 0xFFFF2020 : 0xFF2020FF; }));
+    WriteKey("GlobalTex1", Paint("near.tga", 0xFF00FF00));
+    Paint("GlobalInfoMap.tga", 0xFF808080);
+    constexpr double radius = 900;
+    for (const bool isMap : {false, true}) {
+        SCOPED_TRACE(isMap);
+        WriteKey("GlobalTexIsMap", isMap ? "1" : "");
+        const int repeats = isMap ? 1 : 4; // on half the globe
+        const auto gas = MakeGasGlobe(folder, radius);
+        Draw({0, 0, -4 * radius}, [&](const BodyView& view) {
+            gas->SetConstants(GetGasLook(3 * radius, radius, {1, 1, 1}, {}));
+            gas->Draw(view);
+        });
+        EXPECT_NEAR(CountChangesFromRedToBlue(), repeats, 1);
+
+        const GroundMap map(folder, radius * 1000, GroundMap::Rock);
+        const MountainSurface surface(folder, map);
+        const auto rock = MakeRockGlobe(folder, radius);
+        const auto look = [&](double height) {
+            Draw({0, 0, -radius - height}, [&](const BodyView& view) {
+                StateScope states;
+                surface.Bind(states);
+                rock->SetConstants(surface.GetLook(height));
+                rock->Draw(view);
+            });
+        };
+        look(3 * radius);
+        EXPECT_NEAR(CountChangesFromRedToBlue(), repeats, 1);
+        look(0.03 * radius);
+        const std::uint32_t near = Read().At(Width / 2, Height / 2);
+        EXPECT_EQ((near >> 8 & 255) > (near & 255) + 40 && (near >> 8 & 255) > (near >> 16 & 255) + 40,
+                  !isMap)
+            << std::hex << near;
+    }
+}
