@@ -1,5 +1,6 @@
 #pragma once
 
+#include "objects/all_collection.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 
@@ -9,7 +10,7 @@ class IDirect3DTexture9;
 // A place where metal can be mined, under a shield that holds off everybody but its own side, and their
 // shots. The shield lives on what is installed there: when that can't take any more, it is gone. Its model is
 // the shield, a sphere with a radius of a kilometre.
-class Deposit : public ArtificialObject, public Collidable {
+class Deposit : public ArtificialObject, public Collidable, public AllCollection<Deposit> {
 public:
     using ArtificialObject::ArtificialObject;
     ~Deposit() override { LeaveList(); }

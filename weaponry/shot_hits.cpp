@@ -2,6 +2,7 @@
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/collidable.h"
+#include "stations/deposit.h"
 #include "weaponry/weapons.h"
 
 bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
@@ -14,8 +15,14 @@ bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<doub
         return (place - player->GetPosition()).Length() <= seen;
     };
     if (player && !isSeen(start) && !isSeen(end)) {
-        hit.collidable = skipped;
-        return aim->TestSegment(start, end, hit, kinds);
+        const auto meets = [&](Collidable& collidable) {
+            hit.collidable = skipped;
+            return collidable.TestSegment(start, end, hit, kinds);
+        };
+        for (Deposit* const deposit : AllCollection<Deposit>::Array) // whose shield may cover it
+            if (meets(*deposit))
+                return true;
+        return meets(*aim);
     }
     return Collidable::RayCastAll(start, end, hit, skipped, kinds);
 }

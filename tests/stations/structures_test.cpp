@@ -276,6 +276,31 @@ TEST_F(Site, DepositsShutOutTheirEnemies) {
     EXPECT_GT(comesNear(Enemy, false, 0.05f), 345); // which costs him his ship
 }
 
+// Also far from the player, where shots look for little else than their target.
+TEST_F(Site, DepositsCoverWhatIsInstalledThere) {
+    const auto& deposit = Bring<Deposit>("Old Mine");
+    Bring<WeaponTower>("Mine Guard").SetActive(false);
+    auto& tower = dynamic_cast<dmDepositObject&>(*game->world->FindObject("Mine Guard"));
+    tower.ShieldArmor = 100;
+    Ship& raider = BringShip("Guard", Beside(deposit, {-3000, 0, 900}), Enemy);
+    const N5cHandle order = N5cHandle::New<N5cTable>();
+    order.Member("Target").Set("Mine Guard");
+    raider.GetShipRecord()->AI.Clear();
+    raider.GetShipRecord()->AI.Add({"DiscreteAttack", order});
+    raider.GetAI().LoadTasks();
+    const float armour = tower.Armor;
+    double nearest = 3000;
+    for (float time = 0; time < 150 && tower.ShieldArmor == 100; time += 0.05f) {
+        Wait(0.025f, 0.05f);
+        game->physicsSolver->Step(0.05f);
+        nearest = std::min(nearest, (raider.GetPosition() - deposit.GetPosition()).Length());
+    }
+    EXPECT_LT(tower.ShieldArmor, 100);
+    EXPECT_EQ(tower.Armor, armour);
+    EXPECT_GT(nearest, 350);
+    EXPECT_EQ(GetDamage(raider), 0);
+}
+
 TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
     for (const float frame : {0.05f, 0.01f}) {
         SCOPED_TRACE(frame);
