@@ -1,10 +1,12 @@
 #include "universe/place.h"
 
 #include "app/game_app.h"
+#include "effects/effect_scene.h"
 #include "effects/near_far_split.h"
 #include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
+#include "engine/render/scene_lights.h"
 #include "hudmenus/hud.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
@@ -15,6 +17,7 @@
 #include "world/location.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <utility>
 
@@ -148,6 +151,34 @@ void Place::DrawShips(const View& view, const ShipView::Heights& heights, DWORD 
         game.RenderShipsForPass(pass, {camera, camera, {}, heights}, true, flags, extra);
 }
 
+namespace {
+
+// While it lives, the lights shine from the same sides in the scene round the player's ship, which is turned
+// as he is.
+class LightsAroundPlayer {
+public:
+    LightsAroundPlayer() {
+        const N5mMatrix turn = EffectScene::FindViewer().value_or(EffectScene::Viewer()).turn;
+        for (unsigned i = 0; i < before.size(); ++i) {
+            N5mVector turned;
+            Shine(i, GetLightDirection(before[i], i).TransformDirection(turned, turn));
+        }
+    }
+    ~LightsAroundPlayer() {
+        for (unsigned i = 0; i < before.size(); ++i)
+            Shine(i, before[i]);
+    }
+    LightsAroundPlayer(const LightsAroundPlayer&) = delete;
+    LightsAroundPlayer& operator=(const LightsAroundPlayer&) = delete;
+
+private:
+    static void Shine(unsigned light, const N5mVector& way) { SetLightDirection(way.x, way.y, way.z, light); }
+
+    std::array<N5mVector, 2> before;
+};
+
+} // namespace
+
 // Of what clouds hide, or of the rest.
 void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool isBehindClouds) {
     const TVector<double> camera = view.camera * 1000;
@@ -158,6 +189,7 @@ void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool i
                                       {camera, near, false});
 
     // Tasks stand in the scene round the player's ship.
+    const LightsAroundPlayer lights;
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, game.cameraMatrix);
     nearFarSplit = {static_cast<float>(near), false};

@@ -67,6 +67,25 @@ TEST_F(Cruisers, AreSeenWithTheirDamage) {
     EXPECT_FALSE(game->world->FindObject("Resolute"));
 }
 
+// Whichever way the player looks.
+TEST_F(Cruisers, FallToPiecesThatTheSunLights) {
+    cruiser->Explode();
+    const TVector<double> place = cruiser->GetPosition();
+    Wait(9); // until the fire is out
+    game->clock.fixedStep = 0;
+    const auto measure = [&](const char* name, float angle) {
+        playerTurn.SetAxisAngle({0, 1, 0}, angle);
+        SetLightDirection(0.2f, -0.3f, 1, 0);
+        LookAt(name, place + TVector<double>{0, 300, -900}, place);
+        double light = 0;
+        for (const std::uint32_t pixel : Read().pixels)
+            light += pixel >> 8 & 255;
+        return light;
+    };
+    const double light = measure("pieces.png", 0);
+    EXPECT_NEAR(measure("pieces_turned.png", 3), light, 0.01 * light);
+}
+
 TEST_F(Cruisers, HideTheShipsBehindThem) {
     Ship& other = BringShip("Guard", Beside(*cruiser, {}), Friend);
     game->scenario = std::make_unique<OneShip>(other);

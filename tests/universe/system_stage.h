@@ -48,8 +48,9 @@ protected:
         app.N5aApplication::Tick(0);
         app.starSystem->Advance(app.clock.frameTime);
         app.playerShip->SetPosition(camera * 1000);
-        app.playerShip->SetOrientation({});
-        app.cameraMatrix = view; // from the ship, which looks along the axes
+        app.playerShip->SetOrientation(playerTurn);
+        N5mMatrix turn;
+        app.cameraMatrix = playerTurn.ToMatrix(turn) * view;
         const SmokeVeil veil;
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
@@ -72,6 +73,8 @@ protected:
         DevEndScene();
         app.starSystem->FollowPlayer();
     }
+    N5mQuaternion playerTurn; // which changes nothing in the picture
+
     // The player comes from the planet, or from where he was moved before.
     void MoveTo(const char* name) {
         dmLocation& to = *game->world->FindLocation(name);
