@@ -3,6 +3,7 @@
 #include "engine/core/matrix.h"
 #include "platform/types.h"
 
+#include <limits>
 #include <memory>
 #include <optional>
 
@@ -32,6 +33,10 @@ public:
     virtual void ShakeView(const TVector<double>& position, float radius) = 0;
 
     virtual bool IsInAir(const TVector<double>& position) const = 0;
+    // Metres above the ground; infinite where there is none.
+    virtual float GetHeight(const TVector<double>& /*position*/) const {
+        return std::numeric_limits<float>::infinity();
+    }
 
     // The smoke over land, which many share. Places are in the world; the colour's top byte is how long it
     // stays.

@@ -28,6 +28,9 @@ float Grown(float size, float progress) { return std::pow(10 * progress, 0.2f) *
 
 N5mMatrix Turned(float angle, float size) { return RotationZMatrix(angle) * ScalingMatrix(size); }
 
+// The part of a picture's size that is seen below its middle.
+constexpr float CloudBelow = 0.4f, FlashBelow = 0.12f;
+
 // How large it looks: 1 is as wide as it is far away.
 float SeenSize(const N5mVector& place, float size, const N5mMatrix& view) {
     N5mVector seen;
@@ -137,7 +140,7 @@ void MegaExplosionPart::Render(const N5mMatrix& view, const N5mMatrix&, std::uin
     std::vector<Piece> pieces;
     const auto add = [&](const MegaExplosionPart& part) {
         const float progress = part.age / part.lifetime, grown = Grown(part.size, progress);
-        const N5mVector middle = part.GetPosition();
+        const N5mVector middle = part.GetPositionOverGround(CloudBelow * grown);
         const float seenSize = SeenSize(middle, grown, view);
         const float visible = part.angle < Turn / 2 ? VisibleIfSpare(seenSize) : Visible(seenSize);
         if (visible > 0 && part.IsInHalf(view))
@@ -189,7 +192,8 @@ MegaExplosionFlash::MegaExplosionFlash(const char* texture, const TVector<double
 void MegaExplosionFlash::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
     if (!IsInHalf(view))
         return;
-    const WorldPlace place(ScalingMatrix(size) * FacingCamera(view) * TranslationMatrix(GetPosition()));
+    const WorldPlace place(ScalingMatrix(size) * FacingCamera(view) *
+                           TranslationMatrix(GetPositionOverGround(FlashBelow * size)));
     DevSetTransform(TransformView, view);
     if (effect) {
         effect->SetTexture("tex0", texture);
@@ -240,12 +244,12 @@ std::vector<MegaExplosionLinedup::Layer> MegaExplosionLinedup::ReadLayers(const 
 void MegaExplosionLinedup::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32_t) {
     if (!IsInHalf(view))
         return;
-    const N5mVector middle = GetPosition();
     std::vector<Piece> pieces;
     for (const LoadedLayer& layer : layers) {
         if (layer.period <= age)
             continue;
         const float progress = age / layer.period, grown = Grown(layer.size, progress);
+        const N5mVector middle = GetPositionOverGround(CloudBelow * grown);
         pieces.push_back({layer.formTexture, layer.colourTexture, middle, grown, layer.rotation, progress,
                           layer.colourRow, Visible(SeenSize(middle, grown, view))});
     }

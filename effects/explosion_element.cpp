@@ -18,6 +18,8 @@ void ExplosionElement::AddTo(N5aApplication& application, bool inRoom) {
         renderMask = inRoom ? RoomDistortionMask : DistortionMask;
     else
         renderMask = inRoom ? RoomMask : SplitMask;
+    if (const EffectScene* const scene = inRoom ? nullptr : EffectScene::Get())
+        height = scene->GetHeight(position);
     application.AddTask(this);
 }
 
@@ -31,6 +33,15 @@ N5mVector ExplosionElement::GetPosition() const {
     if (localSpace)
         return position.ToFloat();
     return EffectScene::FindViewer().value_or(EffectScene::Viewer()).ToScene(position);
+}
+
+N5mVector ExplosionElement::GetPositionOverGround(float room) const {
+    if (height >= room)
+        return GetPosition();
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, position);
+    const EffectScene::Viewer viewer = EffectScene::FindViewer().value_or(EffectScene::Viewer());
+    return viewer.ToScene(position + up * static_cast<double>(room - height));
 }
 
 bool ExplosionElement::IsInHalf(const N5mMatrix& view) const {

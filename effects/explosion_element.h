@@ -3,6 +3,8 @@
 #include "effects/drawing.h"
 #include "engine/core/task.h"
 
+#include <limits>
+
 // One thing that an explosion shows. It ages, draws itself in the passes that its mask selects, and goes by
 // itself when its time is over.
 class ExplosionElement : public N5aTask {
@@ -25,6 +27,8 @@ public:
 
     // Metres, where the scene is drawn that it belongs to.
     virtual N5mVector GetPosition() const;
+    // The same, raised where the ground is less than so many metres below: it would cut the picture in two.
+    N5mVector GetPositionOverGround(float room) const;
     float GetAge() const { return age; }
 
     bool localSpace = false; // it belongs to a room and stands in the room's coordinates
@@ -40,4 +44,7 @@ protected:
     TVector<double> position;
     float age = 0;
     float lifetime; // seconds
+
+private:
+    float height = std::numeric_limits<float>::infinity(); // above the ground
 };

@@ -41,7 +41,7 @@ namespace {
 
 // Seconds between two puffs. They overlap, and a quick machine draws no more of them.
 float GetSmokeInterval(const N5mVector& velocity) {
-    constexpr float apart = 0.7f, shortest = 0.04f, longest = 0.2f; // metres, seconds
+    constexpr float apart = 0.45f, shortest = 0.03f, longest = 0.2f; // metres, seconds
     return std::clamp(apart / std::max(velocity.Length(), 0.001f), shortest, longest);
 }
 

@@ -31,6 +31,12 @@ public:
         return game.starSystem && game.starSystem->AtmosphereDensity(position).Length() > 0.1f;
     }
 
+    float GetHeight(const TVector<double>& position) const override {
+        TarnLocation* const place = game.starSystem.get();
+        return place && place->Radius() > 0 && !place->GetAsteroids() ? place->SurfaceDistance(position, nullptr)
+                                                                      : EffectScene::GetHeight(position);
+    }
+
     void HoldSmoke() override { smoke = AcquireMovingSmoke(game); }
     void ReleaseSmoke() override { ReleaseMovingSmoke(); }
     void AddSmoke(const N5mVector& place, DWORD colour, float size) override {

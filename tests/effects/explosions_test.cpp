@@ -1,3 +1,4 @@
+#include "effects/effect_scene.h"
 #include "effects/explosion_billboards.h"
 #include "effects/explosion_ring.h"
 #include "effects/explosion_scenario.h"
@@ -227,6 +228,28 @@ TEST(ExplosionSounds, AreWeakerAndAsideFarAway) {
         EXPECT_NEAR(heard.volume, each.volume, 1e-4) << each.from.x;
         EXPECT_NEAR(heard.pan, each.pan, 1e-4) << each.from.x;
     }
+}
+
+// Else the ground would cut them at a straight line.
+TEST_F(Explosions, StandOnTheGround) {
+    struct Ground final : EffectScene {
+        std::optional<Viewer> GetViewer() const override { return Viewer(); }
+        void ShakeView(const TVector<double>&, float) override {}
+        bool IsInAir(const TVector<double>&) const override { return true; }
+        float GetHeight(const TVector<double>& position) const override {
+            return static_cast<float>(position.y - 1000);
+        }
+        void HoldSmoke() override {}
+        void ReleaseSmoke() override {}
+        void AddSmoke(const N5mVector&, DWORD, float) override {}
+    };
+    EffectScene::Set(std::make_unique<Ground>());
+    for (const auto& [height, seen] : {std::pair{-5.0, 1020.0f}, {0.0, 1020.0f}, {30.0, 1030.0f}}) {
+        auto* const flash = new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {0, 1000 + height, 0}, 10, 1);
+        flash->AddTo(*game, false);
+        EXPECT_NEAR(flash->GetPositionOverGround(20).y, seen, 0.01f) << height;
+    }
+    EffectScene::Set(nullptr);
 }
 
 // The first explosion of a fight reads no file.
