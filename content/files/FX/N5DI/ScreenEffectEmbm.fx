@@ -1,5 +1,5 @@
 // A picture over another one, bent: the red and green of "embm" say how far each place moves, the blue how light
-// it is.
+// it is. What isn't bent itself, as the player's cabin, is not pulled into what is.
 float2 HalfTexel;
 float Opacity = 1;
 int Blends = 1; // 0: it covers the other one
@@ -43,6 +43,8 @@ Corner Place(float4 place : POSITION, float2 at : TEXCOORD0) {
 float4 Paint(float2 at : TEXCOORD0, float2 bendAt : TEXCOORD1) : COLOR {
     float3 moved = tex2D(bend, bendAt).rgb;
     float2 by = (moved.r * Bending.xy + moved.g * Bending.zw) * 0.125;
+    float2 there = tex2D(bend, bendAt + by).rg;
+    by *= saturate(8 * (there.r + there.g));
     return float4(tex2D(picture, at + by).rgb * saturate(moved.b * Light.x + Light.y), Opacity);
 }
 
