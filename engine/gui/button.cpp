@@ -7,8 +7,8 @@
 // ---- N5wButton
 
 void N5wButton::OnMouseLeave(float x, float y) {
-    N5wControl::OnMouseLeave(x, y);
     state &= ~DWORD(Pressed); // without the sound of a release
+    N5wControl::OnMouseLeave(x, y);
 }
 
 void N5wButton::OnLeftButtonDown(float, float) {
@@ -135,23 +135,28 @@ void N5wButtonFC::OnDraw() {
     N5wControl::OnDraw();
 }
 
+// Whoever hears of the focus may delete the button.
 void N5wButtonFC::OnMouseEnter(float x, float y) {
+    const WeakReference<N5wButtonFC> self = this;
     N5wControl::OnMouseEnter(x, y);
-    if (IsHeld())
+    if (self && IsHeld())
         Press();
 }
 
 void N5wButtonFC::OnMouseLeave(float x, float y) {
+    const WeakReference<N5wButtonFC> self = this;
     N5wControl::OnMouseLeave(x, y);
-    Release();
+    if (self)
+        Release();
 }
 
 void N5wButtonFC::OnLeftButtonDown(float, float) {
     if (IsDisabled())
         return;
+    const WeakReference<N5wButtonFC> self = this;
     N5wSetCapture(this);
     N5wSetFocus(this);
-    if (IsHeld())
+    if (self && IsHeld())
         Press();
 }
 

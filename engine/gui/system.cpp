@@ -90,11 +90,11 @@ void N5wSystem::Press(Button button, DWORD milliseconds) {
     const WeakReference<N5wWindow> window = FindMouseWindow();
     const N5wPoint position = N5wGetCursorPos();
     N5wSendMessage(window.Get(), messages.down, position);
-    if (!self || !window)
-        return;
-    const bool second = IsDoubleClick(button, window.Get(), position, milliseconds);
-    N5wSendMessage(window.Get(), second ? messages.doubleClick : messages.click, position);
-    if (self)
+    if (self && window) {
+        const bool second = IsDoubleClick(button, window.Get(), position, milliseconds);
+        N5wSendMessage(window.Get(), second ? messages.doubleClick : messages.click, position);
+    }
+    if (self) // a window that is gone is never pressed twice, nor is the one pressed before it
         presses[button] = {position, milliseconds, window};
 }
 

@@ -101,6 +101,29 @@ TEST_F(Buttons, MayGoWhileTheyTellOfTheirUse) {
         }
 }
 
+TEST_F(Buttons, MayGoWhileTheMouseLeavesThem) {
+    struct Parent : N5wWindow {
+        using N5wWindow::N5wWindow;
+        void OnFocusGained() override { delete std::exchange(doomed, nullptr); }
+        N5wWindow* doomed = nullptr;
+    };
+    for (const Kind kind : {Plain, WithText, TwoCommands, OnColour, Switch}) {
+        MoveTo(50, 50);
+        auto* const parent = Add(new Parent(0, "", {0, 100, 0, 100}));
+        N5wControl* const button = AddButton(kind);
+        parent->AddChild(button);
+        MoveTo(15, 15);
+        Button(true);
+        Commands();
+        parent->doomed = button;
+        MoveTo(50, 50);
+        Button(false);
+        EXPECT_EQ(parent->doomed, nullptr) << "kind " << kind;
+        EXPECT_EQ(Commands(), "") << "kind " << kind;
+        delete parent;
+    }
+}
+
 TEST_F(Buttons, OfOneParentHaveOneSelectedAmongThem) {
     auto* elsewhere = Add(new N5wWindow(0, "", {0, 100, 50, 100}));
     const auto addRadio = [&](N5wWindow* parent, float left) {

@@ -70,10 +70,14 @@ TEST_F(Input, TheMouseStaysOnTheScreenAndWithItsCaptor) {
 }
 
 TEST_F(Input, AWindowThatIsGoneGetsNoClick) {
+    left->Hide();
+    Send(8, 990);
+    left->Show();
+    Happened();
     left->then["down"] = [&] { delete left; };
     Send(8, 1000);
-    EXPECT_EQ(Happened(), "left:down ~left ");
-    Send(8, 1010); // nor is the page clicked twice
+    EXPECT_EQ(Happened(), "page:leave left:enter left:down ~left ");
+    Send(8, 1010); // nor is the page clicked twice, with the other one in between
     EXPECT_EQ(Happened(), "page:enter page:down page:click10,10 ");
 
     page->then["down"] = [&] { system.reset(); };
