@@ -25,7 +25,7 @@ MenuDrawer::MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand)
     away.top += way;
     away.bottom += way;
     slide.SetWay(home, away);
-    build.AddButton("Button_close_open_", {toggleCommand});
+    handle = build.AddButton("Button_close_open_", {toggleCommand});
 }
 
 bool MenuDrawer::OnCommand(int command) {

@@ -42,6 +42,8 @@ public:
 protected:
     MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand);
 
+    N5wButtonWithText* handle; // moves it in and out
+
 private:
     const int toggleCommand;
     Slide slide;

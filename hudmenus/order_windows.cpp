@@ -82,16 +82,12 @@ namespace {
 
 constexpr float BlinkTime = 15;
 
-bool CanBeInstalled(const dmItem& item) {
-    const EquipmentKind kind = item.typeRecord ? item.typeRecord->kind : EquipmentKind::None;
-    return kind == EquipmentKind::Station || kind == EquipmentKind::Drill || kind == EquipmentKind::Weapon ||
-           kind == EquipmentKind::WeaponTower;
-}
-
 } // namespace
 
 ServiceWindow::ServiceWindow(FlightMenu& menu)
-    : MenuDrawer(menu, "service_menus_menu", HudCommand::ToggleServices) {
+    : MenuDrawer(menu, "service_menus_menu", HudCommand::ToggleServices)
+    , frameUnfolded(frame->GetRectangle())
+    , handleUnfolded(handle->GetRectangle()) {
     for (int i = 0; i < Count; ++i) {
         N5wButtonWithText* const button =
             build.AddButton(Numbered("Button%d_", i), {HudCommand::PutOutFires + i}, "Texture_lig");
@@ -103,37 +99,51 @@ ServiceWindow::ServiceWindow(FlightMenu& menu)
     }
 }
 
-bool ServiceWindow::IsOffered(int service) const {
+bool ServiceWindow::IsOfUse(int service) const {
     const ShipTarn& ship = *game.playerShip;
     if (service == PutOutFires)
-        return game.showsHudHelp || ship.HasBurningFire();
+        return ship.HasBurningFire();
     if (service == Install) {
         const dmShip* const record = ship.GetShipRecord();
         for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i)
             if (CanBeInstalled(record->Cargo[i]))
                 return true;
         const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
-        return game.showsHudHelp || (mission && mission->installEquipment);
+        return mission && mission->installEquipment;
     }
     if (service == Call) {
         const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
-        return game.showsHudHelp || (game.phone && !game.phone->GetPhoneBook().empty()) ||
+        return (game.phone && !game.phone->GetPhoneBook().empty()) ||
                (mission && !mission->sosCharacter.IsEmpty());
     }
     return service == Computer || service == Map || service == Tasks;
 }
 
+void ServiceWindow::Fold() const {
+    N5wRectangle place = frameUnfolded, top = handleUnfolded;
+    if (folded && !menu.IsLocked()) {
+        place.bottom = place.top + top.Height();
+        top = {top.left, top.right, 0, top.Height()};
+    }
+    frame->SetRectangle(place);
+    handle->SetRectangle(top);
+}
+
 void ServiceWindow::Refresh(float seconds) {
     MenuDrawer::Refresh(seconds);
+    Fold();
     std::size_t place = places.size();
     for (int i = Count - 1; i >= 0; --i) {
         const auto at = static_cast<std::size_t>(i);
         N5wButtonWithText& button = *buttons[at];
-        const bool wasThere = button.IsVisible(), isThere = IsOffered(i);
-        if (isThere != wasThere) {
-            isThere ? button.Show() : button.Hide();
-            blinking[at] = isThere && i <= Call ? BlinkTime : 0;
+        const bool wasOfUse = std::exchange(isOfUse[at], IsOfUse(i));
+        if (isOfUse[at] != wasOfUse) {
+            blinking[at] = isOfUse[at] && i <= Call ? BlinkTime : 0;
+            folded = folded && blinking[at] == 0; // there is something to see
         }
+        const bool isThere = game.showsHudHelp || (isOfUse[at] && !folded);
+        if (isThere != button.IsVisible())
+            isThere ? button.Show() : button.Hide();
         if (isThere)
             button.SetRectangle(places[--place]);
         button.SetText(game.actionBindings->NameInputsOnButton(captions[at]));
@@ -158,9 +168,8 @@ void ServiceWindow::InstallEquipment() {
                                                 game.playerShip->GetPosition());
     for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i) {
         const dmItem& item = record->Cargo[i];
-        const bool isUpgrade = item.typeRecord && item.typeRecord->kind == EquipmentKind::Upgrade;
         if (InstallObject(*game.playerShip, item) ||
-            (deposit && !isUpgrade && InstallOnDeposit(*game.playerShip, *deposit, item))) {
+            (deposit && InstallOnDeposit(*game.playerShip, *deposit, item))) {
             record->Cargo.RemoveAt(i);
             return;
         }
@@ -172,6 +181,10 @@ bool ServiceWindow::OnCommand(int command) {
     if (!game.playerShip || game.playerShip->destroyed)
         return MenuDrawer::OnCommand(command);
     switch (command) {
+    case HudCommand::ToggleServices:
+        if (!menu.IsLocked())
+            folded = !folded;
+        return true;
     case HudCommand::PutOutFires:
         if (!menu.IsLocked())
             game.playerShip->PutOutFires();

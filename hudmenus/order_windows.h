@@ -20,7 +20,8 @@ private:
     std::vector<std::string> captions; // which name keys as "[AutopilotFree]"
 };
 
-// What the ship can do for the player now. What it can't is not there, and the rest moves together.
+// What the ship can do for the player now. What it can't is not there, and the rest moves together. Another
+// drawer lies above: this one folds up instead of moving away.
 class ServiceWindow final : public MenuDrawer {
 public:
     explicit ServiceWindow(FlightMenu& menu);
@@ -31,12 +32,16 @@ public:
 
 private:
     enum Service { PutOutFires, Install, Call, Computer, Map, Tasks, Count };
-    bool IsOffered(int service) const;
+    bool IsOfUse(int service) const; // the help shows the others, too
     void InstallEquipment();
+    void Fold() const;
 
     std::vector<N5wButtonWithText*> buttons;
     std::vector<std::string> captions; // as above
     std::vector<N5wRectangle> places;
+    const N5wRectangle frameUnfolded, handleUnfolded;
+    bool folded = false;
+    std::array<bool, Count> isOfUse{};   // in the last picture
     std::array<float, Count> blinking{}; // seconds left
     std::array<DWORD, Count> states{};   // while they are drawn in others
 };

@@ -170,6 +170,12 @@ N5mQuaternion StandOn(const Spot& spot, const TVector<double>& centre) {
 
 } // namespace
 
+bool CanBeInstalled(const dmItem& item) {
+    const EquipmentKind kind = item.typeRecord ? item.typeRecord->kind : EquipmentKind::None;
+    return kind == EquipmentKind::Station || kind == EquipmentKind::Drill ||
+           kind == EquipmentKind::WeaponTower || IsPassive(item.typeRecord);
+}
+
 ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item) {
     constexpr float fastest = 500;                      // metres per second
     constexpr double nearestCentre = 100000, room = 50; // metres
@@ -201,7 +207,7 @@ ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item) {
 
 ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, const dmItem& item) {
     auto* const record = dynamic_cast<dmDeposit*>(deposit.GetDescription());
-    if (!record || !item.typeRecord || !ship.app.starSystem)
+    if (!record || !CanBeInstalled(item) || !ship.app.starSystem)
         return nullptr;
     record->ShowInHud = 1;
     constexpr float highest = 40, fastest = 10; // metres, metres per second

@@ -4,6 +4,8 @@ class ArtificialObject;
 class ShipTarn;
 struct dmItem;
 
+bool CanBeInstalled(const dmItem& item); // somewhere: plain cargo can't
+
 // Equipment that the player's ship leaves behind. Null when this isn't the place or the moment for it.
 
 // Beside the ship, far from any ground.

@@ -81,6 +81,7 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
     ship->SetPosition({7000041, 0, 0});
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, drill)) << "too high";
     ship->SetPosition(over);
+    EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, MakeItem<dmResourcesInfo>("Ore"))) << "it is cargo";
     ship->SetDimensions({20, 10, 60});
     const ArtificialObject *first = InstallOnDeposit(*ship, *deposit, drill),
                            *second = InstallOnDeposit(*ship, *deposit, shield);
