@@ -138,6 +138,7 @@ public:
     // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
     // It is written while the game goes on, and the player is told when it is on the disk.
     void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
+    double savedAt = 0; // on the game's clock
     // Whoever looks for the files waits for them. False when one couldn't be written; the player knows then.
     bool WaitForSaves();
     bool CanSave() const;

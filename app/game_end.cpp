@@ -34,7 +34,7 @@ void GameApp::ReturnToMainMenu() {
     vm->Clear();
     RegisterScriptLibraries();
     inGame = false;
-    clock.gameTime = 0;
+    clock.gameTime = savedAt = 0;
 
     if (!requests.quit && !menu && !requests.startWorld) {
         const std::string message = std::exchange(menuMessage, {});

@@ -239,7 +239,9 @@ bool Write(const SavedGame& game) {
 
 // Where the player looks.
 void GameApp::TellOfSave(const SaveNews& news) {
-    if (!news.saved)
+    if (news.saved)
+        savedAt = clock.gameTime;
+    else
         PlayRefusal();
     if (menu)
         menu->ForEachPage([&](MenuPage& page) { page.OnGameSaved(news.saved, Localise(news.text)); });

@@ -313,7 +313,7 @@ void MenuBuilder::FinishList(N5wListBox& list) {
     list.liningInset = 1;
     list.textOffset = 3;
     list.topMargin = 1.5f;
-    list.SetLining(DevMakeColor(164, 229, 201, 51), DevMakeColor(144, 154, 179, 51), 0.016f);
+    list.SetLining(DevMakeColor(164, 229, 201, 51), DevMakeColor(110, 215, 235, 120), 0.016f);
     list.material = N5wMakeMaterial(MenuWhite);
     list.SetSound(N5wListBox::SelectSound, &kit.sounds.listSelect);
     SetScrollBarSounds(*list.scrollBar);

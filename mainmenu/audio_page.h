@@ -9,6 +9,7 @@ class AudioPage final : public MenuPage {
 public:
     AudioPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::CancelAudio; }
     void OnFrame(float seconds) override;
 
 private:

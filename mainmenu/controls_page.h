@@ -7,6 +7,7 @@ class ControlsPage final : public MenuPage {
 public:
     ControlsPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::CancelControls; }
     void OnFrame(float seconds) override;
 
 private:

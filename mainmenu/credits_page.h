@@ -8,6 +8,7 @@ class CreditsPage final : public MenuPage {
 public:
     CreditsPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::LeaveCreditsPage; }
     void OnFrame(float seconds) override { authors->scrollBar->speed = seconds; }
 
 private:

@@ -1,6 +1,10 @@
 #include "mainmenu/escape_page.h"
 
 #include "app/game_app.h"
+#include "engine/core/string_table.h"
+#include "player/ship_tarn.h"
+
+#include <utility>
 
 namespace {
 
@@ -24,13 +28,29 @@ bool EscapePage::OnCommand(int command) {
         message->SetText("");
         game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured);
         return true;
+    case MenuCommand::EndGame:
+    case MenuCommand::ExitFromGame:
+        return AsksFirst(command);
     default:
         return false;
     }
 }
 
+// Whoever wants to leave all the same clicks once more.
+bool EscapePage::AsksFirst(int command) {
+    constexpr double little = 10; // seconds
+    const bool isLost = game.playerShip && game.playerShip->destroyed;
+    if (isLost || game.session || game.clock.gameTime - game.savedAt < little ||
+        std::exchange(asked, command) == command)
+        return false;
+    message->SetText(Localise("menu_escape_not_saved"));
+    return true;
+}
+
 // What several play together can't be saved.
 void EscapePage::OnFrame(float) {
+    if (!IsShown())
+        asked = 0;
     buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave() || game.session);
 }
 
@@ -38,9 +58,4 @@ void EscapePage::OnGameSaved(bool saved, const char* news) {
     message->SetText(news);
     if (saved)
         kit.sounds.save.Play();
-}
-
-void EscapePage::OnKeyDown(int scanCode) {
-    if (scanCode == MenuKey::Escape && IsShown())
-        menu.Send(MenuCommand::BackToGame);
 }

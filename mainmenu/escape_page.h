@@ -7,11 +7,14 @@ class EscapePage final : public MenuPage {
 public:
     EscapePage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::BackToGame; }
     void OnFrame(float seconds) override;
-    void OnKeyDown(int scanCode) override;
     void OnGameSaved(bool saved, const char* news) override;
 
 private:
+    bool AsksFirst(int command); // before the game ends
+
     std::vector<N5wButtonWithText*> buttons;
     N5wText* message;
+    int asked = 0; // about this command, the last time
 };

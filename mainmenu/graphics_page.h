@@ -10,6 +10,7 @@ class GraphicsPage final : public MenuPage {
 public:
     GraphicsPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::CancelGraphics; }
     void OnFrame(float seconds) override;
 
 private:

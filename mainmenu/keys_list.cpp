@@ -186,22 +186,31 @@ void KeysListBox::OnCommand(std::intptr_t command) {
 void KeysListBox::ForgetClicks() { keyAction = joystickAction = -1; }
 
 bool KeysListBox::BindKey(int scanCode) {
-    return Refill(keyAction >= 0 && scanCode >= 0 && bindings.BindKey(scanCode, keyAction));
+    return Refill(keyAction >= 0 && scanCode >= 0 && bindings.BindKey(scanCode, keyAction), keyAction);
 }
 
 bool KeysListBox::BindMouseEvent(int event, int negative) {
-    return Refill(keyAction >= 0 && event >= 0 && bindings.BindMouseEvent(event, keyAction, negative));
+    return Refill(keyAction >= 0 && event >= 0 && bindings.BindMouseEvent(event, keyAction, negative),
+                  keyAction);
 }
 
 bool KeysListBox::BindJoystickEvent(int event, int negative, int type) {
     return Refill(joystickAction >= 0 && event >= 0 &&
-                  bindings.BindJoystickEvent(event, joystickAction, negative, type));
+                      bindings.BindJoystickEvent(event, joystickAction, negative, type),
+                  joystickAction);
 }
 
-bool KeysListBox::Refill(bool changed) {
-    if (changed)
-        Fill();
-    return changed;
+bool KeysListBox::Refill(bool changed, int owner) {
+    if (!changed)
+        return false;
+    loser.clear();
+    for (const Row& row : rows)
+        if (row.action != Action::None && row.action != owner && loser.empty() &&
+            (row.key->GetText() != DescribeKey(row.action) ||
+             row.joystick->GetText() != DescribeJoystick(row.action)))
+            loser = row.title->GetText();
+    Fill();
+    return true;
 }
 
 // ---- Scrolling

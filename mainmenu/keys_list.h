@@ -23,6 +23,7 @@ public:
     bool BindMouseEvent(int event, int negative);
     bool BindJoystickEvent(int event, int negative, int type);
     void ForgetClicks();
+    const std::string& GetLoser() const { return loser; } // the action that had the last new input
 
     void OnDraw() override;
     void OnCommand(std::intptr_t command) override;
@@ -48,11 +49,12 @@ private:
     std::string DescribeKey(int action) const;
     std::string DescribeJoystick(int action) const;
     std::string AddModifiers(int action, const std::string& input) const;
-    bool Refill(bool changed);
+    bool Refill(bool changed, int owner);
 
     ActionBindings& bindings;
     const ClickHandler onClick;
     std::vector<Row> rows;
     float rowHeight, rowSpace;
     int keyAction = -1, joystickAction = -1; // clicked last
+    std::string loser;                       // its title
 };

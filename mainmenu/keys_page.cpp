@@ -32,6 +32,7 @@ KeysPage::KeysPage(Menu& menu, MenuKit& kit)
                            [this](int action) { AskForInput(action); });
     MenuBuilder::Outline(*keys);
     window->AddChild(keys);
+    loser = build.AddText("loser_", "", MenuSelectedColour);
     MakeQuestion();
 }
 
@@ -76,6 +77,7 @@ void KeysPage::ReloadKeyBindings() {
 void KeysPage::AskForInput(int action) {
     const char* title = game.actionBindings->GetActionTitle(action);
     questionText->SetText(FillIn(questionFormat, title ? title : ""));
+    loser->SetText("");
     question->Show();
     game.actionBindings->BeginAxisCapture();
 }
@@ -89,6 +91,8 @@ void KeysPage::OnFrameDrawn() {
     else if (!keys->BindKey(input.scanCode) && !keys->BindMouseEvent(input.mouseEvent, input.negative) &&
              !keys->BindJoystickEvent(input.joystickEvent, input.negative, input.joystickType))
         return;
+    else if (!keys->GetLoser().empty())
+        loser->SetText(FillIn(Localise("menu_keys_loser"), keys->GetLoser()));
     question->Hide();
     kit.sounds.keyBound.Stop();
     kit.sounds.keyBound.Rewind();

@@ -9,6 +9,7 @@ class KeysPage final : public MenuPage {
 public:
     KeysPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::CancelKeys; }
     void OnFrame(float seconds) override { keys->scrollBar->speed = seconds; }
     void OnFrameDrawn() override;
     bool IsWaitingForKey() const override { return question->IsVisible(); }
@@ -19,6 +20,7 @@ private:
     void AskForInput(int action);
 
     KeysListBox* keys;
+    N5wText* loser;            // the action from which the last new input was taken
     N5wExpertWindow* question; // "Press a key for ..."
     N5wText* questionText;
     std::string questionFormat; // with %s for the action

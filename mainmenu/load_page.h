@@ -14,6 +14,7 @@ public:
     LoadPage(Menu& menu, MenuKit& kit);
     ~LoadPage() override;
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::LeaveLoadPage; }
     void OnFrame(float seconds) override;
     void OnKeyUp(int scanCode) override;
 

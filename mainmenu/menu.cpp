@@ -33,7 +33,8 @@ public:
     void OnCommand(std::intptr_t command) override { menu.OnCommand(static_cast<int>(command)); }
 
     int OnKeyDown(int scanCode, int) override {
-        menu.ForEachPage([&](MenuPage& page) { page.OnKeyDown(scanCode); });
+        if (scanCode == MenuKey::Escape)
+            menu.GoBack();
         return 1;
     }
     int OnKeyUp(int scanCode, int) override {
@@ -179,6 +180,12 @@ void Menu::Open(Page page) {
         next->Show();
 }
 
+void Menu::GoBack() {
+    const MenuPage* const page = Find(openPage);
+    if (const int command = page ? page->GetWayBack() : 0)
+        Send(command);
+}
+
 bool Menu::IsWaitingForKey() const {
     const MenuPage* page = Find(Page::Keys);
     return page && page->IsWaitingForKey();
@@ -191,9 +198,13 @@ N5wSystem* Menu::GetSystem() { return system.get(); }
 
 void Menu::Send(int command) { kit->root->OnCommand(command); }
 
+// The page that the player sees may have something to say first.
 void Menu::OnCommand(int command) {
+    MenuPage* const shown = Find(openPage);
+    if (shown && shown->OnCommand(command))
+        return;
     for (const auto& page : pages)
-        if (page && page->OnCommand(command))
+        if (page && page.get() != shown && page->OnCommand(command))
             return;
 }
 

@@ -56,6 +56,7 @@ public:
         Count,
     };
     void Open(Page page); // in place of the one that is shown
+    void GoBack();        // as its button does
     Page GetOpenPage() const { return openPage; }
     void ForEachPage(const std::function<void(MenuPage&)>& action);
 

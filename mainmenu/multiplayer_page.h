@@ -8,6 +8,7 @@ class MultiplayerPage final : public MenuPage {
 public:
     MultiplayerPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::LeaveMultiplayerPage; }
     void OnFrame(float seconds) override;
     void ShowMessage(const char* text) override { statusLine->SetText(text); }
 

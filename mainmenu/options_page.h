@@ -7,6 +7,7 @@ class OptionsPage final : public MenuPage {
 public:
     OptionsPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::LeaveOptionsPage; }
 
 private:
     void OpenFrom(Menu::Page page);

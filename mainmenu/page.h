@@ -21,7 +21,7 @@ public:
     virtual void OnFrame(float /*seconds*/) {} // before the menu is drawn; seconds since the last frame
     virtual void OnFrameDrawn() {}
     virtual bool IsWaitingForKey() const { return false; } // it reads the input devices itself
-    virtual void OnKeyDown(int /*scanCode*/) {}
+    virtual int GetWayBack() const { return 0; } // the command that Escape stands for; 0: it leads nowhere
     virtual void OnKeyUp(int /*scanCode*/) {}
     virtual void OnProfileChosen() {}                 // the game object has its settings already
     virtual void ShowMessage(const char* /*text*/) {} // that the game object had for the player

@@ -8,6 +8,7 @@ class PhysicsPage final : public MenuPage {
 public:
     PhysicsPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override { return MenuCommand::CancelPhysics; }
 
 private:
     void FillPhysicsPage();

@@ -116,6 +116,13 @@ std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast) 
     return saves;
 }
 
+std::string FindNewestSave(const std::string& folder) {
+    for (const SaveEntry& save : FindSaves(folder, true))
+        if (save.compiled && !save.damaged)
+            return save.path;
+    return {};
+}
+
 void LoadGameListBox::AddSave(SaveEntry save) {
     AddItem(save.description);
     saves.push_back(std::move(save));

@@ -23,6 +23,9 @@ struct SaveEntry {
 // Those in text form stand by their time, or by their names behind the others.
 std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast);
 
+// The file that was written last and can be loaded; empty when there is none.
+std::string FindNewestSave(const std::string& folder);
+
 // Rows with a record each.
 class LoadGameListBox final : public DoubleClickListBox {
 public:

@@ -97,9 +97,8 @@ bool VideoPage::OnCommand(int command) {
     }
 }
 
-void VideoPage::OnKeyUp(int scanCode) {
-    if (scanCode == MenuKey::Escape && question->IsVisible())
-        menu.Send(MenuCommand::RevertVideoMode);
+int VideoPage::GetWayBack() const {
+    return question->IsVisible() ? MenuCommand::RevertVideoMode : MenuCommand::CancelVideo;
 }
 
 void VideoPage::OnProfileChosen() {

@@ -9,8 +9,8 @@ class VideoPage final : public MenuPage {
 public:
     VideoPage(Menu& menu, MenuKit& kit);
     bool OnCommand(int command) override;
+    int GetWayBack() const override;
     void OnFrame(float seconds) override;
-    void OnKeyUp(int scanCode) override;
     void OnProfileChosen() override;
 
 private:

@@ -17,7 +17,8 @@ constexpr struct {
              player.Press(Player::Escape);
          player.WaitUntil([] { return Pilot::Game().menu != nullptr; });
          if (Pilot::Game().menu)
-             player.Click(*FindButton(Pilot::Game().menu->GetSystem(), "Exit"));
+             for (int clicks = 0; clicks < 2; ++clicks) // it asks about what isn't saved
+                 player.Click(*FindButton(Pilot::Game().menu->GetSystem(), "Exit"));
          else
              player.Photograph("no menu.png");
      }},

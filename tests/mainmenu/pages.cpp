@@ -107,9 +107,8 @@ TEST_F(Pages, TheMainPageStartsAGameThatIsThereAndLeavesTheProgram) {
 TEST_F(Pages, EscapeGoesBackToTheGame) {
     Open(MenuEscape);
     Click("Load game");
-    Type(escape); // does nothing here
+    Type(escape); // one page at a time
     EXPECT_FALSE(game->requests.leaveMenu);
-    Click("Back");
     EXPECT_TRUE(Sees("Back to the game"));
 
     EXPECT_TRUE(IsEnabled("Save game"));
@@ -120,7 +119,11 @@ TEST_F(Pages, EscapeGoesBackToTheGame) {
     Type(escape);
     EXPECT_TRUE(std::exchange(game->requests.leaveMenu, false));
 
+    game->clock.gameTime = 60;
+    Click("Main menu"); // it isn't saved
+    EXPECT_TRUE(Sees("Back to the game"));
     Click("Main menu"); // ends the game
+    EXPECT_TRUE(Sees("New game"));
     Type(escape);
     EXPECT_FALSE(game->requests.leaveMenu);
     Click("Load game");
