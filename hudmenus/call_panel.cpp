@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr float Width = 0.28f; // parts of the screen
+constexpr float Widest = 0.28f, Narrowest = 0.17f; // parts of the screen
 
 constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevMakeColor(240, 245, 245, 255),
                 OwnColour = DevMakeColor(130, 240, 250, 255), KeyColour = DevMakeColor(170, 235, 240, 255);
@@ -44,7 +44,8 @@ CallPanel::Place CallPanel::FindPlace() const {
         return {x, y, width, frame->GetRectangle().Height() * 0.01f, x + width + 0.01f, y};
     }
     const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
-    constexpr float left = 0.03f, beside = 0.29f, top = 0.14f, head = 0.09f; // above the ship's bars
+    constexpr float left = 0.03f, beside = 0.29f, head = 0.09f;
+    const float top = hasButtons ? std::max(ship->GetCabin()->GetCallerBottom(), 0.14f) : 0.14f;
     if (IsCovered())
         return {0, 0, 0, 0, left, 0.02f};
     constexpr float belowMessages = 0.11f;
@@ -56,7 +57,7 @@ CallPanel::Place CallPanel::FindPlace() const {
 }
 
 void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
-    for (const std::string& line : WrapWords(*game.font, text, Width - indent)) {
+    for (const std::string& line : WrapWords(*game.font, text, width - indent)) {
         if (!measures)
             game.font->DrawText(place.x + indent, place.y, colour, line);
         widest = std::max(widest, indent + game.font->GetTextWidth(line));
@@ -81,12 +82,15 @@ void CallPanel::WriteTalk() {
     place.y += game.font->GetHeight() / 2;
     const std::vector<int> digits = game.actionBindings->FindFreeDigits(); // the last one hangs up
     const float indent = game.font->GetTextWidth("0 ");
-    for (std::size_t i = 0; i < phone.answers.size(); ++i) {
-        if (i + 1 < digits.size() && !measures)
-            game.font->DrawText(place.x, place.y, NameColour, game.actionBindings->GetKeyName(digits[i]));
-        Write(phone.answers[i], OwnColour, indent);
+    const std::vector<N5String>& answers = phone.GetAnswers();
+    for (std::size_t i = 0; i < answers.size(); ++i) {
+        const auto digit = static_cast<std::size_t>(phone.GetDigit(i));
+        if (digit > 0 && digit < digits.size() && !measures)
+            game.font->DrawText(place.x, place.y, NameColour,
+                                game.actionBindings->GetKeyName(digits[digit - 1]));
+        Write(answers[i], OwnColour, indent);
     }
-    if (phone.answers.empty())
+    if (answers.empty())
         WriteKey(Action::Phone, "hud_call_go_on");
     if (!digits.empty())
         Write("[" + std::string(game.actionBindings->GetKeyName(digits.back())) + "] " +
@@ -119,6 +123,7 @@ void CallPanel::Draw() {
     place = FindPlace();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
+    FindRoom();
     DrawGround();
     if (game.phone->GetLine() == Client::Line::Connected)
         DrawHead();
@@ -128,16 +133,38 @@ void CallPanel::Draw() {
     DevSetDepthTest(1);
 }
 
-void CallPanel::DrawGround() {
+CaptionPlace CallPanel::Measure() {
+    constexpr float margin = 0.005f;
     const Place start = place;
     measures = true;
     widest = 0;
     WriteAll();
     measures = false;
-    const float margin = 0.005f, width = widest + 2 * margin, height = place.y - start.y + 2 * margin;
+    const float height = place.y - start.y;
     place = start;
-    quads.Add({start.x + widest / 2, start.y - margin + height / 2, width, height / ScreenQuads::Aspect, 0,
-               DevMakeColor(4, 12, 20, 185)});
+    return {start.x - margin, start.y - margin, widest + 2 * margin, height + 2 * margin};
+}
+
+// The ship's readings stay free: the lines become shorter, or begin beside them.
+void CallPanel::FindRoom() {
+    width = Widest;
+    for (const CaptionPlace& reading : covered) {
+        const CaptionPlace texts = Measure();
+        if (FindFreeTop(texts, {reading}) == texts.top)
+            continue;
+        constexpr float space = 0.01f;
+        const float room = reading.left - space - place.x;
+        if (room > Narrowest)
+            width = room;
+        else
+            place.x = std::max(place.x, reading.left + reading.width + space);
+    }
+}
+
+void CallPanel::DrawGround() {
+    const CaptionPlace texts = Measure();
+    quads.Add({texts.left + texts.width / 2, texts.top + texts.height / 2, texts.width,
+               texts.height / ScreenQuads::Aspect, 0, DevMakeColor(4, 12, 20, 185)});
     quads.Draw(plain.get());
 }
 

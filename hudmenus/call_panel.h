@@ -1,9 +1,11 @@
 #pragma once
 
 #include "engine/render/texture_holder.h"
+#include "hudmenus/captions.h"
 #include "hudmenus/screen_quads.h"
 
 #include <string_view>
+#include <vector>
 
 class GameApp;
 
@@ -14,9 +16,12 @@ public:
     explicit CallPanel(GameApp& game);
 
     void Draw();
+    void KeepOff(const std::vector<CaptionPlace>& readings) { covered = readings; } // of this picture
 
 private:
     void WriteAll();
+    CaptionPlace Measure(); // the texts, with a margin
+    void FindRoom();
     void DrawGround(); // dark, whatever is behind the texts
     void Write(std::string_view text, DWORD colour, float indent = 0);
     void WriteKey(int action, const char* text);
@@ -34,5 +39,7 @@ private:
     Place place{};
     bool measures = false; // how much room the texts take, without writing them
     float widest = 0;      // of their lines
+    float width = 0;       // that they may have
+    std::vector<CaptionPlace> covered;
     const TextureHolder plain;
 };

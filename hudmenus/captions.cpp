@@ -83,3 +83,20 @@ float FindFreeTop(const CaptionPlace& wanted, const std::vector<CaptionPlace>& o
     const float top = findTop(true);
     return top == wanted.top || top + wanted.height <= 1 ? top : findTop(false);
 }
+
+CaptionPlace PlaceCaption(const CaptionPlace& frame, float width, float height,
+                          const std::vector<CaptionPlace>& others) {
+    constexpr float space = 0.015f;
+    const float right = frame.left + frame.width + space, left = frame.left - space - width,
+                y = std::clamp(frame.top < 0 ? frame.top + frame.height - height : frame.top, 0.0f,
+                               std::max(1 - height, 0.0f));
+    const auto findPlace = [&](float wanted) {
+        const float x = std::clamp(wanted, 0.0f, std::max(1 - width, 0.0f));
+        return CaptionPlace{x, FindFreeTop({x, y, width, height}, others), width, height};
+    };
+    const CaptionPlace place = findPlace(right + width > 1 && left >= 0 ? left : right);
+    if (place.top != y && left >= 0)
+        if (const CaptionPlace other = findPlace(left); other.top == y)
+            return other;
+    return place;
+}

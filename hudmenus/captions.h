@@ -14,3 +14,6 @@ struct CaptionPlace {
 };
 // Where it can be read: there, or below the others that it would cover, or above them at the lower edge.
 float FindFreeTop(const CaptionPlace& wanted, const std::vector<CaptionPlace>& others);
+// Beside a frame, on the screen however large the frame is.
+CaptionPlace PlaceCaption(const CaptionPlace& frame, float width, float height,
+                          const std::vector<CaptionPlace>& others);

@@ -29,7 +29,7 @@ void PhoneWindow::Refresh(float seconds) {
     title->SetText(Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
     call->SetText(Localise(talks ? "hud_call_answer" : "hud_service_call"));
     close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
-    if (const auto& wanted = talks ? phone.answers : phone.GetPhoneBook(); wanted != rows) {
+    if (const auto& wanted = talks ? phone.GetAnswers() : phone.GetPhoneBook(); wanted != rows) {
         rows = wanted;
         list->Clear();
         for (const N5String& row : rows)

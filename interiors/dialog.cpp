@@ -213,12 +213,14 @@ void Dialog::OfferAnswers() {
     waited = 0;
     if (answers.size() == 1)
         return SelectAnswer(0);
-    if (room)
-        room->ClearAnswers();
-    for (const Answer& answer : answers) {
-        const N5String text = ReadText(FindNode(answer.node), "text");
-        room ? room->AddAnswer(text) : people.game.phone->answers.push_back(text);
-    }
+    std::vector<N5String> texts;
+    for (const Answer& answer : answers)
+        texts.push_back(ReadText(FindNode(answer.node), "text"));
+    if (!room)
+        return people.game.phone->OfferAnswers(texts);
+    room->ClearAnswers();
+    for (const N5String& text : texts)
+        room->AddAnswer(text);
 }
 
 void Dialog::PickInTime() {
@@ -234,7 +236,7 @@ void Dialog::SelectAnswer(int index) {
     const std::vector<Answer> answers = FindVisibleAnswers();
     if (state != Choosing || !character || index < 0 || static_cast<std::size_t>(index) >= answers.size())
         return;
-    room ? room->ClearAnswers() : people.game.phone->answers.clear();
+    room ? room->ClearAnswers() : people.game.phone->OfferAnswers({});
     skipping = false;
     GoTo(answers[static_cast<std::size_t>(index)].node);
 }

@@ -51,7 +51,8 @@ public:
 
     virtual bool ShowsMenu() const { return false; } // then no windows lie over the picture
     virtual bool ShowsCaller() const { return false; }
-    virtual bool Press() { return false; } // true when there was something to press
+    virtual float GetCallerBottom() const { return 0; } // of his picture, a part of the screen
+    virtual bool Press() { return false; }              // true when there was something to press
     virtual void LetGo() {}
     virtual bool Scroll(int /*rows*/) { return false; }
 

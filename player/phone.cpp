@@ -1,6 +1,7 @@
 #include "player/phone.h"
 
 #include "app/game_app.h"
+#include "app/input/action_bindings.h"
 #include "engine/core/ini_cache.h"
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
@@ -86,7 +87,7 @@ void PlayerClient::SelectAnswer(std::size_t index) {
         dialog->SelectAnswer(static_cast<int>(index));
     } else { // a script offered them
         const N5String text = answers[index];
-        answers.clear();
+        OfferAnswers({});
         Say(text);
     }
 }
@@ -96,10 +97,37 @@ bool PlayerClient::TakeDigit(int digit) {
         HangUp();
         return true;
     }
-    if (digit == 0 || static_cast<std::size_t>(digit) > answers.size())
+    const auto answer = std::ranges::find(digits, digit);
+    if (digit == 0 || answer == digits.end())
         return false;
-    SelectAnswer(static_cast<std::size_t>(digit - 1));
+    SelectAnswer(static_cast<std::size_t>(answer - digits.begin()));
     return true;
+}
+
+void PlayerClient::OfferAnswers(const std::vector<N5String>& texts) {
+    answers = texts;
+    digits.assign(answers.size(), 0);
+    const std::size_t keys = game.actionBindings ? game.actionBindings->FindFreeDigits().size() : 10;
+    digitsInThisCall.resize(std::max<std::size_t>(keys, 1) - 1); // the last one hangs up
+    const auto give = [this](auto fits) {
+        for (std::size_t i = 0; i < answers.size(); ++i)
+            for (std::size_t key = 0; key < digitsInThisCall.size() && digits[i] == 0; ++key) {
+                const int digit = static_cast<int>(key) + 1;
+                if (!fits(digitsInThisCall[key], answers[i]) ||
+                    std::ranges::find(digits, digit) != digits.end())
+                    continue;
+                digits[i] = digit;
+                digitsInThisCall[key] = answers[i];
+            }
+    };
+    give([](const N5String& before, const N5String& answer) { return before == answer; });
+    give([](const N5String& before, const N5String&) { return before.IsEmpty(); });
+    give([](const N5String&, const N5String&) { return true; });
+}
+
+void PlayerClient::ForgetAnswers() {
+    OfferAnswers({});
+    digitsInThisCall.clear();
 }
 
 void PlayerClient::TakeKey() {
@@ -167,7 +195,7 @@ void PlayerClient::OnRingEnd() { End(ringTone.get()); }
 
 void PlayerClient::OnConnected() {
     End(dialTone.get());
-    answers.clear();
+    ForgetAnswers();
 }
 
 void PlayerClient::OnHangUp() {
@@ -175,7 +203,7 @@ void PlayerClient::OnHangUp() {
     End(busyTone.get());
     StopVoice();
     ForgetConversation(); // the next call doesn't begin with its end
-    answers.clear();
+    ForgetAnswers();
     busy = false;
 }
 

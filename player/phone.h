@@ -25,14 +25,15 @@ public:
 
     void HangUp() override;
     void SelectAnswer(std::size_t index);
-    bool
-    TakeDigit(int digit); // from 1 on they choose an answer, 0 hangs up; false when there is nothing to do
-    void TakeKey();       // the one for all: picks up, or passes over what is being said, or gives up a call
+    // From 1 on they choose an answer, 0 hangs up. False when there is nothing to do.
+    bool TakeDigit(int digit);
+    void TakeKey(); // the one for all: picks up, or passes over what is being said, or gives up a call
 
     // ---- What there is to be seen: GetLine, GetConversation and
 
     N5String GetPartnerName() const;
-    std::vector<N5String> answers; // from which the player can choose
+    const std::vector<N5String>& GetAnswers() const { return answers; } // from which the player can choose
+    int GetDigit(std::size_t answer) const { return digits[answer]; }   // 0: there are too many
     bool IsBusy() const { return busy; }
     const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
     Character* GetPartner() const;
@@ -46,6 +47,8 @@ public:
     void StorePhoneBook(Storage& storage) const;
 
     void SayInDialog(const SpokenLine& line); // the player's own part; the dialog hears of its end
+    // An answer keeps its digit while the call lasts.
+    void OfferAnswers(const std::vector<N5String>& texts);
 
     void OnCallResult(CallResult result) override;
     void OnConnected() override;
@@ -55,6 +58,7 @@ public:
     void OnVoiceMessage(std::string_view file) override;
 
 private:
+    void ForgetAnswers();
     void StopVoice();
     void EndVoice();
     void GiveUpInTime(float time);
@@ -62,6 +66,9 @@ private:
     GameApp& game;
     CharactersEnum& people;
     std::vector<N5String> phoneBook;
+    std::vector<N5String> answers;
+    std::vector<int> digits;                  // of the answers
+    std::vector<N5String> digitsInThisCall{}; // what each of them, from 1 on, stood for last
 
     std::unique_ptr<N5sSoundBuffer> ringTone, busyTone, dialTone; // null without a sound system
     std::unique_ptr<Voice> voice;

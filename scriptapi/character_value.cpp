@@ -108,7 +108,7 @@ N5cHandle ClearAnswers(Character& one, const CallArguments&) {
     if (DirectPhone* room = one.GetRoom())
         room->ClearAnswers();
     else if (one.GetPeople().game.phone)
-        one.GetPeople().game.phone->answers.clear();
+        one.GetPeople().game.phone->OfferAnswers({});
     return {};
 }
 
@@ -116,8 +116,11 @@ N5cHandle AddAnswer(Character& one, const CallArguments& arguments) {
     const N5String text = arguments.NeedText(0, "addToList");
     if (DirectPhone* room = one.GetRoom())
         room->AddAnswer(text);
-    else if (one.GetPeople().game.phone)
-        one.GetPeople().game.phone->answers.push_back(text);
+    else if (PlayerClient* const phone = one.GetPeople().game.phone.get()) {
+        std::vector<N5String> answers = phone->GetAnswers();
+        answers.push_back(text);
+        phone->OfferAnswers(answers);
+    }
     return {};
 }
 

@@ -364,8 +364,9 @@ private:
         const PlayerClient* const phone = Game().phone.get();
         if (!phone || phone->GetLine() != Client::Line::Connected)
             nextWord = Now() + 3; // he reads what is said
-        else if (!phone->answers.empty())
-            Type(Game().actionBindings->FindFreeDigits()[Choose(phone->answers)]);
+        else if (!phone->GetAnswers().empty())
+            Type(Game().actionBindings->FindFreeDigits()[static_cast<std::size_t>(
+                std::max(phone->GetDigit(Choose(phone->GetAnswers())), 1) - 1)]);
         else if (Now() > nextWord)
             Press(Action::Phone);
         else

@@ -166,8 +166,8 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         take("Call");
         player.WaitUntil([&] { return phone.GetLine() == Client::Line::Connected; });
         EXPECT_EQ(std::string(phone.GetPartner()->persona.phone), taken);
-        player.WaitUntil([&] { return !phone.answers.empty(); });
-        const N5String answer = phone.answers.empty() ? N5String() : phone.answers[0];
+        player.WaitUntil([&] { return !phone.GetAnswers().empty(); });
+        const N5String answer = phone.GetAnswers().empty() ? N5String() : phone.GetAnswers()[0];
         player.Wait(3);
         player.Photograph("phone_answers.png");
         IDirect3DTexture9* const head = GameApp::Get()->playerShip->caller.GetPicture();

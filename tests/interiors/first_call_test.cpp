@@ -16,13 +16,13 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   ASSERT_EQ(phone.GetLine(), Client::Line::Connected);
                   player.Wait(3);
                   player.Photograph("call_speaks.png");
-                  player.WaitUntil([&] { return phone.answers.size() == 3; });
+                  player.WaitUntil([&] { return phone.GetAnswers().size() == 3; });
                   player.Wait(2);
                   player.Photograph("call_answers.png");
                   Hands(player).Press(Action::SelectEnemy);
                   Hands(player).Press(Action::AutopilotFlyToObject);
                   EXPECT_GT(GameApp::Get()->playerShip->GetAI().GetTaskCount(), 0);
-                  EXPECT_EQ(phone.answers.size(), 3u) << "2 is the autopilot's";
+                  EXPECT_EQ(phone.GetAnswers().size(), 3u) << "2 is the autopilot's";
                   player.Type("7"); // on my way
                   player.WaitUntil(
                       [&] { return phone.GetConversation().back().text == "Good hunting, pilot."; });

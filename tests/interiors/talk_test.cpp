@@ -46,7 +46,7 @@ protected:
         Pass(0.1);
         Phone().TakeKey();
         Pass(0.1);
-        ASSERT_EQ(Phone().answers.size(), 2u);
+        ASSERT_EQ(Phone().GetAnswers().size(), 2u);
     }
 };
 
@@ -58,14 +58,17 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     Phone().TakeKey();
     Pass(0.2);
     EXPECT_EQ(LastLine(), "Hello.");
-    ASSERT_EQ(Phone().answers.size(), 2u); // one is hidden
-    EXPECT_EQ(Phone().answers[0], "Any work?");
+    ASSERT_EQ(Phone().GetAnswers().size(), 2u); // one is hidden
+    EXPECT_EQ(Phone().GetAnswers()[0], "Any work?");
     EXPECT_EQ(Get("scenario.inDialog()"), "1");
     EXPECT_TRUE(Phone().TakeDigit(1));
     Pass(0.5);
     EXPECT_EQ(LastLine(), "Will you?");
     EXPECT_EQ(Get("log"), "Offered ");
-    Phone().TakeDigit(1);
+    ASSERT_EQ(Phone().GetAnswers()[1], "Bye.");
+    EXPECT_EQ(Phone().GetDigit(1), 2) << "as before";
+    EXPECT_FALSE(Phone().TakeDigit(1)) << "nobody asks that twice by accident";
+    Phone().TakeDigit(Phone().GetDigit(0));
     Pass(0.2);
     EXPECT_EQ(Get("log"), "Offered Taken ");
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
@@ -94,7 +97,7 @@ TEST_F(Calls, EndWithEitherSideAndWithWhoeverGoes) {
         Pass(0.1);
         if (std::string_view(end).find("phone") == std::string_view::npos) {
             EXPECT_EQ(Phone().GetLine(), Client::Line::Idle) << end;
-            EXPECT_TRUE(Phone().answers.empty()) << end;
+            EXPECT_TRUE(Phone().GetAnswers().empty()) << end;
             EXPECT_EQ(Get("scenario.inDialog()"), "0") << end;
         } else {
             Phone().HangUp();
@@ -209,7 +212,7 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     EXPECT_EQ(Get("scenario.Player.name + scenario.Player.cash"), "Ace77");
     EXPECT_EQ(Get("friend.contactType + friend.cash + friend.fullHoloModels[1]"), "enemy77b.n5t");
     Pass(2);
-    ASSERT_EQ(Phone().answers.size(), 2u);
+    ASSERT_EQ(Phone().GetAnswers().size(), 2u);
     EXPECT_EQ(LastLine(), "Will you?");
     Phone().TakeDigit(1);
     Pass(0.5);

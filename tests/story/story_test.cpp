@@ -152,7 +152,7 @@ TEST(Story, SavesEachVictory) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
         GameApp& game = reader.game;
-        player.WaitUntil([&] { return !game.phone->answers.empty(); }, 60); // he talks about his task
+        player.WaitUntil([&] { return !game.phone->GetAnswers().empty(); }, 60); // he talks about his task
         reader.StepBy(0.1f);
         reader.Run("scenario.findObject('Intruder').kill();");
         player.Wait(20);
@@ -736,7 +736,7 @@ TEST(Story, SendsATugForAWreck) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
         const PlayerClient& phone = *reader.game.phone;
-        player.WaitUntil([&] { return !phone.answers.empty(); }, 60); // the harbour's first job
+        player.WaitUntil([&] { return !phone.GetAnswers().empty(); }, 60); // the harbour's first job
         reader.Run("scenario.Mara.hangUp(); scenario.findObject('Intruder').delete();"); // he would come
         reader.Begin("OpenWorld", "Free flight");
         reader.JumpTo("Shards");
@@ -762,7 +762,7 @@ TEST(Story, SendsATugForAWreck) {
         EXPECT_TRUE(reader.IsTrue("isChased() and not tugIsOffered"));
         player.WaitUntil([&] { return reader.IsTrue("not isChased()"); }, 120); // he hangs still
         wait();
-        player.WaitUntil([&] { return !phone.answers.empty(); }, 60);
+        player.WaitUntil([&] { return !phone.GetAnswers().empty(); }, 60);
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]);
         player.WaitUntil([&] { return reader.IsTrue("isset scenario.room"); }, 60);
         player.Wait(3);
