@@ -177,8 +177,10 @@ void AIShip::DropCompletedTasks() {
             StartQueued();
             return;
         }
-        if (tasks.empty())
+        if (tasks.empty()) {
+            ship.OnOrdersDone();
             ship.OnAutopilotReleased();
+        }
         ship.OnTasksChanged();
         if (!ship.IsPlayer() || tasks.size() > 1)
             continue;

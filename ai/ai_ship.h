@@ -48,6 +48,8 @@ public:
 
     // Lands, hovers or lowers the ship where it is; once more changes between the first two. False where that
     // can't be done.
+    enum class LandingFault { None, TooHigh, TooFast, WithoutAir };
+    LandingFault FindLandingFault() const; // why it can't land here by itself
     bool StartAutoLanding();
     AutoLanding* FindAutoLanding() const; // null while there is none
     bool IsAutoLanding();                 // true when it landed or hovered, which ends with the question

@@ -73,6 +73,14 @@ AutoLanding* AIShip::FindAutoLanding() const {
     return nullptr;
 }
 
+AIShip::LandingFault AIShip::FindLandingFault() const {
+    constexpr float high = 500, fast = 200, thin = 0.01f;
+    return ship.altitude > high                      ? LandingFault::TooHigh
+           : ship.GetSpeed() > fast                  ? LandingFault::TooFast
+           : ship.GetExtraEngine().airDensity < thin ? LandingFault::WithoutAir
+                                                     : LandingFault::None;
+}
+
 bool AIShip::StartAutoLanding() {
     if (!IsAutopilotWorking())
         return false;
@@ -80,9 +88,7 @@ bool AIShip::StartAutoLanding() {
         running->ToggleAction();
         return true;
     }
-    constexpr float high = 500, fast = 200, thin = 0.01f;
-    return ship.altitude <= high && ship.GetSpeed() <= fast && ship.GetExtraEngine().airDensity >= thin &&
-           StartOrder("AutoLanding", N5cHandle::New<N5cTable>());
+    return FindLandingFault() == LandingFault::None && StartOrder("AutoLanding", N5cHandle::New<N5cTable>());
 }
 
 bool AIShip::IsAutoLanding() {

@@ -6,10 +6,12 @@
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
 #include "hudmenus/hud.h"
+#include "hudmenus/menu_commands.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
+#include "mainmenu/save_list.h"
 #include "mission/scenario.h"
 #include "platform/files.h"
 #include "player/on_board_computer.h"
@@ -128,9 +130,22 @@ void Reverse(const Call& call) {
     call.Ship().RequestEngine(RevOrbital, call.IsDown() && call.HasModifier());
 }
 
+// Help for as long as the key is held; then what the player has chosen in the menu is in force again. Alone
+// the key holds the ship level near the ground, too.
+void HelpPilot(const Call& call) {
+    const bool isModified = call.HasModifier() || call.flags & ActionSecondModifier;
+    const int help = FilterVelocity | LevelWings | (isModified ? 0 : HoldLevel);
+    call.Ship().SetPhysicsFlags(
+        static_cast<std::uint8_t>(GetGlobalPhysicsFlags() | (call.IsDown() ? help : 0)));
+}
+
+// Also when the other key came first.
+void ModifyHelp(const Call& call) { call.game.actionBindings->PressLater(Action::Physics_Special_Key); }
+
 // Whoever brakes already needn't let go to end the orbital drive, nor to brake on after it.
 void Modify(const Call& call) {
     call.Ship().GetWeapons().fireAllPrimary = call.IsDown();
+    ModifyHelp(call);
     if (call.Ship().GetEngine(FwdOrbital).current > 1 || call.Ship().GetEngine(RevOrbital).request)
         call.game.actionBindings->PressLater(Action::Engine_Rev);
 }
@@ -160,9 +175,10 @@ void FreeAutopilot(const Call& call) {
 
 // Whether it obeys or not is heard.
 void Answer(const Call& call, bool obeys) {
-    if (!call.Ship().IsSystemWorking(AutopilotSystem))
+    if (!call.Ship().IsSystemWorking(AutopilotSystem)) {
         call.Ship().sounds.Play(SeatSounds::AutopilotFail);
-    else if (!obeys)
+        call.Ship().ShowOnPager("pager_onAutopilotDamaged");
+    } else if (!obeys)
         call.game.PlayRefusal();
 }
 
@@ -185,7 +201,13 @@ void FlyToSelected(const Call& call) {
 void LandHere(const Call& call) {
     ShipTarn& ship = call.Ship();
     const bool up = ship.GetEngine(EngineUp).request, down = ship.GetEngine(EngineDown).request;
-    Answer(call, ship.GetAI().StartAutoLanding());
+    const AIShip::LandingFault fault = ship.GetAI().FindLandingFault();
+    const bool obeys = ship.GetAI().StartAutoLanding();
+    Answer(call, obeys);
+    if (!obeys && ship.IsSystemWorking(AutopilotSystem))
+        ship.ShowOnPager(fault == AIShip::LandingFault::TooHigh   ? "pager_landing_high"
+                         : fault == AIShip::LandingFault::TooFast ? "pager_landing_fast"
+                                                                  : "pager_landing_without_air");
     ship.RequestEngine(EngineUp, up);
     ship.RequestEngine(EngineDown, down);
 }
@@ -226,6 +248,17 @@ void SelectByMouse(const Call& call) {
     ship.SelectByCursor();
 }
 
+// Picks up, goes on, gives up. With nobody on the line it shows whom one can call.
+void UsePhone(const Call& call) {
+    PlayerClient& phone = *call.game.phone;
+    HudMenu* const menu = call.game.hud ? call.game.hud->menu.get() : nullptr;
+    if (phone.GetLine() != Client::Line::Idle || phone.IsBusy() || !menu || !HasShip(call))
+        return phone.TakeKey();
+    if (phone.GetPhoneBook().empty() && !menu->IsOn(HudCommand::OpenPhone))
+        return call.Ship().ShowOnPager("pager_nobody_calls");
+    menu->Send(menu->IsOn(HudCommand::OpenPhone) ? HudCommand::ClosePhone : HudCommand::OpenPhone);
+}
+
 void ShowPager(const Call& call) {
     if (!call.game.scenario)
         return;
@@ -243,13 +276,6 @@ void ToggleStealth(const Call& call) {
         for (const dmItem& item : record->Upgrades)
             if (item.typeRecord && item.typeRecord->Name == "Stealth")
                 call.Ship().SetStealth(!call.Ship().IsStealthed());
-}
-
-// Help for as long as the key is held; then what the player has chosen in the menu is in force again.
-void HelpPilot(const Call& call) {
-    const int help = call.HasModifier() ? FilterVelocity | LevelWings : FilterVelocity;
-    call.Ship().SetPhysicsFlags(
-        static_cast<std::uint8_t>(GetGlobalPhysicsFlags() | (call.IsDown() ? help : 0)));
 }
 
 // What lies in the ground is seen from above only.
@@ -316,10 +342,13 @@ void QuickSave(const Call& call) {
     call.game.SaveGame(false, named, named ? "QuickSave" : nullptr, nullptr, GameApp::SaveAsConfigured);
 }
 
+// Whoever has lost his ship goes on with what was saved last, however that was saved.
 void QuickLoad(const Call& call) {
     if (!call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
         return;
-    const std::string file = call.game.GetProfileFolder() + "QuickSave.n5c";
+    std::string file = call.game.GetProfileFolder() + "QuickSave.n5c";
+    if (call.game.playerShip && call.Ship().destroyed)
+        file = FindNewestSave(call.game.GetProfileFolder());
     if (!FileExists(file)) {
         if (call.game.playerShip)
             call.game.playerShip->ShowOnPager("pager_no_quick_save");
@@ -373,6 +402,7 @@ const Row Rows[] = {
     {Action::Engine_Rev, Flies, Reverse},
     {Action::Physics_Special_Key, Flies, HelpPilot},
     {Action::ModifyKey, Flies, Modify},
+    {Action::ModifyKey_LAlt, Flies, ModifyHelp},
 
     {Action::AutopilotFree, CommandsAutopilot, FreeAutopilot},
     {Action::AutoLanding, CommandsAutopilot, LandHere},
@@ -420,7 +450,7 @@ const Row Rows[] = {
     {Action::PrevLevelCruiserSystem, HasHud,
      [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Outer); }},
     {Action::ShowPager, HasShip, ShowPager},
-    {Action::Phone, HasPhone, [](const Call& c) { c.game.phone->TakeKey(); }},
+    {Action::Phone, HasPhone, UsePhone},
 
     {Action::ShowMissionTasks, MayShowTasks, ShowMissionTasks},
     {Action::NextHudMode, HasHud, [](const Call& c) { c.game.hud->NextHudMode(); }},

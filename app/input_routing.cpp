@@ -4,6 +4,7 @@
 #include "app/input/input_system.h"
 #include "engine/gui/console.h"
 #include "engine/gui/system.h"
+#include "engine/render/device.h"
 #include "hudmenus/hud.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
@@ -57,8 +58,13 @@ struct InputEvent {
     std::int32_t index;
     float value;
 
+    // Windows count in per cent of the screen, but a hand's way is as long upwards as it is sideways.
     int GiveTo(N5wSystem* system) const {
-        return system ? system->inputCallback(type, index, value, system) : 0;
+        UINT width = 0, height = 0;
+        if (type == MouseY)
+            DevGetBackBufferSize(width, height);
+        const float way = height > 0 ? value * static_cast<float>(width) / static_cast<float>(height) : value;
+        return system ? system->inputCallback(type, index, way, system) : 0;
     }
     int GiveTo(ActionBindings& bindings) const {
         return bindings.GetDispatchFunction()(type, index, value, &bindings);

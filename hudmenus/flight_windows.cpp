@@ -88,7 +88,7 @@ void SpeedWindow::Refresh(float) {
     const ShipTarn& ship = *game.playerShip;
     speed->SetText(FormatSpeed(ship.GetSpeed(), units));
     altitude->SetText(ship.GetCollidable() ? FormatDistance(0, units).View()
-                      : ship.nearSurface   ? FormatDistance(ship.altitude, units).View()
+                      : ship.KnowsHeight() ? FormatDistance(ship.altitude, units).View()
                                            : "-");
     const auto percent = [&](int channel) {
         return std::to_string(static_cast<int>(100 * ship.GetEngine(channel).GetThrustFraction())) + " %";

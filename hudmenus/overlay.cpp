@@ -8,6 +8,7 @@
 #include "hudmenus/hud.h"
 #include "hudmenus/marks.h"
 #include "hudmenus/screen_quads.h"
+#include "hudmenus/shaded_texts.h"
 #include "hudmenus/sight_panel.h"
 #include "hudmenus/steering_arrows.h"
 #include "hudmenus/surroundings.h"
@@ -86,6 +87,7 @@ public:
     explicit Overlay(GameApp& game)
         : game(game)
         , quads("Hud")
+        , texts(game)
         , panel(game)
         , steering(game)
         , call(game) {
@@ -138,6 +140,7 @@ private:
     bool IsAtShownHeight(const Candidate& candidate) const;
     ScreenView::Place Project(const TVector<double>& position) const;
     float GetSize(const Candidate& candidate, const ScreenView::Place& place) const;
+    float GetDistance(const Candidate& candidate) const; // metres
 
     void DrawArrows();
     void DrawSquares();
@@ -145,7 +148,7 @@ private:
     void DrawTrail(const TVector<double>& position, Picture picture);
     void DrawSquare(std::vector<Square>& squares, std::size_t index);
     void DrawFrames();
-    void DrawCaption(const Square& square, const N5String& text, DWORD colour);
+    void DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour);
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
     void DrawLock(const Square& square);
@@ -155,6 +158,7 @@ private:
 
     GameApp& game;
     ScreenQuads quads;
+    ShadedTexts texts;
     SightPanel panel;
     SteeringArrows steering;
     CallPanel call;
@@ -173,14 +177,14 @@ private:
     float leadFade = 0; // 1: the aiming cross stands where to aim
     ChosenPart chosenPart;
     std::vector<const StaticObject*> closeUps, oldCloseUps; // in this picture and the one before; to compare
-    ScreenView view;                                        // of this frame
+    Sight::Post post;                                       // in this picture
 };
 
 void Overlay::Draw(Pass pass) {
     const ShipTarn* ship = game.playerShip;
     if (!ship)
         return;
-    view = ship->GetScreenView();
+    post = ship->sight.FindPost();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (pass == Steering)
@@ -204,19 +208,22 @@ bool Overlay::IsAtShownHeight(const Candidate& candidate) const {
         return true;
     constexpr double low = 100000, high = 50000; // metres
     const double ground = game.starSystem ? game.starSystem->Radius() * 1000. : 0;
-    const double its = candidate.position.Length() - ground,
-                 own = game.playerShip->GetPosition().Length() - ground;
+    const double its = candidate.position.Length() - ground, own = post.place.Length() - ground;
     return (its < low && own < low) || (its > high && own > high);
 }
 
 ScreenView::Place Overlay::Project(const TVector<double>& position) const {
     const ShipTarn& ship = *game.playerShip;
-    return view.Project(ToBody(ship.GetOrientation(), (position - ship.GetPosition()).ToFloat()));
+    return post.view.Project(ToBody(ship.GetOrientation(), (position - ship.GetPosition()).ToFloat()));
 }
 
 float Overlay::GetSize(const Candidate& candidate, const ScreenView::Place& place) const {
     const float depth = std::max(std::abs(place.depth), 0.001f);
-    return std::max(candidate.radius * view.projection.x.x / depth, LeastSize);
+    return std::max(candidate.radius * post.view.projection.x.x / depth, LeastSize);
+}
+
+float Overlay::GetDistance(const Candidate& candidate) const {
+    return static_cast<float>((candidate.position - post.place).Length());
 }
 
 // ---- Arrows at the border
@@ -227,7 +234,7 @@ void Overlay::DrawArrows() {
         const ScreenView::Place place = Project(candidate.position);
         const float margin = GetSize(candidate, place) / 2;
         const auto isInside = [margin](float at) { return at >= -margin && at <= 1 + margin; };
-        const auto away = static_cast<float>((candidate.position - game.playerShip->GetPosition()).Length());
+        const float away = GetDistance(candidate);
         constexpr float farthest = 100000;
         if ((place.depth > 0 && isInside(place.x) && isInside(place.y)) || away >= farthest ||
             candidate.mark.unseen || modes[static_cast<std::size_t>(candidate.mark.side)] == Nothing)
@@ -272,9 +279,7 @@ void Overlay::DrawSquares() {
         if (place.depth <= 0 || !IsAtShownHeight(candidate))
             continue;
         const float size = GetSize(candidate, place);
-        Square square{candidate.mark, size, size,
-                      static_cast<float>((candidate.position - game.playerShip->GetPosition()).Length()),
-                      true};
+        Square square{candidate.mark, size, size, GetDistance(candidate), true};
         square.x = place.x;
         square.y = place.y;
         if (!candidate.mark.unseen && std::abs(place.x - 0.5f) < 0.5f + size / 2 &&
@@ -284,19 +289,15 @@ void Overlay::DrawSquares() {
             DrawLead(candidate);
     }
     LockWeapons(candidates);
-    if (game.font)
-        game.font->BeginBatch();
     closeUps.swap(oldCloseUps);
     closeUps.clear();
     captions = panel.TakeBarPlaces();
+    call.KeepOff(captions);
     std::ranges::move(FindMessages(), std::back_inserter(captions));
     for (std::size_t i = 0; i < squares.size(); ++i)
         DrawSquare(squares, i);
     DrawFrames();
-    if (game.font) {
-        DevApplyStagePreset(0);
-        game.font->FlushBatch();
-    }
+    texts.Draw();
 }
 
 std::vector<CaptionPlace> Overlay::FindMessages() const {
@@ -326,8 +327,12 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     const bool isCheckPoint = square.sort == Mark::CheckPoint;
     const std::uint8_t alpha =
         square.selected || isCheckPoint ? 255 : HudAlphaForDistance(square.GetDistance());
-    const N5String caption = GetCaption(squares, index, modes[static_cast<std::size_t>(square.side)], units);
-    DrawCaption(square, caption, WithAlpha(GetColour(square), alpha));
+    const bool isCloseUp = !isCheckPoint && IsCloseUp(square);
+    const ScreenQuads::Shape frame{
+        square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
+        0,        White(alpha)};
+    DrawCaption(frame, GetCaption(squares, index, modes[static_cast<std::size_t>(square.side)], units),
+                WithAlpha(GetColour(square), alpha));
     if (isCheckPoint) {
         quads.Add({square.x, square.y, 0.03f, 0.03f, 0, White(alpha)});
         return quads.Draw(pictures[CheckPointMark]);
@@ -337,10 +342,6 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     TextureLevelDesc size{};
     if (corner)
         DevGetTextureLevelDesc(size, corner, 0);
-    const bool isCloseUp = IsCloseUp(square);
-    const ScreenQuads::Shape frame{
-        square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
-        0,        White(alpha)};
     const float pixels = std::round(static_cast<float>(size.width) * GetLayoutZoom());
     if (!square.marked) {
         frames.push_back({picture, frame, pixels});
@@ -372,7 +373,7 @@ void Overlay::DrawFrames() {
 
 // How far a missile's lock has come, on the upper edge of its target's frame.
 void Overlay::DrawLock(const Square& square) {
-    const Weapon* const launcher = game.playerShip->triggers.GetGuidedLauncher();
+    const Weapon* const launcher = post.isHelm ? game.playerShip->triggers.GetGuidedLauncher() : nullptr;
     const float progress = launcher ? launcher->GetLockProgress() : 0;
     if (progress <= 0)
         return;
@@ -386,45 +387,29 @@ void Overlay::DrawLock(const Square& square) {
     quads.Draw(pictures[LockBar]);
 }
 
-void Overlay::DrawCaption(const Square& square, const N5String& text, DWORD colour) {
+void Overlay::DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour) {
     if (!game.font || text.IsEmpty() || game.showsHudHelp) // the keys are to be read
         return;
-    const float width = game.font->GetTextWidth(text);
-    const float beside = square.width / 2 + 0.015f; // of the corners
-    const float right = square.x + beside, left = square.x - beside - width;
-    float y = square.y - square.height * 2 / 3;
-    if (y < 0)
-        y += square.height * ScreenQuads::Aspect - game.font->GetHeight();
-    if (y <= 0)
-        return;
-    const float height =
-        game.font->GetHeight() * static_cast<float>(1 + std::ranges::count(text.View(), '\n'));
-    y = std::min(y, 1 - height);
-    const auto findPlace = [&](float x) {
-        return CaptionPlace{x, FindFreeTop({x, y, width, height}, captions), width, height};
-    };
-    CaptionPlace place = findPlace(right + width > 1 ? left : right);
-    if (place.top != y && left > 0)
-        if (const CaptionPlace other = findPlace(left); other.top == y)
-            place = other;
+    const float tall = frame.height * ScreenQuads::Aspect;
+    const auto lines = static_cast<float>(1 + std::ranges::count(text.View(), '\n'));
+    const CaptionPlace place =
+        PlaceCaption({frame.x - frame.width / 2, frame.y - tall / 2, frame.width, tall},
+                     game.font->GetTextWidth(text), game.font->GetHeight() * lines, captions);
     captions.push_back(place);
-    game.font->DrawText(place.left, place.top, colour, text);
+    texts.Write(place.left, place.top, colour, text);
 }
 
 // Where to aim, so that the shots and the target meet.
 void Overlay::DrawLead(const Candidate& candidate) {
-    const ShipTarn& ship = *game.playerShip;
-    const Weapon* const gun = ship.triggers.GetGun();
+    const Weapon* const gun = post.weapon;
     const float speed = gun ? gun->GetShotSpeed() : 0, range = gun ? gun->GetRange() : 0;
-    const N5mVector way = (candidate.position - ship.GetPosition()).ToFloat();
+    const N5mVector way = (candidate.position - post.place).ToFloat();
     N5mVector lead;
     if (range <= 0 || speed <= 0 ||
-        !PredictHit(way, candidate.ship->GetVelocity() - ship.GetVelocity(), speed, lead))
+        !PredictHit(way, candidate.ship->GetVelocity() - post.velocity, speed, lead))
         return;
-    const float time = std::max(game.clock.frameTime, 0.0001f), kept = 1 - std::pow(0.3f, 0.07f / time);
-    leadFade = kept * leadFade + (1 - kept) * (way.Length() < range ? 1.0f : 0.0f);
-    const ScreenView::Place place =
-        view.Project(ToBody(ship.GetOrientation(), way + (lead - way) * leadFade));
+    leadFade = FadeLead(leadFade, way.Length() < range, game.clock.frameTime);
+    const ScreenView::Place place = Project(post.place + Widen(way + (lead - way) * leadFade));
     if (place.depth <= 0)
         return;
     const auto light = static_cast<std::uint8_t>(255 * (0.5f + 0.5f * leadFade));
@@ -465,14 +450,12 @@ void Overlay::LockWeapons(const std::vector<Candidate>& candidates) {
     for (const Candidate& candidate : candidates) {
         const Mark& mark = candidate.mark;
         const bool isTarget = mark.sort == wanted && (mark.selected || wanted == Mark::ChosenPart);
-        if (!isTarget || mark.side != Enemy || mark.hidden || mark.turnedAway || !mark.object ||
-            !game.playerShip->triggers.IsMadeFor(*mark.object))
+        if (!post.isHelm || !isTarget || mark.side != Enemy || mark.hidden || mark.turnedAway ||
+            !mark.object || !game.playerShip->triggers.IsMadeFor(*mark.object))
             continue;
         const ScreenView::Place place = Project(candidate.position);
-        if (place.depth <= 0 || std::abs(place.x - 0.5f) > 0.5f || std::abs(place.y - 0.5f) > 0.5f)
-            continue;
-        const double away = (candidate.position - game.playerShip->GetPosition()).Length();
-        if (2 * weapons.GetMaxRange(Weapon::Secondary) <= away)
+        if (place.depth <= 0 || std::abs(place.x - 0.5f) > 0.5f || std::abs(place.y - 0.5f) > 0.5f ||
+            2 * weapons.GetMaxRange(Weapon::Secondary) <= GetDistance(candidate))
             continue;
         weapons.SetTargetAll(const_cast<StaticObject*>(mark.object));
         locks |= weapons.StartLockSecondary();

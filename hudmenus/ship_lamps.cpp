@@ -25,6 +25,32 @@ const char* GetPilotText(const AIShip& pilot) {
     return docks ? "hud_lamp_docking" : name == "Fly" ? "hud_lamp_course" : "hud_lamp_autopilot";
 }
 
+// Smoke says that something is damaged, this what it is: the part that is worst off. Empty when all is well.
+std::string NameDamage(const ShipTarn& ship) {
+    static constexpr std::pair<int, const char*> systems[] = {{PlanetaryEngines, "hud_system_planetary"},
+                                                              {OrbitalEngines, "hud_system_orbital"},
+                                                              {FuelSystem, "hud_system_fuel"},
+                                                              {EnergySystem, "hud_system_energy"},
+                                                              {LifeSystem, "hud_system_life"},
+                                                              {NavigationSystem, "hud_system_navigation"},
+                                                              {AutopilotSystem, "hud_menu_orders"},
+                                                              {ShassiSystem, "hud_system_gear"}};
+    const char* worst = nullptr;
+    float most = 0.5f;
+    const auto consider = [&](int system, const char* name) {
+        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemArmourDamage(system) : 2;
+        if (damage > most) {
+            worst = name;
+            most = damage;
+        }
+    };
+    for (const auto& [system, name] : systems)
+        consider(system, name);
+    for (int engine = FirstManoeuvreEngine; engine <= LastNamedSystem; ++engine)
+        consider(engine, "hud_system_manoeuvres");
+    return worst ? FillIn(Localise(most > 1 ? "hud_lamp_broken" : "hud_lamp_damaged"), Localise(worst)) : "";
+}
+
 // Without a lock, say.
 bool IsRefused(const Weapons& weapons) {
     for (int i = 0; i < weapons.Count(); ++i)
@@ -60,5 +86,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     for (const auto& [isLit, text, colour] : lamps)
         if (isLit)
             lit.push_back({ship.app.actionBindings->NameInputsOnButton(Localise(text)), colour});
+    if (const std::string damage = NameDamage(ship); !damage.empty())
+        lit.push_back({damage, Alarm});
     return lit;
 }

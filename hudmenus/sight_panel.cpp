@@ -76,7 +76,8 @@ constexpr struct {
 SightPanel::SightPanel(GameApp& game)
     : game(game)
     , quads("Hud")
-    , frames("Hud") {
+    , frames("Hud")
+    , texts(game) {
     const DeviceScope scope("Hud");
     for (std::size_t i = 0; i < PictureCount; ++i)
         pictures[i] = LoadTextureFile(("Resources\\" + std::string(CursorFiles[i]) + ".tga").c_str());
@@ -89,7 +90,7 @@ SightPanel::~SightPanel() {
 
 void SightPanel::Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft) {
     if (game.font)
-        game.font->DrawText(toTheLeft ? x - game.font->GetTextWidth(text) : x, y, colour, text);
+        texts.Write(toTheLeft ? x - game.font->GetTextWidth(text) : x, y, colour, text);
 }
 
 void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames) {
@@ -100,10 +101,11 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     DrawCursors(ship);
     if (GetTowerRoom(game.innerObject)) { // the rest is about the ship
         DrawTowerFrame();
+        DrawWeapons(ship);
+        texts.Draw();
         return DevSetDepthTest(1);
     }
 
-    const ShipPower& power = ship.GetParts().power;
     const float hull = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f), fuel = ship.GetFuel(),
                 booster = ship.GetBoosterCharge(),
                 energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
@@ -111,8 +113,6 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     constexpr float upper = 0.41f, lower = 0.51f;
     const auto percent = [](float value) { return static_cast<int>(value * 100 + 0.5f); };
 
-    if (game.font)
-        game.font->BeginBatch();
     if (game.showsHudHelp) {
         DrawHelp(); // in the place of the bars on the left
     } else {
@@ -120,7 +120,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
         AddBar(left, lower, booster, "hud_sight_booster", percent(booster));
     }
     AddBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
-    AddBar(right, lower, energy, "hud_sight_energy", static_cast<int>(energy * power.GetCapacity()));
+    AddBar(right, lower, energy, "hud_sight_energy", percent(energy));
     frames.Draw(pictures[BarFrame]);
     quads.Draw(pictures[Bar]);
     const bool hasCabin = ship.ShowsCabin();
@@ -129,10 +129,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
         DrawFlight(ship, units);
     if (!hasCabin || hasDrawers)
         DrawLamps(ship);
-    if (game.font) {
-        DevApplyStagePreset(0);
-        game.font->FlushBatch();
-    }
+    texts.Draw();
     DevSetDepthTest(1);
 }
 
@@ -215,13 +212,12 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too
         return;
     }
-    const Weapons& weapons = ship.GetParts().weapons;
-    std::vector<const Weapon*> chosen; // two of the same share a line
-    for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary})
-        for (int i = 0; i < weapons.Count(); ++i)
-            if (weapons[i].kind == kind && weapons[i].IsActivated() &&
-                std::ranges::find(chosen, weapons[i].GetInfo(), &Weapon::GetInfo) == chosen.end())
-                chosen.push_back(&weapons[i]);
+    DrawWeapons(ship);
+}
+
+void SightPanel::DrawWeapons(const ShipTarn& ship) {
+    const std::vector<const Weapon*> chosen = ship.triggers.ListWeapons();
+    const float line = game.font ? game.font->GetHeight() : 0;
     float y = 0.98f - line * static_cast<float>(chosen.size());
     for (const Weapon* weapon : chosen) {
         DrawWeapon(*weapon, y);

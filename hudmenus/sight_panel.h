@@ -2,6 +2,7 @@
 
 #include "hudmenus/captions.h"
 #include "hudmenus/screen_quads.h"
+#include "hudmenus/shaded_texts.h"
 
 #include <array>
 #include <utility>
@@ -44,12 +45,14 @@ private:
     void AddBar(const Side& side, float top, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
+    void DrawWeapons(const ShipTarn& ship);
     void DrawWeapon(const Weapon& weapon, float y);
     void DrawHelp(); // the keys, as they are bound
     void Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft = false);
 
     GameApp& game;
     ScreenQuads quads, frames; // of the bars
+    ShadedTexts texts;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::vector<CaptionPlace> bars; // with their texts
     bool withNames = true;          // beside the bars

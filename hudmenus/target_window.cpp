@@ -141,8 +141,10 @@ void TargetWindow::Add(dmLocationObject& record) {
         const double away = (live->GetPosition() - game.playerShip->GetPosition()).Length();
         text = std::string(FormatDistance(static_cast<float>(away), units)) + "  ";
     }
-    if (record.typeRecord && record.ShowHudType && !record.typeRecord->HUDType.IsEmpty())
-        text += std::string(record.typeRecord->HUDType) + " ";
+    const std::string_view type =
+        record.typeRecord && record.ShowHudType ? record.typeRecord->HUDType.View() : std::string_view();
+    if (!type.empty() && name.View().find(type) == std::string_view::npos) // no "Port Free Port"
+        text += std::string(type) + " ";
     list->AddObjectItem(text + std::string(name), record);
 }
 

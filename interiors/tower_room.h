@@ -35,7 +35,8 @@ public:
     double GetFieldOfView() const;
     ScreenView GetOutsideView() const; // of the space around the player's ship
     TVector<double> GetPlace() const;  // of the tower
-    const Weapon* GetGun() const;      // the first; null without a tower
+    std::vector<Weapon*> GetGuns() const;
+    const Weapon* GetGun() const; // the first; null without a tower
     Port* GetPort() const { return port; }
 
 private:
@@ -49,7 +50,6 @@ private:
     void Turn(float time);
     void Fire(float time);
     void OnWeaponFired(Weapon& weapon) override;
-    std::vector<Weapon*> GetGuns() const;
 
     Port* const port; // whose room this is; null in another object
     const WeakReference<TowerGuns> tower;

@@ -134,6 +134,17 @@ bool CabinaHud::Scroll(int rows) {
 
 // ---- Drawing
 
+float CabinaHud::GetCallerBottom() const {
+    const ScreenView view{ship.GetCockpitMatrix(), ship.GetProjectionMatrix()};
+    const N5mMatrix stand = caller ? ComputeNodeWorldTransform(caller) : N5mMatrix();
+    constexpr float margin = 0.01f;
+    float bottom = 0;
+    for (const float across : {-1.0f, 1.0f})
+        for (const float along : {-1.0f, 1.0f})
+            bottom = std::max(bottom, view.Project(stand.t + stand.x * across + stand.y * along).y + margin);
+    return caller ? bottom : 0;
+}
+
 void CabinaHud::DrawModel() {
     const auto* const light = dynamic_cast<const N5tLight*>(lamp);
     const D3DCOLORVALUE before = CurrentSceneLights().ambient,
@@ -209,64 +220,78 @@ void CabinaHud::DrawLabels() const {
     }
 }
 
-void CabinaHud::Write(const CabinPlace& place, int row, std::string_view text, DWORD colour,
-                      bool toTheRight) const {
+void CabinaHud::WriteRows(const CabinPlace& place, const std::vector<Row>& rows) const {
     N5fFont& font = *ship.app.font;
-    const float top = place.y - place.height / 2 + static_cast<float>(row) * font.GetHeight();
-    if (top + font.GetHeight() > place.y + place.height / 2 + 0.01f)
-        return;
-    const float x =
-        toTheRight ? place.x + place.width / 2 - font.GetTextWidth(text) : place.x - place.width / 2;
-    font.DrawText(x, top, colour, text);
+    const float line = font.GetHeight(), space = font.GetTextWidth(" "), left = place.x - place.width / 2;
+    float widest = place.width;
+    for (const auto& [name, value] : rows)
+        widest = std::max(widest, font.GetTextWidth(name.text) + space + font.GetTextWidth(value.text));
+    const float size = line * place.width / widest;
+    const auto write = [&](float x, float y, const Cell& cell) {
+        if (size == line)
+            font.DrawText(x, y, cell.colour, cell.text);
+        else
+            font.DrawTextScaled(x, y, size, cell.colour, cell.text);
+    };
+    float y = place.y - place.height / 2 + (line - size) / 2;
+    for (const auto& [name, value] : rows) {
+        if (y + line > place.y + place.height / 2 + 0.01f)
+            return;
+        write(left, y, name);
+        write(left + place.width - font.GetTextWidth(value.text) * size / line, y, value);
+        y += line;
+    }
 }
 
 void CabinaHud::DrawSystems() const {
-    constexpr std::pair<int, const char*> rows[] = {{LifeSystem, "hud_system_life"},
-                                                    {NavigationSystem, "hud_system_navigation"},
-                                                    {EnergySystem, "hud_system_energy"},
-                                                    {OrbitalEngines, "hud_system_orbital"},
-                                                    {PlanetaryEngines, "hud_system_planetary"},
-                                                    {FuelSystem, "hud_system_fuel"}};
-    int row = 0;
-    for (const auto& [system, name] : rows) {
+    constexpr std::pair<int, const char*> shown[] = {{LifeSystem, "hud_system_life"},
+                                                     {NavigationSystem, "hud_system_navigation"},
+                                                     {EnergySystem, "hud_system_energy"},
+                                                     {OrbitalEngines, "hud_system_orbital"},
+                                                     {PlanetaryEngines, "hud_system_planetary"},
+                                                     {FuelSystem, "hud_system_fuel"}};
+    std::vector<Row> rows;
+    for (const auto& [system, name] : shown) {
         const auto left = static_cast<int>(100 * (1 - ship.GetSystemArmourDamage(system)) + 0.5f);
         const bool works = ship.IsSystemWorking(system);
-        Write(systems, row, Localise(name), BoardLabel);
-        Write(systems, row++, works ? std::to_string(left) : Localise("hud_system_broken"),
-              works && left > 25 ? BoardText : Alarm, true);
+        rows.push_back({{Localise(name), BoardLabel},
+                        {works ? std::to_string(left) : Localise("hud_system_broken"),
+                         works && left > 25 ? BoardText : Alarm}});
     }
+    WriteRows(systems, rows);
 }
 
 void CabinaHud::DrawTargets() const {
     if (!ship.app.hud || !ship.app.hud->menu)
         return;
-    const std::vector<HudMenu::Row> rows = ship.app.hud->menu->GetTargets();
-    for (std::size_t i = static_cast<std::size_t>(firstTarget); i < rows.size(); ++i)
-        Write(targets, static_cast<int>(i) - firstTarget, rows[i].text, rows[i].isSelected ? Chosen : White);
+    const std::vector<HudMenu::Row> known = ship.app.hud->menu->GetTargets();
+    std::vector<Row> rows;
+    for (std::size_t i = static_cast<std::size_t>(firstTarget); i < known.size(); ++i)
+        rows.push_back({{known[i].text, known[i].isSelected ? Chosen : White}, {}});
+    WriteRows(targets, rows);
 }
 
 void CabinaHud::DrawFlight() const {
     const UnitTexts units;
-    Write(flight, 0, Localise("hud_speed"), BoardLabel);
-    Write(flight, 0, FormatSpeed(ship.GetSpeed(), units).View(), BoardText, true);
-    if (!ship.nearSurface)
-        return;
-    Write(flight, 1, Localise("hud_altitude"), BoardLabel);
-    Write(flight, 1, FormatDistance(ship.altitude, units).View(), BoardText, true);
+    std::vector<Row> rows{
+        {{Localise("hud_speed"), BoardLabel}, {std::string(FormatSpeed(ship.GetSpeed(), units)), BoardText}}};
+    if (ship.KnowsHeight())
+        rows.push_back({{Localise("hud_altitude"), BoardLabel},
+                        {std::string(FormatDistance(ship.altitude, units)), BoardText}});
+    WriteRows(flight, rows);
 }
 
 void CabinaHud::DrawWeapons() const {
     const Weapons& all = ship.GetParts().weapons;
-    int row = 0;
+    std::vector<Row> rows;
     for (int i = 0; i < all.Count(); ++i) {
         const Weapon& weapon = all[i];
         const dmWeaponInfo* const type = weapon.GetInfo();
         if (weapon.kind == Weapon::Special || !type || type->HudIgnore)
             continue;
-        Write(weapons, row, type->Name.View(), weapon.IsActivated() ? Chosen : BoardLabel);
-        if (weapon.UsesAmmo())
-            Write(weapons, row, std::to_string(weapon.GetAmmo()), weapon.GetAmmo() > 0 ? BoardText : Alarm,
-                  true);
-        ++row;
+        rows.push_back({{std::string(type->Name), weapon.IsActivated() ? Chosen : BoardLabel},
+                        {weapon.UsesAmmo() ? std::to_string(weapon.GetAmmo()) : std::string(),
+                         weapon.GetAmmo() > 0 ? BoardText : Alarm}});
     }
+    WriteRows(weapons, rows);
 }

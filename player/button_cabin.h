@@ -5,7 +5,7 @@
 #include "player/cabin.h"
 #include "player/dials.h"
 
-#include <string_view>
+#include <string>
 
 // A cockpit with buttons and screens instead of the menu's drawers: the mouse presses them while it points.
 // They lie on a board, the node "Panel", each at the place of its own node. A small screen unfolds beside the
@@ -19,6 +19,7 @@ public:
 
     bool ShowsMenu() const override { return picture != nullptr; }
     bool ShowsCaller() const override { return caller != nullptr; }
+    float GetCallerBottom() const override;
     bool Press() override;
     void LetGo() override;
     bool Scroll(int rows) override;
@@ -38,8 +39,15 @@ private:
     void DrawTargets() const;
     void DrawFlight() const;
     void DrawWeapons() const;
-    void Write(const CabinPlace& place, int row, std::string_view text, DWORD colour,
-               bool toTheRight = false) const;
+    struct Cell {
+        std::string text;
+        DWORD colour = 0;
+    };
+    struct Row {
+        Cell name, value; // at both ends
+    };
+    // In smaller letters where there is too little room.
+    void WriteRows(const CabinPlace& place, const std::vector<Row>& rows) const;
 
     const N5mMatrix board;
     RenderTargetSet* picture = nullptr;

@@ -205,6 +205,8 @@ void PlayerClient::OnHangUp() {
     ForgetConversation(); // the next call doesn't begin with its end
     ForgetAnswers();
     busy = false;
+    if (game.playerShip)
+        game.playerShip->OnCallEnded();
 }
 
 // ---- Voices

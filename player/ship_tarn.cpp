@@ -48,10 +48,25 @@ ShipTarn::ShipTarn(GameApp& game)
     , warnings(*this)
     , sounds(*this)
     , strain(*this)
-    , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode")) {
+    , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode"))
+    , mentionsPanel(beginsGame) {
     IniGetFloat(armourCoef, game.settingsPath, "ShipDebug", "ArmourCoef");
     IniGetFloat(damageCoef, game.settingsPath, "ShipDebug", "DamageCoef");
 }
+
+namespace {
+
+// What a saved game keeps of the seat.
+constexpr std::pair<const char*, int ShipTarn::*> SavedSettings[] = {
+    {"ManualSwitchViewMode", &ShipTarn::manualSwitchViewMode},
+    {"ObserverType", &ShipTarn::observerType},
+    {"ViewMode", &ShipTarn::viewMode},
+    {"Behaviour", &ShipTarn::behaviour},
+    {"CurrentTowerIndex", &ShipTarn::currentTowerIndex},
+    {"ShowsRadar", &ShipTarn::showsRadar},
+    {"RadarRange", &ShipTarn::radarRange}};
+
+} // namespace
 
 // Loading ends before its parts go.
 ShipTarn::~ShipTarn() { Unload(); }
@@ -139,18 +154,22 @@ void ShipTarn::TakeSeat() {
     if (!app.onBoardComputer)
         app.onBoardComputer = std::make_unique<OnBoardComputer>();
     app.onBoardComputer->Reset(); // what was said while it loaded is old
-    const std::pair<const char*, int*> saved[] = {{"ManualSwitchViewMode", &manualSwitchViewMode},
-                                                  {"ObserverType", &observerType},
-                                                  {"ViewMode", &viewMode},
-                                                  {"Behaviour", &behaviour},
-                                                  {"CurrentTowerIndex", &currentTowerIndex}};
-    for (const auto& [name, value] : saved)
-        *value = TakeGlobalNumber(*app.vm, name, *value);
-    if (observerType != FromExternTower && !GetMannedCannon())
-        LeaveTower();
-    views.Reset();
+    RestoreView();
     if (beginsGame)
         ShowHelpKey();
+}
+
+void ShipTarn::RestoreView() {
+    for (const auto& [name, setting] : SavedSettings)
+        this->*setting = TakeGlobalNumber(*app.vm, name, this->*setting);
+    radarRange = std::clamp(radarRange, 0, static_cast<int>(std::size(Dials::Ranges)) - 1);
+    if (GetMannedCannon())
+        ManTower(currentTowerIndex);
+    else if (observerType != FromExternTower)
+        observerType = FromShip;
+    if (TakeGlobalNumber(*app.vm, "GearDown", 0) && !GetParts().gear.IsLowered())
+        ToggleLandingGear();
+    views.Reset();
 }
 
 // Who has never played finds everything else from there.
@@ -207,7 +226,14 @@ void ShipTarn::CenterCursor() {
 // While it doesn't steer it points, and the cockpit's windows are there to be pointed at.
 void ShipTarn::SteerByMouse(bool on) { mouseSteers = takesInput = on; }
 
+// Now he has something to do, and the panel shows where.
+void ShipTarn::OnCallEnded() {
+    if (!destroyed && !app.innerObject && std::exchange(mentionsPanel, false))
+        ShowOnPager("pager_panel");
+}
+
 void ShipTarn::ToggleAutoMouseMode() {
+    mentionsPanel = false;
     SteerByMouse(!mouseSteers);
     if (!mouseSteers)
         CenterCursor();
@@ -308,11 +334,15 @@ bool ShipTarn::EnterNextTower() {
     if (!HasTowerWeapons() || !GetCannon(0))
         return false;
     FreeTower();
-    currentTowerIndex = GetCannon(currentTowerIndex + 1) ? currentTowerIndex + 1 : 0;
+    ManTower(GetCannon(currentTowerIndex + 1) ? currentTowerIndex + 1 : 0);
+    return true;
+}
+
+void ShipTarn::ManTower(int index) {
+    currentTowerIndex = index;
     observerType = FromTower;
     GetMannedCannon()->SetTowerShown(false);
-    EnableTowerAI(currentTowerIndex, false);
-    return true;
+    EnableTowerAI(index, false);
 }
 
 void ShipTarn::FreeTower() {
@@ -426,10 +456,16 @@ bool ShipTarn::IsEnemy(const StaticObject& other) const {
     return record->Hostility == Enemy || (own && own->Hostility == Enemy && record->Hostility != Neutral);
 }
 
+bool ShipTarn::KnowsHeight() const {
+    const dmLocation* const place = app.starSystem ? app.starSystem->GetDescription() : nullptr;
+    return nearSurface || (place && place->kind == LocationKind::Planet);
+}
+
 void ShipTarn::OnDestroyed() {
     if (std::exchange(destroyed, true))
         return;
     SetPhysicsEnabled(false);
+    LeaveTower(); // he sees his wreck from outside
     Ship::Explode();
     views.LoseShip();
     if (app.scenario)
@@ -533,14 +569,13 @@ void ShipTarn::ShowSystemDamage(int system, bool on) {
 // ---- Saved games
 
 void ShipTarn::SaveView(Storage& storage) const {
-    const std::pair<const char*, int> values[] = {{"ManualSwitchViewMode", manualSwitchViewMode},
-                                                  {"ObserverType", observerType},
-                                                  {"ViewMode", viewMode},
-                                                  {"Behaviour", behaviour},
-                                                  {"CurrentTowerIndex", currentTowerIndex},
-                                                  {"FlightModel", static_cast<int>(GetPhysicsMode())}};
-    for (const auto& [name, value] : values)
+    const auto write = [&](const char* name, int value) {
         storage.WriteText("var ").WriteText(name).WriteText(" = ").WriteDouble(value).WriteText(";\n");
+    };
+    for (const auto& [name, setting] : SavedSettings)
+        write(name, this->*setting);
+    write("FlightModel", static_cast<int>(GetPhysicsMode()));
+    write("GearDown", GetParts().gear.IsLowered());
     if (const dmLocationObject* object = GetSelectedWorldObject()) {
         storage.WriteText("var SelectedObject = ").WriteQuoted(object->Name, '"', true).WriteText(";\n");
     } else if (const SelectedWorldPoint* point = GetSelectedWorldPoint()) {

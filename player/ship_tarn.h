@@ -24,6 +24,7 @@ public:
 
     bool IsPlayer() const override { return true; }
     bool IsEnemy(const StaticObject& other) const; // of those whom the display shows
+    bool KnowsHeight() const;                      // over a planet, or near an asteroid
 
     float GetArmourCoef() const override { return armourCoef; }
     float GetDamageCoef() const override { return damageCoef; }
@@ -69,6 +70,7 @@ public:
 
     void MoveMouse(const N5mVector& by); // X, Y and the wheel
     void ToggleAutoMouseMode();          // between steering and pointing
+    void OnCallEnded();
     virtual bool UsesMouseSteering() const { return mouseSteers || views.IsOrbit(); }
     void CenterCursor();
     virtual void SetPointerPosition(float x, float y) { sight.cursor = {x, y, 0}; } // per cent of the screen
@@ -94,8 +96,8 @@ public:
     ScreenView GetScreenView() const; // out of the ship, or out of the gun tower in which the player sits
     virtual void DrawPager();
     CallerFace caller{app};
-    bool showsRadar = true; // else only the picture of what is selected
-    int radarRange = 0;     // see Dials::Ranges
+    int showsRadar = 1; // 0: only the picture of what is selected
+    int radarRange = 0; // see Dials::Ranges
     void NextRadarRange();
 
     // ---- Its life
@@ -153,8 +155,10 @@ private:
     void SteerByMouse(bool on);
     void MakeCabin(const std::string& shipFile);
     void TakeSeat(); // as soon as the ship is loaded
+    void RestoreView();
     void ShowHelpKey() const;
-    void FreeTower(); // its gunner takes over
+    void ManTower(int index); // its gunner has a rest
+    void FreeTower();         // he takes over
     void LeaveBrokenTower();
     void CoolDown(float time);
     void ShakeStick();
@@ -167,6 +171,7 @@ private:
 
     bool seated = false;
     const bool beginsGame; // no saved one
+    bool mentionsPanel;    // when it is first of use, unless the player has found it
     bool mouseSteers = true;
     N5mVector cockpitPlace;
     std::unique_ptr<CabinaBase> cabin;

@@ -9,7 +9,9 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
 #include "player/ship_tarn.h"
+#include "ships/cannon.h"
 #include "stations/port.h"
+#include "stations/weapon_tower.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -50,6 +52,17 @@ bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed
         return false;
     place = way + velocity * static_cast<float>(time);
     return true;
+}
+
+float FadeLead(float lead, bool isInReach, float time) {
+    const float kept = std::pow(0.3f, time / 0.07f), wanted = isInReach ? 1.0f : 0.0f;
+    return wanted + (lead - wanted) * kept;
+}
+
+bool IsFighter(const StaticObject& object) {
+    const dmLocationObject* const record = object.GetDescription();
+    return record && (record->kind == ObjectKind::Ship || record->kind == ObjectKind::GroundMateriel ||
+                      record->kind == ObjectKind::SpaceMine || dynamic_cast<const WeaponTower*>(&object));
 }
 
 void Sight::Load() {
@@ -94,23 +107,16 @@ N5mVector Sight::GetScreenPlace() const {
 
 // ---- The aim
 
-const Weapon* Sight::FindAimingWeapon() const {
-    const Weapons& weapons = ship.GetWeapons();
-    const bool inTower = ship.observerType == ShipTarn::FromTower;
-    for (int i = 0; i < weapons.Count(); ++i) {
-        const Weapon& weapon = weapons[i];
-        if (inTower ? weapon.kind == Weapon::Special && weapon.specialIndex == ship.currentTowerIndex
-                    : weapon.kind != Weapon::Special && weapon.IsActivated())
-            return &weapon;
-    }
-    return nullptr;
-}
-
 Sight::Post Sight::FindPost() const {
     const ScreenView view = ship.GetScreenView();
     if (const ExternTowerRoom* tower = GetTowerRoom(ship.app.innerObject))
-        return {view, tower->GetPlace(), {}, tower->GetPort(), tower->GetGun()};
-    return {view, ship.GetPosition(), ship.GetVelocity(), &ship, FindAimingWeapon()};
+        return {view, tower->GetPlace(), {}, tower->GetPort(), tower->GetGun(), false};
+    Post post{view, ship.GetPosition(), ship.GetVelocity(), &ship, ship.triggers.GetGun()};
+    if (const Ship::Cannon* const turret = ship.GetMannedCannon()) {
+        post.place += Widen(ToWorld(ship.GetOrientation(), turret->GetAimPoint()));
+        post.isHelm = false;
+    }
+    return post;
 }
 
 void Sight::Aim(float time) {
@@ -121,7 +127,7 @@ void Sight::Aim(float time) {
     target = farTarget;
     fall = FindFall();
     if (post.weapon && !ship.views.ShowsFilm())
-        AimAtEnemy(post);
+        AimAtEnemy(post, time);
 }
 
 std::optional<TVector<double>> Sight::FindFall() const {
@@ -134,8 +140,7 @@ std::optional<TVector<double>> Sight::FindFall() const {
 
 void Sight::AimAhead(const Post& post) {
     const N5mVector place = GetScreenPlace();
-    const bool hasJoystick = SteersByJoystick(ship.app),
-               straightOn = (hasJoystick && post.own == &ship) || ship.views.ShowsFilm();
+    const bool straightOn = (SteersByJoystick(ship.app) && post.isHelm) || ship.views.ShowsFilm();
     const N5mVector ray =
         straightOn ? N5mVector{0, 0, 1} : post.view.GetRay(place.x * 0.01f, place.y * 0.01f);
     const TVector<double> to = post.place + Widen(ToWorld(ship.GetOrientation(), ray) * Farthest);
@@ -145,7 +150,7 @@ void Sight::AimAhead(const Post& post) {
     onTarget = met && post.weapon && (hit.point - post.place).Length() < post.weapon->GetRange();
 }
 
-void Sight::AimAtEnemy(const Post& post) {
+void Sight::AimAtEnemy(const Post& post, float time) {
     const Weapon& weapon = *post.weapon;
     const TVector<double> from = post.place;
     const N5mVector besideShip = (from - ship.GetPosition()).ToFloat();
@@ -167,23 +172,28 @@ void Sight::AimAtEnemy(const Post& post) {
             (!held.IsNull() && away >= nearest))
             return;
         held = &object;
+        heldPlace = at;
         aim = lead;
         nearest = away;
+    };
+    // What drives or flies without the solver has no velocity that one could ask for.
+    const TVector<double> placeBefore = heldPlace;
+    const auto measure = [&](const StaticObject& object, const TVector<double>& at) {
+        return &object == before && time > 0 ? ((at - placeBefore) * (1. / time)).ToFloat() : N5mVector();
     };
     for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
         StaticObject& object = *AllCollection<StaticObject>::Array[i];
         if (!ship.IsEnemy(object) || !object.IsInScene())
             continue;
-        const ObjectKind kind = object.GetDescription()->kind;
-        if (kind == ObjectKind::Station)
+        if (object.GetDescription()->kind == ObjectKind::Station)
             ForEachPart(object, [&](int, const MultitargetObject::TargetPoint& part) {
                 if (!part.destroyed)
                     consider(object, part.position, {});
             });
         else if (const auto* body = dynamic_cast<const PhysicalObject*>(&object))
             consider(object, object.GetPosition(), body->GetVelocity());
-        else if (kind == ObjectKind::DepositObject)
-            consider(object, FindMiddle(object), {});
+        else if (IsFighter(object))
+            consider(object, FindMiddle(object), measure(object, FindMiddle(object)));
     }
     if (held.IsNull())
         return;

@@ -39,19 +39,21 @@ public:
     State GetState() const { return hitTime > 0 ? Hit : onTarget ? OnTarget : Plain; }
     void ShowHit() { hitTime = 0.5f; } // a shot has met something
 
-private:
-    struct Post { // where the player sits: in his ship, or at the guns of a port
+    // Where the player fights from: his seat, a turret of his ship, or the guns of a port.
+    struct Post {
         ScreenView view;
         TVector<double> place;
         N5mVector velocity;
-        Collidable* own; // isn't in the way
-        const Weapon* weapon;
+        Collidable* own;      // isn't in the way
+        const Weapon* weapon; // he aims with it; null without one
+        bool isHelm = true;   // where the ship is steered, and its missiles are fired
     };
     Post FindPost() const;
-    const Weapon* FindAimingWeapon() const;
+
+private:
     std::optional<TVector<double>> FindFall() const;
     void AimAhead(const Post& post);
-    void AimAtEnemy(const Post& post);
+    void AimAtEnemy(const Post& post, float time);
 
     struct Radii { // per cent of the screen, within which an enemy is aimed at
         float usual = 5, old = 2, held = 12.5f;
@@ -61,7 +63,8 @@ private:
     Radii radii;
     ShotTarget target, farTarget;
     std::optional<TVector<double>> fall;
-    StaticObjectPointer held; // the enemy that the sight held in the last frame
+    StaticObjectPointer held;  // the enemy that the sight held in the last frame
+    TVector<double> heldPlace; // and where that was
     bool onTarget = false;
     float hitTime = 0; // seconds
 };
@@ -71,3 +74,9 @@ float ShapeSteering(float input, float power, float strength);
 
 // Where something will be when a shot meets it: from the gunner, who moves too. False when no shot can.
 bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed, N5mVector& place);
+
+// The mark that shows this place comes out of the target (0) as it gets into reach (1).
+float FadeLead(float lead, bool isInReach, float time);
+
+// What one shoots at: ships, vehicles, mines and towers, not what they guard.
+bool IsFighter(const StaticObject& object);

@@ -5,6 +5,8 @@
 #include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
 #include "mission/scenario.h"
+#include "objects/artificial_object.h"
+#include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "world/location_object.h"
 #include "world/selection.h"
@@ -86,7 +88,18 @@ void SpeakingShip::OnAutopilotEngaged() {
     Ship::OnAutopilotEngaged();
 }
 
+// What stands on the ground has no dock that takes him in.
+void SpeakingShip::OnOrdersDone() {
+    constexpr double near = 5000; // metres
+    const dmLocationObject* const target = GetSelectedWorldObject();
+    const auto* const object = target ? dynamic_cast<const ArtificialObject*>(target->events) : nullptr;
+    if (object && object->IsOnGround() && target->Hostility != Enemy && !GetCollidable() &&
+        !GetDocking().HoldsShip() && (object->GetPosition() - GetPosition()).Length() < near)
+        ShowOnPager("pager_above_target");
+}
+
 void SpeakingShip::OnAutopilotReleased() {
     Ship::OnAutopilotReleased();
-    Say(OnBoardComputer::AutopilotOff);
+    if (!GetDocking().IsOnItsWay()) // else the station flies
+        Say(OnBoardComputer::AutopilotOff);
 }

@@ -61,6 +61,7 @@ public:
     void OnOrientationEnginesDamaged() override { Say(OnBoardComputer::DamageOrientEngines); }
     void OnAutopilotDamaged() override { ShowOnPager("pager_onAutopilotDamaged"); }
 
+    void OnOrdersDone() override;
     void OnAutopilotEngaged() override;
     void OnAutopilotReleased() override;
 };

@@ -54,9 +54,7 @@ bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const
     const bool isShip = record.kind == ObjectKind::Ship;
     switch (key) {
     case TargetKey::Enemy:
-        return record.Hostility == Enemy &&
-               (isShip || record.kind == ObjectKind::GroundMateriel ||
-                record.kind == ObjectKind::DepositObject || record.kind == ObjectKind::SpaceMine);
+        return record.Hostility == Enemy && IsFighter(object);
     case TargetKey::EnemyPart:
         return record.Hostility == Enemy && (isShip || record.kind == ObjectKind::Station);
     case TargetKey::Attacker:
@@ -132,8 +130,9 @@ void ForEachKnown(const ShipTarn& ship, Act act) {
 
 void SelectTarget(ShipTarn& ship, TargetKey key) {
     Choice nearest;
+    const TVector<double> post = ship.sight.FindPost().place;
     const auto offer = [&](dmLocationObject& record, int part, const TVector<double>& position) {
-        nearest.Offer(&record, part, (position - ship.GetPosition()).LengthSquared());
+        nearest.Offer(&record, part, (position - post).LengthSquared());
     };
     ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
         if (!Fits(key, ship, object, record))

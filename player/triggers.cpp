@@ -2,12 +2,14 @@
 
 #include "app/game_app.h"
 #include "hudmenus/hud.h"
+#include "interiors/tower_room.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"
 #include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
 #include "world/selection.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -165,16 +167,30 @@ void Triggers::OnEmptied(const Weapon& weapon) {
     }
 }
 
-const Weapon* Triggers::GetGun() const {
+std::vector<const Weapon*> Triggers::ListWeapons() const {
+    std::vector<const Weapon*> list;
+    const auto add = [&](const Weapon& weapon) {
+        if (std::ranges::find(list, weapon.GetInfo(), &Weapon::GetInfo) == list.end())
+            list.push_back(&weapon);
+    };
+    if (const ExternTowerRoom* const tower = GetTowerRoom(ship.app.innerObject)) {
+        std::ranges::for_each(tower->GetGuns(), [&](const Weapon* gun) { add(*gun); });
+        return list;
+    }
     const Weapons& weapons = ship.GetWeapons();
-    const bool inTower = ship.observerType == ShipTarn::FromTower;
-    for (int i = 0; i < weapons.Count(); ++i)
-        if (const Weapon& weapon = weapons[i];
-            inTower ? weapon.kind == Weapon::Special && weapon.specialIndex == ship.currentTowerIndex &&
-                          weapon.GetShotSpeed() > 0
-                    : weapon.kind == Weapon::Primary && weapon.IsActivated())
-            return &weapon;
-    return nullptr;
+    const bool inTurret = ship.observerType == ShipTarn::FromTower;
+    for (const Weapon::Kind kind : {Weapon::Primary, Weapon::Secondary, Weapon::Special})
+        for (int i = 0; i < weapons.Count(); ++i)
+            if (const Weapon& weapon = weapons[i];
+                weapon.kind == kind && (kind == Weapon::Special) == inTurret &&
+                (inTurret ? weapon.specialIndex == ship.currentTowerIndex : weapon.IsActivated()))
+                add(weapon);
+    return list;
+}
+
+const Weapon* Triggers::GetGun() const {
+    const std::vector<const Weapon*> weapons = ListWeapons();
+    return weapons.empty() ? nullptr : weapons.front();
 }
 
 const Weapon* Triggers::GetGuidedLauncher() const {

@@ -2,6 +2,8 @@
 
 #include "weaponry/weapon.h"
 
+#include <vector>
+
 class ShipTarn;
 class Sight;
 
@@ -26,8 +28,9 @@ public:
     void ChooseAtStart(); // after the weapons were loaded
     void FireCounterMissile();
 
-    // With which the player aims: the first chosen one, or that of his tower; null without one.
+    // With which the player aims: the first chosen one, or that of his turret; null without one.
     const Weapon* GetGun() const;
+    std::vector<const Weapon*> ListWeapons() const; // that he fires where he sits, each sort once
     // The chosen one, whose missiles need a lock; null without one.
     const Weapon* GetGuidedLauncher() const;
     bool IsMadeFor(const StaticObject& target) const; // the chosen secondary weapon

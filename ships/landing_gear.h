@@ -16,7 +16,8 @@ public:
         position = newPosition;
     }
 
-    float GetPosition() const { return position; } // 0 down, 1 up
+    float GetPosition() const { return position; }                                            // 0 down, 1 up
+    bool IsLowered() const { return motion == Resting ? position == 0 : motion == Lowering; } // or will be
 
 private:
     enum Motion { Resting, Lowering, Raising };

@@ -281,10 +281,10 @@ void ShipDocking::Land(Exterior& exterior) {
     startVelocity = ToBody(exterior.GetOrientation(), ship.GetVelocity());
     startSpin = ship.GetAngularVelocity();
     startOrientation = ship.GetOrientation();
-    ship.GetAI().ClearTasks(); // before the way in is taken: a task that ends gives it free
-    GoTo(static_cast<int>(exterior.GetCheckPoints().size()) - LineStart);
     state = State::Landing;
     stateTime = 0;
+    ship.GetAI().ClearTasks();
+    GoTo(static_cast<int>(exterior.GetCheckPoints().size()) - LineStart);
     if (ship.GetGearPosition() > 0.9999f)
         ship.ToggleLandingGear();
     StopEngines();

@@ -10,6 +10,7 @@ enum class DockingFault { None, LeftOut, TooFast, NotStraight, TiltedLeft, Tilte
 class ShipHooks {
 public:
     virtual void OnTasksChanged() {} // of the pilot
+    virtual void OnOrdersDone() {}   // he has nothing more to do
     virtual void OnFormationReached() {}
 
     // ---- Places

@@ -74,6 +74,16 @@ void MakeHudPictures(const Path& game) {
     lock.Fill(BoxRegion(-1, -1, 9, 9), White);
     write(elements / "lock_bar.tga", lock);
 
+    // Faint at its edges, however wide the text is that lies on it.
+    Canvas ground(64, 16);
+    for (int y = 0; y < ground.height; ++y)
+        for (int x = 0; x < ground.width; ++x) {
+            const float across = std::abs((static_cast<float>(x) + 0.5f) / 32 - 1),
+                        along = std::abs((static_cast<float>(y) + 0.5f) / 8 - 1);
+            ground.At(x, y) = Faint(White, Ramp(1, 0.8f, across) * Ramp(1, 0.4f, along));
+        }
+    write(elements / "text_ground.tga", ground);
+
     Canvas bar(8, 64), frame(8, 64);
     bar.Fill(BoxRegion(1.5f, 0, 6.5f, 64), White);
     frame.Fill(BoxRegion(0.5f, 0, 7.5f, 64), Faint(Cyan, 0.18f));

@@ -136,7 +136,8 @@ void N5fFont::DrawTextScaled(float x, float y, float lineHeight, DWORD colour, s
     const ScreenSize screen = GetScreenSize();
     const float start = screen.width * x - spacing, glyphHeight = screen.height * lineHeight;
     float left = start, top = screen.height * y;
-    filter = batching ? D3DTEXF_POINT : D3DTEXF_LINEAR;
+    filter = D3DTEXF_LINEAR;
+    scaledInBatch |= batching;
     for (const char letter : text) {
         const Glyph& glyph = GetGlyph(letter);
         if (letter == '\n') {
@@ -173,7 +174,7 @@ void N5fFont::EndText() {
 
 void N5fFont::FlushBatch() {
     batching = false;
-    filter = zoom == 1 ? D3DTEXF_POINT : D3DTEXF_LINEAR;
+    filter = zoom == 1 && !std::exchange(scaledInBatch, false) ? D3DTEXF_POINT : D3DTEXF_LINEAR;
     DrawQueue();
 }
 

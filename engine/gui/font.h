@@ -84,7 +84,7 @@ private:
     std::array<Vertex, 128 * 6> queue; // what the next call draws: two triangles a letter
     UINT queued = 0;                   // vertices
     D3DTEXTUREFILTERTYPE filter = D3DTEXF_POINT;
-    bool batching = false;
+    bool batching = false, scaledInBatch = false;
 };
 
 // Letters with a shadow to the right and below, one pixel or, for large ones, more. Texts over bright

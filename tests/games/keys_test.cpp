@@ -109,6 +109,7 @@ const Row Rows[] = {
     {Action::Engine_Rev, Flight, Pushes<RevOrbital>, Ctrl},
     {Action::Booster, Flight, [] { return int(MyShip().IsAfterburnerOn()); }},
     {Action::ModifyKey, Flight, [] { return int(MyShip().GetWeapons().fireAllPrimary); }},
+    {Action::Physics_Special_Key, Flight, [] { return int(MyShip().GetPhysicsFlags()); }},
     {Action::Physics_Special_Key, Flight, [] { return int(MyShip().GetPhysicsFlags()); }, Ctrl},
     {Action::Shassi, Flight | Docking,
      [] { return int(MyShip().GetGearPosition() * 1000000); }}, // docks need it

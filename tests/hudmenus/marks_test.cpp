@@ -60,6 +60,19 @@ TEST(Captions, StandBelowEachOther) {
         << "nobody reads below the screen";
 }
 
+TEST(Captions, StayOnTheScreenHoweverLargeTheObjectIs) {
+    for (const float size : {0.06f, 0.6f, 1.3f})
+        for (const float x : {-0.2f, 0.5f, 1.2f})
+            for (const float y : {-0.2f, 0.5f, 1.2f}) {
+                const float tall = size * 4 / 3;
+                const CaptionPlace place =
+                    PlaceCaption({x - size / 2, y - tall / 2, size, tall}, 0.1f, 0.05f, {});
+                EXPECT_TRUE(place.left >= 0 && place.left <= 0.9f && place.top >= 0 && place.top <= 0.95f)
+                    << size << " at " << x << ", " << y;
+            }
+    EXPECT_FLOAT_EQ(PlaceCaption({0.9f, 0.5f, 0.06f, 0.08f}, 0.1f, 0.05f, {}).left, 0.785f) << "on its left";
+}
+
 // A cruiser with two decks; the second one has three turrets.
 TEST(ChosenPart, IsReachedByKeys) {
     struct Cruiser : MultitargetObject {

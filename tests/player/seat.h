@@ -18,7 +18,8 @@ struct SilentGun : Weapon {
     bool firing = false;
 };
 
-// The player in his seat, alone in space, with four guns and two launchers.
+// The player in his seat, alone in space, with four guns and two launchers. There is room for one more, in a
+// turret.
 class Seat : public Fleet {
 protected:
     Seat() {
@@ -36,11 +37,19 @@ protected:
             world.AddEquipment(std::move(type));
         }
         const std::string ports = "[WeaponPorts]\nPort1Type=primary\nPort2Type=primary\nPort3Type=primary\n"
-                                  "Port4Type=primary\nPort5Type=secondary\nPort6Type=secondary\n";
+                                  "Port4Type=primary\nPort5Type=secondary\nPort6Type=secondary\n"
+                                  "Port7Type=special\nPort7SpecialIndex=0\n"
+                                  "[Cannons]\nCannonName1=barrel\nMaxX1=360\nMaxZ1=90\n";
         record = &AddRecord(AddType("seat", ports), "PlayerShip");
         record->Hostility = Friend;
     }
     ~Seat() override { game.playerShip = nullptr; }
+
+    void ArmTurret() {
+        ShipWeapon& slot = record->Weapons.Add();
+        slot.PortNumber = 6;
+        slot.WeaponName = "gun";
+    }
 
     ShipTarn& Sit(const char* const (&weapons)[6] = {"gun", "gun", "gun", "gun", "gun", "gun"}) {
         for (int port = 0; port < 6; ++port) {

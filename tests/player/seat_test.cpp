@@ -4,6 +4,7 @@
 #include "engine/sound/sound_system.h"
 #include "objects/physics/body_frame.h"
 #include "player/pager.h"
+#include "ships/cannon.h"
 #include "stations/weapon_tower.h"
 #include "world/deposit.h"
 #include "world/selection.h"
@@ -163,6 +164,49 @@ TEST_F(Seat, IsFoundAgainInASavedGame) {
     EXPECT_EQ(GetSelectedWorldPoint()->name, name);
     EXPECT_DOUBLE_EQ(GetSelectedWorldPoint()->position.x, 1e7 / 3);
     SelectWorldObject(nullptr);
+}
+
+TEST_F(Seat, FightsFromATurretUntilTheEnd) {
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ArmTurret();
+    ShipTarn& ship = Sit();
+    EXPECT_EQ(ship.sight.FindPost().weapon->port, 0);
+    ASSERT_TRUE(ship.views.NextTower());
+    EXPECT_EQ(ship.sight.FindPost().weapon->port, 6);
+    EXPECT_EQ(ship.triggers.ListWeapons().size(), 1u);
+    ship.Explode();
+    EXPECT_TRUE(ship.views.ShowsWreck());
+    EXPECT_EQ(ship.observerType, ShipTarn::FromShip) << "else he saw a still picture";
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
+}
+
+TEST_F(Seat, GetsItsTurretBackFromASavedGame) {
+    Storage saved;
+    ArmTurret();
+    dmShip& theirs = AddRecord(AddType("pirate", ""), "Pirate");
+    theirs.Hostility = Enemy;
+    {
+        ShipTarn& ship = Sit();
+        ASSERT_TRUE(ship.views.NextTower());
+        ship.ToggleLandingGear();
+        ship.showsRadar = 0;
+        ship.radarRange = 2;
+        ship.SaveView(saved);
+        game.playerShip = nullptr;
+        game.DeleteAllTasks();
+    }
+    game.vm->RunString(saved.Text());
+    ShipTarn& ship = AddShip<ShipTarn>(*record);
+    game.playerShip = &ship;
+    AddShip(theirs).SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {400, 0, 50})));
+    Fly(3);
+    ASSERT_TRUE(ship.GetMannedCannon());
+    EXPECT_EQ(ship.GetMannedCannon()->GetTowerAngle(), 0) << "its gunner has a rest";
+    EXPECT_EQ(ship.GetGearPosition(), 0);
+    Storage again;
+    ship.SaveView(again);
+    EXPECT_EQ(again.Text(), saved.Text());
 }
 
 TEST_F(Seat, LooksOutOfATowerOnTheGround) {
@@ -374,6 +418,15 @@ TEST(Sight, AimsWhereShotAndTargetMeet) {
             continue;
         const float time = (place - way).Length() / velocity.Length();
         EXPECT_NEAR(place.Length(), speed * time, 0.5f);
+    }
+}
+
+TEST(Sight, ShowsWhereToAimAtAnyFrameRate) {
+    for (const int rate : {20, 60, 200}) {
+        float lead = 0;
+        for (int i = 0; i < rate / 5; ++i)
+            lead = FadeLead(lead, true, 1.0f / static_cast<float>(rate));
+        EXPECT_GT(lead, 0.95f) << rate;
     }
 }
 

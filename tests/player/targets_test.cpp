@@ -4,6 +4,7 @@
 #include "hudmenus/hud.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
+#include "stations/weapon_tower.h"
 #include "tests/player/seat.h"
 #include "world/deposit.h"
 #include "world/selection.h"
@@ -37,9 +38,8 @@ struct Wall : N5tGrop {
 };
 
 // Its position is at its foot.
-struct GroundGun : StaticObject, Collidable {
-    explicit GroundGun(GameScene& game)
-        : StaticObject(game, nullptr, 1) {}
+struct GroundGun : WeaponTower {
+    using WeaponTower::WeaponTower;
     bool GetBounds(TVector<double>& centre, double& radius) const override {
         centre = GetPosition() + TVector<double>{0, 5, 0};
         radius = 8;
@@ -48,6 +48,11 @@ struct GroundGun : StaticObject, Collidable {
     bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
         return false;
     }
+    void Appear() { EnterScene(); }
+};
+
+struct Shield : DepositShield {
+    using DepositShield::DepositShield;
     void Appear() { EnterScene(); }
 };
 
@@ -127,15 +132,25 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     SelectWorldObject(nullptr);
 }
 
-// From low, a shot at the foot would meet the ground before it.
+// From low, a shot at the foot would meet the ground before it. The shield is nearer, but doesn't shoot.
 TEST_F(Seat, AimsAtTheMiddleOfAGunOnTheGround) {
     ShipTarn& ship = Sit();
-    dmLocationObject* const record = place.AddObject(std::make_unique<dmDepositObject>());
-    record->Hostility = Enemy;
+    const auto put = [&](auto& object, float metres) {
+        dmLocationObject* const record = place.AddObject(std::make_unique<dmDepositObject>());
+        record->Hostility = Enemy;
+        object.InitFromDescription(record);
+        object.Appear();
+        object.SetPosition(ship.GetPosition() +
+                           Widen(ToWorld(ship.GetOrientation(), N5mVector{0, 0, metres})));
+        return record;
+    };
     GroundGun gun(game);
-    gun.InitFromDescription(record);
-    gun.Appear();
-    gun.SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), N5mVector{0, 0, 900})));
+    const dmLocationObject* const record = put(gun, 900);
+    Shield shield(game);
+    put(shield, 800);
+    SelectTarget(ship, TargetKey::Enemy);
+    EXPECT_EQ(GetSelectedWorldObject(), record);
+    SelectWorldObject(nullptr);
     ship.sight.Aim(Frame);
     EXPECT_LT((ship.sight.GetTarget().ResolvePoint() - gun.GetPosition() - TVector<double>{0, 5, 0}).Length(),
               1);
