@@ -33,6 +33,7 @@ struct NotedEffect : ScreenEffect {
     }
     void Recompose(float, bool distorted) override { calls += distorted ? "distorted " : "plain "; }
     void ClearCapture(DWORD) override {}
+    void Straighten(float) override {}
     void DrawToSceneTexture(IDirect3DTexture9*) override { calls += "distortion "; }
     void SetEmbmParams(const EmbmParameters& parameters) override { matrix = parameters; }
     const DrawCallback* BeginDepthPass(float, float) override { return nullptr; }
