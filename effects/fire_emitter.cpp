@@ -95,6 +95,7 @@ void FireEmitter::Update(float time) {
 void FireEmitter::Render() {
     if (!effect)
         return;
+    effect->SetTechniqueByName(params.shapeInAlpha ? "Smoke" : "Fire");
     SetHaze(*effect);
     effect->SetTexture("Texture", texture);
     effect->SetTexture("ColorTexture", colorTexture);

@@ -7,7 +7,7 @@
 
 // Where something burns on a ship or a cruiser, and how its fire looks.
 struct FlameParams {
-    N5mVector emitter;            // metres, in the model
+    N5mVector emitter{};          // metres, in the model
     N5mVector direction{0, 1, 0}; // in which the flames go
     N5mVector scale{1, 1, 1};     // half axes of the ellipse from which they come
     float speed = 6;              // metres per second
@@ -15,6 +15,7 @@ struct FlameParams {
     float rate = 40;              // particles in a second
     float size = 200;             // 100 for each metre
     std::string texture, colorTexture;
+    bool shapeInAlpha = false; // of the texture, else in its green
 
     // The place and the direction stand in the keys "Emitor" and "Direction" behind the prefix.
     static FlameParams Read(const std::string& file, const std::string& section, const std::string& prefix,

@@ -77,10 +77,14 @@ public:
             element->Advance(1);
         }
         smoke.Add({place, 1, 1, 1});
-        hullFire.Setup(FlameParams::Read("", "", "", false));
+        FlameParams look = FlameParams::Read("", "", "", false);
+        hullFire.Setup(look);
+        look.shapeInAlpha = true;
+        hullSmoke.Setup(look);
         flame.intensity = 1;
         for (int i = 0; i < 20; ++i) {
             hullFire.Update(0.1f);
+            hullSmoke.Update(0.1f);
             flame.Update(0.1f, {}, {}, {});
             rocketTrace.AddPoint(place + TVector<double>{i * 0.1, 0, 0}, 1);
         }
@@ -107,6 +111,7 @@ public:
             ExplosionRing::ShowGlow();
             smoke.Render({}, projection, 0);
             hullFire.Render();
+            hullSmoke.Render();
             flame.Render();
             rocketTrace.Render();
         }
@@ -118,7 +123,7 @@ private:
     std::vector<std::unique_ptr<ExplosionElement>> elements;
     ExplosionSmoke smoke{nullptr};
     const EffectHolder shots{LoadEffect("Maser")};
-    FireEmitter hullFire;
+    FireEmitter hullFire, hullSmoke;
     FlameParticles flame{{0, 0, 5}, {0, 1, 0}, 1, 1, 1, 4};
     RocketTrace rocketTrace{nullptr};
 };

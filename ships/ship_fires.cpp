@@ -34,27 +34,35 @@ void ShipFires::Render() {
 
 // ---- Smoke and sparks
 
+namespace {
+
+struct Particles {
+    const char* name; // in the effect's key; the last kind is for all others
+    float lifetime, radius, speed, size;
+    const char *texture, *colours;
+};
+constexpr Particles ParticleKinds[] = {
+    {"fire", 1, 1, 5, 200, "Resources\\shipFire.tga", "Resources\\flame_ship_color.tga"},
+    {"smoke", 3, 0.5f, 7, 420, "Resources\\smoke.tga", "Resources\\smoke_ages.tga"},
+    {"", 2, 0.5f, 7, 40, "Resources\\explosion.tga", "Resources\\flame_ship_color.tga"},
+};
+
+} // namespace
+
 void DamageParticles::Read(const N5String& file, const N5String& section, const N5String& key) {
-    const auto isNamed = [&key](std::string_view kind) { return key.View().find(kind) != key.View().npos; };
-    isFire = eatsArmour = isNamed("fire");
-    if (isFire) {
-        look = FlameParams::Read(std::string(file), std::string(section), std::string(key), false);
-    } else if (isNamed("smoke")) {
-        look.lifetime = 3;
-        look.speed = 7;
-        look.size = 420;
-        look.texture = "Resources\\flame_ship.tga";
-        look.colorTexture = "Resources\\smoke_ages.tga";
-    } else {
-        look.lifetime = 0.6f;
-        look.speed = 18;
-        look.size = 40;
-        look.texture = "Resources\\iskra.tga";
-        look.colorTexture = "Resources\\flame_ship_color.tga";
-    }
-    look.rate = 30;
-    float radius = 0.5f;
-    look.direction = {0, 0, -1};
+    const Particles& kind = *std::ranges::find_if(ParticleKinds, [&key](const Particles& each) {
+        return key.View().find(each.name) != key.View().npos;
+    });
+    isFire = eatsArmour = &kind == ParticleKinds;
+    look = {.direction = {1, 0, 0},
+            .speed = kind.speed,
+            .lifetime = kind.lifetime,
+            .rate = 30,
+            .size = kind.size,
+            .texture = kind.texture,
+            .colorTexture = kind.colours,
+            .shapeInAlpha = true};
+    float radius = kind.radius;
     IniGetVector(look.emitter, file, section, key + "Emitor");
     IniGetVector(look.direction, file, section, key + "Direction");
     IniGetFloat(look.lifetime, file, section, key + "Falloff");

@@ -522,6 +522,8 @@ void MakeEffectTextures(const Path& game) {
     for (const char* name : {"iskra.tga", "sparks.tga", "welding.tga"}) // of fires, hits and torches
         write(resources / name, Spark());
     write(resources / "smoke.tga", SmokePuff(75, 0.22f));
+    write(resources / "shipFire.tga", SmokePuff(79, 1));
+    write(resources / "explosion.tga", Spark());
     write(resources / "smokeRoom.tga", SmokePuff(77, 0.3f));
     write(resources / "fire.tga", Stream(72, {0.75f, 0.16f, 0.02f}, {1, 0.62f, 0.16f}));
     write(resources / "fire2.tga", Stream(73, {0.35f, 0.35f, 0.35f}, {1, 1, 1}));

@@ -103,6 +103,16 @@ TEST_F(Armour, FailsBySystemsUntilTheShipExplodes) {
     EXPECT_EQ(ship.GetDamageRatio(), 0);
 }
 
+TEST_F(Armour, BreaksSlotsThatNoShipHas) {
+    std::string odd = Armoured;
+    odd.replace(odd.find("Effectweaponslot=0"), 18, "Effectweaponslot=2147483647");
+    Sitting& other = AddShip<Sitting>(AddRecord(AddType("odd", odd), "Odd"));
+    TakeEvents();
+    other.SetNodeArmourDamage(1, 30);
+    EXPECT_EQ(TakeEvents("slot"), "ShipSystemDamaged ShipSystemDamaged:1000 ");
+    EXPECT_TRUE(other.IsSystemWorking(FirstWeaponSlot));
+}
+
 TEST_F(Armour, IsRepairedWithoutAWord) {
     for (const int node : {0, 1})
         ship.SetNodeArmourDamage(node, 300);

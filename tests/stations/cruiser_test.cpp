@@ -1,9 +1,12 @@
 #include "stations/hyper_cruiser.h"
 
+#include "engine/core/string_table.h"
+#include "hudmenus/surroundings.h"
 #include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "tests/stations/site.h"
 #include "world/station.h"
+#include "world/station_info.h"
 
 namespace {
 
@@ -240,4 +243,25 @@ TEST_F(Cruisers, JumpInAFlash) {
     Look("cruiser_arrives.png", *jumping, {900, 500, 900});
     Wait(3);
     EXPECT_TRUE(jumping->IsPresent() && isMet());
+}
+
+TEST_F(Cruisers, CallTheirMainGunsByTheirName) {
+    const std::string file = (std::filesystem::temp_directory_path() / "gunship.ini").string();
+    ASSERT_TRUE(File(file.c_str(), "wb")
+                    .Write(std::string_view("[Weapons]\nWeapon0=Bulwark\nWeapon0Index=0\nWeapon1=Bulwark\n"
+                                            "[Cannons]\nCannon1TowerMaxAngle=1\nCannon1MainCaliber=1\n")));
+    auto type = std::make_unique<dmStationInfo>();
+    type->SubType = "Cruiser";
+    type->Model = file;
+    auto& gunship = AddRecord<dmStation>("Gunship", std::move(type), "Resolute");
+    for (const std::uint32_t part : {0, 1})
+        gunship.SelectedSubsystems.Add(part);
+    Put("Gunship");
+    StringTable texts;
+    texts.Load("english.lng");
+    std::vector<std::string> names;
+    for (const Candidate& candidate : FindCandidates(*game, -1))
+        if (candidate.mark.sort == Mark::StationPart)
+            names.push_back(candidate.mark.partName);
+    EXPECT_EQ(names, (std::vector<std::string>{"Main gun", "Turret"}));
 }

@@ -42,16 +42,35 @@ Point Place(float2 number : TEXCOORD0) {
     return result;
 }
 
-float4 Paint(float4 age : COLOR0, float2 at : TEXCOORD0) : COLOR {
-    float thick = tex2D(form, at).g;
+float4 Paint(float thick, float4 age) {
     float4 colour = tex2D(colours, float2(age.r + 0.2 * (1 - thick), 0.5)) * (0.7 * thick * age.g);
     return float4(lerp(Haze.rgb * colour.a, colour.rgb, age.b), colour.a);
 }
 
+float4 PaintFire(float4 age : COLOR0, float2 at : TEXCOORD0) : COLOR { return Paint(tex2D(form, at).g, age); }
+float4 PaintSmoke(float4 age : COLOR0, float2 at : TEXCOORD0) : COLOR { return Paint(tex2D(form, at).a, age); }
+
 technique Fire {
     pass {
         VertexShader = compile vs_2_0 Place();
-        PixelShader = compile ps_2_0 Paint();
+        PixelShader = compile ps_2_0 PaintFire();
+        PointSpriteEnable = true;
+        PointSize_Min = 1;
+        PointSize_Max = 256;
+        ZEnable = true;
+        ZWriteEnable = false;
+        FogEnable = false;
+        AlphaBlendEnable = true;
+        SrcBlend = One;
+        DestBlend = InvSrcAlpha;
+    }
+}
+
+// Its shape is the alpha of its picture.
+technique Smoke {
+    pass {
+        VertexShader = compile vs_2_0 Place();
+        PixelShader = compile ps_2_0 PaintSmoke();
         PointSpriteEnable = true;
         PointSize_Min = 1;
         PointSize_Max = 256;
