@@ -284,6 +284,9 @@ void AIShip::OnHit() {
     if (ship.IsPlayer() || tasks.empty() || HasActiveRefusableTask() ||
         ship.GetPhysicalGroup() != PhysicalObject::NoGroup || RefusesTask("AntiRocket"))
         return;
+    constexpr float lasts = 3, low = 200; // seconds, metres
+    if (ship.altitude + lasts * ship.GetVelocity().DotWith(ship.GetWayUp()) < low)
+        return; // he would dodge into the ground
     const ManeurTiming& timing = GetLevelData().weapon;
     constexpr float never = 500;
     const double now = ship.game.clock.gameTime;

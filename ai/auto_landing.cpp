@@ -61,6 +61,8 @@ bool AutoLanding::Step() {
     else if (action == Land && ship.GetEngine(EngineUp).request)
         action = Hover;
     ship.holdLevelRequest = true;
+    constexpr float braking = 2; // seconds, in which he would go on diving
+    owner->helm.StayAbove(0, braking * ship.GetSpeed());
     for (const int channel : {RevOrbital, RevPlanetary})
         owner->SetEngineOn(channel, true);
     switch (action) {

@@ -59,6 +59,8 @@ void Helm::Roll(float angle) { Push({0, 0, angle}); }
 void Helm::HoldStraight() { Ask({Course, Way::Straight, {}}); }
 
 void Helm::StayAbove(float newLeast, float newEnough) {
+    if (newEnough <= enough)
+        return;
     least = newLeast;
     enough = newEnough;
 }

@@ -77,6 +77,9 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
         limits.avoidRadius = GetTopOfAir(ship);
     const Way way = FlyToward(offset, distance, limits);
     TurnToward(way.heading);
+    constexpr float pullingUp = 2; // seconds
+    if (minimumHeight > 0)         // the aim may be below the ground
+        owner->helm.StayAbove(0, pullingUp * ship.GetSpeed());
     return {distance, way.clearance, ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading)};
 }
 

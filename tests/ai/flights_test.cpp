@@ -149,6 +149,42 @@ TEST_P(Flights, TurnBackToATargetOnTheGround) {
     EXPECT_GT(pilot.altitude, 200);
 }
 
+// Whatever they are told, and whoever shoots at them meanwhile. Some points lie in a hill.
+TEST_P(Flights, NeverEndInTheHills) {
+    RaiseHills(300);
+    const auto pick = [](std::size_t count) { return static_cast<std::size_t>(RandomNumber()) % count; };
+    const auto point = [] {
+        const auto aside = [] { return std::to_string(12000 * RandomFraction() - 6000); };
+        return "vector(" + aside() + "," + std::to_string(Ground + 400 + 2000 * RandomFraction()) + "," +
+               aside() + ")";
+    };
+    std::vector<Ship*> ships;
+    for (int i = 0; i < 12; ++i)
+        ships.push_back(&AddPilot(std::to_string(i).c_str(), At(400 * i, 0, 300 * (i % 5), Ground + 1000)));
+    double time = 0;
+    FlyAt(GetParam(), 200, [&] {
+        time += 1.0 / GetParam();
+        for (Ship* ship : ships) {
+            if (pick(static_cast<std::size_t>(20 * GetParam())) == 0)
+                ship->GetAI().OnHit();
+            if (pick(static_cast<std::size_t>(40 * GetParam())) != 0 && ship->GetAI().GetTaskCount() > 1)
+                continue;
+            const std::string target = "{'Target' => '" + std::to_string(pick(ships.size())) + "'}";
+            const std::string tasks[] = {"'Fly', {'Point' => " + point() + ", 'Radius' => 100}",
+                                         "'FlyPath', {'Height' => 200, 'Points' => {" + point() + "," +
+                                             point() + "}}",
+                                         "'LandOnObject', {'Point' => " + point() + "}",
+                                         "'DiscreteAttack', " + target,
+                                         "'Follow', " + target,
+                                         "'AutoLanding', {}",
+                                         "'BreakUp', {}"};
+            Order(*ship, tasks[pick(std::size(tasks))] + ", 'AvoidCollision', {}");
+        }
+        return std::ranges::none_of(ships, &Ship::IsExploded);
+    });
+    EXPECT_GE(time, 199);
+}
+
 TEST_P(Flights, LandSoftlyOnRoofs) {
     struct Roof : Collidable {
         bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,

@@ -41,9 +41,9 @@ protected:
         struct Ball : Collidable {
             double GetHeight(const TVector<double>& place) const { // above the ground
                 const double waves = std::sin(place.x / 700) * std::cos(place.z / 900);
-                return place.Length() - Ground - hills * waves;
+                return place.Length() - Ground - hills * (1 + waves);
             }
-            double hills = 0; // metres, up and down
+            double hills = 0; // half of their height, metres
 
             bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                              CollisionKinds kinds) override {
