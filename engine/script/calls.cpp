@@ -1,4 +1,5 @@
 #include "engine/script/names.h"
+#include "engine/script/numbered_body.h"
 #include "engine/script/run_guard.h"
 #include "engine/script/steps.h"
 #include "engine/script/vm.h"
@@ -69,11 +70,13 @@ bool Matches(const ScriptParameters& parameters, ScriptArgumentWalk arguments) {
     return true;
 }
 
-// Hands each name to `declare` with its value, which is held for the receiver.
+// Hands each name to `declare` with its number and value, which is held for the receiver.
 template <class Declare>
 void Bind(const ScriptParameters& parameters, ScriptArgumentWalk arguments, Declare declare) {
+    std::uint32_t count = 0;
     for (const N5cHandle& handle : parameters) {
         const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
+        const std::uint32_t number = parameter.name ? count++ : 0;
         const N5cHandle rest = parameter.kind == ScriptWord::ParamRest ? arguments.Rest() : N5cHandle();
         ScriptValue value = arguments.Next();
         if (rest)
@@ -84,8 +87,21 @@ void Bind(const ScriptParameters& parameters, ScriptArgumentWalk arguments, Decl
             continue;
         value = value.Settled();
         value.Hold();
-        declare(ScriptValue::Of(*parameter.name), value);
+        declare(number, ScriptValue::Of(*parameter.name), value);
     }
+}
+
+// Whether a parameter takes every argument that could run a script while it dies.
+bool AllStay(const ScriptParameters& parameters, ScriptArgumentWalk arguments) {
+    for (const N5cHandle& handle : parameters) {
+        const auto& parameter = static_cast<N5cFuncParameter&>(*handle);
+        if (parameter.kind == ScriptWord::ParamRest)
+            return true;
+        const ScriptValue argument = arguments.Next();
+        if (!parameter.name && argument.IsObject() && !argument.Is(Kind::String))
+            return false;
+    }
+    return arguments.Next().IsNothing();
 }
 
 } // namespace
@@ -126,15 +142,16 @@ ScriptParameters N5cVM::TakeParameters() {
 }
 
 std::uint32_t N5cVM::DistanceOf(const ScriptStep* step) const {
-    return static_cast<std::uint32_t>(reinterpret_cast<const char*>(step) -
-                                      reinterpret_cast<const char*>(block->steps.get()));
+    return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(step) -
+                                      reinterpret_cast<std::uintptr_t>(steps));
 }
 
 void N5cVM::GoTo(N5cCodeBlock* newBlock, std::uint32_t position) {
     if (newBlock->names > scopes.KnownNames()) [[unlikely]]
         scopes.LearnNames();
     block = newBlock;
-    next = newBlock->steps.get() + position;
+    steps = newBlock->steps.get();
+    next = steps + position;
     current = next;
 }
 
@@ -143,7 +160,8 @@ void N5cVM::PushFrame(N5cResource* callee, Leaves leaves, std::uint32_t below) {
     if (frames.Count() >= FrameLimit)
         throw N5cException("stack overflow");
     callee->AddRef();
-    frames.Add({callee, block, block ? DistanceOf(next) : 0, scopes.Count(), below, false, leaves});
+    frames.Add(
+        {callee, block, steps, locals, block ? DistanceOf(next) : 0, scopes.Count(), below, false, leaves});
 }
 
 // For calls that an error ended.
@@ -168,7 +186,7 @@ void N5cVM::CallValues(std::uint32_t count, bool mayBeList) {
     if (callee->GetKind() == Kind::Function) {
         const ScriptArgumentWalk arguments =
             list ? ScriptArgumentWalk(*list.As<N5cList>()) : ScriptArgumentWalk(top - 1, count, !mayBeList);
-        if (!EnterFunction(static_cast<N5cFunction&>(*callee), arguments, below))
+        if (!EnterFunction(static_cast<N5cFunction&>(*callee), arguments, below, true))
             ThrowError(ScriptResult::UnificationFailed);
         return;
     }
@@ -188,15 +206,24 @@ void N5cVM::CallValues(std::uint32_t count, bool mayBeList) {
 }
 
 // Into the first body that fits; false when none does. The arguments may lie on the stack, which is then cut
-// off `below` them.
-bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below) {
-    for (const N5cFunction::Body& body : function.Bodies()) {
+// off `below` them. Only the interpreter's loop can go on in a numbered body.
+bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below,
+                          bool mayNumber) {
+    for (N5cFunction::Body& body : function.Bodies()) {
         if (!Matches(body.parameters, arguments))
             continue;
+        if (mayNumber && body.preparedFor != localNameCount)
+            PrepareCall(body);
+        if (mayNumber && body.numbered && HasRoomFor(body.places) && AllStay(body.parameters, arguments)) {
+            EnterNumbered(function, body, arguments, below);
+            return true;
+        }
+        NameLocals();
         PushFrame(&function, Leaves::Value, below);
         scopes.Open();
-        Bind(body.parameters, arguments,
-             [this](ScriptValue name, ScriptValue value) { DeclareVariable(name, value, Nonstorable); });
+        Bind(body.parameters, arguments, [this](std::uint32_t, ScriptValue name, ScriptValue value) {
+            DeclareVariable(name, value, Nonstorable);
+        });
         const std::uint32_t clearing = clearings;
         PopValues(below);
         if (clearing == clearings)
@@ -206,8 +233,22 @@ bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& argum
     return false;
 }
 
+void N5cVM::EnterNumbered(N5cFunction& function, const N5cFunction::Body& body,
+                          const ScriptArgumentWalk& arguments, std::uint32_t below) {
+    if (locals && body.asksCallers && AsksCallers(*body.numbered))
+        NameLocals();
+    PushFrame(&function, Leaves::Value, below);
+    locals = std::exchange(nextLocals, nextLocals + body.places);
+    Bind(body.parameters, arguments,
+         [this](std::uint32_t place, ScriptValue, ScriptValue value) { locals[place] = value; });
+    GoTo(body.block.Get(), body.entry);
+    steps = body.numbered->Steps();
+    current = next = steps + body.entry;
+    PopValues(below);
+}
+
 ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cList& arguments) {
-    return EnterFunction(function, ScriptArgumentWalk(arguments), ValueCount())
+    return EnterFunction(function, ScriptArgumentWalk(arguments), ValueCount(), false)
                ? ScriptResult::Success
                : ScriptResult::UnificationFailed;
 }
@@ -238,7 +279,8 @@ bool N5cVM::LeaveCall(bool finished) {
     scopes.CloseTo(frame.scopes);
     PopValues(frame.values);
     block = frame.block;
-    next = current = block ? StepAt(block->steps.get(), frame.next) : nullptr;
+    steps = frame.steps;
+    next = current = block ? StepAt(steps, frame.next) : nullptr;
     if (frame.leaves != Leaves::Nothing)
         *top++ = ScriptValue::Take(std::move(value));
     frame.callee->Release();
@@ -258,12 +300,14 @@ ScriptResult N5cVM::MakeInstance(N5cCoroutine& definition, N5cList& values, N5cH
     made->state = N5cCoroutine::State::Running;
     auto* variables = new N5cTable;
     made->scopes.emplace_back(variables, false);
-    Bind(definition.parameters, arguments,
-         [variables](ScriptValue name, ScriptValue value) { variables->Put(name, value, true); });
+    Bind(definition.parameters, arguments, [variables](std::uint32_t, ScriptValue name, ScriptValue value) {
+        variables->Put(name, value, true);
+    });
     return ScriptResult::Success;
 }
 
 void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
+    NameLocals();
     PushFrame(&instance, leaves, ValueCount());
     for (const N5cHandle& scope : instance.scopes)
         scopes.Enter(N5cHandle(scope).Detach(), false);
@@ -272,7 +316,7 @@ void N5cVM::SwitchIn(N5cCoroutine& instance, Leaves leaves) {
 }
 
 void N5cVM::SwitchOut(N5cCoroutine& instance, std::uint32_t below) {
-    instance.position = static_cast<std::uint32_t>(next - block->steps.get());
+    instance.position = PositionOf(DistanceOf(next));
     instance.scopes.resize(scopes.Count() - below);
     for (std::uint32_t i = below; i < scopes.Count(); ++i) {
         N5cHandle& kept = instance.scopes[i - below];

@@ -2,6 +2,7 @@
 
 #include "engine/script/compiler.h"
 #include "engine/script/names.h"
+#include "engine/script/numbered_body.h"
 #include "engine/script/scope_stack.h"
 #include "engine/script/stack_reader.h"
 #include "engine/script/steps.h"
@@ -40,6 +41,15 @@ std::int32_t N5cCodeBlock::LineOf(std::uint32_t position) const {
 }
 
 const ScriptStep* N5cCodeBlock::StepOf(std::uint32_t position) const { return steps.get() + position; }
+
+const NumberedBody* N5cCodeBlock::Number(std::uint32_t entry, const std::vector<std::uint32_t>& parameters) {
+    const auto [found, isNew] = numberedBodies.try_emplace(entry);
+    if (isNew && (found->second = NumberedBody::Make(*script, steps.get(), entry, parameters)))
+        for (const NumberedBody::Scope& scope : found->second->Scopes())
+            for (const NumberedBody::Variable& variable : scope.variables)
+                AddLocalName(variable.name);
+    return found->second.get();
+}
 
 bool N5cCodeBlock::HasLines() const { return script->lines != nullptr; }
 
@@ -183,6 +193,9 @@ void N5cCodeBlock::JoinSteps(ScopeStack& variables) {
             joinName(Kind::DeclareNamed, second);
         } else if (step.kind == Kind::PushString && second.kind == Kind::MemberOfNamed) {
             join(Kind::FieldOfNamed, second);
+        } else if (step.kind == Kind::PushString && second.kind == Kind::LoadNamed &&
+                   third.kind == Kind::ValueToScope && steps[third.next].kind == Kind::LoadLocal) {
+            join(Kind::EnterMemberOfNamed, steps[third.next]);
         } else if (step.kind == Kind::PushString && second.kind == Kind::AssignMemberOfNamed) {
             join(Kind::AssignFieldOfNamed, second);
         } else if (step.kind == Kind::PushNumber && second.kind >= Kind::Equal &&
@@ -256,6 +269,7 @@ void N5cCodeBlock::PlaceSteps() {
         ScriptStep& step = steps[position];
         step.next *= sizeof(ScriptStep);
         step.second *= sizeof(ScriptStep);
+        step.following = StepAt(steps.get(), step.next);
         const bool jumps =
             DescribeScriptWord(static_cast<std::uint32_t>(step.kind)).operands == ScriptOperands::Target ||
             step.kind == Kind::Loop || step.kind == Kind::LoopWhileNamed || step.kind == Kind::LoopIfTrue ||

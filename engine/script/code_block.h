@@ -6,10 +6,12 @@
 #include <memory>
 #include <set>
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
 class N5cVM;
+class NumberedBody;
 class ScopeStack;
 struct CompiledScript;
 struct ScriptStep;
@@ -39,6 +41,9 @@ public:
 
     const ScriptStep* StepOf(std::uint32_t position) const;
 
+    // The body of a function with these parameters; null when it needs names.
+    const NumberedBody* Number(std::uint32_t entry, const std::vector<std::uint32_t>& parameters);
+
 private:
     friend class CodeBlockUse;
     friend class N5cVM;
@@ -54,6 +59,7 @@ private:
     Files files;
     std::vector<N5cHandle> constants;
     std::unique_ptr<ScriptStep[]> steps;
+    std::unordered_map<std::uint32_t, std::unique_ptr<NumberedBody>> numberedBodies; // by their entry
     std::uint32_t names = 0; // the numbers of its names are below it
     std::int32_t uses = 0;
 };

@@ -1,5 +1,6 @@
 #include "engine/script/function.h"
 
+#include "engine/script/numbered_body.h"
 #include "engine/script/vm.h"
 
 #include <algorithm>
@@ -9,21 +10,29 @@ N5cHandle N5cFuncParameter::Clone() {
     return N5cHandle::New<N5cFuncParameter>(kind, copy(name), copy(extra));
 }
 
+N5cFunction::Body::Body(ScriptParameters bodyParameters, CodeBlockUse bodyBlock, std::uint32_t bodyEntry)
+    : parameters(std::move(bodyParameters))
+    , block(std::move(bodyBlock))
+    , entry(bodyEntry) {
+    for (const N5cHandle& each : parameters)
+        if (const N5cHandle& name = static_cast<N5cFuncParameter&>(*each).name)
+            names.push_back(name->GetKind() == Kind::String ? static_cast<N5cString&>(*name).NameNumber()
+                                                            : 0);
+}
+
 void N5cFunction::AddBody(Body body) {
+    plain = bodies.empty() && std::ranges::all_of(body.parameters, [](const N5cHandle& parameter) {
+                return static_cast<N5cFuncParameter&>(*parameter).kind == ScriptWord::ParamRequired;
+            });
+    for (const std::uint32_t name : body.names)
+        plain &= name > 0 && std::ranges::count(body.names, name) == 1;
     bodies.push_back(std::move(body));
-    plain = {};
-    if (bodies.size() > 1)
-        return;
-    for (const N5cHandle& each : bodies[0].parameters) {
-        const auto& parameter = static_cast<N5cFuncParameter&>(*each);
-        if (parameter.kind != ScriptWord::ParamRequired || parameter.name->GetKind() != Kind::String)
-            return;
-        names.push_back(static_cast<N5cString&>(*parameter.name).NameNumber());
-        if (std::ranges::count(names, names.back()) > 1)
-            return;
-    }
-    plain = {bodies[0].block->StepOf(bodies[0].entry), bodies[0].block.Get(), names.data(),
-             static_cast<std::uint32_t>(names.size())};
+}
+
+const NumberedBody& N5cFunction::NumberedBodyOf(const ScriptStep* steps) {
+    return *std::ranges::find_if(bodies, [&](const Body& body) {
+                return body.numbered && body.numbered->Steps() == steps;
+            })->numbered;
 }
 
 ScriptResult N5cFunction::Call(N5cList& arguments) {

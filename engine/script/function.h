@@ -5,6 +5,8 @@
 
 #include <vector>
 
+class NumberedBody;
+
 // One parameter of a function or coroutine, as its declaration makes it.
 class N5cFuncParameter final : public N5cResource {
 public:
@@ -25,25 +27,29 @@ using ScriptParameters = std::vector<N5cHandle>; // of N5cFuncParameter
 class N5cFunction final : public N5cResource, public N5cDebugHelper {
 public:
     struct Body {
+        Body(ScriptParameters parameters, CodeBlockUse block, std::uint32_t entry);
+
         ScriptParameters parameters;
         CodeBlockUse block;
         std::uint32_t entry;
+        std::vector<std::uint32_t> names; // the numbers of those that the parameters have
+        // Made before its first call (N5cVM::PrepareCall).
+        std::uint32_t preparedFor = 0;          // so many names of locals
+        const NumberedBody* numbered = nullptr; // null when it runs with names
+        std::uint32_t places = 0;               // that a call takes
+        bool asksCallers = false;               // perhaps, for names that somebody has for a local
     };
 
     N5cFunction()
         : N5cResource(Kind::Function) {}
 
     void AddBody(Body body);
-    const std::vector<Body>& Bodies() const { return bodies; }
+    std::vector<Body>& Bodies() { return bodies; }
 
-    // What most functions are: one body, and nothing but names for the arguments.
-    struct Plain {
-        const ScriptStep* entry;
-        N5cCodeBlock* block;
-        const std::uint32_t* names; // their numbers
-        std::uint32_t count;
-    };
-    const Plain* GetPlain() const { return plain.entry ? &plain : nullptr; }
+    // What most functions have: one body, and nothing but different names for the arguments. Else null.
+    Body* GetPlainBody() { return plain ? bodies.data() : nullptr; }
+
+    const NumberedBody& NumberedBodyOf(const ScriptStep* steps); // that a call runs in
 
     bool IsTrue() override { return false; }
     ScriptResult Call(N5cList& arguments) override; // the machine goes on inside the body
@@ -54,6 +60,5 @@ public:
 
 private:
     std::vector<Body> bodies;
-    std::vector<std::uint32_t> names;
-    Plain plain{};
+    bool plain = false;
 };

@@ -1,3 +1,5 @@
+#include "engine/script/names.h"
+#include "engine/script/numbered_body.h"
 #include "engine/script/run_guard.h"
 #include "engine/script/steps.h"
 #include "engine/script/vm.h"
@@ -22,7 +24,11 @@ using Kind = N5cResource::Kind;
         result = a * b;
         return true;
     default:
-        return CalculateNumbers(static_cast<ScriptWord>(word), a, b, result) == ScriptResult::Success;
+        double other; // so that the result of the others needs no place in memory
+        if (CalculateNumbers(static_cast<ScriptWord>(word), a, b, other) != ScriptResult::Success)
+            return false;
+        result = other;
+        return true;
     }
 }
 
@@ -69,8 +75,8 @@ bool MayBeList(ScriptValue value) {
     return value.IsPlainNil() || value.Is(Kind::List) || value.Is(Kind::Other) || value.Is(Kind::Reference);
 }
 
-const N5cFunction::Plain* Plain(ScriptValue callee) {
-    return callee.Is(Kind::Function) ? callee.As<N5cFunction>()->GetPlain() : nullptr;
+N5cFunction::Body* PlainBody(ScriptValue callee) {
+    return callee.Is(Kind::Function) ? callee.As<N5cFunction>()->GetPlainBody() : nullptr;
 }
 
 // Where the step found the member last time, or where it is now.
@@ -82,6 +88,18 @@ inline std::uint32_t FindMember(const N5cTable& table, const ScriptStep& step) {
     const_cast<ScriptStep&>(step).hint = position;
     return position;
 }
+
+// The table that has the member, and where; null for all that takes a closer look.
+[[gnu::always_inline]] inline N5cTable* FindField(ScriptValue object, const ScriptStep& step,
+                                                  std::uint32_t& position) {
+    if (!object.Is(Kind::Table))
+        return nullptr;
+    position = FindMember(*object.As<N5cTable>(), step);
+    return position == N5cTable::Missing ? nullptr : object.As<N5cTable>();
+}
+
+// Of a variable that may not be there.
+ScriptValue Read(const ScriptValue* variable) { return variable ? *variable : ScriptValue::Nothing(); }
 
 } // namespace
 
@@ -120,7 +138,7 @@ void N5cVM::Interpret() {
     // Hoisted into local variables: they are used by every step. The members are brought up to date (SAVE)
     // before anything that may throw, call natives or change the stacks, and read back (LOAD) after it.
     ScriptValue* sp = top;
-    const ScriptStep* steps = block->steps.get();
+    ScriptValue* own = locals;
     const ScriptStep* step = next;
     ScriptValue* const base = floor;
     ScriptValue* const limit = values.get() + ValueLimit - 8;
@@ -128,7 +146,7 @@ void N5cVM::Interpret() {
     std::uint32_t rounds = EndlessCheck; // of loops, and calls
 
 #define SAVE() (top = sp, current = step, next = StepAt(steps, step->next))
-#define LOAD() (sp = top, steps = block->steps.get(), step = next)
+#define LOAD() (sp = top, own = locals, step = next)
 #define DISPATCH() goto* kinds[static_cast<std::size_t>(step->kind)]
 #define GO(distance)                                                                                         \
     {                                                                                                        \
@@ -136,6 +154,12 @@ void N5cVM::Interpret() {
         DISPATCH();                                                                                          \
     }
 #define NEXT() GO(step->next)
+// For steps that have called nobody who could have given names to the locals.
+#define FOLLOW()                                                                                             \
+    {                                                                                                        \
+        step = step->following;                                                                              \
+        DISPATCH();                                                                                          \
+    }
 // For steps with objects of C++ that must end first, which those jumps don't see to.
 #define LEAVE() goto Done
 #define NEED(count)                                                                                          \
@@ -166,18 +190,33 @@ void N5cVM::Interpret() {
         rounds = EndlessCheck;                                                                               \
     }
 
-// The frame takes the callee over.
-#define ENTER(callee, function)                                                                              \
+// The frame takes the callee over. Afterwards the arguments go to their places, or to the scope when `own` is
+// null.
+#define ENTER(callee, body)                                                                                  \
     {                                                                                                        \
         ROUND();                                                                                             \
-        frames.Add({(callee).Object(), block, step->next, scopes.Count(),                                    \
+        if ((body)->preparedFor != localNameCount) [[unlikely]]                                              \
+            PrepareCall(*(body));                                                                            \
+        const bool isNumbered = (body)->numbered && HasRoomFor((body)->places);                              \
+        if (locals && (!isNumbered || ((body)->asksCallers && AsksCallers(*(body)->numbered)))) {            \
+            SAVE();                                                                                          \
+            NameLocals();                                                                                    \
+        }                                                                                                    \
+        frames.Add({(callee).Object(), block, steps, locals, step->next, scopes.Count(),                     \
                     static_cast<std::uint32_t>(sp - values.get()), false, Leaves::Value});                   \
-        scopes.Open();                                                                                       \
-        block = (function)->block;                                                                           \
+        block = (body)->block.Get();                                                                         \
         if (block->names > scopes.KnownNames()) [[unlikely]]                                                 \
             scopes.LearnNames();                                                                             \
-        steps = block->steps.get();                                                                          \
-        step = (function)->entry;                                                                            \
+        if (isNumbered) {                                                                                    \
+            own = locals = nextLocals;                                                                       \
+            nextLocals += (body)->places;                                                                    \
+            steps = (body)->numbered->Steps();                                                               \
+        } else {                                                                                             \
+            own = nullptr;                                                                                   \
+            scopes.Open();                                                                                   \
+            steps = block->steps.get();                                                                      \
+        }                                                                                                    \
+        step = steps + (body)->entry;                                                                        \
     }
 
     // What two operands that are there as numbers give; false for all that takes a closer look.
@@ -213,6 +252,7 @@ Elsewhere:
 JumpIfFalse : {
     NEED(1);
     const ScriptValue condition = *--sp;
+    SAVE();
     const bool holds = condition.IsTrue();
     DROP(condition);
     GO(holds ? step->next : step->target);
@@ -223,6 +263,7 @@ LoopIfTrue:
 JumpIfTrue : {
     NEED(1);
     const ScriptValue condition = *--sp;
+    SAVE();
     const bool holds = condition.IsTrue();
     DROP(condition);
     GO(holds ? step->target : step->next);
@@ -267,7 +308,9 @@ JumpUnlessNamed : {
     if (!right || !right->IsNumber() || !sp[-1].IsNumber())
         goto LoadNamed;
     const bool holds = Compare(step->mode, (--sp)->Number(), right->Number());
-    GO(holds ? step->next : StepAt(steps, step->second)->target);
+    if (holds)
+        FOLLOW();
+    GO(StepAt(steps, step->second)->target);
 }
 
 LoopWhileNamed:
@@ -278,7 +321,44 @@ NamedJumpUnlessConstant : {
     if (!left || !left->IsNumber())
         goto LoadNamed;
     const ScriptStep* second = StepAt(steps, step->second);
-    GO(Compare(step->mode, left->Number(), second->number) ? step->next : second->target);
+    if (Compare(step->mode, left->Number(), second->number))
+        FOLLOW();
+    GO(second->target);
+}
+
+JumpUnlessOwn : {
+    NEED(1);
+    const ScriptValue right = own[step->name];
+    if (!right.IsNumber() || !sp[-1].IsNumber())
+        goto LoadOwn;
+    const bool holds = Compare(step->mode, (--sp)->Number(), right.Number());
+    if (holds)
+        FOLLOW();
+    GO(StepAt(steps, step->second)->target);
+}
+
+LoopWhileOwn: // when it doesn't hold, the condition itself has another look
+    ROUND();
+    if (Compare(step->mode, own[step->name].Number(), step->number))
+        FOLLOW();
+    GO(step->second);
+
+OwnJumpUnlessConstant:
+    if (Compare(step->mode, own[step->name].Number(), step->number))
+        FOLLOW();
+    if (!own[step->name].IsNumber()) [[unlikely]]
+        goto LoadOwn;
+    GO(StepAt(steps, step->second)->target);
+
+OwnJumpUnlessOwn : {
+    const ScriptStep* second = StepAt(steps, step->second);
+    const ScriptValue left = own[step->name], right = own[second->name];
+    if (!left.IsNumber() || !right.IsNumber())
+        goto LoadOwn;
+    const bool holds = Compare(step->mode, left.Number(), right.Number());
+    if (holds)
+        FOLLOW();
+    GO(StepAt(steps, second->second)->target);
 }
 
 NamedJumpUnlessNamed : {
@@ -287,7 +367,9 @@ NamedJumpUnlessNamed : {
     if (!left || !right || !left->IsNumber() || !right->IsNumber())
         goto LoadNamed;
     const bool holds = Compare(step->mode, left->Number(), right->Number());
-    GO(holds ? step->next : StepAt(steps, second->second)->target);
+    if (holds)
+        FOLLOW();
+    GO(StepAt(steps, second->second)->target);
 }
 
     // ---- Scopes
@@ -301,13 +383,36 @@ OpenTable:
     NEXT();
 
 PopScope:
-    if (scopes.Count() > lowestScope && scopes.ClosePlain(1)) [[likely]]
+    if (scopes.Count() > lowestScope && (scopes.ClosePlain(1) || scopes.CloseObject())) [[likely]]
         GO(step->second);
     SAVE();
     PopScope();
     if (clearing != clearings) [[unlikely]]
         return;
     GO(step->second);
+
+CloseOwn : {
+    ScriptValue* place = own + step->name;
+    std::uint32_t left = step->count;
+    do {
+        if ((--place)->IsObject()) [[unlikely]]
+            goto CloseOneByOne;
+        *place = ScriptValue::Nothing();
+    } while (--left > 0);
+    FOLLOW();
+}
+
+    // Only the innermost scope. What dies may have given the call names: then that scope is still open.
+CloseOneByOne : {
+    ScriptValue* place = own + step->name;
+    for (const ScriptValue* first = place - step->mode; place > first;) {
+        const ScriptValue value = std::exchange(*--place, ScriptValue::Nothing());
+        DROP(value);
+        if (!locals) [[unlikely]]
+            GO(DistanceOf(current));
+    }
+    GO(step->second);
+}
 
 PopScopes:
     if (scopes.Count() >= lowestScope + step->mode && scopes.ClosePlain(step->mode)) [[likely]]
@@ -402,7 +507,7 @@ WithNamed : {
         !Calculate(step->mode, sp[-1].Number(), right->Number(), number))
         goto LoadNamed;
     sp[-1] = number;
-    NEXT();
+    FOLLOW();
 }
 
 NamedWithConstant : {
@@ -410,7 +515,7 @@ NamedWithConstant : {
     if (!withConstant(step, StepAt(steps, step->second), number))
         goto LoadNamed;
     PUSH(number);
-    NEXT();
+    FOLLOW();
 }
 
 NamedWithNamed : {
@@ -418,7 +523,7 @@ NamedWithNamed : {
     if (!withNamed(step, StepAt(steps, step->second), number))
         goto LoadNamed;
     PUSH(number);
-    NEXT();
+    FOLLOW();
 }
 
 AssignNamedWithConstant : {
@@ -430,7 +535,7 @@ AssignNamedWithConstant : {
     ScriptValue* variable = scopes.Place(third->name);
     if (variable && !variable->IsObject()) [[likely]] {
         *variable = number;
-        NEXT();
+        FOLLOW();
     }
     PUSH(number);
     step = third;
@@ -446,11 +551,79 @@ AssignNamedWithNamed : {
     ScriptValue* variable = scopes.Place(third->name);
     if (variable && !variable->IsObject()) [[likely]] {
         *variable = number;
-        NEXT();
+        FOLLOW();
     }
     PUSH(number);
     step = third;
     goto AssignNamed;
+}
+
+OwnWithConstant : {
+    const ScriptValue left = own[step->name];
+    double number;
+    if (!left.IsNumber() || !Calculate(step->mode, left.Number(), step->number, number))
+        goto LoadOwn;
+    PUSH(number);
+    FOLLOW();
+}
+
+OwnWithOwn : {
+    const ScriptValue left = own[step->name], right = own[step->right];
+    double number;
+    if (!left.IsNumber() || !right.IsNumber() ||
+        !Calculate(step->mode, left.Number(), right.Number(), number))
+        goto LoadOwn;
+    PUSH(number);
+    FOLLOW();
+}
+
+WithOwn : {
+    NEED(1);
+    const ScriptValue right = own[step->name];
+    double number;
+    if (!right.IsNumber() || !sp[-1].IsNumber() ||
+        !Calculate(step->mode, sp[-1].Number(), right.Number(), number))
+        goto LoadOwn;
+    sp[-1] = number;
+    FOLLOW();
+}
+
+// Whatever is no number makes a result that is none, so only that one is tested. The place of a new variable
+// holds nothing yet.
+#define TO_OWN(kind, operation, suffix, other)                                                               \
+    SetTo##kind##suffix : {                                                                                  \
+        const double result = own[step->name].Number() operation(other);                                     \
+        if (std::isnan(result) || own[step->mode].IsObject()) [[unlikely]]                                   \
+            goto LoadOwn;                                                                                    \
+        own[step->mode] = result;                                                                            \
+        FOLLOW();                                                                                            \
+    }                                                                                                        \
+    NewFrom##kind##suffix : {                                                                                \
+        const double result = own[step->name].Number() operation(other);                                     \
+        if (std::isnan(result)) [[unlikely]]                                                                 \
+            goto LoadOwn;                                                                                    \
+        own[step->mode] = result;                                                                            \
+        FOLLOW();                                                                                            \
+    }
+#define BOTH_TO_OWN(kind, operation)                                                                         \
+    TO_OWN(kind, operation, Constant, step->number)                                                          \
+    TO_OWN(kind, operation, Own, own[step->right].Number())
+    BOTH_TO_OWN(Plus, +)
+    BOTH_TO_OWN(Minus, -)
+    BOTH_TO_OWN(Times, *)
+#undef BOTH_TO_OWN
+#undef TO_OWN
+
+CountWhileOwn : {
+    const double result = own[step->name].Number() + step->number;
+    if (std::isnan(result)) [[unlikely]]
+        goto LoadOwn;
+    own[step->name] = result;
+    step = step->following;
+    ROUND();
+    if (Compare(step->mode, result, step->number))
+        FOLLOW();
+    GO(step->second);
 }
 
 PushScopeAndConstant : {
@@ -563,12 +736,20 @@ CallWith : {
     const std::uint32_t count = step->mode;
     NEED(count + 1);
     const ScriptValue callee = sp[-1];
-    const N5cFunction::Plain* function = Plain(callee);
-    if (function && function->count == count && frames.Count() < FrameLimit) [[likely]] {
+    N5cFunction::Body* body = PlainBody(callee);
+    if (body && body->names.size() == count && frames.Count() < FrameLimit) [[likely]] {
+        for (ScriptValue* argument = sp - 1 - count; argument < sp - 1; ++argument)
+            if (argument->IsObject()) {
+                SAVE();
+                *argument = Settle(*argument);
+            }
         sp -= count + 1;
-        ENTER(callee, function);
+        ENTER(callee, body);
         for (std::uint32_t i = 0; i < count; ++i)
-            scopes.Add(function->names[i], Settle(sp[count - 1 - i]), false);
+            if (own)
+                own[i] = sp[count - 1 - i];
+            else
+                scopes.Add(body->names[i], sp[count - 1 - i], false);
         DISPATCH();
     }
     SAVE();
@@ -579,11 +760,14 @@ CallWith : {
 Call : {
     NEED(2);
     const ScriptValue callee = sp[-1], argument = sp[-2];
-    const N5cFunction::Plain* function = Plain(callee);
-    if (function && function->count == 1 && !MayBeList(argument) && frames.Count() < FrameLimit) [[likely]] {
+    N5cFunction::Body* body = PlainBody(callee);
+    if (body && body->names.size() == 1 && !MayBeList(argument) && frames.Count() < FrameLimit) [[likely]] {
         sp -= 2;
-        ENTER(callee, function);
-        scopes.Add(function->names[0], argument, false);
+        ENTER(callee, body);
+        if (own)
+            own[0] = argument;
+        else
+            scopes.Add(body->names[0], argument, false);
         DISPATCH();
     }
     SAVE();
@@ -626,6 +810,53 @@ Return:
         return;
     LOAD();
     DISPATCH();
+
+ReturnOwn : {
+    NEED(1);
+    const ScriptValue result = *--sp;
+    for (ScriptValue* place = own + step->name; place > own;) {
+        const ScriptValue value = std::exchange(*--place, ScriptValue::Nothing());
+        DROP(value);
+        if (!locals) [[unlikely]] { // what died wanted names
+            *sp++ = result;
+            GO(DistanceOf(current));
+        }
+    }
+    if (sp - values.get() > frames.Last().values) [[unlikely]] {
+        SAVE();
+        PopValues(frames.Last().values);
+        sp = top;
+        if (!locals) {
+            *sp++ = result;
+            GO(DistanceOf(current));
+        }
+    }
+    *sp++ = result;
+    const RetAddr& frame = frames.Last();
+    nextLocals = own;
+    own = locals = frame.locals;
+    block = frame.block;
+    steps = frame.steps;
+    step = StepAt(steps, frame.next);
+    N5cResource* callee = frame.callee;
+    frames.RemoveLast();
+    if (!callee->ReleaseIfOthersHold()) [[unlikely]] {
+        top = sp;
+        current = next = step;
+        callee->Release();
+        if (clearing != clearings)
+            return;
+        LOAD();
+    }
+    DISPATCH();
+}
+
+    // The same position in the block's own steps.
+ToNames:
+    SAVE();
+    NameLocals();
+    own = nullptr;
+    GO(DistanceOf(current));
 
 Yield:
     NEED(1);
@@ -767,37 +998,70 @@ RunHandlers:
 
 PushNumber:
     PUSH(step->number);
-    NEXT();
+    FOLLOW();
 
 FieldOfNamed : {
-    const ScriptStep* second = StepAt(steps, step->second);
-    const ScriptValue* object = scopes.Place(second->name);
-    if (object && object->Is(Kind::Table)) [[likely]] {
-        auto& table = *object->As<N5cTable>();
-        const std::uint32_t position = FindMember(table, *step);
-        if (position != N5cTable::Missing) [[likely]] {
-            PUSH(Held(table.Read(position)));
-            NEXT();
-        }
-    }
-    goto PushText;
+    std::uint32_t position;
+    N5cTable* table = FindField(Read(scopes.Place(StepAt(steps, step->second)->name)), *step, position);
+    if (!table) [[unlikely]]
+        goto PushText;
+    PUSH(Held(table->Read(position)));
+    NEXT();
+}
+
+FieldOfOwn : {
+    std::uint32_t position;
+    N5cTable* table = FindField(own[StepAt(steps, step->second)->name], *step, position);
+    if (!table) [[unlikely]]
+        goto PushText;
+    PUSH(Held(table->Read(position)));
+    NEXT();
+}
+
+EnterMemberOfNamed : {
+    std::uint32_t position;
+    N5cTable* table = FindField(Read(scopes.Place(StepAt(steps, step->second)->name)), *step, position);
+    if (!table) [[unlikely]]
+        goto PushText;
+    PUSH(Held(table->Read(position)));
+    table->AddRef();
+    scopes.Enter(table, true);
+    NEXT();
+}
+
+EnterMemberOfOwn : {
+    std::uint32_t position;
+    N5cTable* table = FindField(own[StepAt(steps, step->second)->name], *step, position);
+    if (!table) [[unlikely]]
+        goto PushText;
+    PUSH(Held(table->Read(position)));
+    table->AddRef();
+    scopes.Enter(table, true);
+    NEXT();
 }
 
 AssignFieldOfNamed : {
     NEED(1);
-    const ScriptStep* second = StepAt(steps, step->second);
-    const ScriptValue* object = scopes.Place(second->name);
-    if (object && object->Is(Kind::Table)) [[likely]] {
-        auto& table = *object->As<N5cTable>();
-        const std::uint32_t position = FindMember(table, *step);
-        if (position != N5cTable::Missing) [[likely]] {
-            const ScriptValue value = Settle(*--sp);
-            SAVE();
-            table.Write(position, value);
-            NEXT();
-        }
-    }
-    goto PushText;
+    std::uint32_t position;
+    N5cTable* table = FindField(Read(scopes.Place(StepAt(steps, step->second)->name)), *step, position);
+    if (!table) [[unlikely]]
+        goto PushText;
+    const ScriptValue value = Settle(*--sp);
+    SAVE();
+    table->Write(position, value);
+    NEXT();
+}
+
+AssignFieldOfOwn : {
+    NEED(1);
+    std::uint32_t position;
+    N5cTable* table = FindField(own[StepAt(steps, step->second)->name], *step, position);
+    if (!table) [[unlikely]]
+        goto PushText;
+    const ScriptValue value = Settle(*--sp);
+    SAVE();
+    table->Write(position, value);
+    NEXT();
 }
 
 PushString:
@@ -832,6 +1096,17 @@ LoadNamed : {
         const ScriptValue value = LoadVariable(step->name, *step->constant);
         PUSH(value);
     }
+    GO(step->second);
+}
+
+LoadOwnBehind:
+    if (HasMember(step->mode, *step->constant))
+        goto ToNames;
+LoadOwn : {
+    const ScriptValue value = own[step->name];
+    if (value.IsNothing()) [[unlikely]] // not declared yet, or not on this way
+        goto ToNames;
+    PUSH(Held(value));
     GO(step->second);
 }
 
@@ -886,6 +1161,19 @@ AssignNamed : {
     NEXT();
 }
 
+AssignOwnBehind:
+    if (HasMember(step->mode, *step->constant))
+        goto ToNames;
+AssignOwn:
+    if (own[step->name].IsNothing()) [[unlikely]]
+        goto ToNames;
+DeclareOwn : {
+    NEED(1);
+    const ScriptValue value = Settle(*--sp);
+    DROP(std::exchange(own[step->name], value));
+    NEXT();
+}
+
 Assign : {
     NEED(2);
     SAVE();
@@ -925,6 +1213,13 @@ IsSet : {
     NEXT();
 }
 
+IsSetOwn:
+    NEED(1);
+    if (own[step->name].IsNothing())
+        goto ToNames;
+    DROP(std::exchange(sp[-1], 1.0));
+    NEXT();
+
 Unset:
     NEED(1);
     SAVE();
@@ -936,13 +1231,26 @@ Unset:
 
 MemberOfNamed : {
     NEED(1);
-    const ScriptValue* object = scopes.Place(step->name);
-    if (!object || !object->Is(Kind::Table) || !sp[-1].IsNumber())
+    const ScriptValue object = Read(scopes.Place(step->name));
+    if (!object.Is(Kind::Table) || !sp[-1].IsNumber())
         goto LoadNamed;
-    auto& table = *object->As<N5cTable>();
+    auto& table = *object.As<N5cTable>();
     const std::uint32_t position = table.IndexOf(sp[-1]);
     if (position == N5cTable::Missing)
         goto LoadNamed;
+    sp[-1] = Held(table.Read(position));
+    NEXT();
+}
+
+MemberOfOwn : {
+    NEED(1);
+    const ScriptValue object = own[step->name];
+    if (!object.Is(Kind::Table) || !sp[-1].IsNumber())
+        goto LoadOwn;
+    auto& table = *object.As<N5cTable>();
+    const std::uint32_t position = table.IndexOf(sp[-1]);
+    if (position == N5cTable::Missing)
+        goto LoadOwn;
     sp[-1] = Held(table.Read(position));
     NEXT();
 }
@@ -1022,6 +1330,18 @@ AssignMemberOfNamed : { // [value, key]
     const ScriptValue value = Settle(*sp);
     SAVE();
     object->As<N5cTable>()->Put(key, value);
+    NEXT();
+}
+
+AssignMemberOfOwn : { // [value, key]
+    NEED(2);
+    const ScriptValue object = own[step->name], key = sp[-1];
+    if (!object.Is(Kind::Table) || !key.IsNumber())
+        goto LoadOwn;
+    sp -= 2;
+    const ScriptValue value = Settle(*sp);
+    SAVE();
+    object.As<N5cTable>()->Put(key, value);
     NEXT();
 }
 

@@ -3,12 +3,14 @@
 #include <deque>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 namespace {
 
 struct Names {
     std::deque<std::string> texts{""}; // their places don't change
     std::unordered_map<std::string_view, std::uint32_t> numbers;
+    std::vector<bool> locals; // by number
 };
 
 Names& All() {
@@ -34,3 +36,13 @@ std::uint32_t NumberOfName(std::string_view name) {
 std::string_view NameOfNumber(std::uint32_t number) { return All().texts[number]; }
 
 std::uint32_t CountOfNames() { return static_cast<std::uint32_t>(All().texts.size()); }
+
+void AddLocalName(std::uint32_t number) {
+    if (IsLocalName(number))
+        return;
+    All().locals.resize(CountOfNames());
+    All().locals[number] = true;
+    ++localNameCount;
+}
+
+bool IsLocalName(std::uint32_t number) { return number < All().locals.size() && All().locals[number]; }

@@ -10,3 +10,8 @@ std::uint32_t NumberOfName(std::string_view name);      // a new name gets the n
 std::uint32_t KnownNumberOfName(std::string_view name); // 0 for a name that no program has
 std::string_view NameOfNumber(std::uint32_t number);
 std::uint32_t CountOfNames(); // all numbers are below it
+
+// Names that some function has for a variable of its own.
+void AddLocalName(std::uint32_t number);
+bool IsLocalName(std::uint32_t number);
+inline std::uint32_t localNameCount = 1; // and one more; it never falls

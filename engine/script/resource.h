@@ -127,6 +127,12 @@ public:
             Destroy();
     }
     bool HasOneHolder() const { return !crossesThreads && references == 1; }
+    bool ReleaseIfOthersHold() { // false: nothing was done
+        if (crossesThreads || references == 1)
+            return false;
+        --references;
+        return true;
+    }
 
     // From now on the holders are counted so that several threads may hold the value. N5cVM::PostEvent does
     // this to events that come from other threads, and to everything in them.

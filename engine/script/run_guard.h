@@ -6,9 +6,10 @@
 // stands afterwards as it stood before, and coroutines that an error ended are over.
 class N5cVM::RunGuard {
 public:
-    explicit RunGuard(N5cVM& vm)
-        : vm(vm)
+    explicit RunGuard(N5cVM& machine)
+        : vm(Named(machine))
         , block(vm.block)
+        , steps(vm.steps)
         , current(vm.current)
         , next(vm.next)
         , floor(vm.floor)
@@ -27,11 +28,13 @@ public:
             vm.Reset();
             return;
         }
+        vm.NameLocals(); // of calls that an error ended
         while (vm.frames.Count() > frames)
             vm.DropFrame();
         vm.scopes.CloseTo(scopes);
         vm.PopValues(values);
         vm.block = block;
+        vm.steps = steps;
         vm.current = current;
         vm.next = next;
         vm.floor = floor;
@@ -45,8 +48,14 @@ public:
     bool WasCleared() const { return clearings != vm.clearings; }
 
 private:
+    static N5cVM& Named(N5cVM& vm) {
+        vm.NameLocals();
+        return vm;
+    }
+
     N5cVM& vm;
     N5cCodeBlock* const block;
+    const ScriptStep* const steps;
     const ScriptStep* const current;
     const ScriptStep* const next;
     ScriptValue* const floor;

@@ -50,6 +50,16 @@ void ScopeStack::Clear() {
     old->Release();
 }
 
+std::vector<ScopeStack::Entered> ScopeStack::TakeObjects(std::uint32_t from) {
+    std::vector<Entered> objects;
+    for (std::uint32_t i = from; i < Count(); ++i)
+        objects.push_back({scopes[i].object, static_cast<bool>(scopes[i].fromOutside)});
+    if (!objects.empty())
+        SetInnermostObject(scopes[from].outerObject);
+    scopes.CutTo(from);
+    return objects;
+}
+
 std::uint32_t ScopeStack::ScopeOf(std::uint32_t name) const {
     std::uint32_t index = Count() - 1;
     while (scopes[index].variables > names[name].variable)

@@ -86,8 +86,26 @@ public:
         return true;
     }
 
+    // The innermost scope, when it is only an object that somebody else holds, too. False: as above.
+    [[gnu::always_inline]] bool CloseObject() {
+        const Scope& scope = scopes.Last();
+        if (!scope.object || scope.variables != variables.Count() || !scope.object->ReleaseIfOthersHold())
+            return false;
+        const std::uint32_t outer = scope.outerObject;
+        scopes.CutTo(Count() - 1);
+        SetInnermostObject(outer);
+        return true;
+    }
+
     // All scopes, and a new global table.
     void Clear();
+
+    // Takes all scopes from this one on away; they are objects. Whoever gets them enters them again.
+    struct Entered {
+        N5cResource* object; // held
+        bool fromOutside;
+    };
+    std::vector<Entered> TakeObjects(std::uint32_t from);
 
     // ---- As values
 

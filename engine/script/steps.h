@@ -24,6 +24,7 @@
     X(AssignMember)             /* ValueToScope, LoadLocalRef, PopScope, Assign */                           \
     X(MemberOfNamed)            /* LoadNamed, MemberOf */                                                    \
     X(FieldOfNamed)             /* PushString, MemberOfNamed */                                              \
+    X(EnterMemberOfNamed)       /* PushString, LoadNamed, ValueToScope, LoadLocal: a method is called */     \
     X(AssignMemberOfNamed)      /* ChangeNamed, AssignMember */                                              \
     X(AssignFieldOfNamed)       /* PushString, AssignMemberOfNamed */                                        \
     X(WithConstant)             /* PushNumber, an operator */                                                \
@@ -43,7 +44,43 @@
     X(PushScopeAndNamed)        /* PushScope, DeclareNamedWithNamed */                                       \
     X(PopScopes)                /* several PopScope */                                                       \
     X(LoopWhileNamed)           /* Loop, NamedJumpUnlessConstant */                                          \
-    X(Refuse)                   /* no instruction begins here */
+    /* The same for variables that have a numbered place in the call that runs. */                           \
+    X(LoadOwn)                                                                                               \
+    X(LoadOwnBehind) /* of objects that may have a member of this name */                                    \
+    X(AssignOwn)                                                                                             \
+    X(AssignOwnBehind)                                                                                       \
+    X(DeclareOwn)                                                                                            \
+    X(IsSetOwn)                                                                                              \
+    X(MemberOfOwn)                                                                                           \
+    X(FieldOfOwn)                                                                                            \
+    X(EnterMemberOfOwn)                                                                                      \
+    X(AssignMemberOfOwn)                                                                                     \
+    X(AssignFieldOfOwn)                                                                                      \
+    X(WithOwn)                                                                                               \
+    X(OwnWithConstant)                                                                                       \
+    X(OwnWithOwn)                                                                                            \
+    X(JumpUnlessOwn)                                                                                         \
+    X(LoopWhileOwn)                                                                                          \
+    X(OwnJumpUnlessConstant)                                                                                 \
+    X(OwnJumpUnlessOwn)                                                                                      \
+    /* The result of a calculation with an own variable goes to another one, or to a new one. */             \
+    X(SetToPlusConstant)                                                                                     \
+    X(SetToMinusConstant)                                                                                    \
+    X(SetToTimesConstant)                                                                                    \
+    X(SetToPlusOwn)                                                                                          \
+    X(SetToMinusOwn)                                                                                         \
+    X(SetToTimesOwn)                                                                                         \
+    X(NewFromPlusConstant)                                                                                   \
+    X(NewFromMinusConstant)                                                                                  \
+    X(NewFromTimesConstant)                                                                                  \
+    X(NewFromPlusOwn)                                                                                        \
+    X(NewFromMinusOwn)                                                                                       \
+    X(NewFromTimesOwn)                                                                                       \
+    X(CountWhileOwn) /* SetToPlusConstant, LoopWhileOwn with the same variable */                            \
+    X(CloseOwn)      /* PopScope or PopScopes */                                                             \
+    X(ReturnOwn)                                                                                             \
+    X(ToNames) /* from here on the call needs names */                                                       \
+    X(Refuse)  /* no instruction begins here */
 
 enum class ScriptStepKind : std::uint16_t {
 #define SCRIPT_STEP(word, name, operands, stack) name = word,
@@ -60,19 +97,23 @@ class N5cResource;
 
 struct ScriptStep {
     ScriptStepKind kind = ScriptStepKind::Refuse;
-    std::uint16_t mode = 0; // an operand, or the word that a sequence is about
+    std::uint16_t mode = 0; // an operand, the word that a sequence is about, or where its result goes
     // Distances in bytes from the first step, which saves the interpreter a multiplication.
     std::uint32_t next = 0;
     std::uint32_t second = 0;
     union {
         std::uint32_t target = 0; // of a jump
-        std::uint32_t name;       // the number of a variable's name
+        std::uint32_t name;       // the number of a variable's name, or of its place
         std::uint32_t hint;       // where a table had the member last
     };
     union {
         N5cResource* constant = nullptr; // held by the block
         double number;
+        std::uint32_t count; // of places
+        std::uint32_t right; // the place of the other operand
     };
+    // The same as `next`, for steps that let nobody else run: without a sum the processor is sooner there.
+    const ScriptStep* following = nullptr;
 };
 
 inline const ScriptStep* StepAt(const ScriptStep* first, std::uint32_t distance) {

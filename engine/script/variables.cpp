@@ -13,6 +13,15 @@ std::uint32_t N5cVM::NumberOf(N5cResource& name) {
     return number;
 }
 
+// Whether one of so many innermost scopes, all of them objects, has the name; also true when only asking
+// would tell.
+bool N5cVM::HasMember(std::uint32_t objects, N5cResource& name) const {
+    for (std::uint32_t i = scopes.Count() - objects; i < scopes.Count(); ++i)
+        if (!scopes.Table(i) || scopes.Table(i)->IndexOf(ScriptValue::Of(name)) != N5cTable::Missing)
+            return true;
+    return false;
+}
+
 void N5cVM::PopScope() {
     if (scopes.Count() <= lowestScope)
         throw N5cException("damaged script");
@@ -55,6 +64,7 @@ ScriptValue N5cVM::LoadVariable(std::uint32_t name, N5cResource& text) {
 }
 
 ScriptValue N5cVM::MakeVariable(std::uint32_t name, N5cResource& text) {
+    NameLocals();
     if (name > 0 && !scopes.InnermostObject()) {
         scopes.Add(name, 0.0, false);
         return 0.0;
@@ -99,6 +109,7 @@ ScriptValue N5cVM::LoadForChange(std::uint32_t name, N5cResource& text) {
 
 // The first scope that has the name as a place, and with `values` also as a mere value; else a new variable.
 N5cHandle N5cVM::FindPlace(N5cResource& text, bool values) {
+    NameLocals();
     const std::uint32_t name = NumberOf(text);
     N5cHandle place;
     const auto has = [&](N5cResource& scope) {
@@ -125,6 +136,7 @@ N5cHandle N5cVM::FindVariable(N5cResource& name) {
 N5cHandle N5cVM::Variable(const char* name) { return FindVariable(*N5cHandle::New<N5cString>(name)); }
 
 N5cHandle N5cVM::ReadVariable(N5cResource& name) {
+    NameLocals();
     const ScriptValue value = LoadVariable(NumberOf(name), name);
     const N5cHandle read = value.Handle();
     value.Release();
@@ -149,6 +161,7 @@ void N5cVM::AssignVariable(std::uint32_t name, N5cResource& text, ScriptValue va
         return std::exchange(*variable, value).Release();
     if (const std::uint32_t position = FindGlobal(name, text); position != N5cTable::Missing)
         return scopes.Globals().Write(position, value);
+    NameLocals();
     if (name > 0 && !scopes.InnermostObject())
         scopes.Add(name, value, false);
     else

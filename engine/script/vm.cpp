@@ -56,6 +56,9 @@ N5cVM::N5cVM(Visibility visibility)
     , values(new ScriptValue[ValueLimit])
     , top(values.get())
     , floor(top)
+    , allLocals(new ScriptValue[LocalLimit])
+    , nextLocals(allLocals.get())
+    , readyLocals(nextLocals)
     , files(std::make_shared<std::multiset<std::string, std::less<>>>()) {
     if (visibility == Visibility::ThisThread) {
         threadsMachine = this;
@@ -87,6 +90,7 @@ void N5cVM::Clear() {
 }
 
 void N5cVM::Forget() {
+    NameLocals();
     ++clearings;
     while (frames.Count() > 0)
         DropFrame();
@@ -116,7 +120,7 @@ void N5cVM::Reset() {
     lowestScope = 1;
     lowestFrame = 0;
     block = nullptr;
-    current = next = nullptr;
+    steps = current = next = nullptr;
 }
 
 void N5cVM::PopValues(std::uint32_t count) {
@@ -126,9 +130,7 @@ void N5cVM::PopValues(std::uint32_t count) {
 
 // ---- Errors
 
-int N5cVM::CurrentLine() const {
-    return block ? block->LineOf(static_cast<std::uint32_t>(current - block->steps.get())) : -1;
-}
+int N5cVM::CurrentLine() const { return block ? block->LineOf(PositionOf(DistanceOf(current))) : -1; }
 
 void N5cVM::ReportError(const N5String& message) const {
     ShowScriptError(N5cException(message, CurrentSource(), CurrentLine()));
@@ -137,7 +139,7 @@ void N5cVM::ReportError(const N5String& message) const {
 // Of the simple forms `name` and `object.name`; else empty.
 std::string N5cVM::CalledName() const {
     const std::vector<std::uint32_t>& words = block->Words();
-    const auto end = static_cast<std::uint32_t>(current - block->steps.get());
+    const std::uint32_t end = PositionOf(DistanceOf(current));
     std::vector<std::uint32_t> before;
     for (std::uint32_t at = 0; at < end;
          at += ScriptInstructionSize(words.data(), static_cast<std::uint32_t>(words.size()), at))
@@ -289,6 +291,7 @@ void N5cVM::RunStatements(N5cCodeBlock& program, const RunGuard& run) {
                 throw;
             message = Describe(error);
         }
+        NameLocals(); // of the calls that the error ended
         const std::uint32_t behind = frames.Count() > outerFrames ? PositionOf(frames[outerFrames].next)
                                                                   : PositionOf(DistanceOf(current)) + 1;
         Log("%s: line %i is left out: %s", program.Name().c_str(), program.LineOf(behind - 1) + 1,

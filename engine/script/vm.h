@@ -11,6 +11,7 @@
 #include <chrono>
 #include <memory>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -89,7 +90,10 @@ public:
     // ---- Variables
 
     N5cHandle GetGlobalTable() { return N5cHandle(&scopes.Globals(), true); }
-    N5cHandle GetScopeTable() { return N5cHandle(&scopes.Innermost(), true); }
+    N5cHandle GetScopeTable() {
+        NameLocals();
+        return N5cHandle(&scopes.Innermost(), true);
+    }
 
     // The variable as a place that can be assigned to. Made in the innermost scope when no scope has it.
     N5cHandle FindVariable(N5cResource& name);
@@ -153,6 +157,8 @@ private:
     struct RetAddr {
         N5cResource* callee; // held; a function or coroutine
         N5cCodeBlock* block;
+        const ScriptStep* steps;
+        ScriptValue* locals;
         std::uint32_t next; // the distance of the step to go on at
         std::uint32_t scopes;
         std::uint32_t values;
@@ -191,6 +197,7 @@ private:
         return value;
     }
     std::uint32_t NumberOf(N5cResource& name);
+    bool HasMember(std::uint32_t objects, N5cResource& name) const;
     std::uint32_t FindGlobal(std::uint32_t name, N5cResource& text);
     ScriptValue Lookup(std::uint32_t name, N5cResource& text);
     ScriptValue LoadVariable(std::uint32_t name, N5cResource& text);
@@ -208,6 +215,22 @@ private:
     void WarnUninitialized(N5cResource& name) const;
     void PopScope();
 
+    // ---- locals.cpp
+    void PrepareCall(N5cFunction::Body& body);
+    bool HasRoomFor(std::uint32_t places) {
+        return places <= static_cast<std::size_t>(readyLocals - nextLocals) || MakeRoomFor(places);
+    }
+    bool MakeRoomFor(std::uint32_t places);
+    bool AsksCallers(const NumberedBody& body);
+    // Whoever looks at scopes, opens one or asks for a variable by its name calls it first.
+    void NameLocals() {
+        if (locals)
+            NameAllLocals();
+    }
+    void NameAllLocals();
+    void OpenScopes(const NumberedBody& body, std::uint32_t innermost, ScriptValue* places,
+                    std::span<const ScopeStack::Entered>& objects);
+
     // ---- calls.cpp
     std::uint32_t DistanceOf(const ScriptStep* step) const;
     void GoTo(N5cCodeBlock* newBlock, std::uint32_t position);
@@ -217,7 +240,10 @@ private:
     void MakeParameter(ScriptWord kind);
     ScriptParameters TakeParameters();
     void CallValues(std::uint32_t count, bool mayBeList);
-    bool EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below);
+    bool EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below,
+                       bool mayNumber);
+    void EnterNumbered(N5cFunction& function, const N5cFunction::Body& body,
+                       const ScriptArgumentWalk& arguments, std::uint32_t below);
     ScriptResult CallFunction(N5cFunction& function, N5cList& arguments);
     ScriptResult MakeInstance(N5cCoroutine& definition, N5cList& arguments, N5cHandle& instance);
     void SwitchIn(N5cCoroutine& instance, Leaves leaves);
@@ -253,7 +279,7 @@ private:
     std::uint32_t ValueCount() const { return static_cast<std::uint32_t>(top - values.get()); }
     void PopValues(std::uint32_t count);
 
-    static constexpr std::uint32_t ValueLimit = 1 << 20, FrameLimit = 20000;
+    static constexpr std::uint32_t ValueLimit = 1 << 20, FrameLimit = 20000, LocalLimit = 1 << 18;
 
     const Visibility visibility;
     N5cVM* const hidden; // the one that this thread saw before
@@ -267,7 +293,14 @@ private:
     std::uint32_t lowestFrame = 0;
     TArrayInc<RetAddr, 64, 2> frames;
 
+    // Variables of functions, until somebody asks for them by name. Those that nobody uses hold nothing.
+    std::unique_ptr<ScriptValue[]> allLocals;
+    ScriptValue* locals = nullptr; // of the call that runs; null when its variables have names
+    ScriptValue* nextLocals;       // of the next call
+    ScriptValue* readyLocals;      // behind the last one that was ever in use
+
     N5cCodeBlock* block = nullptr;
+    const ScriptStep* steps = nullptr;   // of the block, or of the numbered body that runs
     const ScriptStep* current = nullptr; // the instruction that runs
     const ScriptStep* next = nullptr;
     int runs = 0; // interpreter loops inside each other
