@@ -216,6 +216,7 @@ TEST_F(Lights, RunAlongTheirRow) {
     std::ofstream("lights_test.ini")
         << "[Lines]\nLine0Count=30\nLine0Speed=4\nLine0EndX=0\nLine0EndY=0\nLine0EndZ=290\n"
            "Line0StartX=0\nLine0StartY=0\nLine0StartZ=0\nLine1Count=3\nLine1Speed=-2\nLine1Offset=-7\n";
+    game->settingsPath = "lights_test.ini"; // where nothing says how many are lit
     const auto lit = [](const ApproachLights& row, int count) {
         std::string text;
         for (int i = 0; i < count; ++i)
