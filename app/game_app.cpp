@@ -35,6 +35,7 @@
 #include "mission/scenario.h"
 #include "mission/scenario_music.h"
 #include "objects/physics/physics_solver.h"
+#include "platform/files.h"
 #include "platform/system.h"
 #include "player/on_board_computer.h"
 #include "player/phone.h"
@@ -47,31 +48,14 @@ namespace {
 
 constexpr char Settings[] = "./tarn.ini";
 
-// What every ship and station of the game is described in.
-constexpr const char* Descriptions[] = {"Akadem\\akadem",           "AsterShip\\AsterShip",
-                                        "cruiser\\cruiser",         "Domna\\domna",
-                                        "Kavkaz\\kavkaz",           "ship_Chug\\Chug",
-                                        "ship_Chug\\physics",       "ship_Enot\\Enot",
-                                        "ship_Enot\\physics",       "ship_Grebeshok\\Grebeshok",
-                                        "ship_Grebeshok\\physics",  "Ship_JollyRoger\\newship",
-                                        "Ship_JollyRoger\\physics", "ship_Messer\\Messer",
-                                        "ship_Messer\\physics",     "ship_Neptune\\Neptune",
-                                        "ship_Neptune\\physics",    "ship_rezkij\\newship",
-                                        "ship_rezkij\\physics",     "ship_scorpion\\physics",
-                                        "ship_scorpion\\Scorpion",  "ship_skar\\newship",
-                                        "ship_skar\\physics",       "ship_Skelet\\physics",
-                                        "ship_Skelet\\Skelet",      "ship_Turok\\newship",
-                                        "ship_Turok\\physics",      "ship_Uran\\physics",
-                                        "ship_Uran\\Uran",          "ship_Ytyg\\physics",
-                                        "ship_Ytyg\\Ytyg",          "ship1\\newship",
-                                        "ship1\\physics",           "ship2\\newship",
-                                        "ship2\\physics",           "Titanik\\Titanik"};
-
 // No ship waits for the disk when it first appears: a question, whatever the answer, keeps the file.
 void ReadDescriptions() {
     std::string nothing;
-    for (const char* name : Descriptions)
-        IniFindValue(std::string("models\\") + name + ".ini", "", "", nothing);
+    for (const FoundFile& folder : FindFiles("Models/*")) {
+        const std::string path = "Models/" + folder.name + "/"; // as the world's types name them
+        for (const FoundFile& file : FindFiles(path + "*.ini"))
+            IniFindValue(path + file.name, "", "", nothing);
+    }
 }
 
 // dofParams(farAngle, nearAngle, far, near)

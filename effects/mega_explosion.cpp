@@ -14,6 +14,7 @@
 
 namespace {
 
+constexpr unsigned OverLand = 3; // the kind that sends up smoke, when the settings describe it
 constexpr float PartLifetime = 4, RingLifetime = 4, Lifetime = 10; // seconds
 constexpr int PartsInBurst = 3, MostPieces = 200;
 constexpr float SoundReach = 20000, SilentFrom = 17000; // metres

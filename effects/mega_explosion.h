@@ -22,12 +22,11 @@ public:
         OfPiece = 0, // that comes off; and hits
         OfShip = 1,
         OfCharge = 2,
-        OverLand = 3, // with smoke that rises
         OfMeteor = 4,
         OfStation = 5,
         OfAsteroid = 7
     };
-    static constexpr Kind Kinds[] = {OfPiece, OfShip, OfCharge, OverLand, OfMeteor, OfStation, OfAsteroid};
+    static constexpr Kind Kinds[] = {OfPiece, OfShip, OfCharge, OfMeteor, OfStation, OfAsteroid};
 
     // Metres and metres per second. In local space it belongs to a room and stands in the room's coordinates:
     // then nothing shakes and sounds.

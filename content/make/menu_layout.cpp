@@ -186,7 +186,6 @@ private:
         const std::vector<std::string> anchor = Split(Option("anchor"));
         Key("menu_scale_x", anchor.at(0));
         Key("menu_scale_y", anchor.at(1));
-        WholePart(Prefix());
         Picture("texture_name");
         sheet.left = numbers[0];
         sheet.top = numbers[1];
@@ -229,7 +228,6 @@ private:
         States(Prefix(), Option("look", "button"), "out,ovr,dwn,prs,hid");
         if (!FindFile(Option("look", "button") + "_lig").empty())
             States(Prefix(), Option("look"), "lig");
-        Key(Prefix() + "interval", 0);
         Key(Prefix() + "text", Caption(index - first));
     }
     void Column() {

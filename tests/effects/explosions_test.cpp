@@ -37,6 +37,7 @@ TEST_F(Explosions, FlashBurnSmokeAndLeaveNothing) {
     const Picture empty = EmptyPicture();
     for (const unsigned kind : MegaExplosion::Kinds) {
         SCOPED_TRACE(kind);
+        SeedRandom(5); // whatever kinds came before
         Sheet sheet(4);
         for (const float x : {-28.0f, 28.0f})
             MegaExplosion::Start(*game, {x, 0, 0}, 12, {}, kind);
@@ -46,8 +47,13 @@ TEST_F(Explosions, FlashBurnSmokeAndLeaveNothing) {
         sheet.Add(flash);
         Wait(0.6f);
         const Picture fire = Draw();
-        const Seen middle = At(fire, -28, 0, 5);
-        EXPECT_GT(middle.r, middle.b + 20);
+        int heat = 0;
+        for (const float x : {-34.0f, -28.0f, -22.0f}) // some kinds begin with single clouds
+            for (const float y : {-6.0f, 0.0f, 6.0f}) {
+                const Seen cloud = At(fire, x, y, 2);
+                heat = std::max(heat, cloud.r - cloud.b);
+            }
+        EXPECT_GT(heat, 20);
         sheet.Add(fire);
         for (int i = 0; i < 6; ++i) {
             Wait(0.5f);
@@ -245,7 +251,8 @@ TEST_F(Explosions, StandOnTheGround) {
     };
     EffectScene::Set(std::make_unique<Ground>());
     for (const auto& [height, seen] : {std::pair{-5.0, 1020.0f}, {0.0, 1020.0f}, {30.0, 1030.0f}}) {
-        auto* const flash = new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {0, 1000 + height, 0}, 10, 1);
+        auto* const flash =
+            new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {0, 1000 + height, 0}, 10, 1);
         flash->AddTo(*game, false);
         EXPECT_NEAR(flash->GetPositionOverGround(20).y, seen, 0.01f) << height;
     }
