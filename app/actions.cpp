@@ -131,10 +131,10 @@ void Reverse(const Call& call) {
 }
 
 // Help for as long as the key is held; then what the player has chosen in the menu is in force again. Alone
-// the key holds the ship level near the ground, too.
+// the key levels the ship at any speed.
 void HelpPilot(const Call& call) {
     const bool isModified = call.HasModifier() || call.flags & ActionSecondModifier;
-    const int help = FilterVelocity | LevelWings | (isModified ? 0 : HoldLevel);
+    const int help = FilterVelocity | (isModified ? +LevelWings : HoldLevel | LevelNow);
     call.Ship().SetPhysicsFlags(
         static_cast<std::uint8_t>(GetGlobalPhysicsFlags() | (call.IsDown() ? help : 0)));
 }

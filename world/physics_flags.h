@@ -9,6 +9,7 @@ enum PhysicsFlag : std::uint8_t {
     HoldLevel = 0x08,       // near the ground, while going up or down
     TurnWithPlanets = 0x10, // what stands on them does
     LevelWingsInAir = 0x40,
+    LevelNow = 0x80, // also at rest, as long as a key is held
 };
 constexpr std::uint8_t ComputerControlledFlags = 0x20 | LevelWings;
 

@@ -80,7 +80,7 @@ void MakeHudPictures(const Path& game) {
         for (int x = 0; x < ground.width; ++x) {
             const float across = std::abs((static_cast<float>(x) + 0.5f) / 32 - 1),
                         along = std::abs((static_cast<float>(y) + 0.5f) / 8 - 1);
-            ground.At(x, y) = Faint(White, Ramp(1, 0.8f, across) * Ramp(1, 0.4f, along));
+            ground.At(x, y) = Faint(White, Ramp(1, 0.65f, across) * Ramp(1, 0.4f, along));
         }
     write(elements / "text_ground.tga", ground);
 

@@ -206,11 +206,13 @@ void DynamicShip::ArcadeStep::StayLevel() {
         ship.AddTorque(tilt * (-150 * mass));
         return;
     }
-    const bool helps = ship.physicsFlags & (LevelWings | LevelWingsInAir) && !ship.autoLevelSuppressed;
+    const bool helps =
+        ship.physicsFlags & (LevelWings | LevelWingsInAir | LevelNow) && !ship.autoLevelSuppressed;
     const bool isComputer = ship.IsComputerControlled();
     if (turns || !helps || (std::abs(ship.bankAngle) >= 0.01f && !isComputer))
         return;
-    const float gain = ship.physicsFlags & LevelWings ? 1 : std::clamp(space.airDensity * 10 - 2, 0.0f, 1.0f);
+    const float gain =
+        ship.physicsFlags & (LevelWings | LevelNow) ? 1 : std::clamp(space.airDensity * 10 - 2, 0.0f, 1.0f);
     const float roll = ship.GetLevellingRoll(ToUnbanked(ship.GetLocalUp()));
     ship.AddTorque({0, 0, (isComputer ? 90 : 790) * gain * roll * mass});
 }

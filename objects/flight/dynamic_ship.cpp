@@ -266,7 +266,7 @@ float DynamicShip::GetLevellingRoll(const N5mVector& up) const {
     N5mVector across;
     NormalizeFloatVector(across, {up.x, up.y, 0});
     const float tilt = (1 - std::max(across.y, 0.5f)) * 2;
-    const float speed = std::min(GetSpeed(), 30.0f) / 30;
+    const float speed = physicsFlags & LevelNow ? 1 : std::min(GetSpeed(), 30.0f) / 30;
     const float roll = std::max(std::pow(std::abs(1 - steep) * tilt * speed, 0.3f), 0.001f) - 0.001f;
     return across.x > 0 ? -roll : roll;
 }

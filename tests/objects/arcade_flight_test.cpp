@@ -180,6 +180,18 @@ TEST_F(ArcadeFlight, TurnsAsFastAsItsFrictionLetsIt) {
     }
 }
 
+TEST_F(ArcadeFlight, LevelsAtRestWhenItsPilotAsksForIt) {
+    FlyingShip& ship = AddShip(true);
+    const auto getTilt = [&] { return std::abs(ToBody(ship.GetOrientation(), ship.GetLocalUp()).x); };
+    for (const std::uint8_t flags : {std::uint8_t(0), std::uint8_t(LevelNow)}) {
+        ship.SetPhysicsFlags(flags);
+        ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 0.8f));
+        ship.SetVelocity({});
+        Fly(4);
+        EXPECT_EQ(getTilt() < 0.1f, flags != 0) << getTilt();
+    }
+}
+
 TEST_F(ArcadeFlight, GoesOnWithTheSpeedThatItHadInTheSimulator) {
     FlyingShip& ship = AddShip(true);
     const struct {
