@@ -2,7 +2,7 @@
 
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
-#include "universe/location.h"
+#include "objects/location.h"
 #include "world/location.h"
 
 #include <algorithm>

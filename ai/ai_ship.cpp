@@ -1,10 +1,10 @@
 #include "ai/ai_ship.h"
 
 #include "ai/wing.h"
-#include "app/game_app.h"
-#include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/game_scene.h"
+#include "objects/meteor_shower.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
 #include "ships/ship.h"
 #include "weaponry/meteor_weapon.h"
 #include "weaponry/weapons.h"
@@ -248,8 +248,8 @@ void AIShip::BrakeWhenIdle() {
 
 // Where meteors fly, whoever has a weapon against them clears his way all the time.
 void AIShip::ShootAtMeteors() {
-    const Mission* const mission = ship.app.scenario ? ship.app.scenario->GetMission() : nullptr;
-    const bool areThere = mission && mission->meteors.density > 0.0001f;
+    const MeteorShower* const shower = ship.game.scenario ? ship.game.scenario->GetMeteors() : nullptr;
+    const bool areThere = shower && shower->density > 0.0001f;
     Weapons& weapons = ship.GetWeapons();
     for (int i = 0; i < weapons.Count(); ++i) {
         auto* const weapon = dynamic_cast<MeteorWeapon*>(&weapons[i]);

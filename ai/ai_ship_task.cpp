@@ -1,9 +1,9 @@
 #include "ai/ai_ship_task.h"
 
 #include "ai/ai_ship.h"
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/physics/physical_object.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
@@ -47,7 +47,7 @@ void AIShipTask::KeepAfterburner() {
 }
 
 void AIShipTask::Post(const char* event) const {
-    GetShip().app.vm->PostEvent(MakeShipEvent(event, GetShip()));
+    GetShip().game.vm->PostEvent(MakeShipEvent(event, GetShip()));
 }
 
 bool AIShipTask::Skips(Collidable& collidable) {

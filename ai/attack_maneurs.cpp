@@ -1,9 +1,9 @@
 #include "ai/attack_maneurs.h"
 
 #include "ai/discrete_attack.h"
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
+#include "objects/game_scene.h"
 #include "ships/ship.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ void AttackManeurs::UseLevel(const AttackTable* newTable, int newLevel) {
         maneurs[i]->options = level && level->maneurs[i] ? &*level->maneurs[i] : nullptr;
     if (std::exchange(begun, true))
         return;
-    IniGetFloat(missileAgility, attack.GetShip().app.settingsPath, "Attack", "MissileManeurabilityCoef");
+    IniGetFloat(missileAgility, attack.GetShip().game.settingsPath, "Attack", "MissileManeurabilityCoef");
     for (const auto& maneur : maneurs) {
         maneur->repeatDelay = maneur->options ? maneur->options->RepeatTime : 0;
         maneur->lastTime = -maneur->repeatDelay;

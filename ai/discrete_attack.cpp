@@ -3,10 +3,10 @@
 #include "ai/ai_ship.h"
 #include "ai/target_choice.h"
 #include "ai/task_makers.h"
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "world/location.h"
@@ -36,7 +36,7 @@ void DiscreteAttack::Start() {
     startTime = ship.game.clock.gameTime;
     constexpr float degrees = 0.017453292f;
     float angle = 0;
-    if (IniGetFloat(angle, ship.app.settingsPath, "Attack", "FireAngle"))
+    if (IniGetFloat(angle, ship.game.settingsPath, "Attack", "FireAngle"))
         fireCosine = std::cos(angle * degrees);
     maneurs.emplace(*this);
 }

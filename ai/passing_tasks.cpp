@@ -1,10 +1,9 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
-#include "app/game_app.h"
-#include "mission/scenario.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
-#include "player/ship_tarn.h"
+#include "objects/scenario.h"
 #include "ships/ship.h"
 #include "world/ship.h"
 
@@ -19,8 +18,8 @@ double GetDistance(const Ship& ship, const StaticObject* object) {
 bool LeaveWorld(AIShipTask& task) {
     task.status = AIShipTask::Completed;
     Ship& ship = task.GetShip();
-    if (ship.app.scenario && ship.GetDescription())
-        ship.app.scenario->RemoveObject(*ship.GetDescription(), false);
+    if (ship.game.scenario && ship.GetDescription())
+        ship.game.scenario->RemoveObject(*ship.GetDescription(), false);
     return true;
 }
 
@@ -42,7 +41,7 @@ public:
         Ship& ship = GetShip();
         passed |= state == TaskTarget::None;
         const double distance =
-            GetDistance(ship, state == TaskTarget::Live ? target.Get() : ship.app.playerShip);
+            GetDistance(ship, state == TaskTarget::Live ? target.Get() : ship.game.GetPlayer());
         time += ship.game.clock.frameTime;
         if (distance > 25000 || (!passed && time > 20 && distance > 20000))
             return LeaveWorld(*this);
@@ -82,7 +81,7 @@ public:
     bool Step() override {
         Ship& ship = GetShip();
         constexpr float far = 50000;
-        if (GetDistance(ship, ship.app.playerShip) > far)
+        if (GetDistance(ship, ship.game.GetPlayer()) > far)
             return LeaveWorld(*this);
         Arrival arrival;
         arrival.radius = 1000;
@@ -101,7 +100,7 @@ public:
     bool Step() override {
         Ship& ship = GetShip();
         constexpr double far = 30000;
-        return GetDistance(ship, ship.app.playerShip) > far && LeaveWorld(*this);
+        return GetDistance(ship, ship.game.GetPlayer()) > far && LeaveWorld(*this);
     }
 };
 

@@ -1,8 +1,8 @@
 #include "ai/ai_ship.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
-#include "universe/location.h"
 #include "world/ship.h"
 
 #include <algorithm>

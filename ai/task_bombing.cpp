@@ -2,9 +2,9 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
@@ -97,7 +97,7 @@ private:
         status = Completed;
         const N5cHandle event = MakeShipEvent("Bombing", GetShip());
         event.Member("reason").Set(reason);
-        GetShip().app.vm->PostEvent(event);
+        GetShip().game.vm->PostEvent(event);
         return false;
     }
 

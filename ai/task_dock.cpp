@@ -2,11 +2,11 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/vm.h"
-#include "mission/scenario.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
 #include "ships/ship.h"
 #include "ships/ship_docking.h"
 #include "ships/ship_events.h"
@@ -41,7 +41,7 @@ public:
         if (!station->IsLoaded())
             return false;
         if (GetShip().IsPlayer() && !station->CheckPointsEnabled()) {
-            if (Scenario* const scenario = GetShip().app.scenario.get())
+            if (Scenario* const scenario = GetShip().game.scenario.get())
                 scenario->pager.Add(
                     FillIn(Localise("pager_docking_closed"), target.GetRecord()->Name.CharPtr()));
             return End();
@@ -90,7 +90,7 @@ public:
         status = Completed;
         const N5cHandle event = MakeShipEvent("Dock", GetShip());
         event.Member("reason").Set("InvalidType");
-        GetShip().app.vm->PostEvent(event);
+        GetShip().game.vm->PostEvent(event);
     }
     void Save(dmShip& record, std::uint32_t index) const override {
         TaskFlyTo::Save(record, index);

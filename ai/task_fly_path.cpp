@@ -1,10 +1,10 @@
 #include "ai/adv_point.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "world/ship.h"
@@ -94,7 +94,7 @@ private:
         event.Member("index").Set(next);
         event.Member("point").Set(N5cHandle::New<N5cVector>(passed));
         event.Member("next").Set(N5cHandle::New<N5cVector>(GetPlace(next + 1)));
-        GetShip().app.vm->PostEvent(event);
+        GetShip().game.vm->PostEvent(event);
     }
 
     // A point is passed when the ship goes through the plane that lies there across the way to the next one.

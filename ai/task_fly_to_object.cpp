@@ -1,9 +1,9 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
-#include "app/game_app.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
@@ -63,7 +63,7 @@ public:
         const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
         if (state == TaskTarget::Live)
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
-        GetShip().app.vm->PostEvent(event);
+        GetShip().game.vm->PostEvent(event);
         return false;
     }
 
@@ -177,7 +177,7 @@ public:
         status = Completed;
         const N5cHandle event = MakeShipEvent("FlyIntoGate", GetShip());
         event.Member("reason").Set("InvalidType");
-        GetShip().app.vm->PostEvent(event);
+        GetShip().game.vm->PostEvent(event);
     }
 
     void Save(dmShip& record, std::uint32_t index) const override {

@@ -3,11 +3,11 @@
 #include "ai/task_target.h"
 #include "ai/touch_down.h"
 #include "engine/script/vectors.h"
+#include "objects/asteroid_surfaces.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
-#include "universe/asteroid_surfaces.h"
-#include "universe/location.h"
 #include "world/ship.h"
 
 #include <algorithm>

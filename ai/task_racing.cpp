@@ -2,10 +2,10 @@
 
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
-#include "ai/track.h"
 #include "engine/core/random.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "objects/track.h"
 #include "ships/ship.h"
 #include "world/location.h"
 #include "world/ship.h"

@@ -2,10 +2,10 @@
 
 #include "ai/ai_ship.h"
 #include "ai/wing_member.h"
-#include "app/game_app.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "ships/ship.h"
 #include "world/location.h"
@@ -13,7 +13,7 @@
 
 #include <algorithm>
 
-Wing::Wing(GameApp& game, std::uint32_t wanted)
+Wing::Wing(GameScene& game, std::uint32_t wanted)
     : id([wanted] {
         std::uint32_t free = 1;
         while (Find(free))

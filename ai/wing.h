@@ -3,15 +3,15 @@
 #include "engine/core/text.h"
 #include "engine/core/vector.h"
 #include "engine/script/handle.h"
-#include "mission/scenario_tasks.h"
 #include "objects/all_collection.h"
 #include "objects/object_pointer.h"
+#include "objects/scenario_tasks.h"
 
 #include <cstdint>
 #include <string_view>
 #include <vector>
 
-class GameApp;
+class GameScene;
 class Ship;
 class dmShip;
 
@@ -26,7 +26,7 @@ public:
     static const char* GetFormationName(Formation formation);
     static Formation FindFormation(std::string_view name); // letter case doesn't matter; None for others
 
-    Wing(GameApp& game, std::uint32_t id); // without an id it takes the first free one
+    Wing(GameScene& game, std::uint32_t id); // without an id it takes the first free one
     ~Wing() override;
 
     static Wing* Find(std::uint32_t id);
@@ -87,7 +87,7 @@ private:
 
     N5cHandle MakeEvent(const char* type) const;
 
-    GameApp& game;
+    GameScene& game;
     Formation formation = None;
     std::vector<Member> members;
     float spacing = 30;       // metres; at least the radius of the largest ship

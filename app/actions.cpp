@@ -1,21 +1,21 @@
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/profile.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_commands.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/menu_commands.h"
+#include "game/profile.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
 #include "mainmenu/save_list.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "platform/files.h"
 #include "player/on_board_computer.h"
-#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "player/target_keys.h"
 #include "ships/ship_parts.h"
@@ -69,7 +69,8 @@ bool CommandsAutopilot(const Call& call) {
 
 // The player has the stick. An autopilot leaves him the throttle, and all of it while it lands.
 bool Flies(const Call& call) {
-    if (!CommandsAutopilot(call) || call.game.IsFurtherMonitor() || call.Ship().GetDocking().IsOnItsWay())
+    if (!CommandsAutopilot(call) || call.game.multiplayer.IsFurtherMonitor() ||
+        call.Ship().GetDocking().IsOnItsWay())
         return false;
     const AIShip& pilot = call.Ship().GetAI();
     return pilot.GetTaskCount() == 0 || pilot.FindAutoLanding() || call.action == Action::Engine_Fwd;
@@ -293,7 +294,7 @@ void ToggleGeoScanner(const Call& call) {
     if (call.game.onBoardComputer)
         call.game.onBoardComputer->Say(record->HasGeoScanner() ? OnBoardComputer::ScannerOn
                                                                : OnBoardComputer::ScannerOff);
-    call.game.geoViewMode = 0;
+    call.game.groundView.mode = 0;
 }
 
 // ---- The game
@@ -339,22 +340,22 @@ void ShowMissionTasks(const Call& call) {
 
 void QuickSave(const Call& call) {
     const bool named = !call.HasModifier();
-    call.game.SaveGame(false, named, named ? "QuickSave" : nullptr, nullptr, GameApp::SaveAsConfigured);
+    call.game.SaveGame(false, named, named ? "QuickSave" : nullptr, nullptr, SaveAsConfigured);
 }
 
 // Whoever has lost his ship goes on with what was saved last, however that was saved.
 void QuickLoad(const Call& call) {
     if (!call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
         return;
-    std::string file = call.game.GetProfileFolder() + "QuickSave.n5c";
+    std::string file = call.game.profile.GetFolder() + "QuickSave.n5c";
     if (call.game.playerShip && call.Ship().destroyed)
-        file = FindNewestSave(call.game.GetProfileFolder());
+        file = FindNewestSave(call.game.profile.GetFolder());
     if (!FileExists(file)) {
         if (call.game.playerShip)
             call.game.playerShip->ShowOnPager("pager_no_quick_save");
         return;
     }
-    call.game.startScript = file;
+    call.game.requests.startScript = file;
     call.game.requests.returnToMenu = call.game.requests.startWorld = true;
 }
 
@@ -469,7 +470,7 @@ const Row Rows[] = {
     {Action::NextViewMode, HasShip,
      [](const Call& c) {
          c.Ship().views.Next();
-         c.game.cameraCut = true;
+         c.game.camera.cut = true;
      }},
     {Action::NextViewTowerMode, HasShip, [](const Call& c) { c.Ship().views.NextTower(); }},
     {Action::CameraObserve_Up, HasShip, Observe<1, 0>},
@@ -503,6 +504,8 @@ const Row Rows[] = {
 };
 
 } // namespace
+
+void GameApp::Act(int action) { OnAction(action, ActionPressed, 0, 0, this); }
 
 void GameApp::OnAction(int action, std::uint32_t flags, float value, int, void* context) {
     const Call call{*static_cast<GameApp*>(context), action, flags, value};

@@ -1,14 +1,13 @@
 #include "app/game_app.h"
-#include "app/net/session.h"
 #include "engine/core/quaternion.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "interiors/interior.h"
 #include "interiors/tower_room.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
+#include "objects/location.h"
 #include "player/ship_tarn.h"
 #include "stations/deposit.h"
-#include "universe/location.h"
 #include "world/location_object.h"
 #include "world/selection.h"
 
@@ -19,8 +18,8 @@
 namespace {
 
 void StandAt(GameApp& game, const TVector<double>& place) {
-    game.cameraOrigin = place;
-    game.starSystemOrigin = place * 0.001;
+    game.camera.origin = place;
+    game.camera.systemOrigin = place * 0.001;
 }
 
 N5mMatrix Turn(const N5mQuaternion& orientation) {
@@ -30,52 +29,31 @@ N5mMatrix Turn(const N5mQuaternion& orientation) {
 
 void LookFromShip(GameApp& game) {
     const ShipTarn& ship = *game.playerShip;
-    game.cameraMatrix = ship.GetViewMatrix();
-    game.frameMatrix = Turn(ship.GetOrientation());
-    game.cockpitMatrix = ship.GetCockpitMatrix();
-    game.projectionSourceMatrix = ship.GetProjectionMatrix();
+    game.camera.matrix = ship.GetViewMatrix();
+    game.camera.frameMatrix = Turn(ship.GetOrientation());
+    game.camera.cockpitMatrix = ship.GetCockpitMatrix();
+    game.camera.projectionSource = ship.GetProjectionMatrix();
     StandAt(game, ship.GetPosition());
 }
 
 void LookFromTower(GameApp& game, const ExternTowerRoom& tower) {
     LookFromShip(game);
     const ScreenView outside = tower.GetOutsideView();
-    game.cameraMatrix = outside.view;
-    game.projectionSourceMatrix = outside.projection;
+    game.camera.matrix = outside.view;
+    game.camera.projectionSource = outside.projection;
 }
 
 // A further monitor of the host's ship, turned against the first one.
 void LookFromHost(GameApp& game, const StaticObject& host) {
     game.playerShip->SetPosition(host.GetPosition());
     game.playerShip->SetOrientation(host.GetOrientation());
-    game.frameMatrix = Turn(host.GetOrientation());
-    game.cameraMatrix = game.frameMatrix * game.hostCameraMatrix * game.monitorMatrix;
-    game.projectionSourceMatrix = game.hostProjectionSourceMatrix;
+    game.camera.frameMatrix = Turn(host.GetOrientation());
+    game.camera.matrix = game.camera.frameMatrix * game.camera.hostMatrix * game.camera.monitorMatrix;
+    game.camera.projectionSource = game.camera.hostProjectionSource;
     StandAt(game, host.GetPosition());
 }
 
-N5mVector EyeBesideShip(const GameApp& game) {
-    N5mMatrix inverse;
-    return N5mMatrix::Inverse(inverse, game.cameraMatrix).t;
-}
-
-// In a pause the player turns the head.
-void TurnHead(GameApp& game) {
-    if (std::exchange(game.cameraCut, false)) {
-        game.pauseEye = EyeBesideShip(game);
-        game.pauseAngle = 0;
-    }
-    const N5mVector& eye = game.pauseEye;
-    N5mMatrix turn;
-    turn.RotationAxisAt(eye.x, eye.y, eye.z, 0, 1, 0, game.pauseAngle);
-    game.cameraMatrix = turn * game.cameraMatrix;
-}
-
 } // namespace
-
-bool GameApp::IsFurtherMonitor() const {
-    return multiplayerType == MultiMonitor && session && !session->GetServer();
-}
 
 void GameApp::UpdateCamera() {
     if (!playerShip)
@@ -83,22 +61,24 @@ void GameApp::UpdateCamera() {
     const ExternTowerRoom* tower = GetTowerRoom(innerObject);
     if (tower)
         LookFromTower(*this, *tower);
-    else if (IsFurtherMonitor() && followedObject)
-        LookFromHost(*this, *followedObject);
+    else if (multiplayer.IsFurtherMonitor() && multiplayer.followedObject)
+        LookFromHost(*this, *multiplayer.followedObject);
     else
         LookFromShip(*this);
     if (paused && !cutScene)
-        TurnHead(*this);
+        camera.TurnHead();
 }
 
-void GameApp::PlaceEye() {
-    N5mVector eye = EyeBesideShip(*this);
-    eye.TransformPointSelf(frameMatrix);
-    const TVector<double> offset{eye.x, eye.y, eye.z};
-    cameraWorldPosition = offset + cameraOrigin;
-    cameraSystemPosition = offset * 0.001 + starSystemOrigin;
-    N5mMatrix::Inverse(eyeTransform, frameMatrix);
-    eyeTransform.MultiplySelf(cameraMatrix);
+std::optional<float> GameApp::GetFilmNearPlane() const {
+    if (!playerShip || !playerShip->views.ShowsFilm())
+        return {};
+    return playerShip->views.film.nearPlane;
+}
+
+// A further monitor shows what is seen out of the host's ship.
+bool GameApp::IsSeenFromInside(const StaticObject& ship) const {
+    return multiplayer.IsFurtherMonitor() && multiplayer.followedObject == &ship && playerShip &&
+           playerShip->IsCockpitView();
 }
 
 N5mVector GameApp::ToPlayerShipSpace(double x, double y, double z) const {
@@ -139,7 +119,7 @@ void GameApp::AutoSelectTarget() {
         record->SetGeoScanner(false);
         return;
     }
-    geoViewMode = std::min(geoViewMode, starSystem->DetailLevel(cameraOrigin));
-    if (geoViewMode == 3 && std::exchange(geoViewChanged, false))
+    groundView.mode = std::min(groundView.mode, starSystem->DetailLevel(camera.origin));
+    if (groundView.mode == 3 && std::exchange(groundView.changed, false))
         SelectNearDeposit(*this);
 }

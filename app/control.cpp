@@ -1,17 +1,18 @@
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
+#include "app/loading_screen.h"
 #include "app/wide_screen.h"
 #include "engine/gui/system.h"
 #include "engine/sound/sound_buffer.h"
 #include "engine/sound/sound_system.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "objects/location.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
 #include "stations/station_kinds.h"
-#include "universe/location.h"
 
 // What scripts, menus and rooms do with the game while it runs.
 
@@ -24,9 +25,9 @@ void GameApp::SetPause(bool on) {
         clock.fixedStepMode = false;
         return;
     }
-    cameraCut = true;
+    camera.cut = true;
     ReleaseHeldActions();
-    if (const Interior* interior = GetCurrentInterior(); interior && interior->IsRoomActive()) {
+    if (IsInRoom()) {
         sounds->PauseCategory(SOUND_SPEECH);
         sounds->PauseCategory(SOUND_EFFECTS);
     }
@@ -76,6 +77,11 @@ Interior* GameApp::GetCurrentInterior() const {
     return dynamic_cast<Interior*>(dynamic_cast<PortBase*>(playerShip->GetCollidable()));
 }
 
+bool GameApp::IsInRoom() const {
+    const Interior* const interior = GetCurrentInterior();
+    return interior && interior->IsRoomActive();
+}
+
 void GameApp::BeginInteriorTransition(const char* room, bool restore, bool parameter) {
     Interior* interior = GetCurrentInterior();
     if (!interior)
@@ -101,6 +107,11 @@ void GameApp::HideLetterbox() {
         wideScreen->Hide();
 }
 
+void GameApp::FadeToBlack() {
+    if (loadingScreen)
+        loadingScreen->Resume(LoadingScreen::FadeToBlack);
+}
+
 bool GameApp::IsInFilm() const {
     const Interior* const interior = GetCurrentInterior();
     const InteriorRoom* const room = interior ? interior->GetCurrentRoom() : nullptr;
@@ -124,13 +135,13 @@ void GameApp::PlayRefusal() {
 // ---- The view into the ground has as many levels as the location shows at the camera.
 
 void GameApp::SetNextViewMode() {
-    const int last = starSystem ? starSystem->DetailLevel(cameraWorldPosition) : 3;
-    geoViewMode = (geoViewMode == last ? 0 : geoViewMode + 1) & 3;
-    geoViewChanged = true;
+    const int last = starSystem ? starSystem->DetailLevel(camera.worldPosition) : 3;
+    groundView.mode = (groundView.mode == last ? 0 : groundView.mode + 1) & 3;
+    groundView.changed = true;
 }
 
 void GameApp::SetPreviousViewMode() {
-    const int last = starSystem ? starSystem->DetailLevel(cameraWorldPosition) : 3;
-    geoViewMode = (geoViewMode == 0 ? last : geoViewMode - 1) & 3;
-    geoViewChanged = true;
+    const int last = starSystem ? starSystem->DetailLevel(camera.worldPosition) : 3;
+    groundView.mode = (groundView.mode == 0 ? last : groundView.mode - 1) & 3;
+    groundView.changed = true;
 }

@@ -6,10 +6,10 @@
 #include "engine/render/effect.h"
 #include "engine/render/render_targets.h"
 #include "engine/render/scene_lights.h"
+#include "objects/location.h"
 #include "objects/object_loading.h"
 #include "platform/window.h"
 #include "ships/ship_emblems.h"
-#include "universe/location.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "app/command_line.h"
 #include "app/game_app.h"
-#include "app/input/input_system.h"
 #include "app/loading_screen.h"
 #include "app/main_window.h"
 #include "app/players_folder.h"
@@ -15,6 +14,7 @@
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "engine/sound/sound_system.h"
+#include "game/input/input_system.h"
 #include "mainmenu/video_modes.h"
 #include "platform/files.h"
 #include "platform/system.h"
@@ -145,7 +145,7 @@ std::optional<int> PlayIntro(Window& window) {
 // ---- The game
 
 void Follow(const CommandLine& wishes, GameApp& game) {
-    game.recordFilm = wishes.recordFilm;
+    game.film.recordsMission = wishes.recordFilm;
     game.menu->loadPageMode = wishes.loadPageMode;
     game.menu->saveToStart = wishes.saveToStart;
 }
@@ -160,7 +160,8 @@ int RunFrames(GameApp& game, Window& window, const std::function<void()>& afterF
         }
         game.Tick();
         const bool isLoading = game.loadingScreen->IsRunning(); // which would draw over it
-        if (const std::string video = isLoading ? "" : std::exchange(game.queuedVideo, {}); !video.empty()) {
+        if (const std::string video = isLoading ? "" : std::exchange(game.requests.video, {});
+            !video.empty()) {
             game.ReleaseHeldActions(); // nobody else hears the keys meanwhile
             if (const auto quit = PlayVideo(video, window, *DevGetDevice(), game.inputSystem.get()))
                 return *quit;

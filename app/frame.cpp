@@ -1,7 +1,4 @@
-#include "app/end_game_screen.h"
 #include "app/game_app.h"
-#include "app/scene_light.h"
-#include "app/ship_passes.h"
 #include "app/wide_screen.h"
 #include "effects/effect_haze.h"
 #include "effects/environment_cube_map.h"
@@ -14,16 +11,19 @@
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
+#include "game/end_game_screen.h"
+#include "game/hud.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
 #include "interiors/tower_room.h"
-#include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
+#include "objects/location.h"
+#include "objects/scenario.h"
+#include "objects/scene_light.h"
+#include "objects/ship_passes.h"
 #include "platform/draws.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
-#include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location.h"
 
@@ -46,8 +46,8 @@ struct Frame {
         , location(*game.starSystem)
         , inRoom(game.innerObject && game.innerObject->IsRoomActive())
         , tower(GetTowerRoom(game.innerObject))
-        , furtherMonitor(game.IsFurtherMonitor())
-        , hasEffect(game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail) &&
+        , furtherMonitor(game.multiplayer.IsFurtherMonitor())
+        , hasEffect(game.screenEffect && game.details.IsEnabled(Details::Effects) &&
                     !game.capturingSavePicture)
         , altitude(ship ? ship->GetLandingHeight() : LowHeight) {}
 
@@ -107,9 +107,9 @@ void EndCapture(Frame& frame, bool blooms = false) {
 void EndCaptureWithBloom(Frame& frame) {
     if (!frame.hasEffect)
         return;
-    frame.game.screenEffect->strength = frame.game.bloomStrength;
-    frame.game.screenEffect->kernel = static_cast<int>(frame.game.bloomKernelSize);
-    EndCapture(frame, frame.game.IsDetailEnabled(GameApp::BloomDetail));
+    frame.game.screenEffect->strength = frame.game.bloom.strength;
+    frame.game.screenEffect->kernel = static_cast<int>(frame.game.bloom.kernelSize);
+    EndCapture(frame, frame.game.details.IsEnabled(Details::Bloom));
 }
 
 // ---- The start
@@ -117,7 +117,7 @@ void EndCaptureWithBloom(Frame& frame) {
 void BeginPicture(Frame& frame) {
     GameApp& game = frame.game;
     SetProgressiveMeshDetailFactor(frame.ship && frame.ship->IsZooming() ? 0 : 1.5f);
-    SetNLMeshDetailFactor(game.modelDetailFactor);
+    SetNLMeshDetailFactor(game.details.modelFactor);
     if (game.wideScreen)
         game.wideScreen->Update(game.clock.frameTime);
     DevApplyStagePreset(0);
@@ -128,10 +128,10 @@ void BeginPicture(Frame& frame) {
 void ClearPicture() { DevClear(ClearStencil | ClearTarget | ClearDepth, Black); }
 
 void LightScene(Frame& frame) {
-    frame.game.UpdateSunFlare();
-    SetLightColours(frame.game);
+    frame.game.UpdateLight();
+    frame.game.light.SetColours();
     if (frame.game.sun)
-        frame.game.sun->SetDirection(TowardsSun(frame.game));
+        frame.game.sun->SetDirection(frame.game.light.TowardsSun());
 }
 
 void RefreshSurroundings(Frame& frame) {
@@ -191,20 +191,20 @@ void RefreshNextFace(Frame& frame) {
 
 N5mMatrix Perspective(const Frame& frame, double nearPlane, double farPlane) {
     N5mMatrix projection;
-    return N5mMatrix::PerspectiveFov(projection, frame.game.fieldOfView, Aspect, nearPlane, farPlane);
+    return N5mMatrix::PerspectiveFov(projection, frame.game.camera.fieldOfView, Aspect, nearPlane, farPlane);
 }
 
 void DrawSky(Frame& frame) {
     if (frame.game.deepSpace && !frame.location.HidesSky())
-        frame.game.deepSpace->Render(frame.game.eyeTransform, Perspective(frame, 1, 1000),
-                                     static_cast<float>(frame.game.sunGlare));
+        frame.game.deepSpace->Render(frame.game.camera.eyeTransform, Perspective(frame, 1, 1000),
+                                     static_cast<float>(frame.game.light.sunGlare));
 }
 
 void PlaceCameraAndLights(Frame& frame) {
-    frame.game.UpdateSunFlare();
+    frame.game.UpdateLight();
     frame.game.UpdateCamera();
-    frame.game.PlaceEye();
-    SetLightDirections(frame.game, {});
+    frame.game.camera.PlaceEye();
+    frame.game.light.SetDirections({});
     if (frame.game.sun)
         frame.game.sun->EnableLight();
 }
@@ -212,14 +212,15 @@ void PlaceCameraAndLights(Frame& frame) {
 void DrawSunDisc(Frame& frame) {
     const N5mMatrix projection = Perspective(frame, 1, 1000);
     if (frame.game.sun && frame.ShowsSun())
-        frame.game.sun->Render(frame.game.eyeTransform, projection);
+        frame.game.sun->Render(frame.game.camera.eyeTransform, projection);
     if (frame.game.flares)
-        frame.game.flares->SetCamera(frame.game.eyeTransform, projection, !frame.location.HidesSky());
+        frame.game.flares->SetCamera(frame.game.camera.eyeTransform, projection, !frame.location.HidesSky());
 }
 
 TarnLocation::View ViewOfSystem(const Frame& frame) {
-    return {frame.game.cameraSystemPosition, frame.game.eyeTransform, frame.game.fieldOfView, Aspect,
-            TarnLocation::View::Everything,  frame.ShowsSun()};
+    return {frame.game.camera.systemPosition, frame.game.camera.eyeTransform,
+            frame.game.camera.fieldOfView,    Aspect,
+            TarnLocation::View::Everything,   frame.ShowsSun()};
 }
 
 void DrawSolidBodies(Frame& frame) { frame.location.PreRender(ViewOfSystem(frame)); }
@@ -252,7 +253,7 @@ N5mMatrix ChooseProjection(Frame& frame) {
     if (high && !frame.game.IsCutScene() && planes.nearPlane > TarnLocation::ClipPlanes::BeforeShips) {
         BeginNewDepths(frame);
         frame.isByLens = true;
-        return frame.game.projectionSourceMatrix;
+        return frame.game.camera.projectionSource;
     }
 
     const bool between = frame.altitude > LowHeight && frame.altitude < HighHeight;
@@ -265,7 +266,7 @@ N5mMatrix ChooseProjection(Frame& frame) {
 }
 
 ShipView ViewFromShip(const Frame& frame) {
-    return {frame.game.cameraWorldPosition, frame.game.cameraOrigin, frame.game.frameMatrix};
+    return {frame.game.camera.worldPosition, frame.game.camera.origin, frame.game.camera.frameMatrix};
 }
 
 void BeginNearScene(Frame& frame) {
@@ -276,12 +277,12 @@ void BeginNearScene(Frame& frame) {
     DevApplyStagePreset(0);
     DevSetDepthTest(1);
     DevSetTransform(TransformProjection, frame.projection, 1);
-    DevSetTransform(TransformView, frame.game.cameraMatrix);
+    DevSetTransform(TransformView, frame.game.camera.matrix);
 }
 
 void LightNearScene(Frame& frame) {
     N5mMatrix fromLocation;
-    SetLightDirections(frame.game, N5mMatrix::Inverse(fromLocation, frame.game.frameMatrix));
+    frame.game.light.SetDirections(N5mMatrix::Inverse(fromLocation, frame.game.camera.frameMatrix));
 }
 
 void BeginMark(Frame& frame) {
@@ -301,7 +302,7 @@ void DrawNearShips(Frame& frame, bool withEffects) {
 }
 
 double GetNearRadius(const Frame& frame) {
-    return (frame.game.cameraWorldPosition - frame.game.cameraOrigin).Length() * 6 + 250;
+    return (frame.game.camera.worldPosition - frame.game.camera.origin).Length() * 6 + 250;
 }
 
 bool SitsInCockpit(const Frame& frame) {
@@ -310,16 +311,16 @@ bool SitsInCockpit(const Frame& frame) {
 
 void DrawNearEffects(Frame& frame) {
     nearFarSplit = {static_cast<float>(GetNearRadius(frame)), true};
-    frame.game.RenderTasks(frame.game.cameraMatrix, frame.projection, 0, NearTasks);
+    frame.game.RenderTasks(frame.game.camera.matrix, frame.projection, 0, NearTasks);
 }
 
 void DrawNearObjects(Frame& frame) {
     ArtificialObjectList* objects = frame.location.GetObjects();
     if (!objects)
         return;
-    const ArtificialObjectList::View view{frame.game.cameraOrigin, frame.game.frameMatrix,
+    const ArtificialObjectList::View view{frame.game.camera.origin, frame.game.camera.frameMatrix,
                                           ArtificialObjectList::GroundObjects};
-    const ArtificialObjectList::Sphere near{frame.game.cameraWorldPosition, GetNearRadius(frame), true};
+    const ArtificialObjectList::Sphere near{frame.game.camera.worldPosition, GetNearRadius(frame), true};
     BeginMark(frame);
     objects->RenderInSphere(view, near, 0, {});
     EndMark(frame);
@@ -344,7 +345,7 @@ void DrawPlayersShip(Frame& frame) {
 
 // What is around the player is nearer than the ground's depths begin: a small part of them is left for it.
 N5mMatrix GetInnerLens(const Frame& frame) {
-    N5mMatrix lens = frame.game.projectionSourceMatrix;
+    N5mMatrix lens = frame.game.camera.projectionSource;
     constexpr float part = 0.01f;
     if (!frame.isByLens) {
         lens.z.z *= part;
@@ -369,7 +370,7 @@ void StraightenPlayer(Frame& frame) {
     if (!isInside && SitsInCockpit(frame))
         return; // nothing of it is seen
     const N5mMatrix lens = isInside ? GetInnerLens(frame) : frame.projection;
-    const double away = (frame.game.cameraWorldPosition - frame.ship->GetPosition()).Length();
+    const double away = (frame.game.camera.worldPosition - frame.ship->GetPosition()).Length();
     frame.game.screenEffect->Straighten(lens.z.z + lens.t.z / float(away + frame.ship->GetRadius()));
 }
 
@@ -381,7 +382,7 @@ void DrawDistortion(Frame& frame) {
         return; // its engines are behind the player
     const DistortionScope scope(*frame.game.screenEffect);
     DevSetTransform(TransformWorld, {});
-    DevSetTransform(TransformView, frame.game.cameraMatrix);
+    DevSetTransform(TransformView, frame.game.camera.matrix);
     DevSetTransform(TransformProjection, frame.projection, 1);
     frame.ship->GetParts().flames.RenderDistortion();
 }
@@ -393,11 +394,11 @@ void FinishFlares(Frame& frame) {
 
 void DrawGlare(Frame& frame) {
     GameApp& game = frame.game;
-    if (game.sun && frame.ShowsSun() && game.IsDetailEnabled(GameApp::FlareDetail))
+    if (game.sun && frame.ShowsSun() && game.details.IsEnabled(Details::Flares))
         game.sun->RenderGlare(1);
     if (game.flares)
-        game.flares->Render(game.eyeTransform, Perspective(frame, 1, 1000),
-                            static_cast<float>(game.sunGlare));
+        game.flares->Render(game.camera.eyeTransform, Perspective(frame, 1, 1000),
+                            static_cast<float>(game.light.sunGlare));
 }
 
 void DrawSpace(Frame& frame) {

@@ -1,11 +1,6 @@
 #include "app/game_app.h"
 
-#include "app/end_game_screen.h"
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
-#include "app/input/mouse_settings.h"
 #include "app/loading_screen.h"
-#include "app/net/session.h"
 #include "app/screen_shot_maker.h"
 #include "app/wide_screen.h"
 #include "effects/environment_cube_map.h"
@@ -27,20 +22,25 @@
 #include "engine/sound/sound_buffer.h"
 #include "engine/sound/sound_pool.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
+#include "game/end_game_screen.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
+#include "game/input/mouse_settings.h"
+#include "game/net/session.h"
 #include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
-#include "mission/scenario.h"
 #include "mission/scenario_music.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "platform/files.h"
 #include "platform/system.h"
 #include "player/on_board_computer.h"
-#include "player/phone.h"
 #include "universe/hyperjump_tunnel.h"
-#include "universe/location.h"
 #include "universe/sky.h"
 #include "world/world.h"
 
@@ -120,7 +120,7 @@ GameApp::GameApp(Window& mainWindow)
 // Asks who plays, unless the last player's profile says that it needs no asking.
 void GameApp::OpenFirstMenu() {
     int ignoreProfiles = 0;
-    IniGetInt(ignoreProfiles, GetProfileSettingsPath(), "Settings", "IgnoreProfileMenu");
+    IniGetInt(ignoreProfiles, profile.GetSettingsPath(), "Settings", "IgnoreProfileMenu");
     menu = MakeMenu(*this, ignoreProfiles ? MenuMain : MenuProfiles);
     SelectActiveGuiSystem();
 }
@@ -135,8 +135,8 @@ GameApp::~GameApp() {
     innerObject = nullptr;
     WaitForModels(); // nothing goes while it is being loaded
     DeleteAllTasks();
-    session.reset();
-    netManager.reset();
+    multiplayer.session.reset();
+    multiplayer.manager.reset();
     DeleteGame();
 
     menu.reset();

@@ -18,15 +18,15 @@ void GameApp::ReturnToMainMenu() {
         console->Deactivate();
     SetPrintConsole(PrintMode::Nowhere);
     HideLetterbox();
-    pendingSave = {};
+    requests.save = {};
     StopFilmRecording();
     playerObjectName = "PlayerShip";
-    sessionMode = NoSession;
-    playerName.clear();
+    multiplayer.mode = MultiplayerState::NoSession;
+    multiplayer.playerName.clear();
 
     playerShip = nullptr;
     innerObject = nullptr;
-    followedObject = nullptr;
+    multiplayer.followedObject = nullptr;
     DeleteAllTasks();
     if (!menu || !menu->IsMultiplayerMenuShown())
         DeleteGameSession(*this);
@@ -37,7 +37,7 @@ void GameApp::ReturnToMainMenu() {
     clock.gameTime = savedAt = 0;
 
     if (!requests.quit && !menu && !requests.startWorld) {
-        const std::string message = std::exchange(menuMessage, {});
+        const std::string message = std::exchange(multiplayer.menuMessage, {});
         menu =
             message.empty() ? MakeMenu(*this, MenuMain) : MakeMenu(*this, MenuMultiplayer, message.c_str());
         SelectActiveGuiSystem();

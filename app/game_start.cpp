@@ -1,12 +1,8 @@
 #include "app/game_start.h"
 
-#include "app/end_game_screen.h"
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
 #include "app/loading_screen.h"
 #include "app/net/game_session.h"
-#include "app/net/session.h"
 #include "app/screen_shot_maker.h"
 #include "app/unseen_surroundings.h"
 #include "app/wide_screen.h"
@@ -24,8 +20,11 @@
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_kit.h"
+#include "game/end_game_screen.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
+#include "game/net/session.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
@@ -33,18 +32,19 @@
 #include "mainmenu/menu.h"
 #include "mission/live_objects.h"
 #include "mission/running_scenario.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
+#include "people/phone.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/system.h"
-#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_value.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "universe/hyperjump_tunnel.h"
-#include "universe/location.h"
 #include "universe/sky.h"
+#include "windows/menu_kit.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
 #include "world/selection.h"
@@ -76,9 +76,9 @@ void ForgetLastGame(Start& start) {
     if (game.subtitles)
         game.subtitles->Clear();
     SelectWorldObject(nullptr);
-    game.pendingGate.clear();
-    game.geoViewChanged = false;
-    game.gameClock = 0;
+    game.requests.gate.clear();
+    game.groundView.changed = false;
+    game.light.skyTurn = 0;
     game.framesToSkip = 0;
     game.requests.showMissionTasks = false;
     game.systemIndex = game.locationIndex = -1;
@@ -116,24 +116,24 @@ void ChooseSession(Start& start) {
     GameApp& game = start.game;
     int always = 0;
     IniGetInt(always, game.settingsPath, "Multiplayer", "Multiplayer");
-    if (always && game.sessionMode == GameApp::NoSession) {
+    if (always && game.multiplayer.mode == MultiplayerState::NoSession) {
         constexpr int network = 1; // the provider's index
-        game.sessionMode = GameApp::HostSession;
-        game.serviceProvider = network;
-        game.playerName = game.playerObjectName;
+        game.multiplayer.mode = MultiplayerState::HostSession;
+        game.multiplayer.serviceProvider = network;
+        game.multiplayer.playerName = game.playerObjectName;
     }
-    if (game.sessionMode != GameApp::NoSession && !game.session)
+    if (game.multiplayer.mode != MultiplayerState::NoSession && !game.multiplayer.session)
         MakeGameSession(game);
 }
 
 void MakeConsole(GameApp& game) {
     NetScriptConsole::Sender sender;
-    if (game.session)
-        sender = [&game](std::span<const BYTE> line) { game.session->SendUserData(line); };
+    if (game.multiplayer.session)
+        sender = [&game](std::span<const BYTE> line) { game.multiplayer.session->SendUserData(line); };
     auto console = std::make_unique<NetScriptConsole>(*game.inputSystem, *game.font, *game.vm, sender);
     console->backgroundColour = 0x88888888;
     console->closeKey = 41; // the one that opens it
-    console->playerName = game.playerName;
+    console->playerName = game.multiplayer.playerName;
     SetPrintConsole(PrintMode::Console, console.get());
     game.console = std::move(console);
 }
@@ -148,10 +148,10 @@ void PrepareControls(Start& start) {
 
 void OpenSession(Start& start) {
     GameApp& game = start.game;
-    if (game.sessionMode == GameApp::NoSession)
+    if (game.multiplayer.mode == MultiplayerState::NoSession)
         return;
     if (const std::string wrong = OpenGameSession(game); !wrong.empty())
-        game.menuMessage = start.failure = Localise(wrong);
+        game.multiplayer.menuMessage = start.failure = Localise(wrong);
 }
 
 // ---- The world
@@ -215,7 +215,7 @@ void BeginMission(GameApp& game) {
 
 void ReadWorld(Start& start) {
     GameApp& game = start.game;
-    const std::string& script = game.startScript;
+    const std::string& script = game.requests.startScript;
     start.isSaved = !script.empty() && FileExists(script) && IsCompiledScriptFile(script);
     if (start.isSaved && IsDamaged(script)) {
         start.failure = Localise("menu_game_damaged");
@@ -253,8 +253,9 @@ void MakeTunnel(Start& start) {
 void MakePlace(Start& start) {
     start.game.LoadStarFields();
     start.game.EnterLocation();
-    if (start.game.IsFurtherMonitor() && !WaitForFollowedShip(start.game))
-        start.game.menuMessage = start.failure = Localise("menu_multiplayer_error_cannot_connect");
+    if (start.game.multiplayer.IsFurtherMonitor() && !WaitForFollowedShip(start.game))
+        start.game.multiplayer.menuMessage = start.failure =
+            Localise("menu_multiplayer_error_cannot_connect");
 }
 
 // The rest follows with the first picture.
@@ -269,7 +270,7 @@ N5cHandle FindGlobal(const GameApp& game, const char* name) {
 
 void TurnSky(GameApp& game) {
     if (const N5cHandle turn = FindGlobal(game, "SkyTurn"))
-        game.gameClock = turn.GetNumber();
+        game.light.skyTurn = turn.GetNumber();
 }
 
 void ShowAurora(GameApp& game) {
@@ -318,8 +319,8 @@ void ShowFirstPlace(Start& start) {
     game.vm->RunString("var blur = 1;");
     ReturnToFilm(game);
     game.requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen
-    game.UpdateSunFlare();
-    game.sun->SetDirection(-game.sunDirection);
+    game.UpdateLight();
+    game.sun->SetDirection(-game.light.sunDirection);
     game.EnterInteriorScene();
     game.playerShip->GetDocking().Load();
     game.playerShip->GetDocking().Step(0); // who was in a dock rests there from the first moment
@@ -377,7 +378,7 @@ void GameApp::StartWorld() {
         return; // the loading screen stays until the place can be seen
     loadingScreen->Suspend();
     loadingIndicator->Release();
-    const bool isToldByMenu = !menuMessage.empty();
+    const bool isToldByMenu = !multiplayer.menuMessage.empty();
     ReturnToMainMenu();
     if (!isToldByMenu)
         MessageBox(start.failure, "The Skyrnfall", MB_ICONWARNING);

@@ -22,9 +22,9 @@ void Paint(GameApp& game, const dmLocationObject& gate, const std::string& file)
     const std::lock_guard loadingScreen(game.loadingLock);
     auto map = std::exchange(game.environmentMap, MakeEnvironmentCubeMap(edge));
     const TVector<double> camera =
-        std::exchange(game.cameraSystemPosition, gate.CentrePosition() * 0.001); // kilometres
-    const double glare = std::exchange(game.sunGlare, 1);
-    game.UpdateSunFlare();
+        std::exchange(game.camera.systemPosition, gate.CentrePosition() * 0.001); // kilometres
+    const double glare = std::exchange(game.light.sunGlare, 1);
+    game.UpdateLight();
     DevBeginScene();
     game.RenderEnvironment();
     DevEndScene();
@@ -32,8 +32,8 @@ void Paint(GameApp& game, const dmLocationObject& gate, const std::string& file)
     if (FAILED(D3DXSaveTextureToFile(file.c_str(), D3DXIFF_DDS, game.environmentMap->GetTexture())))
         PrintText(N5String::Format("The view through a gate can't be kept: %s\n", file.c_str()));
     game.environmentMap = std::move(map);
-    game.cameraSystemPosition = camera;
-    game.sunGlare = glare;
+    game.camera.systemPosition = camera;
+    game.light.sunGlare = glare;
 }
 
 } // namespace

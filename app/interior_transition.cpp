@@ -5,15 +5,15 @@
 #include "engine/script/vm.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
-#include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
+#include "objects/location.h"
 #include "objects/object_loading.h"
 #include "objects/physics/collidable.h"
 #include "objects/physics/physical_object.h"
+#include "objects/scenario.h"
 #include "platform/system.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
-#include "universe/location.h"
 #include "universe/sky.h"
 #include "world/interior.h"
 #include "world/location_system.h"
@@ -63,7 +63,7 @@ void ShowSurroundings(GameApp& game) {
         if (dynamic_cast<Ship*>(object) && object->IsLoaded() && !object->IsBusy() && !object->IsInScene())
             object->Instantiate();
     if (ArtificialObjectList* placed = game.starSystem ? game.starSystem->GetObjects() : nullptr)
-        placed->Update(game.cameraWorldPosition);
+        placed->Update(game.camera.worldPosition);
     game.WaitForModels();
 }
 
@@ -108,7 +108,7 @@ void GameApp::FinishInteriorTransition() {
     WaitForModels();
     if (outside) {
         UpdateCamera();
-        PlaceEye();
+        camera.PlaceEye();
         if (starSystem)
             starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
@@ -130,10 +130,10 @@ bool GameApp::EnterInteriorScene() {
         const std::lock_guard lock(loadingLock);
         UpdateCamera();
         DevSetTransform(TransformWorld, {});
-        PlaceEye();
+        camera.PlaceEye();
     }
     if (starSystem)
-        starSystem->PrepareSurfaceAt(cameraSystemPosition);
+        starSystem->PrepareSurfaceAt(camera.systemPosition);
     if (playerShip && dynamic_cast<Interior*>(playerShip->GetCollidable()))
         playerShip->GetDocking().LetGo();
     if (!std::exchange(requests.environmentMap, false))

@@ -1,9 +1,9 @@
 #include "app/main_window.h"
 
 #include "app/game_app.h"
-#include "app/input/input_system.h"
 #include "engine/render/device.h"
 #include "engine/sound/sound_system.h"
+#include "game/input/input_system.h"
 #include "objects/object_loading.h"
 #include "platform/window.h"
 

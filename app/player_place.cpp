@@ -1,6 +1,5 @@
 #include "app/game_app.h"
 #include "app/gate_reflections.h"
-#include "app/input/action_bindings.h"
 #include "app/loading_screen.h"
 #include "app/player_sky.h"
 #include "app/unseen_surroundings.h"
@@ -9,20 +8,22 @@
 #include "effects/space_dust.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "mission/followers.h"
 #include "mission/live_objects.h"
-#include "mission/scenario.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/scenario.h"
 #include "player/prepare_caller.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 #include "stations/port.h"
 #include "universe/hyperjump_tunnel.h"
-#include "universe/location.h"
 #include "universe/sky.h"
+#include "universe/star_system.h"
 #include "world/location_system.h"
 #include "world/position.h"
 #include "world/selection.h"
@@ -62,7 +63,7 @@ namespace {
 
 // What lies over all rooms: the light of what is bright, and the windows.
 void PrepareRooms(GameApp& game) {
-    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+    if (game.screenEffect && game.details.IsEnabled(Details::Effects))
         game.screenEffect->DrawBlur(ScreenEffect::Bloom | ScreenEffect::DepthOfField);
     if (game.interiorMenu)
         game.interiorMenu->GetSystem()->Render();
@@ -111,7 +112,7 @@ void GameApp::EnterLocation() {
 }
 
 void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipType) {
-    const std::string gate = std::exchange(pendingGate, {});
+    const std::string gate = std::exchange(requests.gate, {});
     auto* const player = dynamic_cast<dmShip*>(world->FindObject(playerObjectName));
     const N5String* const link = gate.empty() ? nullptr : world->FindGateLink(gate);
     const dmLocationObject* const exit = link ? world->FindObject(*link) : nullptr;
@@ -130,7 +131,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
             SelectWorldObject(nullptr);             // the other one may be in the same location
         constexpr double before = 500, apart = 250; // metres
         // Nobody knows who else of the session has come out there.
-        PutAtGate(*player, *exit, before, session ? playerNumber * apart : 0);
+        PutAtGate(*player, *exit, before, multiplayer.session ? multiplayer.playerNumber * apart : 0);
         if (playerShip)
             LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};

@@ -10,13 +10,13 @@
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mainmenu/page.h"
-#include "mission/scenario.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
+#include "objects/scenario.h"
 #include "platform/background.h"
 #include "platform/files.h"
 #include "platform/log.h"
@@ -128,7 +128,7 @@ std::string WriteState(GameApp& game) {
         game.playerShip->SaveView(storage);
     if (game.hud && game.hud->menu)
         game.hud->menu->WriteSave(storage);
-    WriteNumber(storage.WriteText("var SkyTurn = "), game.gameClock).WriteText(";\n");
+    WriteNumber(storage.WriteText("var SkyTurn = "), game.light.skyTurn).WriteText(";\n");
     WriteAurora(game, storage);
     WritePlaceInside(game, storage);
     WriteHullBelow(game, storage);
@@ -160,7 +160,7 @@ std::string WriteHeader(GameApp& game, bool automatic, bool quick, const char* c
         {"SavePlanet", std::string(location->Text)},
         {"SaveBase", base && base->typeRecord ? std::string(base->typeRecord->Description) : ""},
         {"SaveUserComment", ""},
-        {"SaveIgnoreInMenu", game.pendingSave.ignoreInMenu ? "1" : "0"},
+        {"SaveIgnoreInMenu", game.requests.save.ignoreInMenu ? "1" : "0"},
         {"SaveMissionName", title.name},
     };
     std::string header;
@@ -268,7 +268,7 @@ bool GameApp::WaitForSaves() {
 }
 
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
-    if (session || !world || !world->FindObject(playerObjectName))
+    if (multiplayer.session || !world || !world->FindObject(playerObjectName))
         return;
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
         return TellOfSave({false, "pager_cannot_save_now"});
@@ -277,13 +277,13 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());
-    SavedGame save{.path = GetProfileFolder() + (name ? name : MakeFileName(title.GetTag(), time)),
+    SavedGame save{.path = profile.GetFolder() + (name ? name : MakeFileName(title.GetTag(), time)),
                    .state = WriteState(*this),
                    .header = WriteHeader(*this, automatic, quick, comment, title, time),
                    .picture = ReadPicture(screenShotMaker->GetPicture()),
                    .asText = format == SaveAsText,
                    .screen = name ? nullptr : DevCopyScreen()};
-    pendingSave.ignoreInMenu = false;
+    requests.save.ignoreInMenu = false;
     const std::shared_future<SaveNews> before =
         savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
     savesUnderWay.push_back(std::async(std::launch::async, [automatic, before, save = std::move(save)] {

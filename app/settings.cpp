@@ -1,10 +1,14 @@
 #include "app/game_app.h"
-#include "app/input/mouse_settings.h"
 #include "app/players_folder.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
+#include "engine/render/device.h"
+#include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
+#include "game/input/input_system.h"
+#include "game/input/mouse_settings.h"
 #include "mission/scenario_music.h"
+#include "objects/physics_settings.h"
 
 #include <strings.h>
 
@@ -13,26 +17,24 @@
 
 namespace {
 
-GameApp::SaveFormat ReadSaveFormat(const std::string& settings) {
+SaveFormat ReadSaveFormat(const std::string& settings) {
     std::string type;
     IniGetString(type, settings, "Testing", "SaveType");
-    return strcasecmp(type.c_str(), "text") == 0     ? GameApp::SaveAsText
-           : strcasecmp(type.c_str(), "binary") == 0 ? GameApp::SaveAsBinary
-                                                     : GameApp::SaveAsConfigured;
+    return strcasecmp(type.c_str(), "text") == 0     ? SaveAsText
+           : strcasecmp(type.c_str(), "binary") == 0 ? SaveAsBinary
+                                                     : SaveAsConfigured;
 }
 
 } // namespace
 
 void GameApp::ReadSettings() {
-    savesFolder = ReadPlayersFolder("SavedGamesDir");
-    profileName = ReadLastProfile();
+    profile.savesFolder = ReadPlayersFolder("SavedGamesDir");
+    profile.name = ReadLastProfile();
     saveFormat = ReadSaveFormat(settingsPath);
 
-    IniGetInt(mayLoadSpace, settingsPath, "Settings", "MayLoadSpace");
-    IniGetInt(mayShowCloudsIn128Mb, settingsPath, "Settings", "MayShowCloudsIn128Mb");
-    IniGetInt(withoutLandscape, settingsPath, "Settings", "WithoutLandscape");
-    IniGetFloat(bloomKernelSize, settingsPath, "Settings", "BloomKernelSize");
-    IniGetFloat(bloomStrength, settingsPath, "Settings", "BloomStrength");
+    IniGetInt(details.mayShowCloudsIn128Mb, settingsPath, "Settings", "MayShowCloudsIn128Mb");
+    IniGetFloat(bloom.kernelSize, settingsPath, "Settings", "BloomKernelSize");
+    IniGetFloat(bloom.strength, settingsPath, "Settings", "BloomStrength");
     IniGetFloat(film.frameLength, settingsPath, "Settings", "FilmFrameLength");
     IniGetFloat(mouseSettings.rotatePower, settingsPath, "Settings", "MouseRotatePower");
     IniGetFloat(mouseSettings.powerCoeff, settingsPath, "Input", "MousePowerCoeff");
@@ -41,4 +43,52 @@ void GameApp::ReadSettings() {
     IniGetFloat(musicVolume, settingsPath, "Settings", "BGMusic");
     music->SetVolume(musicVolume);
     N5sSystem::Get()->SetDopplerFactor(0.1f);
+}
+
+// ---- What the player's profile says
+
+void GameApp::LoadProfileSettings() {
+    const std::string file = profile.GetSettingsPath();
+    const auto number = [&](const char* section, const char* key, float value) {
+        IniGetFloat(value, file, section, key);
+        return value;
+    };
+    const auto whole = [&](const char* section, const char* key, int value) {
+        IniGetInt(value, file, section, key);
+        return value;
+    };
+
+    profile.gamma = number("Video", "Gamma", 1);
+    if (DevGetDevice()) {
+        DevSetGammaExponent(profile.gamma);
+        DevApplyGamma();
+    }
+    details.bits = static_cast<std::uint32_t>(whole("Graphics", "SupportDetail", -1));
+
+    profile.use3dSounds = whole("Sound", "Use3dSoundEffects", 1) != 0;
+    if (N5sSystem::Get())
+        for (const VolumeSetting& volume : volumeSettings)
+            volume.Set(number("Sound", volume.key, volume.defaultValue));
+
+    profile.primaryInput = whole("Input", "PrimaryInput", 0);
+    profile.useForceFeedback = whole("Input", "UseFFB", 0) != 0;
+    mouseSettings.hudMode = whole("Input", "MouseHudMode", 1);
+    float safeZone = 10;
+    IniGetFloat(safeZone, settingsPath, "Settings", "InputSafeZone");
+    mouseSettings.safeZone = number("Input", "InputSafeZone", safeZone);
+    mouseSettings.sensitivity = number("Input", "MouseSensitivity", 0.3f);
+    if (inputSystem)
+        inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);
+
+    SetGlobalPhysicsMode(whole("Physics", "Physics", 0) == 1 ? PhysicsMode::Simulator : PhysicsMode::Arcade);
+    SetGlobalPhysicsFlags(PhysicsFlagsFromFile(whole("Physics", "PhysicsFlags", 45)));
+}
+
+void GameApp::ApplyDifficulty() {
+    const std::string difficulty = std::to_string(profile.GetDifficulty());
+    float armour = 1, damage = 1;
+    IniGetFloat(armour, settingsPath, "Difficulty", "Armor" + difficulty);
+    IniGetFloat(damage, settingsPath, "Difficulty", "Weapons" + difficulty);
+    vm->RunString("scenario.playerArmourCoef = " + std::to_string(armour) + ";");
+    vm->RunString("scenario.playerDamageCoef = " + std::to_string(damage) + ";");
 }

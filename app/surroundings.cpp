@@ -2,7 +2,7 @@
 #include "effects/environment_cube_map.h"
 #include "engine/render/device.h"
 #include "engine/render/scene_lights.h"
-#include "universe/location.h"
+#include "objects/location.h"
 #include "universe/sky.h"
 
 // The picture of the surroundings that ships and glass reflect, one of its six faces at a time.
@@ -43,10 +43,10 @@ void GameApp::RenderEnvironmentFace(int face) {
     const N5mMatrix view = environmentMap->BeginFace(face);
     N5mMatrix projection;
     N5mMatrix::PerspectiveFov(projection, RightAngle, 1, 1, 1000);
-    const float brightness = static_cast<float>(sunGlare);
+    const float brightness = static_cast<float>(light.sunGlare);
     DevSetTransform(TransformWorld, {});
 
-    const TarnLocation::View bodies{cameraSystemPosition,           view, RightAngle, 1,
+    const TarnLocation::View bodies{camera.systemPosition,          view, RightAngle, 1,
                                     TarnLocation::View::BodiesOnly, false};
     if (starSystem)
         starSystem->PreRender(bodies);

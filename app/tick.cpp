@@ -1,35 +1,35 @@
 #include "app/device_reset.h"
-#include "app/end_game_screen.h"
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
 #include "app/loading_screen.h"
 #include "app/net/game_session.h"
-#include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "app/pictures.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
+#include "game/end_game_screen.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
+#include "game/net/session.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
 #include "interiors/tower_room.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
 #include "mission/mission_events.h"
-#include "mission/scenario.h"
 #include "mission/scenario_music.h"
+#include "objects/location.h"
 #include "objects/physics/collidable.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "platform/clock.h"
 #include "player/on_board_computer.h"
-#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "universe/hyperjump_tunnel.h"
-#include "universe/location.h"
 #include "world/location_object.h"
 #include "world/world.h"
 
@@ -113,7 +113,7 @@ void TickMenu(GameApp& game) {
 constexpr double Degrees = 3.14159265358979323846 / 180;
 
 double ChooseFieldOfView(const GameApp& game) {
-    if (game.session && game.multiplayerType == GameApp::MultiMonitor)
+    if (game.multiplayer.session && game.multiplayer.type == MultiplayerState::MultiMonitor)
         return 40 * Degrees;
     if (const ExternTowerRoom* tower = GetTowerRoom(game.innerObject))
         return tower->GetFieldOfView();
@@ -131,30 +131,28 @@ bool IsWithoutDaylight(const GameApp& game) {
 // The sky behind a ship deep in an atmosphere is bright where the sun stands.
 void MeasureSun(GameApp& game) {
     if (IsWithoutDaylight(game)) {
-        game.sunFacing = 0;
-        game.sunGlare = 1;
+        game.light.sunGlare = 1;
         return;
     }
-    game.UpdateSunFlare();
-    const N5mVector camera = game.cameraSystemPosition.ToFloat();
-    const double lengths = static_cast<double>(camera.Length()) * game.sunDirection.Length();
-    const double towardsSun = -static_cast<double>(camera.DotWith(game.sunDirection));
+    game.UpdateLight();
+    const N5mVector camera = game.camera.systemPosition.ToFloat();
+    const double lengths = static_cast<double>(camera.Length()) * game.light.sunDirection.Length();
+    const double towardsSun = -static_cast<double>(camera.DotWith(game.light.sunDirection));
     constexpr double dusk = 0.1; // as a sine: stars come out while the sun sinks so far below the horizon
-    game.sunFacing = lengths > 0 ? std::clamp(8 * (towardsSun / lengths + dusk), 0., 1.) : 0;
+    const double facing = lengths > 0 ? std::clamp(8 * (towardsSun / lengths + dusk), 0., 1.) : 0;
     const double altitude = game.playerShip ? game.playerShip->altitude * 0.001 : 1;
-    game.sunGlare = 1 - std::clamp((1 - altitude / 300) * game.sunFacing, 0., 1.);
+    game.light.sunGlare = 1 - std::clamp((1 - altitude / 300) * facing, 0., 1.);
 }
 
 void PlaceCamera(GameApp& game) {
-    game.fieldOfView = ChooseFieldOfView(game);
-    game.eyeTransform.SetIdentity();
+    game.camera.fieldOfView = ChooseFieldOfView(game);
+    game.camera.eyeTransform.SetIdentity();
     if (!game.starSystem) {
-        game.sunFacing = 1;
-        game.sunGlare = 0;
+        game.light.sunGlare = 0;
         return;
     }
     game.UpdateCamera();
-    game.PlaceEye();
+    game.camera.PlaceEye();
     MeasureSun(game);
 }
 
@@ -163,13 +161,13 @@ void PlaceCamera(GameApp& game) {
 // Far from everything a location's own turning shows.
 void AdvanceGameClock(GameApp& game) {
     if (!game.IsPaused() && game.starSystem && game.playerShip)
-        game.gameClock += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
+        game.light.skyTurn += game.clock.frameTime * game.starSystem->RotationRate({10e9, 0, 0});
 }
 
 // What a mission saves in a film, on the way into a dock or into a new place waits for the end of that, and
 // until scripts know who has died.
 void WritePendingSave(GameApp& game) {
-    if (game.pendingSave.name.empty())
+    if (game.requests.save.name.empty())
         return;
     const bool mustWait = game.IsInFilm() || game.requests.finishInteriorTransition ||
                           (game.scenario && game.scenario->IsPlayerSentOn()) ||
@@ -177,11 +175,11 @@ void WritePendingSave(GameApp& game) {
                           IsDestructionUntold(*game.vm);
     if (mustWait)
         return;
-    const GameApp::PendingSave save = game.pendingSave;
+    const Requests::Save save = game.requests.save;
     PlaceCamera(game); // there may have been no picture of this place yet
     game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
                   save.format);
-    game.pendingSave = {};
+    game.requests.save = {};
 }
 
 // Long frames are taken in steps that the solver can bear.
@@ -220,36 +218,15 @@ void UpdateVoices(GameApp& game) {
     game.onBoardComputer->Update(time);
 }
 
-bool IsForeignShip(const GameApp& game, const StaticObject& object) {
-    const dmLocationObject* record = object.GetDescription();
-    return record && record->kind == ObjectKind::Ship && &object != game.playerShip;
-}
-
-void CountShipsNearPlayer(GameApp& game) {
-    constexpr double near = 10000; // metres
-    constexpr int crowd = 10;
-    game.crowded = false;
-    if (!game.playerShip)
-        return;
-    int count = 0;
-    const TVector<double> place = game.playerShip->GetPosition();
-    for (const StaticObject* object : AllCollection<StaticObject>::Array)
-        if (IsForeignShip(game, *object) && (object->GetPosition() - place).LengthSquared() < near * near &&
-            ++count == crowd) {
-            game.crowded = true;
-            return;
-        }
-}
-
 void TellOfMissionTasks(GameApp& game) {
     if (game.requests.showMissionTasks && game.hud && game.hud->menu)
         game.requests.showMissionTasks = !game.hud->menu->TellOfMissionTasks();
 }
 
 void SendViewToMonitors(GameApp& game) {
-    if (game.multiplayerType == GameApp::MultiMonitor && game.session && game.session->GetServer() &&
-        game.playerShip)
-        game.session->SendUserData(MakeViewState(game));
+    if (game.multiplayer.type == MultiplayerState::MultiMonitor && game.multiplayer.session &&
+        game.multiplayer.session->GetServer() && game.playerShip)
+        game.multiplayer.session->SendUserData(MakeViewState(game));
 }
 
 // What stands still while the game is paused. False when the frame ends here.
@@ -267,13 +244,12 @@ bool RunWorld(GameApp& game) {
     if (FollowHost(game))
         return false;
     if (game.playerShip && game.playerShip->destroyed)
-        game.pendingGate.clear(); // shot down before it took him
-    if (!game.pendingGate.empty()) {
+        game.requests.gate.clear(); // shot down before it took him
+    if (!game.requests.gate.empty()) {
         game.ChangeLocation();
         return false;
     }
     UpdateVoices(game);
-    CountShipsNearPlayer(game);
     game.starSystem->Advance(game.clock.frameTime); // with what turns in the tasks
     game.N5aApplication::Tick();
     TellOfMissionTasks(game);

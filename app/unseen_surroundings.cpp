@@ -2,14 +2,14 @@
 
 #include "app/game_app.h"
 #include "app/loading_screen.h"
-#include "app/scene_light.h"
 #include "effects/environment_cube_map.h"
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
 #include "engine/render/node.h"
 #include "engine/render/scene_lights.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "mainmenu/loading_indicator.h"
+#include "objects/scene_light.h"
 #include "objects/static_object.h"
 #include "planets/unseen_picture.h"
 #include "platform/clock.h"
@@ -23,9 +23,9 @@ namespace {
 
 // As in a picture of the place.
 void PrepareDrawing(GameApp& game) {
-    game.UpdateSunFlare();
-    SetLightColours(game);
-    SetLightDirections(game, {});
+    game.UpdateLight();
+    game.light.SetColours();
+    game.light.SetDirections({});
     if (game.sun)
         game.sun->EnableLight();
     SetEnvironmentTexture(game.environmentMap ? game.environmentMap->GetTexture() : nullptr);
@@ -47,7 +47,7 @@ void DrawBody(GameApp& game, const TVector<double>& camera, StaticObject& object
 
 void DrawFrom(GameApp& game, const TVector<double>& camera, StaticObject& object) {
     DrawBody(game, camera, object);
-    if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail))
+    if (!game.screenEffect || !game.details.IsEnabled(Details::Effects))
         return;
     const DistortionScope scope(*game.screenEffect);
     object.RenderEffectsAt(camera);

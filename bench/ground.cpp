@@ -9,11 +9,11 @@
 #include "engine/render/effect.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
 #include "planets/spherical.h"
 #include "player/ship_tarn.h"
 #include "tests/support/picture.h"
-#include "universe/location.h"
 #include "universe/sky.h"
 #include "world/location_system.h"
 #include "world/world.h"
@@ -111,9 +111,9 @@ public:
         N5mMatrix::LookAt(view, {}, way.ToFloat(), look.down > 80 ? ahead.ToFloat() : up.ToFloat());
         camera = up * ((ground + look.height) * 0.001);
         game.playerShip->SetPosition(camera * 1000 + way * 60);
-        game.cameraMatrix = view;
-        game.cameraSystemPosition = camera;
-        const double day = std::clamp(8 * (0.1 - Widen(game.sunDirection).DotWith(up)), 0.0, 1.0);
+        game.camera.matrix = view;
+        game.camera.systemPosition = camera;
+        const double day = std::clamp(8 * (0.1 - Widen(game.light.sunDirection).DotWith(up)), 0.0, 1.0);
         skyLight = static_cast<float>(1 - day * (1 - look.height / 300'000));
         game.starSystem->PrepareSurfaceAt(camera);
         for (int frame = 0; frame < 12; ++frame)
@@ -133,8 +133,8 @@ public:
     void DrawAll() {
         game.N5aApplication::Tick(0);
         game.starSystem->Advance(0.01f);
-        game.UpdateSunFlare();
-        game.sun->SetDirection(-game.sunDirection);
+        game.UpdateLight();
+        game.sun->SetDirection(-game.light.sunDirection);
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
         DrawSolid();
@@ -144,7 +144,7 @@ public:
     }
 
 private:
-    TarnLocation::View See() const { return {camera, view, game.fieldOfView, 4. / 3, {}, true}; }
+    TarnLocation::View See() const { return {camera, view, game.camera.fieldOfView, 4. / 3, {}, true}; }
 
     GameApp& game;
     TVector<double> camera; // kilometres
@@ -169,7 +169,7 @@ int main(int count, char** words) {
         GameApp game;
         game.clock.fixedStepMode = true;
         game.clock.fixedStep = 0.3f;
-        game.fieldOfView = 1.0472;
+        game.camera.fieldOfView = 1.0472;
         game.world = std::make_unique<dmWorld>(*game.vm);
         game.world->Load("World.n5c");
         game.physicsSolver = std::make_unique<ArcadeSolver>();

@@ -1,7 +1,7 @@
 // What the marks over the flight cost with 100 objects around the player: processor time of the drawing
 // thread for a frame at 1024 x 768. Runs in the game's folder.
 
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"

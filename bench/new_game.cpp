@@ -69,7 +69,7 @@ int main(int count, char** words) {
         if (!watch)
             watch = std::make_unique<Watch>();
         if (app.menu && frames >= 0) {
-            app.startScript = game % 2 == 1 ? saved : "Missions\\Saves\\NewSingleGame.n5c";
+            app.requests.startScript = game % 2 == 1 ? saved : "Missions\\Saves\\NewSingleGame.n5c";
             app.requests.leaveMenu = app.requests.startWorld = true;
             frames = -1;
         } else if (app.inGame && !app.menu && !app.loadingScreen->IsRunning() && ++frames == 5) {
@@ -78,8 +78,8 @@ int main(int count, char** words) {
                         watch->TakeLongest(), GetMemory());
             std::fflush(stdout);
             if (game == 0) {
-                app.SaveGame(false, false, "Bench", nullptr, GameApp::SaveAsBinary);
-                saved = app.GetProfileFolder() + "Bench.n5c";
+                app.SaveGame(false, false, "Bench", nullptr, SaveAsBinary);
+                saved = app.profile.GetFolder() + "Bench.n5c";
             }
             app.requests.quit = ++game == games;
             if (app.requests.quit)

@@ -34,7 +34,7 @@ int main() {
     return RunProgram("", [&] {
         GameApp& app = *GameApp::Get();
         if (app.menu && !app.inGame) {
-            app.startScript = "Missions\\Saves\\NewSingleGame.n5c";
+            app.requests.startScript = "Missions\\Saves\\NewSingleGame.n5c";
             app.requests.leaveMenu = app.requests.startWorld = true;
             return;
         }

@@ -2,11 +2,11 @@
 #include "app/game_app.h"
 #include "engine/script/vm.h"
 #include "mainmenu/menu.h"
+#include "objects/location.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "tests/interiors/enterable.h"
 #include "tests/support/picture.h"
-#include "universe/location.h"
 #include "world/location_object.h"
 
 #include <algorithm>
@@ -174,7 +174,7 @@ int main(int count, char** words) {
             game.requests.quit = true;
         } else if (game.menu && measurement.NeedsGame()) {
             if (!std::exchange(starting, true)) {
-                game.startScript = "Missions\\Saves\\NewSingleGame.n5c";
+                game.requests.startScript = "Missions\\Saves\\NewSingleGame.n5c";
                 game.requests.leaveMenu = game.requests.startWorld = true;
             }
         } else if (game.menu || (game.inGame && game.playerShip)) {

@@ -6,10 +6,11 @@
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
 #include "player/ship_tarn.h"
-#include "universe/location.h"
 #include "universe/sky.h"
+#include "universe/star_system.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
@@ -79,7 +80,7 @@ int main() {
     SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
     {
         GameApp game;
-        game.fieldOfView = 1.0472;
+        game.camera.fieldOfView = 1.0472;
         game.world = std::make_unique<dmWorld>(*game.vm);
         game.world->Load("World.n5c");
         game.physicsSolver = std::make_unique<ArcadeSolver>();
@@ -95,14 +96,14 @@ int main() {
 
         const TVector<double> harbour = game.world->FindObject("Harbour")->CentrePosition() * 0.001;
         ship->SetPosition(harbour * 1000);
-        game.UpdateSunFlare();
-        game.sun->SetDirection(-game.sunDirection);
+        game.UpdateLight();
+        game.sun->SetDirection(-game.light.sunDirection);
         struct Look {
             const char* name;
             TVector<double> target;
         };
         const Look looks[] = {{"the giant", {-150000, 30000, 270000}},
-                              {"the sun", Widen(-game.sunDirection) * 1e6},
+                              {"the sun", Widen(-game.light.sunDirection) * 1e6},
                               {"the horizon", {6000, -1500, 3000}},
                               {"straight down", {}}};
         const double empty = Measure([] {});
@@ -112,8 +113,8 @@ int main() {
             N5mMatrix::LookAt(view, {}, (look.target - harbour).ToFloat(), {0, 1, 0});
             const N5mMatrix lens = Lens(1, 1000);
             const TarnLocation::View bodies{
-                harbour, view, game.fieldOfView, 4. / 3, TarnLocation::View::BodiesOnly, true},
-                everything{harbour, view, game.fieldOfView, 4. / 3, {}, true};
+                harbour, view, game.camera.fieldOfView, 4. / 3, TarnLocation::View::BodiesOnly, true},
+                everything{harbour, view, game.camera.fieldOfView, 4. / 3, {}, true};
             const auto sky = [&] { game.deepSpace->Render(view, lens, 1); };
             const auto system = [&] {
                 game.starSystem->PreRender(bodies);
@@ -159,7 +160,8 @@ int main() {
             const double ground = 6010 - game.starSystem->SurfaceDistance(up * 6010000, nullptr) * 0.001;
             N5mMatrix view;
             N5mMatrix::LookAt(view, {}, N5mVector{0.4f, 0.3f, -0.3f} - up.ToFloat() * 0.3f, up.ToFloat());
-            const TarnLocation::View look{up * (ground + height), view, game.fieldOfView, 4. / 3, {}, true};
+            const TarnLocation::View look{
+                up * (ground + height), view, game.camera.fieldOfView, 4. / 3, {}, true};
             const double begin = Busy(), beginHere = BusyHere();
             DevBeginScene();
             DevClear(ClearTarget | ClearDepth | ClearStencil, 0);

@@ -62,6 +62,6 @@ set_source_files_properties(engine/script/interpreter.cpp
 tarn_library(engine engine)
 target_link_libraries(engine PUBLIC platform PRIVATE PkgConfig::VORBIS)
 
-tarn_library(game app world objects ships weaponry ai scriptapi mission universe planets stations effects
+tarn_library(game app game people windows world objects ships weaponry ai scriptapi mission universe planets stations effects
   player hudmenus mainmenu interiors)
 target_link_libraries(game PUBLIC engine)

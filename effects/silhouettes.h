@@ -12,6 +12,10 @@ public:
     // Whether the object is marked, and the kind that its outline is drawn with.
     virtual bool Accepts(StaticObject& object, int& kind) = 0;
 
+    // What is drawn in between gets an outline later.
+    virtual void BeginStencilMark() {}
+    virtual void EndStencilMark() {}
+
 protected:
     ~SilhouetteMarker() = default;
 };

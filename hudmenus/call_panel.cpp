@@ -1,17 +1,17 @@
 #include "hudmenus/call_panel.h"
 
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "game/input/action_bindings.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 #include "interiors/interior_menu.h"
-#include "player/phone.h"
+#include "people/phone.h"
 #include "player/ship_tarn.h"
-#include "player/word_wrap.h"
+#include "windows/word_wrap.h"
 
 #include <algorithm>
 
@@ -24,7 +24,7 @@ constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevM
 
 } // namespace
 
-CallPanel::CallPanel(GameApp& game)
+CallPanel::CallPanel(RunningGame& game)
     : game(game)
     , quads("Hud")
     , plain(LoadTextureFile("Models\\Map\\metric.tga")) {}

@@ -2,18 +2,18 @@
 
 #include "engine/render/texture_holder.h"
 #include "hudmenus/captions.h"
-#include "hudmenus/screen_quads.h"
+#include "windows/screen_quads.h"
 
 #include <string_view>
 #include <vector>
 
-class GameApp;
+class RunningGame;
 
 // Who is on the phone, what is said, and which key does what: at the left edge of the screen, or
 // between the drawers while they are there.
 class CallPanel {
 public:
-    explicit CallPanel(GameApp& game);
+    explicit CallPanel(RunningGame& game);
 
     void Draw();
     void KeepOff(const std::vector<CaptionPlace>& readings) { covered = readings; } // of this picture
@@ -28,7 +28,7 @@ private:
     void WriteTalk();
     void DrawHead();
 
-    GameApp& game;
+    RunningGame& game;
     ScreenQuads quads;
     struct Place { // parts of the screen
         float headX, headY, headWidth, headHeight;

@@ -1,7 +1,7 @@
 #include "hudmenus/captions.h"
 
-#include "hudmenus/surroundings.h"
 #include "objects/static_object.h"
+#include "player/surroundings.h"
 #include "world/equipment.h"
 #include "world/location_object.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hudmenus/marks.h"
+#include "player/marks.h"
 
 // How much is shown of each side, from everything to nothing. The texts are for developers.
 enum HudMode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothing = 4 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "objects/multitarget_object.h"
 
 #include <optional>

@@ -1,9 +1,9 @@
 #include "hudmenus/computer_window.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 #include "player/ship_tarn.h"
 #include "world/equipment.h"
 #include "world/selection.h"

@@ -1,14 +1,14 @@
 #include "hudmenus/flight_menu.h"
 
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
+#include "game/input/action_bindings.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/computer_window.h"
 #include "hudmenus/flight_windows.h"
 #include "hudmenus/info_window.h"
 #include "hudmenus/map_window.h"
-#include "hudmenus/menu_commands.h"
 #include "hudmenus/message_window.h"
 #include "hudmenus/order_windows.h"
 #include "hudmenus/phone_window.h"
@@ -16,8 +16,8 @@
 #include "hudmenus/ship_windows.h"
 #include "hudmenus/target_window.h"
 #include "objects/physics/collidable.h"
+#include "people/phone.h"
 #include "platform/clock.h"
-#include "player/phone.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -85,7 +85,7 @@ struct FlightMenu::Windows {
                                  &communicator, &info,      &map,    &computer, &phone,   &message, &results};
 };
 
-FlightMenu::FlightMenu(GameApp& game)
+FlightMenu::FlightMenu(RunningGame& game)
     : game(game) {
     const DeviceScope scope("Hud");
     const std::uint32_t before = SetThreadTextureOptions(TextureQualityFull | TextureOneLevel);
@@ -114,7 +114,7 @@ bool FlightMenu::MayBeShown() const {
     return ship && !ship->destroyed && !ship->views.ShowsFilm() && !game.IsCutScene();
 }
 
-bool IsPointing(const GameApp& game) {
+bool IsPointing(const RunningGame& game) {
     const ShipTarn* const ship = game.playerShip;
     return ship && !ship->UsesMouseSteering() && !ship->takesInput && !game.innerObject;
 }
@@ -313,4 +313,4 @@ int FlightMenu::OnPointer(std::uint32_t type, std::int32_t index, float value) {
     return LetsGo(type) || (type == MouseWheel && !used);
 }
 
-std::unique_ptr<HudMenu> MakeHudMenu(GameApp& game) { return std::make_unique<FlightMenu>(game); }
+std::unique_ptr<HudMenu> MakeHudMenu(RunningGame& game) { return std::make_unique<FlightMenu>(game); }

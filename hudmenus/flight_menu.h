@@ -1,21 +1,21 @@
 #pragma once
 
 #include "engine/gui/cursor.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_kit.h"
+#include "game/hud.h"
+#include "windows/menu_kit.h"
 
 #include <deque>
 
 class MenuWindow;
 
 // The mouse moves the cursor and doesn't steer.
-bool IsPointing(const GameApp& game);
+bool IsPointing(const RunningGame& game);
 
 // The ship's menu in flight. While the player points with the mouse instead of steering, its drawers lie at
 // the edges of the screen. Larger windows take all input while they are open, one at a time.
 class FlightMenu final : public HudMenu {
 public:
-    explicit FlightMenu(GameApp& game);
+    explicit FlightMenu(RunningGame& game);
     ~FlightMenu() override;
 
     bool IsShown() const override; // the results of a mission
@@ -43,7 +43,7 @@ public:
     bool IsOpen(const MenuWindow& window) const { return opened == &window; }
     bool IsLocked() const; // while the keys are shown
 
-    GameApp& game;
+    RunningGame& game;
     MenuKit kit;
 
 private:

@@ -1,9 +1,9 @@
 #include "hudmenus/flight_windows.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
 #include "player/dials.h"
@@ -17,7 +17,7 @@
 
 class CompassWindow::Radar final : public N5wgWindow {
 public:
-    Radar(const GameApp& game, const N5wRectangle& place)
+    Radar(const RunningGame& game, const N5wRectangle& place)
         : N5wgWindow(0, "Radar", place)
         , game(game) {}
 
@@ -32,7 +32,7 @@ public:
     }
 
 private:
-    const GameApp& game;
+    const RunningGame& game;
     const ShipTarn* ship = nullptr; // whose dials they are
     std::unique_ptr<Dials> dials;
 };

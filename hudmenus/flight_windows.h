@@ -1,7 +1,7 @@
 #pragma once
 
-#include "hudmenus/marks.h"
 #include "hudmenus/menu_window.h"
+#include "player/marks.h"
 
 // The radar, and in space which way the ship drifts: up, ahead and to the right of itself.
 class CompassWindow final : public MenuDrawer {

@@ -1,15 +1,15 @@
 #include "hudmenus/info_window.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/globals.h"
 #include "engine/script/storage.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 #include "hudmenus/mission_texts.h"
-#include "interiors/characters.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
 #include "player/ship_tarn.h"
 #include "world/equipment.h"
 #include "world/ship.h"
@@ -125,7 +125,7 @@ void InfoWindow::ShowPilot() {
     const dmShip* const ship = game.playerShip->GetShipRecord();
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
     const std::string values[] = {
-        game.playerName.empty() ? game.profileName : game.playerName,
+        game.multiplayer.playerName.empty() ? game.profile.name : game.multiplayer.playerName,
         GetShortTitle(game.scenario ? game.scenario->GetMissionTitle() : N5String()),
         ship && ship->typeRecord ? std::string(ship->typeRecord->ShortName) : "",
         GetCount(*game.vm, "NumberPlayerDestroyedEnemy"),

@@ -1,15 +1,15 @@
 #include "hudmenus/map_chart.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
-#include "hudmenus/surroundings.h"
+#include "game/running_game.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "planets/globe.h"
 #include "player/ship_tarn.h"
-#include "universe/location.h"
+#include "player/surroundings.h"
 #include "world/equipment.h"
 #include "world/location.h"
 #include "world/location_object.h"
@@ -49,7 +49,7 @@ DWORD GetGroundColour(double height) {
 
 } // namespace
 
-MapChart::MapChart(GameApp& game)
+MapChart::MapChart(RunningGame& game)
     : game(game)
     , gate(LoadIcon("Objects\\Gate"))
     , ship(LoadIcon("Objects\\Ship"))

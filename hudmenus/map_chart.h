@@ -4,13 +4,13 @@
 #include "engine/gui/window.h"
 #include "engine/render/texture_cache.h"
 #include "engine/render/texture_holder.h"
-#include "hudmenus/screen_quads.h"
+#include "windows/screen_quads.h"
 #include "world/location_object.h"
 
 #include <string>
 #include <vector>
 
-class GameApp;
+class RunningGame;
 class N5fFont;
 class dmPlanet;
 
@@ -20,7 +20,7 @@ class dmPlanet;
 // and y from the south pole to the north. It has no left and right end.
 class MapChart {
 public:
-    explicit MapChart(GameApp& game);
+    explicit MapChart(RunningGame& game);
 
     // For the place in which the player is now. He stands in the middle.
     void Open();
@@ -70,7 +70,7 @@ private:
     void DrawNames(const Spot& spot, const Place& iconSize, std::vector<N5wRectangle>& taken, N5fFont& font);
     void DrawScale(N5fFont& font);
 
-    GameApp& game;
+    RunningGame& game;
     const TextureHolder gate, ship, plain;
     TextureCache pictures; // of other objects
     TextureHolder ground;

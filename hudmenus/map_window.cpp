@@ -1,10 +1,10 @@
 #include "hudmenus/map_window.h"
 
-#include "app/game_app.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 #include "hudmenus/star_map.h"
-#include "universe/location.h"
+#include "objects/location.h"
 #include "world/location.h"
 #include "world/location_system.h"
 

@@ -1,6 +1,6 @@
 #include "hudmenus/menu_window.h"
 
-#include "app/game_app.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
 
 MenuWindow::MenuWindow(FlightMenu& menu, const char* section)

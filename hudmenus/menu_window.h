@@ -1,11 +1,11 @@
 #pragma once
 
 #include "engine/gui/expert_window.h"
-#include "hudmenus/menu_builder.h"
-#include "interiors/slide.h"
+#include "windows/menu_builder.h"
+#include "windows/slide.h"
 
 class FlightMenu;
-class GameApp;
+class RunningGame;
 
 // A window of the ship's menu: its section of the layout file, its elements, and what they do. All elements
 // send their commands to the menu's root, which asks one window after the other whose they are.
@@ -27,7 +27,7 @@ protected:
     MenuWindow(FlightMenu& menu, const char* section);
 
     FlightMenu& menu;
-    GameApp& game;
+    RunningGame& game;
     N5wExpertWindow* const frame; // belongs to the root
     MenuBuilder build;
 };

@@ -1,8 +1,8 @@
 #include "hudmenus/message_window.h"
 
 #include "engine/gui/font.h"
+#include "game/menu_commands.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 
 #include <algorithm>
 

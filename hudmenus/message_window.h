@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/render/texture_cache.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "hudmenus/menu_window.h"
 
 // What a mission wants the player to read before the flight goes on, with pictures.

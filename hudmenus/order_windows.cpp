@@ -1,20 +1,20 @@
 #include "hudmenus/order_windows.h"
 
 #include "ai/ai_ship.h"
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
+#include "game/input/action_bindings.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
+#include "objects/location.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "player/installing.h"
-#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "stations/deposit.h"
-#include "universe/location.h"
 #include "world/equipment.h"
 #include "world/item.h"
 #include "world/ship.h"
@@ -46,7 +46,7 @@ bool OrderWindow::OnCommand(int command) {
     const int order = command - HudCommand::FirstOrder;
     if (order < 0 || order >= OrderCount)
         return MenuDrawer::OnCommand(command);
-    GameApp::OnAction(OrderActions[order], ActionPressed, 0, 0, &game);
+    game.Act(OrderActions[order]);
     return true;
 }
 

@@ -1,24 +1,24 @@
-#include "app/game_app.h"
 #include "engine/gui/font.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
+#include "game/hud.h"
+#include "game/running_game.h"
 #include "hudmenus/call_panel.h"
 #include "hudmenus/captions.h"
 #include "hudmenus/chosen_part.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/marks.h"
-#include "hudmenus/screen_quads.h"
 #include "hudmenus/shaded_texts.h"
 #include "hudmenus/sight_panel.h"
 #include "hudmenus/steering_arrows.h"
-#include "hudmenus/surroundings.h"
-#include "hudmenus/window_helpers.h"
-#include "mission/scenario.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
+#include "player/marks.h"
 #include "player/ship_tarn.h"
+#include "player/surroundings.h"
 #include "ships/ship_parts.h"
-#include "universe/location.h"
 #include "weaponry/weapons.h"
+#include "windows/screen_quads.h"
+#include "windows/window_helpers.h"
 #include "world/selection.h"
 
 #include <algorithm>
@@ -84,7 +84,7 @@ constexpr DWORD White(std::uint8_t alpha) { return WithAlpha(0xFFFFFF, alpha); }
 
 class Overlay final : public HUD {
 public:
-    explicit Overlay(GameApp& game)
+    explicit Overlay(RunningGame& game)
         : game(game)
         , quads("Hud")
         , texts(game)
@@ -156,7 +156,7 @@ private:
     std::vector<CaptionPlace> FindMessages() const; // which nothing may cover
     void ChangeModes(int step, int insteadOfDebug);
 
-    GameApp& game;
+    RunningGame& game;
     ScreenQuads quads;
     ShadedTexts texts;
     SightPanel panel;
@@ -499,4 +499,4 @@ void Overlay::EndStencilMark() {
 
 } // namespace
 
-std::unique_ptr<HUD> MakeHud(GameApp& game) { return std::make_unique<Overlay>(game); }
+std::unique_ptr<HUD> MakeHud(RunningGame& game) { return std::make_unique<Overlay>(game); }

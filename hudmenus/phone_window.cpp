@@ -1,13 +1,13 @@
 #include "hudmenus/phone_window.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/menu_commands.h"
-#include "interiors/characters.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
-#include "player/phone.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/phone.h"
 
 PhoneWindow::PhoneWindow(FlightMenu& menu)
     : MenuWindow(menu, "phone_communication_menu") {

@@ -1,13 +1,13 @@
 #include "hudmenus/shaded_texts.h"
 
-#include "app/game_app.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "game/running_game.h"
 
 #include <algorithm>
 
-ShadedTexts::ShadedTexts(GameApp& game)
+ShadedTexts::ShadedTexts(RunningGame& game)
     : game(game)
     , grounds("Hud")
     , ground(LoadTextureFile("Resources\\HudElements\\text_ground.tga")) {}

@@ -1,18 +1,18 @@
 #pragma once
 
 #include "engine/render/texture_holder.h"
-#include "hudmenus/screen_quads.h"
+#include "windows/screen_quads.h"
 
 #include <string>
 #include <string_view>
 #include <vector>
 
-class GameApp;
+class RunningGame;
 
 // Texts over the picture. Each lies on a faint dark ground, so it can be read over clouds, woods and fire.
 class ShadedTexts {
 public:
-    explicit ShadedTexts(GameApp& game);
+    explicit ShadedTexts(RunningGame& game);
 
     void Write(float x, float y, DWORD colour, std::string_view text); // parts of the screen
     void Draw();                                                       // all that was written since
@@ -24,7 +24,7 @@ private:
         std::string text;
     };
 
-    GameApp& game;
+    RunningGame& game;
     std::vector<Line> lines;
     ScreenQuads grounds;
     const TextureHolder ground;

@@ -1,20 +1,20 @@
 #include "hudmenus/sight_panel.h"
 
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/profile.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "game/input/action_bindings.h"
+#include "game/profile.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "hudmenus/marks.h"
-#include "hudmenus/ship_lamps.h"
-#include "hudmenus/window_helpers.h"
 #include "interiors/tower_room.h"
 #include "objects/physics/body_frame.h"
+#include "player/marks.h"
+#include "player/ship_lamps.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
+#include "windows/window_helpers.h"
 #include "world/weapon_info.h"
 
 #include <algorithm>
@@ -73,7 +73,7 @@ constexpr struct {
 
 } // namespace
 
-SightPanel::SightPanel(GameApp& game)
+SightPanel::SightPanel(RunningGame& game)
     : game(game)
     , quads("Hud")
     , frames("Hud")

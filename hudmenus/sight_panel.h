@@ -1,21 +1,21 @@
 #pragma once
 
 #include "hudmenus/captions.h"
-#include "hudmenus/screen_quads.h"
 #include "hudmenus/shaded_texts.h"
+#include "windows/screen_quads.h"
 
 #include <array>
 #include <utility>
 #include <vector>
 
-class GameApp;
+class RunningGame;
 class ShipTarn;
 class Weapon;
 
 // What the pilot has before his eyes: the sight, and round it what the ship has left.
 class SightPanel {
 public:
-    explicit SightPanel(GameApp& game);
+    explicit SightPanel(RunningGame& game);
     ~SightPanel();
     SightPanel(const SightPanel&) = delete;
     SightPanel& operator=(const SightPanel&) = delete;
@@ -50,7 +50,7 @@ private:
     void DrawHelp(); // the keys, as they are bound
     void Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft = false);
 
-    GameApp& game;
+    RunningGame& game;
     ScreenQuads quads, frames; // of the bars
     ShadedTexts texts;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};

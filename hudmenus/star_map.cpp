@@ -1,10 +1,10 @@
 #include "hudmenus/star_map.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/gui/font.h"
 #include "engine/render/render_target_scope.h"
-#include "universe/location.h"
+#include "game/running_game.h"
+#include "objects/location.h"
 #include "world/location.h"
 #include "world/location_system.h"
 
@@ -24,7 +24,7 @@ RenderTargetSet* MakeView(const N5wRectangle& place) {
 
 } // namespace
 
-Map::Map(GameApp& game, N5fFont& font, const N5wRectangle& place)
+Map::Map(RunningGame& game, N5fFont& font, const N5wRectangle& place)
     : N5wTextureText(0, "Map", place, {0, 1, 0, 1}, nullptr) // a target begins with its first row
     , game(game)
     , font(font)

@@ -8,7 +8,7 @@
 // Pictures of the galaxy and the star system, and the chart of the planet, which the mouse moves and zooms.
 class Map final : public N5wTextureText {
 public:
-    Map(GameApp& game, N5fFont& font, const N5wRectangle& place);
+    Map(RunningGame& game, N5fFont& font, const N5wRectangle& place);
     ~Map() override;
 
     enum Mode { Galaxy, System, Planet };
@@ -29,7 +29,7 @@ public:
 private:
     IDirect3DTexture9* LoadPicture(const char* section, std::string_view key);
 
-    GameApp& game;
+    RunningGame& game;
     N5fFont& font;
     MapChart chart;
     TextureCache pictures;

@@ -1,16 +1,16 @@
 #include "hudmenus/steering_arrows.h"
 
-#include "app/game_app.h"
-#include "app/input/mouse_settings.h"
-#include "app/profile.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
+#include "game/input/mouse_settings.h"
+#include "game/profile.h"
+#include "game/running_game.h"
 
 #include <algorithm>
 #include <cmath>
 
-SteeringArrows::SteeringArrows(GameApp& game)
+SteeringArrows::SteeringArrows(RunningGame& game)
     : game(game)
     , quads("Hud") {
     const DeviceScope scope("Hud");

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "hudmenus/screen_quads.h"
+#include "windows/screen_quads.h"
 
-class GameApp;
+class RunningGame;
 
 // A row of arrows from the middle of the screen: how the mouse turns the ship, the longer the harder.
 class SteeringArrows {
 public:
-    explicit SteeringArrows(GameApp& game);
+    explicit SteeringArrows(RunningGame& game);
     ~SteeringArrows();
     SteeringArrows(const SteeringArrows&) = delete;
     SteeringArrows& operator=(const SteeringArrows&) = delete;
@@ -15,7 +15,7 @@ public:
     void Draw(float cursorX, float cursorY); // per cent of the screen, 50 and 50 is straight on
 
 private:
-    GameApp& game;
+    RunningGame& game;
     ScreenQuads quads;
     IDirect3DTexture9 *arrow = nullptr, *lastArrow = nullptr;
 

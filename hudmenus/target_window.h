@@ -1,8 +1,8 @@
 #pragma once
 
-#include "hudmenus/hud.h"
-#include "hudmenus/marks.h"
+#include "game/hud.h"
 #include "hudmenus/menu_window.h"
+#include "player/marks.h"
 
 #include <vector>
 

@@ -1,7 +1,7 @@
 #include "interiors/bar_room.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
+#include "game/running_game.h"
 
 BarAnimation::BarAnimation(const Plan& plan)
     : InteriorRoom(plan) {
@@ -21,7 +21,7 @@ void BarAnimation::FindLamps(N5tNode& node) {
 void BarAnimation::DrawScene(DWORD flags, DrawExtra extra) {
     InteriorRoom::DrawScene(flags, extra);
     const bool isLast = extra.callback == &TransparentMaterialCallback;
-    if (isLast && !lamps.empty() && !game.IsDetailEnabled(GameApp::BloomDetail))
+    if (isLast && !lamps.empty() && !game.details.IsEnabled(Details::Bloom))
         Glow::RenderGlowable(*this, 1);
 }
 

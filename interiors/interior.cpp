@@ -1,11 +1,10 @@
 #include "interiors/interior.h"
 
-#include "app/game_app.h"
-#include "app/loading_screen.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
+#include "game/running_game.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
 #include "player/ship_tarn.h"
@@ -33,7 +32,7 @@ void FillEnergy(ShipTarn* ship) {
 } // namespace
 
 Interior::Interior()
-    : game(*GameApp::Get()) {}
+    : game(*RunningGame::Get()) {}
 
 // The object goes with the player in it: he finds himself outside.
 Interior::~Interior() {
@@ -168,8 +167,8 @@ void Interior::GoToRoom(int index, int delay, bool onlyIfEnabled) {
         return;
     CloseRoom();
     currentRoom = index;
-    if (!isUnseen && game.loadingScreen)
-        game.loadingScreen->Resume(LoadingScreen::FadeToBlack);
+    if (!isUnseen)
+        game.FadeToBlack();
     if (LeadsOutside(*record.typeRoom))
         TakeExit(record);
     else

@@ -1,27 +1,17 @@
 #pragma once
 
 #include "engine/core/weak.h"
+#include "objects/inner_object.h"
 
 #include <array>
 #include <string_view>
 
 class dmInterior;
 class dmLocationObject;
-class GameApp;
+class RunningGame;
 class IDirect3DTexture9;
 class InteriorRoom;
 struct dmInteriorRoom;
-
-// Whatever the player can enter.
-class InnerObject {
-public:
-    virtual ~InnerObject() = default;
-
-    virtual void Render() = 0;
-    virtual int UpdatePendingRoom() = 0; // every frame; the frames until the next room is entered
-    virtual bool IsRoomActive() const = 0;
-    virtual void Leave() = 0;
-};
 
 // The rooms of a station, a port or a cruiser, of which the player sees one at a time: a second base of the
 // object that he enters.
@@ -76,7 +66,7 @@ protected:
     // count as being inside.
     virtual void LaunchPlayer(bool withFilm, bool leavesInterior);
 
-    GameApp& game;
+    RunningGame& game;
 
 private:
     static constexpr std::size_t PictureCount = 12; // rooms with a picture

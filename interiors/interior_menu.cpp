@@ -1,13 +1,13 @@
 #include "interiors/interior_menu.h"
 
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/script/vm.h"
-#include "hudmenus/menu_kit.h"
+#include "game/input/action_bindings.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/talk_window.h"
 #include "player/ship_tarn.h"
+#include "windows/menu_kit.h"
 #include "world/interior.h"
 #include "world/station_info.h"
 
@@ -27,7 +27,7 @@ InteriorMenu::InteriorSystem::InteriorSystem(InteriorMenu& menu, N5wCursor* curs
     inputCallback = InteriorMenu::OnInput;
 }
 
-InteriorMenu::InteriorMenu(GameApp& game)
+InteriorMenu::InteriorMenu(RunningGame& game)
     : game(game)
     , cursor(kit.GetTexture("Resources/cursor.tga"), 3, 4)
     , system(*this, &cursor)

@@ -9,13 +9,13 @@
 
 #include <memory>
 
-class GameApp;
+class RunningGame;
 
 // What lies over the picture while the player is inside something: the list of rooms, and the shop. It exists
 // as long as a game and shows the interior that it is attached to.
 class InteriorMenu {
 public:
-    explicit InteriorMenu(GameApp& game);
+    explicit InteriorMenu(RunningGame& game);
     ~InteriorMenu();
     InteriorMenu(const InteriorMenu&) = delete;
     InteriorMenu& operator=(const InteriorMenu&) = delete;
@@ -61,7 +61,7 @@ private:
     void ChooseRoom(int button);
     N5wWindow* FindWindowAtCursor() const;
 
-    GameApp& game;
+    RunningGame& game;
     Interior* interior = nullptr;
     MenuKit kit;
     N5fDropShadowFont font;

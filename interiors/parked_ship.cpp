@@ -1,7 +1,7 @@
 #include "interiors/parked_ship.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
 #include "player/ship_tarn.h"
 

@@ -1,15 +1,15 @@
 #include "interiors/room.h"
 
-#include "app/game_app.h"
-#include "app/input/input_system.h"
 #include "engine/gui/system.h"
 #include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
 #include "engine/script/vm.h"
-#include "interiors/characters.h"
+#include "game/input/input_system.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
 #include "world/interior.h"
 
 #include <cmath>
@@ -17,7 +17,7 @@
 InteriorRoom::InteriorRoom(const Plan& plan)
     : N5aTask("room", 150, 0)
     , name(plan.name)
-    , game(*GameApp::Get())
+    , game(*RunningGame::Get())
     , interior(plan.interior)
     , objects(*this)
     , people(*this)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/room_picking.h"
 #include "engine/core/task.h"
 #include "engine/render/device.h"
 #include "engine/render/scene.h"
@@ -11,7 +12,6 @@
 #include "interiors/room_lights.h"
 #include "interiors/room_objects.h"
 #include "interiors/room_people.h"
-#include "interiors/room_picking.h"
 #include "interiors/room_talk.h"
 #include "objects/rotation_fan.h"
 
@@ -22,7 +22,7 @@
 
 class Character;
 class CharactersEnum;
-class GameApp;
+class RunningGame;
 class Interior;
 class Storage;
 class N5cHandle;
@@ -68,7 +68,7 @@ public:
     static const DrawCallback OpaqueMaterialCallback, TransparentMaterialCallback;
 
     const std::string name;
-    GameApp& game;
+    RunningGame& game;
     Interior& interior;
 
     N5tScene scene;

@@ -1,7 +1,7 @@
 #include "interiors/room_animations.h"
 
-#include "app/game_app.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
 
 bool RoomAnimations::Play(const N5String& file, const N5String& model) {

@@ -1,14 +1,14 @@
-#include "app/game_app.h"
 #include "effects/explosion_billboards.h"
 #include "effects/screen_effect.h"
 #include "engine/gui/system.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/live_members.h"
 #include "engine/script/vm.h"
-#include "interiors/character.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "people/character.h"
 #include "world/interior.h"
 
 #include <algorithm>
@@ -106,7 +106,7 @@ void InteriorRoom::DrawRoom() {
 void InteriorRoom::DrawShadows() {
     if (film.PlacesPeople())
         return;
-    if (!game.IsDetailEnabled(GameApp::ObjectShadowDetail))
+    if (!game.details.IsEnabled(Details::ObjectShadows))
         return people.DrawSpots();
     shadows.Render(people.GetCasters(), scene.firstRoot ? 2 * scene.firstRoot->radius : 0,
                    [this](const DrawCallback& darken) { DrawScene(DrawWithCallback, &darken); });
@@ -114,10 +114,10 @@ void InteriorRoom::DrawShadows() {
 
 void InteriorRoom::DrawFocusAndBloom() {
     ScreenEffect* const effect = game.screenEffect.get();
-    if (!effect || !game.IsDetailEnabled(GameApp::EffectDetail))
+    if (!effect || !game.details.IsEnabled(Details::Effects))
         return;
     int flags = 0;
-    if (talk.IsTalking() && game.IsDetailEnabled(GameApp::FocusDetail)) {
+    if (talk.IsTalking() && game.details.IsEnabled(Details::Focus)) {
         const float focus = talk.GetSpeakerDistance().value_or(look.focusDistance);
         if (const DrawCallback* measure = effect->BeginDepthPass(focus, look.focusDepth)) {
             DrawScene(DrawWithCallback, measure);
@@ -127,7 +127,7 @@ void InteriorRoom::DrawFocusAndBloom() {
         effect->EndDepthPass();
         flags |= ScreenEffect::DepthOfField;
     }
-    if (game.IsDetailEnabled(GameApp::BloomDetail))
+    if (game.details.IsEnabled(Details::Bloom))
         flags |= ScreenEffect::Bloom;
     effect->strength = look.bloomStrength;
     effect->kernel = static_cast<int>(look.bloomKernelSize);
@@ -149,7 +149,7 @@ void InteriorRoom::RenderAndPick() {
     DevGetTransform(TransformView, view);
     DevGetTransform(TransformProjection, projection);
     game.RenderTasks(view, projection, 0, ExplosionElement::RoomMask);
-    if (!game.screenEffect || !game.IsDetailEnabled(GameApp::EffectDetail) ||
+    if (!game.screenEffect || !game.details.IsEnabled(Details::Effects) ||
         !game.FindTask<MegaExplosionEmbmPart>())
         return;
     const DistortionScope bending(*game.screenEffect);

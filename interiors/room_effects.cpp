@@ -1,11 +1,11 @@
 #include "interiors/room_effects.h"
 
-#include "app/game_app.h"
 #include "effects/flame_particles.h"
 #include "effects/mega_explosion.h"
 #include "effects/puffs.h"
 #include "effects/sparks.h"
 #include "engine/render/model_cache.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "interiors/room_film.h"
 
-#include "app/game_app.h"
 #include "engine/core/byte_reader.h"
 #include "engine/core/string_table.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
 #include "platform/files.h"
 
 #include <cstring>
@@ -104,7 +104,7 @@ void RoomFilm::Update() {
 void RoomFilm::Apply() {
     if (!IsPlaying())
         return;
-    const bool followsSound = sound && sound->IsPlaying() && !room.game.recordFilm;
+    const bool followsSound = sound && sound->IsPlaying() && !room.game.film.recordsMission;
     const float position = followsSound ? sound->GetPosition() : 0;
     animator->SetFixedTime(followsSound ? position : -1);
     animator->Advance();

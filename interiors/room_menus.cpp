@@ -1,9 +1,9 @@
 #include "interiors/room_menus.h"
 
-#include "app/game_app.h"
 #include "engine/core/game_text.h"
 #include "engine/gui/button.h"
 #include "engine/gui/list_box.h"
+#include "game/running_game.h"
 #include "interiors/shop_window.h"
 #include "player/ship_tarn.h"
 #include "world/interior.h"
@@ -28,7 +28,7 @@ std::string InDollars(std::uint32_t price) { return "$" + std::to_string(price);
 
 // ---- Any of them
 
-RoomMenu::RoomMenu(GameApp& game, N5fFont& font, const char* title)
+RoomMenu::RoomMenu(RunningGame& game, N5fFont& font, const char* title)
     : N5wExpertWindow(0, "menu", {7.42f, 92.62f, 15.63f, 95.84f}, PageColour, nullptr)
     , game(game)
     , font(font)
@@ -113,7 +113,7 @@ namespace {
 
 class OfferPage : public RoomMenu {
 public:
-    OfferPage(GameApp& game, N5fFont& font, const char* title)
+    OfferPage(RunningGame& game, N5fFont& font, const char* title)
         : RoomMenu(game, font, title)
         , offers(AddList({2.98f, 21.58f, 13.54f, 64.58f})) {
         AddTitle(title, {7.58f, 19.68f, 2.6f, 9.892f});
@@ -179,7 +179,7 @@ private:
 
 class ShopMenu final : public OfferPage {
 public:
-    ShopMenu(GameApp& game, N5fFont& font)
+    ShopMenu(RunningGame& game, N5fFont& font)
         : OfferPage(game, font, "SHOP")
         , owned(AddList({60.58f, 79.18f, 13.54f, 46.34f})) {
         AddTitle("ТРЮМ"_game, {65.48f, 77.58f, 2.6f, 9.892f});
@@ -210,7 +210,7 @@ private:
 
 class ShipMenu final : public OfferPage {
 public:
-    ShipMenu(GameApp& game, N5fFont& font)
+    ShipMenu(RunningGame& game, N5fFont& font)
         : OfferPage(game, font, "HANGAR") {
         AddTitle("OUR SHIP", {65.48f, 77.58f, 2.6f, 9.892f});
         AddFrame({59.78f, 79.98f, 12.74f, 19.34f}, FrameColour);
@@ -226,7 +226,7 @@ private:
 
 class ExchangeMenu final : public RoomMenu {
 public:
-    ExchangeMenu(GameApp& game, N5fFont& font)
+    ExchangeMenu(RunningGame& game, N5fFont& font)
         : RoomMenu(game, font, "Exchange")
         , amount(AddText(*strip, {0, 40, 20, 30}, TitleColour))
         , offer(AddText(*strip, {0, 40, 40, 50}, TitleColour)) {
@@ -248,7 +248,7 @@ private:
 };
 
 template <class Page>
-RoomMenu* AddPage(GameApp& game, N5fFont& font, N5wWindow& gui) {
+RoomMenu* AddPage(RunningGame& game, N5fFont& font, N5wWindow& gui) {
     auto* const page = new Page(game, font);
     gui.AddChildUnparented(page); // each gets its own commands
     return page;
@@ -256,7 +256,7 @@ RoomMenu* AddPage(GameApp& game, N5fFont& font, N5wWindow& gui) {
 
 } // namespace
 
-RoomMenuSystem::RoomMenuSystem(GameApp& game, N5wWindow& gui)
+RoomMenuSystem::RoomMenuSystem(RunningGame& game, N5wWindow& gui)
     : shop(AddPage<ShopMenu>(game, font, gui))
     , hangar(AddPage<ShipMenu>(game, font, gui))
     , exchange(AddPage<ExchangeMenu>(game, font, gui)) {

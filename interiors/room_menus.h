@@ -6,7 +6,7 @@
 
 #include <optional>
 
-class GameApp;
+class RunningGame;
 class N5wListBox;
 class N5wText;
 
@@ -16,7 +16,7 @@ class RoomMenu : public N5wExpertWindow {
 public:
     enum Command { BuyAndLoad = 1000, BuyAndInstall = 1001, Sell = 1002, Exit = 1003, Exchange = 1004 };
 
-    RoomMenu(GameApp& game, N5fFont& font, const char* title);
+    RoomMenu(RunningGame& game, N5fFont& font, const char* title);
 
     void Open();
     void OnCommand(std::intptr_t command) final;
@@ -34,14 +34,14 @@ protected:
     void AddTitle(const char* text, const N5wRectangle& place);
     void AddFrame(const N5wRectangle& place, DWORD colour);
 
-    GameApp& game;
+    RunningGame& game;
     N5fFont& font;
     N5wExpertWindow* const strip; // with the title
 };
 
 class RoomMenuSystem {
 public:
-    RoomMenuSystem(GameApp& game, N5wWindow& gui); // the pages belong to the GUI
+    RoomMenuSystem(RunningGame& game, N5wWindow& gui); // the pages belong to the GUI
     bool IsOpen() const;
 
 private:

@@ -4,9 +4,9 @@
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
-#include "interiors/character.h"
 #include "interiors/room.h"
 #include "interiors/screen_surface.h"
+#include "people/character.h"
 #include "world/read_values.h"
 
 #include <optional>

@@ -1,5 +1,5 @@
-#include "app/game_app.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "interiors/parked_ship.h"
 #include "interiors/room.h"
 #include "interiors/room_effects.h"

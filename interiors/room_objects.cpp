@@ -1,9 +1,9 @@
 #include "interiors/room_objects.h"
 
+#include "effects/room_picking.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "interiors/room.h"
-#include "interiors/room_picking.h"
 #include "world/interior.h"
 
 #include <algorithm>

@@ -2,8 +2,8 @@
 
 #include "engine/gui/button.h"
 #include "engine/gui/expert_window.h"
-#include "hudmenus/menu_builder.h"
-#include "interiors/slide.h"
+#include "windows/menu_builder.h"
+#include "windows/slide.h"
 
 #include <array>
 

@@ -1,14 +1,14 @@
 #include "interiors/room_people.h"
 
-#include "app/game_app.h"
 #include "effects/kept_states.h"
 #include "engine/gui/strip.h"
 #include "engine/render/device.h"
 #include "engine/render/frustum.h"
 #include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
-#include "interiors/characters.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
+#include "people/characters.h"
 
 #include <algorithm>
 
@@ -183,7 +183,7 @@ void RoomPeople::DrawSpots() {
 // Only near by: each of them is drawn three times, and blurred.
 bool RoomPeople::HasFineFace(Person& person) {
     constexpr float near = 4; // metres
-    return person.character.persona.advancedFace && room.game.IsDetailEnabled(GameApp::FaceDetail) &&
+    return person.character.persona.advancedFace && room.game.details.IsEnabled(Details::Faces) &&
            (person.GetHead() - room.GetCurrentEyePosition()).Length() < near && faces.Prepare(person.scene);
 }
 

@@ -5,7 +5,7 @@
 #include "engine/render/texture_holder.h"
 #include "interiors/face_shadows.h"
 #include "interiors/light_projector.h"
-#include "interiors/lip_sync.h"
+#include "people/lip_sync.h"
 
 #include <memory>
 #include <optional>

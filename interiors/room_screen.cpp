@@ -1,8 +1,8 @@
 #include "interiors/room_screen.h"
 
-#include "app/game_app.h"
 #include "engine/core/random.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
 #include "interiors/screen_surface.h"
 #include "world/read_values.h"

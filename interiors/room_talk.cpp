@@ -1,13 +1,13 @@
 #include "interiors/room_talk.h"
 
-#include "app/game_app.h"
 #include "engine/script/vm.h"
-#include "interiors/characters.h"
-#include "interiors/dialog.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
-#include "mission/scenario.h"
-#include "player/phone.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/dialog.h"
+#include "people/phone.h"
 
 #include <algorithm>
 

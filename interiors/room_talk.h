@@ -1,9 +1,9 @@
 #pragma once
 
-#include "interiors/direct_phone.h"
 #include "interiors/talk_camera.h"
 #include "interiors/talk_window.h"
-#include "player/voice.h"
+#include "people/direct_phone.h"
+#include "people/voice.h"
 
 #include <memory>
 #include <optional>

@@ -1,12 +1,12 @@
 #include "interiors/service_strip.h"
 
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/gui/system.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_commands.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/menu_commands.h"
+#include "game/running_game.h"
 
-ServiceStrip::ServiceStrip(GameApp& game, MenuKit& kit)
+ServiceStrip::ServiceStrip(RunningGame& game, MenuKit& kit)
     : game(game)
     , frame(AddMenuFrame(kit, "service_menus_menu", InteriorMenuFile))
     , build(kit, MenuLayout("service_menus_menu", InteriorMenuFile), *frame)

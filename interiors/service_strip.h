@@ -1,9 +1,9 @@
 #pragma once
 
-#include "hudmenus/menu_builder.h"
-#include "interiors/slide.h"
+#include "windows/menu_builder.h"
+#include "windows/slide.h"
 
-class GameApp;
+class RunningGame;
 
 // What the player can look at from inside, too: the map, and his tasks. Its handle pushes it over the edge of
 // the screen until only that is seen.
@@ -11,7 +11,7 @@ class ServiceStrip {
 public:
     enum Command : int { Toggle = 0x10000041, OpenMap = 0x10000055, OpenTasks = 0x10000056 };
 
-    ServiceStrip(GameApp& game, MenuKit& kit);
+    ServiceStrip(RunningGame& game, MenuKit& kit);
 
     void Show() { frame->Show(); }
     void Hide() { frame->Hide(); }
@@ -21,7 +21,7 @@ public:
 private:
     void Open(int hudCommand) const;
 
-    GameApp& game;
+    RunningGame& game;
     N5wExpertWindow* const frame; // belongs to the menu's page
     MenuBuilder build;
     N5wButtonWithText *map, *tasks;

@@ -1,12 +1,12 @@
 #include "interiors/shop_window.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/vm.h"
-#include "interiors/characters.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_systems.h"
 #include "ships/ship_type.h"
@@ -25,7 +25,7 @@ constexpr const char* Hints[] = {"hud_hint_weapons", "hud_hint_deposits", "hud_h
 
 } // namespace
 
-ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
+ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
     : game(game)
     , frame(AddMenuFrame(kit, "Shop_Menu", InteriorMenuFile))
     , build(kit, MenuLayout("Shop_Menu", InteriorMenuFile), *frame)
@@ -53,7 +53,7 @@ ShopWindow::ShopWindow(GameApp& game, MenuKit& kit)
 
 // ---- Who deals with whom
 
-std::optional<Trade::Side> FindTradeSides(const GameApp& game) {
+std::optional<Trade::Side> FindTradeSides(const RunningGame& game) {
     const Interior* const interior = game.GetCurrentInterior();
     dmInteriorRoom* const room = interior ? interior->GetCurrentRoomRecord() : nullptr;
     dmShip* const ship = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;

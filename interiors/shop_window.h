@@ -1,15 +1,15 @@
 #pragma once
 
-#include "hudmenus/menu_builder.h"
 #include "interiors/trade.h"
 #include "interiors/ware_picture.h"
+#include "windows/menu_builder.h"
 
 #include <optional>
 
-class GameApp;
+class RunningGame;
 
 // The player, his ship and the room that he is in. Empty when one of them is missing.
-std::optional<Trade::Side> FindTradeSides(const GameApp& game);
+std::optional<Trade::Side> FindTradeSides(const RunningGame& game);
 
 // The shop of a room: what it sells at the left, what the player has at the right, and between them what is
 // selected. It also repairs, refuels and reloads the ship.
@@ -25,7 +25,7 @@ public:
         RepairShip = 0x10000022,
     };
 
-    ShopWindow(GameApp& game, MenuKit& kit);
+    ShopWindow(RunningGame& game, MenuKit& kit);
 
     void Open();
     void Close(); // the ship takes its new weapons
@@ -44,7 +44,7 @@ private:
     void ChangeShip(Trade& trade, int row);
     void Repair();
 
-    GameApp& game;
+    RunningGame& game;
     N5wExpertWindow* const frame; // belongs to the menu's page
     MenuBuilder build;
     std::vector<N5wRadioButton*> categories;

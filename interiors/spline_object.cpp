@@ -1,7 +1,7 @@
 #include "interiors/spline_object.h"
 
-#include "app/game_app.h"
 #include "engine/core/splines.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
 #include "objects/physics/body_frame.h"
 #include "platform/log.h"

@@ -1,7 +1,7 @@
 #include "interiors/subtitles.h"
 
 #include "engine/sound/sound_pool.h"
-#include "hudmenus/menu_kit.h"
+#include "windows/menu_kit.h"
 
 #include <algorithm>
 

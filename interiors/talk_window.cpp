@@ -1,7 +1,7 @@
 #include "interiors/talk_window.h"
 
-#include "hudmenus/menu_builder.h"
 #include "interiors/interior_menu.h"
+#include "windows/menu_builder.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,7 +1,7 @@
 #include "interiors/ware_picture.h"
 
-#include "hudmenus/menu_builder.h"
 #include "platform/clock.h"
+#include "windows/menu_builder.h"
 #include "world/equipment.h"
 
 #include <cmath>

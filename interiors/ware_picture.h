@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/gui/texture_window.h"
-#include "interiors/model_render.h"
+#include "people/model_render.h"
 
 struct dmEquipmentInfo;
 

@@ -1,6 +1,6 @@
 #include "mainmenu/arrow_selector.h"
 
-#include "hudmenus/menu_builder.h"
+#include "windows/menu_builder.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "mainmenu/audio_page.h"
 
 #include "app/game_app.h"
-#include "app/profile.h"
 #include "engine/gui/system.h"
+#include "game/profile.h"
 #include "platform/files.h"
 
 namespace {
@@ -58,7 +58,7 @@ void AudioPage::OpenPage() {
     for (std::size_t i = 0; i < SliderCount; ++i)
         volumesBefore[i] = volumeSettings[i].Get();
     SetSliders(volumesBefore);
-    use3dSounds->SetOn(game.use3dSounds);
+    use3dSounds->SetOn(game.profile.use3dSounds);
     menu.Open(Menu::Page::Audio);
 }
 
@@ -120,10 +120,10 @@ void AudioPage::PlaySample(const N5wWindow* slider) {
 }
 
 void AudioPage::SaveSoundSettings() {
-    const std::string file = game.GetProfileSettingsPath();
+    const std::string file = game.profile.GetSettingsPath();
     ProfileBatch batch(file);
     for (const VolumeSetting& volume : volumeSettings)
         WriteProfileString(file, "Sound", volume.key, std::to_string(volume.Get()));
-    game.use3dSounds = use3dSounds->IsOn();
-    WriteProfileString(file, "Sound", "Use3dSoundEffects", std::to_string(int(game.use3dSounds)));
+    game.profile.use3dSounds = use3dSounds->IsOn();
+    WriteProfileString(file, "Sound", "Use3dSoundEffects", std::to_string(int(game.profile.use3dSounds)));
 }

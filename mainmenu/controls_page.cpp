@@ -1,9 +1,9 @@
 #include "mainmenu/controls_page.h"
 
 #include "app/game_app.h"
-#include "app/input/input_system.h"
-#include "app/input/mouse_settings.h"
 #include "engine/render/device.h"
+#include "game/input/input_system.h"
+#include "game/input/mouse_settings.h"
 #include "platform/files.h"
 
 namespace {
@@ -67,8 +67,8 @@ void ControlsPage::OnFrame(float) {
 }
 
 void ControlsPage::FillControlsPage() {
-    joystickSteers->SetOn(game.primaryInput == 1);
-    forceFeedback->SetOn(game.useForceFeedback);
+    joystickSteers->SetOn(game.profile.primaryInput == 1);
+    forceFeedback->SetOn(game.profile.useForceFeedback);
     olderMouse->SetOn(mouseSettings.hudMode == 0);
     sensitivity->position = PositionOfSensitivity(mouseSettings.sensitivity);
     safeZone->position = mouseSettings.safeZone / LargestSafeZone;
@@ -83,21 +83,21 @@ void ControlsPage::ResetControlsPage() {
 }
 
 void ControlsPage::SaveInputSettings() {
-    game.primaryInput = joystickSteers->IsOn();
-    game.useForceFeedback = forceFeedback->IsOn();
+    game.profile.primaryInput = joystickSteers->IsOn();
+    game.profile.useForceFeedback = forceFeedback->IsOn();
     mouseSettings.hudMode = !olderMouse->IsOn();
     mouseSettings.sensitivity = SensitivityAt(sensitivity->position);
     if (game.inputSystem)
         game.inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);
     mouseSettings.safeZone = safeZone->position * LargestSafeZone;
 
-    const std::string file = game.GetProfileSettingsPath();
+    const std::string file = game.profile.GetSettingsPath();
     ProfileBatch batch(file);
     const auto write = [&](const char* key, auto value) {
         WriteProfileString(file, "Input", key, std::to_string(value));
     };
-    write("PrimaryInput", game.primaryInput);
-    write("UseFFB", int(game.useForceFeedback));
+    write("PrimaryInput", game.profile.primaryInput);
+    write("UseFFB", int(game.profile.useForceFeedback));
     write("MouseSensitivity", mouseSettings.sensitivity);
     write("InputSafeZone", mouseSettings.safeZone);
     write("MouseHudMode", mouseSettings.hudMode);

@@ -1,7 +1,7 @@
 #include "mainmenu/decorations.h"
 
-#include "hudmenus/menu_builder.h"
-#include "hudmenus/moving_texture.h"
+#include "windows/menu_builder.h"
+#include "windows/moving_texture.h"
 
 namespace {
 

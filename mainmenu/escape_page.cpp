@@ -2,7 +2,7 @@
 
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
-#include "player/ship_tarn.h"
+#include "objects/flight/dynamic_ship.h"
 
 #include <utility>
 
@@ -26,7 +26,7 @@ bool EscapePage::OnCommand(int command) {
         return true;
     case MenuCommand::SaveGame:
         message->SetText("");
-        game.SaveGame(false, false, nullptr, nullptr, GameApp::SaveAsConfigured);
+        game.SaveGame(false, false, nullptr, nullptr, SaveAsConfigured);
         return true;
     case MenuCommand::EndGame:
     case MenuCommand::ExitFromGame:
@@ -39,8 +39,8 @@ bool EscapePage::OnCommand(int command) {
 // Whoever wants to leave all the same clicks once more.
 bool EscapePage::AsksFirst(int command) {
     constexpr double little = 10; // seconds
-    const bool isLost = game.playerShip && game.playerShip->destroyed;
-    if (isLost || game.session || game.clock.gameTime - game.savedAt < little ||
+    const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
+    if (isLost || game.multiplayer.session || game.clock.gameTime - game.savedAt < little ||
         std::exchange(asked, command) == command)
         return false;
     message->SetText(Localise("menu_escape_not_saved"));
@@ -51,7 +51,7 @@ bool EscapePage::AsksFirst(int command) {
 void EscapePage::OnFrame(float) {
     if (!IsShown())
         asked = 0;
-    buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave() || game.session);
+    buttons[SaveButton]->SetStateBit(N5wgWindow::Disabled, !game.CanSave() || game.multiplayer.session);
 }
 
 void EscapePage::OnGameSaved(bool saved, const char* news) {

@@ -10,15 +10,13 @@ namespace {
 
 // Places in the detail word, in the order of the page.
 constexpr unsigned levelPositions[] = {9, 11, 13, 15, 17}; // of two bits each
-constexpr unsigned details[] = {GameApp::AtmosphereDetail,   GameApp::EffectDetail, GameApp::FlareDetail,
-                                GameApp::ObjectShadowDetail, GameApp::FocusDetail,  GameApp::BloomDetail,
-                                GameApp::ForestShadowDetail, GameApp::FaceDetail,   GameApp::CloudDetail};
+constexpr unsigned details[] = {Details::Atmosphere,    Details::Effects, Details::Flares,
+                                Details::ObjectShadows, Details::Focus,   Details::Bloom,
+                                Details::ForestShadows, Details::Faces,   Details::Clouds};
 
 constexpr std::size_t EffectSwitch = 1;
 
-bool NeedsEffects(unsigned detail) {
-    return detail == GameApp::FocusDetail || detail == GameApp::BloomDetail;
-}
+bool NeedsEffects(unsigned detail) { return detail == Details::Focus || detail == Details::Bloom; }
 
 } // namespace
 
@@ -66,27 +64,27 @@ void GraphicsPage::FitSwitches() {
         N5wCheckBox& box = *switches[i];
         const bool wasDisabled = box.IsDisabled();
         box.SetStateBit(N5wgWindow::Disabled,
-                        !game.IsDetailAllowed(details[i]) || (NeedsEffects(details[i]) && !effects));
+                        !game.details.IsAllowed(details[i]) || (NeedsEffects(details[i]) && !effects));
         if (box.IsDisabled())
             box.SetOn(false);
         else if (wasDisabled)
-            box.SetOn(game.IsDetailEnabled(details[i]));
+            box.SetOn(game.details.IsEnabled(details[i]));
     }
 }
 
 void GraphicsPage::FillGraphicsPage() {
     for (std::size_t i = 0; i < levels.size(); ++i)
-        levels[i].Select(static_cast<int>(game.GetDetailLevel(levelPositions[i], 2)));
+        levels[i].Select(static_cast<int>(game.details.GetLevel(levelPositions[i], 2)));
     for (std::size_t i = 0; i < switches.size(); ++i)
-        switches[i]->SetOn(game.IsDetailEnabled(details[i]));
+        switches[i]->SetOn(game.details.IsEnabled(details[i]));
 }
 
 void GraphicsPage::SaveGraphicsSettings() {
     for (std::size_t i = 0; i < levels.size(); ++i)
         if (levels[i].GetCount() > 0)
-            game.SetDetailLevel(levelPositions[i], static_cast<unsigned>(levels[i].GetIndex()));
+            game.details.SetLevel(levelPositions[i], static_cast<unsigned>(levels[i].GetIndex()));
     for (std::size_t i = 0; i < switches.size(); ++i)
-        game.SetDetailEnabled(details[i], switches[i]->IsOn());
-    WriteProfileString(game.GetProfileSettingsPath(), "Graphics", "SupportDetail",
-                       std::to_string(game.supportDetail));
+        game.details.SetEnabled(details[i], switches[i]->IsOn());
+    WriteProfileString(game.profile.GetSettingsPath(), "Graphics", "SupportDetail",
+                       std::to_string(game.details.bits));
 }

@@ -1,8 +1,8 @@
 #include "mainmenu/keys_list.h"
 
-#include "app/input/action_bindings.h"
 #include "engine/core/game_text.h"
 #include "engine/core/string_table.h"
+#include "game/input/action_bindings.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "hudmenus/menu_builder.h"
+#include "windows/menu_builder.h"
 
 #include <functional>
 

@@ -1,8 +1,8 @@
 #include "mainmenu/keys_page.h"
 
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
+#include "game/input/action_bindings.h"
 
 namespace {
 

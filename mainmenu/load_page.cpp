@@ -134,7 +134,7 @@ void LoadPage::FillSaveList() {
         FillPlaceList();
     else {
         game.WaitForSaves();
-        for (SaveEntry& save : FindSaves(game.GetProfileFolder(), textSavesLast))
+        for (SaveEntry& save : FindSaves(game.profile.GetFolder(), textSavesLast))
             saves->AddSave(std::move(save));
     }
     const bool empty = saves->GetCount() == 0;
@@ -182,7 +182,7 @@ void LoadPage::LoadSave() {
         return;
     const std::string script = world ? PlanetTestScript : save->path;
     menu.EndGame();
-    game.startScript = script;
+    game.requests.startScript = script;
     game.requests.leaveMenu = game.requests.startWorld = true;
 }
 

@@ -46,6 +46,6 @@ bool MainPage::OnCommand(int command) {
 void MainPage::StartNewGame() {
     if (!FileExists(NewGameScript))
         return;
-    game.startScript = NewGameScript;
+    game.requests.startScript = NewGameScript;
     game.requests.leaveMenu = game.requests.startWorld = true;
 }

@@ -3,7 +3,6 @@
 #include "app/game_app.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
-#include "hudmenus/window_helpers.h"
 #include "mainmenu/audio_page.h"
 #include "mainmenu/controls_page.h"
 #include "mainmenu/credits_page.h"
@@ -20,6 +19,7 @@
 #include "mainmenu/video_page.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "windows/window_helpers.h"
 
 #include <algorithm>
 
@@ -149,8 +149,8 @@ void Menu::OpenFirstPage(MenuStart start, const char* message) {
 
 void Menu::Frame() {
     if (loadPageMode == StartSave) {
-        const std::string own = game.GetProfileFolder() + saveToStart + ".n5c";
-        game.startScript = !FileExists(saveToStart) && FileExists(own) ? own : saveToStart;
+        const std::string own = game.profile.GetFolder() + saveToStart + ".n5c";
+        game.requests.startScript = !FileExists(saveToStart) && FileExists(own) ? own : saveToStart;
         game.requests.leaveMenu = game.requests.startWorld = true;
         return;
     }

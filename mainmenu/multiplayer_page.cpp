@@ -2,8 +2,8 @@
 
 #include "app/game_app.h"
 #include "app/net/game_session.h"
-#include "app/net/session.h"
 #include "engine/core/string_table.h"
+#include "game/net/session.h"
 
 namespace {
 
@@ -53,8 +53,8 @@ void MultiplayerPage::OpenPage() {
 
 void MultiplayerPage::FillProtocolList() {
     protocols->Clear();
-    game.session->Join([](N5nEvent, const N5nEventData&) {});
-    if (N5nClient* client = game.session->GetClient(); client && SUCCEEDED(client->Create())) {
+    game.multiplayer.session->Join([](N5nEvent, const N5nEventData&) {});
+    if (N5nClient* client = game.multiplayer.session->GetClient(); client && SUCCEEDED(client->Create())) {
         client->EnumServiceProviders();
         for (DWORD i = 0; i < client->GetServiceProviderCount(); ++i) {
             std::string name;
@@ -62,7 +62,7 @@ void MultiplayerPage::FillProtocolList() {
             protocols->AddItem(name);
         }
     }
-    game.session->Close();
+    game.multiplayer.session->Close();
 }
 
 std::string MultiplayerPage::FindMistake() const {
@@ -75,14 +75,14 @@ std::string MultiplayerPage::FindMistake() const {
 
 void MultiplayerPage::Start(bool hosting) {
     statusLine->SetText("");
-    game.serviceProvider = protocols->GetSelection();
+    game.multiplayer.serviceProvider = protocols->GetSelection();
     if (const std::string mistake = FindMistake(); !mistake.empty()) {
         statusLine->SetText(Localise("menu_multiplayer_error_" + mistake));
         return;
     }
-    game.playerName = nameBox->GetText();
+    game.multiplayer.playerName = nameBox->GetText();
     if (hosting)
-        game.startScript = "Missions\\Saves\\Deathmatch.n5c";
-    game.sessionMode = hosting ? GameApp::HostSession : GameApp::JoinSession;
+        game.requests.startScript = "Missions\\Saves\\Deathmatch.n5c";
+    game.multiplayer.mode = hosting ? MultiplayerState::HostSession : MultiplayerState::JoinSession;
     game.requests.leaveMenu = game.requests.startWorld = true;
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/gui/expert_window.h"
-#include "hudmenus/menu_builder.h"
 #include "mainmenu/commands.h"
 #include "mainmenu/menu.h"
+#include "windows/menu_builder.h"
 
 // One page of the menu: a window over the whole screen with its controls, and what their commands do.
 class MenuPage {

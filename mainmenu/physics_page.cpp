@@ -1,7 +1,7 @@
 #include "mainmenu/physics_page.h"
 
 #include "app/game_app.h"
-#include "app/profile.h"
+#include "game/profile.h"
 #include "objects/physics_settings.h"
 #include "platform/files.h"
 
@@ -68,7 +68,7 @@ void PhysicsPage::SavePhysicsSettings() {
     SetGlobalPhysicsMode(model == Arcade ? PhysicsMode::Arcade : PhysicsMode::Simulator);
     SetGlobalPhysicsFlags(flags);
 
-    const std::string file = game.GetProfileSettingsPath();
+    const std::string file = game.profile.GetSettingsPath();
     WriteProfileString(file, "Physics", "Physics", std::to_string(static_cast<int>(GetGlobalPhysicsMode())));
     WriteProfileString(file, "Physics", "PhysicsFlags", std::to_string(PhysicsFlagsToFile(flags)));
 }

@@ -63,7 +63,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     createButton = build.AddButton("Button_create_", {MenuCommand::CreateProfile});
 
     FillProfileList();
-    SelectProfile(game.profileName);
+    SelectProfile(game.profile.name);
     UpdateProfileButtons();
 }
 
@@ -112,7 +112,7 @@ void ProfilePage::UpdateProfileButtons() {
 
 void ProfilePage::FillProfileList() {
     profiles->Clear();
-    for (const std::string& name : FindProfiles(game.savesFolder))
+    for (const std::string& name : FindProfiles(game.profile.savesFolder))
         profiles->AddItem(name);
 }
 
@@ -125,8 +125,8 @@ void ProfilePage::SelectProfile(const std::string& name) {
 void ProfilePage::ChooseProfile() {
     if (profiles->GetSelection() < 0)
         return;
-    game.profileName = profiles->GetSelectedText();
-    RememberLastProfile(game.profileName);
+    game.profile.name = profiles->GetSelectedText();
+    RememberLastProfile(game.profile.name);
     menu.Open(Menu::Page::Main);
     game.LoadProfileSettings();
     menu.ForEachPage([](MenuPage& page) { page.OnProfileChosen(); });
@@ -138,9 +138,9 @@ void ProfilePage::CreateProfile() {
     const std::string name = nameBox->GetText();
     if (!IsProfileName(name))
         return;
-    CreateFolder(game.savesFolder);
-    CreateFolder(game.savesFolder + name);
-    const std::string file = game.savesFolder + name + "\\Settings.ini";
+    CreateFolder(game.profile.savesFolder);
+    CreateFolder(game.profile.savesFolder + name);
+    const std::string file = game.profile.savesFolder + name + "\\Settings.ini";
     if (!FileExists(file))
         SaveVideoMode(file, GetVideoMode());
     WriteProfileString(file, "Game", "Difficulty", std::to_string(difficulty->GetIndex()));
@@ -154,7 +154,7 @@ void ProfilePage::DeleteProfile() {
     if (row < 0)
         return;
     SaveVideoMode("./Settings.ini", GetVideoMode()); // for a start without any profile
-    const std::string folder = game.savesFolder + profiles->GetSelectedText();
+    const std::string folder = game.profile.savesFolder + profiles->GetSelectedText();
     for (const FoundFile& file : FindFiles(folder + "\\*.*"))
         DeleteFile(folder + "\\" + file.name);
     RemoveFolder(folder);

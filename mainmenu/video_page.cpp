@@ -61,12 +61,12 @@ void VideoPage::MakeQuestion() {
 bool VideoPage::OnCommand(int command) {
     switch (command) {
     case MenuCommand::OpenVideoPage:
-        ShowGamma(game.gamma);
+        ShowGamma(game.profile.gamma);
         RefreshVideoPage();
         menu.Open(Menu::Page::Video);
         return true;
     case MenuCommand::CancelVideo:
-        ShowGamma(game.gamma);
+        ShowGamma(game.profile.gamma);
         menu.Open(Menu::Page::Options);
         return true;
     case MenuCommand::ResetGamma:
@@ -102,7 +102,7 @@ int VideoPage::GetWayBack() const {
 }
 
 void VideoPage::OnProfileChosen() {
-    if (const std::optional<VideoMode> mode = ReadVideoMode(game.GetProfileSettingsPath(), modes))
+    if (const std::optional<VideoMode> mode = ReadVideoMode(game.profile.GetSettingsPath(), modes))
         RequestVideoMode(game, *mode);
 }
 
@@ -198,7 +198,7 @@ void VideoPage::ApplySelectedVideoMode() {
 void VideoPage::KeepVideoMode() {
     question->Hide();
     SaveGamma();
-    SaveVideoMode(game.GetProfileSettingsPath(), GetVideoMode());
+    SaveVideoMode(game.profile.GetSettingsPath(), GetVideoMode());
     menu.Open(Menu::Page::Options);
 }
 
@@ -234,6 +234,6 @@ void VideoPage::ShowGamma(float gamma) {
 float VideoPage::GetGamma() const { return GammaAt(gammaSlider->position); }
 
 void VideoPage::SaveGamma() {
-    game.gamma = GetGamma();
-    WriteProfileString(game.GetProfileSettingsPath(), "Video", "Gamma", std::to_string(game.gamma));
+    game.profile.gamma = GetGamma();
+    WriteProfileString(game.profile.GetSettingsPath(), "Video", "Gamma", std::to_string(game.profile.gamma));
 }

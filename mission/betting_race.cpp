@@ -1,12 +1,12 @@
 #include "mission/betting_race.h"
 
-#include "app/game_app.h"
 #include "engine/core/random.h"
 #include "engine/core/string_table.h"
 #include "engine/script/storage.h"
-#include "interiors/characters.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
 
 #include <algorithm>
 #include <limits>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "interiors/bet.h"
-#include "mission/scenario_tasks.h"
+#include "mission/bet.h"
+#include "objects/scenario_tasks.h"
 
 #include <array>
 #include <string_view>

@@ -1,8 +1,8 @@
 #include "mission/followers.h"
 
 #include "ai/wing.h"
-#include "app/game_app.h"
 #include "engine/script/table.h"
+#include "game/running_game.h"
 #include "mission/live_objects.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
@@ -22,7 +22,7 @@ static bool IsAfterPlayer(const Ship& ship, const dmShip& record, const N5String
     return false;
 }
 
-void LeadFollowersThrough(GameApp& game, const dmLocationObject& exit) {
+void LeadFollowersThrough(RunningGame& game, const dmLocationObject& exit) {
     constexpr double near = 4000, distance = 1000; // metres from the player, and then from the gate
     std::vector<dmShip*> followers;
     for (DynamicShip* object : AllCollection<DynamicShip>::Array) {

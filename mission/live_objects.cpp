@@ -1,15 +1,14 @@
 #include "mission/live_objects.h"
 
-#include "app/game_app.h"
-#include "app/net/session.h"
+#include "game/running_game.h"
 #include "mission/mission_events.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/victories.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -49,7 +48,7 @@ StaticObject* LiveObjects::Make(dmLocationObject& record) {
     if (record.kind != ObjectKind::Ship)
         return MakeOther(record);
     // The host flies the ships of the place; the others see them through the session.
-    if (game.session && !game.session->GetServer())
+    if (game.multiplayer.IsGuest())
         return nullptr;
     MakeShip(record, ships.size());
     return FindObjectByDescription(record);
@@ -149,7 +148,7 @@ void LiveObjects::PassGates() {
     if (!game.playerShip || game.playerShip->destroyed || game.innerObject)
         return;
     if (const dmLocationObject* gate = FindGateOnWay(*game.playerShip))
-        game.pendingGate = gate->Name.View(); // in the next frame he comes out of the other one
+        game.requests.gate = gate->Name.View(); // in the next frame he comes out of the other one
 }
 
 // ---- Leaving

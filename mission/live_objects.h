@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-class GameApp;
+class RunningGame;
 class Ship;
 class StaticObject;
 class dmLocation;
@@ -18,7 +18,7 @@ class dmShip;
 // belong to the game's tasks.
 class LiveObjects {
 public:
-    explicit LiveObjects(GameApp& game)
+    explicit LiveObjects(RunningGame& game)
         : game(game) {}
 
     // Once a frame: ships that have been loaded are shown, those that exploded go, and whoever flies into a
@@ -72,7 +72,7 @@ private:
     void PassGates();
     void Release(dmLocationObject& record);
 
-    GameApp& game;
+    RunningGame& game;
     dmLocation* location = nullptr;
     std::vector<WeakReference<Ship>> ships;
 };

@@ -1,7 +1,6 @@
 #include "mission/mission.h"
 
 #include "ai/wing.h"
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/exception.h"
 #include "engine/script/globals.h"
@@ -9,14 +8,15 @@
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/values.h"
-#include "interiors/characters.h"
+#include "game/running_game.h"
 #include "mission/cruiser_jumps.h"
 #include "mission/races.h"
-#include "mission/scenario.h"
 #include "mission/scenario_music.h"
 #include "mission/timeouts.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/voice.h"
 #include "player/ship_tarn.h"
-#include "player/voice.h"
 
 #include <algorithm>
 
@@ -26,7 +26,7 @@ constexpr char SavedFiles[] = "MissionFiles"; // a saved game's global
 
 }
 
-Mission::Mission(GameApp& game)
+Mission::Mission(RunningGame& game)
     : game(game)
     , characters(std::make_unique<CharactersEnum>(game))
     , objects(game)

@@ -3,8 +3,8 @@
 #include "engine/core/text.h"
 #include "engine/script/handle.h"
 #include "mission/live_objects.h"
-#include "mission/meteor_shower.h"
-#include "mission/scenario_tasks.h"
+#include "objects/meteor_shower.h"
+#include "objects/scenario_tasks.h"
 #include "player/cameras.h"
 
 #include <cstdint>
@@ -14,7 +14,7 @@
 #include <vector>
 
 class CharactersEnum;
-class GameApp;
+class RunningGame;
 class Voice;
 
 // What the player is to do.
@@ -29,7 +29,7 @@ struct MissionTask {
 // The story of a running game, as its scripts tell it. docs/missions.md says how they do.
 class Mission : public WeakTarget {
 public:
-    explicit Mission(GameApp& game);
+    explicit Mission(RunningGame& game);
     ~Mission();
 
     // Once, when the world has been read: runs the file that the global StartupMission names, if there is
@@ -46,7 +46,7 @@ public:
     enum class News { Added, Done, Failed };
     void Tell(News news); // to the player, once a frame each
 
-    GameApp& game;
+    RunningGame& game;
     const std::unique_ptr<CharactersEnum> characters;
     LiveObjects objects;
     ScenarioTasks tasks;

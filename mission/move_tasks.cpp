@@ -7,9 +7,9 @@
 #include "mission/placement.h"
 #include "objects/artificial_object.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
-#include "universe/location.h"
 #include "world/location_object.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 #include "engine/core/matrix.h"
 #include "engine/core/quaternion.h"
 #include "engine/core/splines.h"
-#include "mission/scenario_tasks.h"
+#include "objects/scenario_tasks.h"
 
 #include <memory>
 

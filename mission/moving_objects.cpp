@@ -1,11 +1,11 @@
-#include "app/game_app.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "mission/live_objects.h"
 #include "mission/placement.h"
 #include "objects/artificial_object.h"
+#include "objects/location.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -168,7 +168,7 @@ namespace {
 // Not while the ship itself is at work.
 class ReloadPlayerShip : public N5aTask {
 public:
-    explicit ReloadPlayerShip(GameApp& game)
+    explicit ReloadPlayerShip(RunningGame& game)
         : N5aTask("ReloadShip", 1, 0)
         , game(game) {}
     void Update() override {
@@ -178,7 +178,7 @@ public:
     }
 
 private:
-    GameApp& game;
+    RunningGame& game;
 };
 
 } // namespace

@@ -1,18 +1,18 @@
 #include "mission/object_watch.h"
 
-#include "app/game_app.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "mission/live_objects.h"
+#include "objects/location.h"
 #include "objects/object_value.h"
 #include "objects/static_object.h"
 #include "player/ship_tarn.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/location_object.h"
 
-WatchedBase::WatchedBase(GameApp& game, N5String name, float radius, N5String event, bool wasNear)
+WatchedBase::WatchedBase(RunningGame& game, N5String name, float radius, N5String event, bool wasNear)
     : name(std::move(name))
     , game(game)
     , radius(radius)

@@ -1,10 +1,10 @@
 #include "mission/races.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/script/arguments.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"

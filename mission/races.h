@@ -1,8 +1,8 @@
 #pragma once
 
-#include "ai/track.h"
 #include "engine/script/handle.h"
-#include "mission/scenario_tasks.h"
+#include "objects/scenario_tasks.h"
+#include "objects/track.h"
 #include "world/race.h"
 
 #include <initializer_list>

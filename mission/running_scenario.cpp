@@ -1,11 +1,11 @@
 #include "mission/running_scenario.h"
 
-#include "app/game_app.h"
 #include "effects/silhouettes.h"
-#include "interiors/characters.h"
+#include "game/running_game.h"
 #include "mission/mission_events.h"
+#include "objects/location.h"
+#include "people/characters.h"
 #include "player/ship_tarn.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -33,7 +33,7 @@ bool RunningScenario::LeadPlayerOn() {
     if (!mission.pendingJump)
         return false;
     const Mission::Jump jump = *std::exchange(mission.pendingJump, {});
-    GameApp& game = mission.game;
+    RunningGame& game = mission.game;
     auto* const player = dynamic_cast<dmShip*>(game.world->FindObject(game.playerObjectName));
     dmLocation* const location = game.world->FindLocation(jump.location);
     const bool isLost = game.playerShip && game.playerShip->destroyed; // before it took him
@@ -60,7 +60,7 @@ static double GetDistance(const Ship& ship, const ShipView& view) {
 
 // Clouds lie over the sea, not over the ground below the ship.
 static double GetHeightOverSea(const Ship& ship) {
-    const TarnLocation* const location = ship.app.starSystem.get();
+    const TarnLocation* const location = ship.game.starSystem.get();
     return ship.GetPosition().Length() - (location ? location->Radius() * 1000.0 : 0);
 }
 

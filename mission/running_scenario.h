@@ -1,12 +1,12 @@
 #pragma once
 
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
 
 // The mission of a running game, as the rest of the game knows it.
 class RunningScenario final : public Scenario {
 public:
-    explicit RunningScenario(GameApp& game)
+    explicit RunningScenario(RunningGame& game)
         : mission(game) {}
 
     void Update() override;
@@ -22,6 +22,7 @@ public:
     void OnShipDestroyed(Ship& ship) override { mission.objects.OnShipDestroyed(ship); }
     void WriteSave(Storage& storage) override { mission.WriteSave(storage); }
     const Mission* GetMission() const override { return &mission; }
+    const MeteorShower* GetMeteors() const override { return &mission.meteors; }
     N5String GetMissionTitle() const override { return mission.title; }
 
     void RenderShips(const ShipView& view, const ShipFilter& filter, bool farthestFirst, DWORD flags,

@@ -1,10 +1,10 @@
 #include "mission/timeouts.h"
 
-#include "app/game_app.h"
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "player/ship_tarn.h"
 

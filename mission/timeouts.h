@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/core/text.h"
-#include "mission/scenario_tasks.h"
+#include "objects/scenario_tasks.h"
 
 #include <cstdint>
 

@@ -3,10 +3,10 @@
 #include "engine/render/device.h"
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object_list.h"
+#include "objects/asteroid_surfaces.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/collidable.h"
-#include "universe/asteroid_surfaces.h"
-#include "universe/location.h"
 #include "world/position.h"
 
 ArtificialObject::ArtificialObject(GameScene& game)

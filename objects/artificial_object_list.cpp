@@ -6,7 +6,7 @@
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
 #include "objects/game_scene.h"
-#include "universe/location.h"
+#include "objects/location.h"
 
 #include <algorithm>
 #include <optional>
@@ -159,7 +159,7 @@ void ArtificialObjectList::RenderEffectsInSphere(const View& view, const Sphere&
 }
 
 void ArtificialObjectList::DrawEffects(const View& view, const Sphere* sphere) {
-    if (!game.ShowsScreenEffects() || !game.screenEffect)
+    if (!game.details.IsEnabled(Details::Effects) || !game.screenEffect)
         return;
     const N5mMatrix ground = GroundMatrix(view);
     std::optional<DistortionScope> scope; // opened by the first object

@@ -1,12 +1,18 @@
 #include "objects/game_scene.h"
 
+#include "effects/flares.h"
+#include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
-#include "objects/effects_around.h"
-#include "universe/location.h"
+#include "engine/sound/sound_pool.h"
+#include "objects/location.h"
+#include "objects/physics/physics_solver.h"
+#include "objects/scenario.h"
+#include "world/world.h"
 
-GameScene::GameScene() { EffectScene::Set(MakeEffectScene(*this)); }
-// Tasks go first: they may still ask for the scene.
-GameScene::~GameScene() {
-    DeleteAllTasks();
-    EffectScene::Set(nullptr);
+GameScene::GameScene() = default;
+GameScene::~GameScene() = default;
+
+void GameScene::UpdateLight() {
+    if (starSystem)
+        light.ShineOn(*starSystem);
 }

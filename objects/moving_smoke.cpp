@@ -3,7 +3,7 @@
 #include "effects/drawing.h"
 #include "engine/core/ini_cache.h"
 #include "objects/game_scene.h"
-#include "stations/smoke.h"
+#include "objects/smoke.h"
 
 namespace {
 

@@ -2,12 +2,12 @@
 #include "engine/render/material.h"
 #include "engine/render/node.h"
 #include "objects/draw_in_air.h"
+#include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/object_shadow.h"
 #include "objects/seen_distance.h"
 #include "objects/static_object.h"
-#include "player/ship_tarn.h"
-#include "universe/location.h"
 
 #include <algorithm>
 #include <cmath>
@@ -72,7 +72,7 @@ void StaticObject::Render(DWORD flags, DrawExtra extra) {
         return;
     DrawInAir(*this, *node, flags, extra);
     if (!(flags & DrawWithCallback) && !IsBeingRemoved() && !IsInstantiating() && shadow && IsNearCamera() &&
-        !game.playerShip->destroyed)
+        !game.GetPlayer()->IsLost())
         DrawShadow();
 }
 
@@ -94,20 +94,20 @@ void StaticObject::DrawShadow() {
     const dmLocationObject* record = GetDescription();
     const bool isPort = record && record->kind == ObjectKind::Port;
     N5mVector light;
-    N5mVector::Normalize(light, game.sunDirection);
+    N5mVector::Normalize(light, game.light.sunDirection);
     N5mQuaternion back;
     orientation.Inverse(back).RotateVector(light, light);
     const ShadowLight bent = BendShadowLight(light, isPort ? N5mVector{0, 0, 1} : N5mVector{0, 1, 0});
     if (bent.factor > 0)
-        shadow->Draw(*game.playerShip, *this, orientation.RotateVector(light, bent.direction),
+        shadow->Draw(*game.GetPlayer(), *this, orientation.RotateVector(light, bent.direction),
                      strength * bent.factor);
 }
 
 float StaticObject::GetPlayerDistance() const {
     const float own = GetRadius();
-    if (!game.playerShip || own < 0.001f)
+    if (!game.GetPlayer() || own < 0.001f)
         return std::numeric_limits<float>::infinity();
-    return static_cast<float>((position - game.playerShip->GetPosition()).Length()) / own;
+    return static_cast<float>((position - game.GetPlayer()->GetPosition()).Length()) / own;
 }
 
 bool StaticObject::IsNearCamera() const { return GetPlayerDistance() < 1.5f; }

@@ -4,6 +4,7 @@
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
 #include "objects/guided_missile.h"
+#include "objects/location.h"
 #include "objects/object_loader.h"
 #include "objects/object_shadow.h"
 #include "objects/physics/collidable.h"
@@ -11,7 +12,6 @@
 #include "objects/physics_settings.h"
 #include "objects/scheduled_destruction.h"
 #include "planets/spherical.h"
-#include "universe/location.h"
 #include "world/position.h"
 
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "objects/victories.h"
 
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/static_object.h"
 #include "world/location_object.h"
 
@@ -21,11 +21,10 @@ static const char* GetCounter(const dmLocationObject& lost) {
 }
 
 void CountVictory(const dmLocationObject& lost, const StaticObject* destroyer) {
-    const GameApp* const game = GameApp::Get();
     const dmLocationObject* const victor = destroyer ? destroyer->GetDescription() : nullptr;
-    if (!game || !victor || victor->Name != game->playerObjectName || lost.Hostility != Enemy)
+    if (!victor || victor->Name != destroyer->game.playerObjectName || lost.Hostility != Enemy)
         return;
-    const N5cHandle globals = game->vm->GetGlobalTable();
+    const N5cHandle globals = destroyer->game.vm->GetGlobalTable();
     for (const char* span : {"", "ThisMission"}) {
         const std::string name = std::string(span) + GetCounter(lost);
         const double before = globals.HasMember(name.c_str()) ? globals.Member(name.c_str()).GetNumber() : 0;

@@ -1,8 +1,8 @@
 #include "planets/clearings.h"
 
-#include "ai/track.h"
 #include "engine/render/node.h"
 #include "objects/physics/model_tests.h"
+#include "objects/track.h"
 #include "planets/ground.h"
 #include "world/deposit.h"
 

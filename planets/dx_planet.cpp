@@ -1,16 +1,16 @@
 #include "planets/dx_planet.h"
 
-#include "app/game_app.h"
-#include "app/scene_light.h"
 #include "effects/aurora.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "engine/render/state_scope.h"
 #include "engine/script/vm.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
+#include "objects/scene_light.h"
 #include "planets/global_texture.h"
 #include "planets/spherical.h"
 #include "planets/unseen_picture.h"
-#include "player/ship_tarn.h"
 #include "world/position.h"
 
 #include <algorithm>
@@ -36,13 +36,13 @@ int ReadPlaneSize(const std::string& settings) {
 
 } // namespace
 
-static std::unique_ptr<Globe> MakeGlobe(const GameApp& game, const std::string& folder, double radius,
+static std::unique_ptr<Globe> MakeGlobe(const GameScene& game, const std::string& folder, double radius,
                                         const PlanetGround& ground) {
     PrepareGlobalTexture(GlobalTextureSettings::Read(game.settingsPath), folder, ground.GetMap(), radius);
     return MakeLandGlobe(folder, radius, LoadGlobalTexture(folder, ground.GetMap(), radius));
 }
 
-DxPlanet::DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& planet,
+DxPlanet::DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& planet,
                    const PlanetGround& ground)
     : game(game)
     , folder(folder)
@@ -74,7 +74,7 @@ unsigned DxPlanet::GetDetail() const {
     const N5cHandle globals = game.vm->GetGlobalTable();
     const bool isSpecial = globals.HasMember("fullLODLandscape") &&
                            globals.Member("fullLODLandscape").GetString() == planet.Name;
-    return isSpecial ? FullDetail : game.GetDetailLevel(position, FullDetail);
+    return isSpecial ? FullDetail : game.details.GetLevel(position, FullDetail);
 }
 
 // The ground has the same shape for everybody.
@@ -120,15 +120,15 @@ void DxPlanet::DrawBody(const BodyView& view) {
         if (planesPart == 1)
             return landscape.DrawPlanes(turned, planes, 1, 1);
         if (view.showsForest)
-            forest.DrawForest(turned, game.playerShip ? ground.ToGround(game.playerShip->GetPosition())
-                                                      : turned.camera * 1000);
+            forest.DrawForest(turned, game.GetPlayer() ? ground.ToGround(game.GetPlayer()->GetPosition())
+                                                       : turned.camera * 1000);
         landscape.Draw(turned);
         if (coastsPart > 0)
             landscape.DrawPlanes(turned, planes, planesPart, coastsPart);
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, ground, landscape);
-        if (view.showsForest && game.IsDetailEnabled(GameApp::ForestShadowDetail))
+        if (view.showsForest && game.details.IsEnabled(Details::ForestShadows))
             forest.DrawForestShadows(turned);
     } else {
         globe->Draw(turned);
@@ -175,7 +175,7 @@ void DxPlanet::Prepare(const TVector<double>& position) {
 
     BodyView view;
     view.camera = position;
-    NormalizeFloatVector(view.towardsSun, TowardsSun(game));
+    NormalizeFloatVector(view.towardsSun, game.light.TowardsSun());
     planes.Finish(view.Turned(GetTurn()));
 
     DrawUnseen(ground.FromGround(place));
@@ -301,7 +301,7 @@ void DxPlanet::DrawAurora(const BodyView& view) const {
     Aurora* aurora = active ? game.FindTask<Aurora>() : nullptr;
     if (!aurora || !aurora->visible)
         return;
-    aurora->brightness = static_cast<float>(game.sunGlare);
+    aurora->brightness = static_cast<float>(game.light.sunGlare);
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);

@@ -12,13 +12,13 @@
 #include "planets/sea.h"
 #include "world/location.h"
 
-class GameApp;
+class GameScene;
 
 // What a planet to land on looks like: a globe from far away, and ground, sea, woods and clouds for whoever
 // comes near. Positions are kilometres from its centre; the ground turns under them.
 class DxPlanet {
 public:
-    DxPlanet(GameApp& game, const std::string& folder, const dmPlanet& planet, const PlanetGround& ground);
+    DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& planet, const PlanetGround& ground);
 
     // Only for the location in which the player is there is more than the globe.
     void Enter() { active = true; }
@@ -52,7 +52,7 @@ private:
     void DrawShroud(BodyView view) const;
     void DrawAurora(const BodyView& view) const;
 
-    GameApp& game;
+    GameScene& game;
     const std::string folder;
     const dmPlanet& planet;
     const PlanetGround& ground;

@@ -1,15 +1,15 @@
 #include "planets/unseen_picture.h"
 
-#include "app/game_app.h"
 #include "effects/screen_effect.h"
+#include "objects/game_scene.h"
 #include "planets/spherical.h"
 
 #include <cmath>
 
-UnseenPicture::UnseenPicture(GameApp& game, bool isFinished)
+UnseenPicture::UnseenPicture(GameScene& game, bool isFinished)
     : lock(game.loadingLock) {
     DevBeginScene();
-    if (!isFinished && game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail))
+    if (!isFinished && game.screenEffect && game.details.IsEnabled(Details::Effects))
         if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
             scope.emplace(*picture);
 }

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <optional>
 
-class GameApp;
+class GameScene;
 
 // Shaders are made when something is drawn with them for the first time, for the kind of picture that it is
 // drawn into. What is drawn while this lives makes them ready, and nobody sees it. For the time of the
@@ -15,7 +15,7 @@ class GameApp;
 class UnseenPicture {
 public:
     // Of the scene, or of what is drawn over it when the effects of the whole picture are done.
-    explicit UnseenPicture(GameApp& game, bool isFinished = false);
+    explicit UnseenPicture(GameScene& game, bool isFinished = false);
     ~UnseenPicture();
     UnseenPicture(const UnseenPicture&) = delete;
     UnseenPicture& operator=(const UnseenPicture&) = delete;

@@ -1,12 +1,12 @@
 #include "player/cabin_digits.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/texture_loading.h"
-#include "hudmenus/marks.h"
+#include "game/running_game.h"
+#include "objects/location.h"
+#include "player/marks.h"
 #include "player/ship_tarn.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/position.h"
 

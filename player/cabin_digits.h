@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/render/texture_holder.h"
-#include "hudmenus/screen_quads.h"
 #include "player/cabin.h"
+#include "windows/screen_quads.h"
 
 #include <map>
 #include <memory>

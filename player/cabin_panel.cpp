@@ -1,15 +1,15 @@
 #include "player/cabin_panel.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
-#include "hudmenus/ship_lamps.h"
+#include "game/running_game.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "player/cabin_colours.h"
+#include "player/ship_lamps.h"
 #include "player/ship_tarn.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/position.h"
 

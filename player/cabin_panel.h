@@ -2,8 +2,8 @@
 
 #include "engine/core/vector.h"
 #include "engine/render/texture_holder.h"
-#include "hudmenus/marks.h"
 #include "player/dials.h"
+#include "player/marks.h"
 
 class ShipTarn;
 

@@ -1,9 +1,9 @@
 #include "player/caller_face.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
-#include "interiors/characters.h"
-#include "player/phone.h"
+#include "game/running_game.h"
+#include "people/characters.h"
+#include "people/phone.h"
 
 #include <utility>
 

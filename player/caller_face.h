@@ -1,16 +1,16 @@
 #pragma once
 
-#include "interiors/model_render.h"
+#include "people/model_render.h"
 #include "player/hologram.h"
 
 #include <memory>
 
-class GameApp;
+class RunningGame;
 
 // The head of whoever is on the phone, as a hologram that talks.
 class CallerFace {
 public:
-    explicit CallerFace(GameApp& game)
+    explicit CallerFace(RunningGame& game)
         : game(game) {}
 
     void Load();             // the game's settings: authors may look at a head without a call
@@ -24,7 +24,7 @@ private:
     Look FindLook() const;
     void MoveMouth();
 
-    GameApp& game;
+    RunningGame& game;
     std::string testModel, testAnimation;
     ModelRender head;
     N5String voice;                     // that the head speaks

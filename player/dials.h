@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/render/texture_holder.h"
-#include "hudmenus/screen_quads.h"
+#include "windows/screen_quads.h"
 
 class ShipTarn;
 

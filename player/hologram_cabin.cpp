@@ -1,12 +1,12 @@
 #include "player/hologram_cabin.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/gui/font.h"
 #include "engine/render/nodes.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/texture_loading.h"
+#include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-bool IsEnabled(const GameApp& game) {
+bool IsEnabled(const RunningGame& game) {
     int on = 0;
     IniGetInt(on, game.settingsPath, "Settings", "GoloEnable");
     return on != 0;

@@ -1,6 +1,6 @@
 #include "player/on_board_computer.h"
 
-#include "player/voice.h"
+#include "people/voice.h"
 
 #include <algorithm>
 #include <string>

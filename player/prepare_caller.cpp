@@ -1,7 +1,7 @@
 #include "player/prepare_caller.h"
 
 #include "engine/application/application.h"
-#include "interiors/model_render.h"
+#include "people/model_render.h"
 #include "player/hologram.h"
 
 #include <memory>

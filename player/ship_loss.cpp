@@ -1,11 +1,11 @@
 #include "player/ship_loss.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
-#include "hudmenus/surroundings.h"
-#include "mission/scenario.h"
+#include "game/running_game.h"
+#include "objects/scenario.h"
 #include "planets/ground.h"
 #include "player/ship_tarn.h"
+#include "player/surroundings.h"
 #include "ships/ship_parts.h"
 #include "stations/meteors.h"
 
@@ -50,6 +50,6 @@ void TellWhyItIsLost(const ShipTarn& ship) {
         ship.ShowOnPager("pager_overheated");
     else if (!isWhole)
         ship.ShowOnPager(ship.HasBurningFire() ? "pager_burnt_out" : "pager_worn_out");
-    else if (ship.app.session)
+    else if (ship.app.multiplayer.session)
         ship.ShowOnPager("pager_crashed_somewhere");
 }

@@ -1,10 +1,5 @@
 #include "player/ship_tarn.h"
 
-#include "app/end_game_screen.h"
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
-#include "app/profile.h"
 #include "effects/drawing.h"
 #include "effects/speed_tunnel.h"
 #include "engine/core/ini_cache.h"
@@ -15,13 +10,19 @@
 #include "engine/render/scene.h"
 #include "engine/script/globals.h"
 #include "engine/script/vectors.h"
-#include "hudmenus/hud.h"
+#include "game/end_game_screen.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
+#include "game/profile.h"
+#include "game/running_game.h"
 #include "interiors/tower_room.h"
-#include "mission/scenario.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "player/button_cabin.h"
 #include "player/hologram_cabin.h"
-#include "player/phone.h"
 #include "player/scopes.h"
 #include "player/ship_loss.h"
 #include "player/target_keys.h"
@@ -29,7 +30,6 @@
 #include "ships/ship_parts.h"
 #include "stations/meteors.h"
 #include "stations/station_kinds.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/selection.h"
 #include "world/ship.h"
@@ -40,7 +40,7 @@
 #include <memory>
 #include <utility>
 
-ShipTarn::ShipTarn(GameApp& game)
+ShipTarn::ShipTarn(RunningGame& game)
     : SpeakingShip(game)
     , views(*this)
     , sight(*this)
@@ -297,7 +297,7 @@ void ShipTarn::LoseDisplay() {
 
 // ---- What the hand feels
 
-bool ShipTarn::HasForceFeedback() const { return app.useForceFeedback && SteersByJoystick(app); }
+bool ShipTarn::HasForceFeedback() const { return app.profile.useForceFeedback && SteersByJoystick(app); }
 
 void ShipTarn::ShakeStick() {
     if (HasForceFeedback())
@@ -471,7 +471,7 @@ void ShipTarn::OnDestroyed() {
     if (app.scenario)
         app.scenario->pager.MakeRoom(); // it is soon dark
     TellWhyItIsLost(*this);
-    if (app.endGameScreen && !app.session) {
+    if (app.endGameScreen && !app.multiplayer.session) {
         app.endGameScreen->Start();
         ShowOnPager("pager_ship_lost");
     }

@@ -19,10 +19,11 @@ class Storage;
 // Whoever serves the player's keys calls the parts: ship.triggers.Hold(Weapon::Primary, true).
 class ShipTarn : public SpeakingShip {
 public:
-    explicit ShipTarn(GameApp& game);
+    explicit ShipTarn(RunningGame& game);
     ~ShipTarn() override;
 
     bool IsPlayer() const override { return true; }
+    bool IsLost() const override { return destroyed; }
     bool IsEnemy(const StaticObject& other) const; // of those whom the display shows
     bool KnowsHeight() const;                      // over a planet, or near an asteroid
 

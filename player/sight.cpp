@@ -1,9 +1,9 @@
 #include "player/sight.h"
 
-#include "app/game_app.h"
-#include "app/input/mouse_settings.h"
-#include "app/profile.h"
 #include "engine/core/ini_cache.h"
+#include "game/input/mouse_settings.h"
+#include "game/profile.h"
+#include "game/running_game.h"
 #include "interiors/tower_room.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"

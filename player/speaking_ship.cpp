@@ -1,17 +1,21 @@
 #include "player/speaking_ship.h"
 
 #include "ai/ai_ship.h"
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
-#include "mission/scenario.h"
+#include "game/input/action_bindings.h"
+#include "game/running_game.h"
 #include "objects/artificial_object.h"
+#include "objects/scenario.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "world/location_object.h"
 #include "world/selection.h"
 
 #include <string_view>
+
+SpeakingShip::SpeakingShip(RunningGame& game)
+    : Ship(game)
+    , app(game) {}
 
 void SpeakingShip::Say(Message message) const {
     if (app.onBoardComputer)
@@ -22,7 +26,7 @@ bool SpeakingShip::CanSay(Message message) const {
     return app.onBoardComputer && app.onBoardComputer->CanSay(message);
 }
 
-static std::string WithInputs(const GameApp& app, const char* textId) {
+static std::string WithInputs(const RunningGame& app, const char* textId) {
     const std::string text = Localise(textId);
     return app.actionBindings ? app.actionBindings->NameInputs(text) : text;
 }

@@ -3,10 +3,15 @@
 #include "player/on_board_computer.h"
 #include "ships/ship.h"
 
+class RunningGame;
+
 // A ship whose computer says what happens to it.
 class SpeakingShip : public Ship {
 public:
-    using Ship::Ship;
+    explicit SpeakingShip(RunningGame& game);
+
+    RunningGame& app; // the whole game, not only the scene in which ships live
+
     using Message = OnBoardComputer::Message;
 
     void Say(Message message) const;

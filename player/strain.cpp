@@ -1,6 +1,6 @@
 #include "player/strain.h"
 
-#include "app/game_app.h"
+#include "game/running_game.h"
 #include "player/ship_tarn.h"
 #include "stations/meteors.h"
 

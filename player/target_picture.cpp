@@ -1,9 +1,9 @@
 #include "player/target_picture.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/node.h"
+#include "game/running_game.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "world/location_object.h"

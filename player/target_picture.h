@@ -1,8 +1,8 @@
 #pragma once
 
-#include "hudmenus/screen_quads.h"
-#include "interiors/model_render.h"
+#include "people/model_render.h"
 #include "player/hologram.h"
+#include "windows/screen_quads.h"
 
 class N5tNode;
 class ShipTarn;

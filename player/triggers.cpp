@@ -1,7 +1,7 @@
 #include "player/triggers.h"
 
-#include "app/game_app.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
+#include "game/running_game.h"
 #include "interiors/tower_room.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"

@@ -1,9 +1,9 @@
 #include "player/views.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "objects/object_animation.h"
 #include "objects/physics/body_frame.h"
 #include "player/on_board_computer.h"
@@ -221,7 +221,7 @@ float Views::GetZoom() const {
 N5mMatrix Views::GetProjectionMatrix() const {
     if (filmActive)
         return film.GetProjectionMatrix();
-    const bool monitor = ship.app.multiplayerType == GameApp::MultiMonitor;
+    const bool monitor = ship.app.multiplayer.type == MultiplayerState::MultiMonitor;
     const bool outsideView = ship.viewMode == ShipTarn::OutsideView && !wreckCamera;
     N5mMatrix projection;
     return N5mMatrix::PerspectiveFov(

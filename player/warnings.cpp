@@ -2,14 +2,14 @@
 
 #include "ai/ai_ship.h"
 #include "ai/auto_landing.h"
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/core/ini_cache.h"
+#include "game/input/action_bindings.h"
+#include "game/running_game.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
-#include "universe/location.h"
 #include "world/location.h"
 
 #include <algorithm>

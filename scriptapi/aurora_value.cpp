@@ -1,5 +1,5 @@
-#include "app/game_app.h"
 #include "effects/aurora.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"

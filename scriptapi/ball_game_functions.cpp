@@ -1,4 +1,4 @@
-#include "app/game_app.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "mission/placement.h"
 #include "scriptapi/scenario_functions.h"

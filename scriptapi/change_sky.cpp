@@ -1,10 +1,10 @@
-#include "app/game_app.h"
 #include "effects/mega_explosion.h"
 #include "engine/script/vectors.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
+#include "objects/location.h"
 #include "scriptapi/scenario_functions.h"
 #include "stations/ground_blast.h"
-#include "universe/location.h"
 #include "world/location_system.h"
 #include "world/world.h"
 

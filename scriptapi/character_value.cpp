@@ -1,11 +1,11 @@
 #include "scriptapi/character_value.h"
 
-#include "app/game_app.h"
 #include "engine/script/live_members.h"
 #include "engine/script/table.h"
-#include "interiors/characters.h"
-#include "interiors/direct_phone.h"
-#include "player/phone.h"
+#include "game/running_game.h"
+#include "people/characters.h"
+#include "people/direct_phone.h"
+#include "people/phone.h"
 
 #include <vector>
 

@@ -1,5 +1,5 @@
-#include "app/game_app.h"
 #include "engine/script/vectors.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "objects/object_animation.h"
 #include "objects/physics/body_frame.h"
@@ -123,7 +123,7 @@ static FilmCamera LookAtShip(const ShipTarn* ship) {
 }
 
 N5cHandle StartFilm(Mission& mission, const Arguments&) {
-    if (mission.game.recordFilm)
+    if (mission.game.film.recordsMission)
         mission.game.StartFilmRecording();
     if (!mission.film)
         mission.film = LookAtShip(mission.game.playerShip);
@@ -132,7 +132,7 @@ N5cHandle StartFilm(Mission& mission, const Arguments&) {
 }
 
 N5cHandle StopFilm(Mission& mission, const Arguments&) {
-    if (mission.game.recordFilm)
+    if (mission.game.film.recordsMission)
         mission.game.StopFilmRecording();
     if (!mission.film)
         return {};

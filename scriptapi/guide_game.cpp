@@ -1,5 +1,5 @@
-#include "app/end_game_screen.h"
-#include "app/game_app.h"
+#include "game/end_game_screen.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "mission/mission.h"
 #include "mission/timeouts.h"
@@ -42,7 +42,7 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
     const N5String name = arguments.Text(0);
     if (name.View().find_first_of("/\\:") != std::string_view::npos || name.View().starts_with('.'))
         throw N5cException("scenario.save: a name without a path is expected");
-    GameApp::PendingSave& save = mission.game.pendingSave = {};
+    Requests::Save& save = mission.game.requests.save = {};
     save.name = name.View();
     save.format = mission.game.saveFormat;
     if (arguments.Has(1))

@@ -1,7 +1,7 @@
 #include "scriptapi/mission_value.h"
 
-#include "app/game_app.h"
 #include "engine/script/live_members.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 
 namespace {

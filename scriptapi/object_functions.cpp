@@ -1,9 +1,9 @@
-#include "ai/track.h"
-#include "app/game_app.h"
+#include "game/running_game.h"
 #include "interiors/interior_menu.h"
 #include "mission/mission.h"
 #include "mission/placement.h"
 #include "objects/artificial_object.h"
+#include "objects/track.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/damage_values.h"
 #include "scriptapi/object_members.h"
@@ -120,7 +120,7 @@ void EnableRooms(dmLocationObject& record, const N5String& name, int on) {
                 if (!all)
                     break;
             }
-    if (GameApp* game = GameApp::Get(); game && game->interiorMenu)
+    if (RunningGame* game = RunningGame::Get(); game && game->interiorMenu)
         game->interiorMenu->UpdateRoomButtons();
 }
 

@@ -1,9 +1,9 @@
 #include "scriptapi/object_members.h"
 
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
+#include "game/running_game.h"
 #include "mission/live_objects.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/body_frame.h"
@@ -30,7 +30,7 @@ namespace {
 using Record = dmLocationObject;
 
 void RefreshMenus() {
-    GameApp* const game = GameApp::Get();
+    RunningGame* const game = RunningGame::Get();
     if (game && game->hud && game->hud->menu)
         game->hud->menu->Refresh();
 }
@@ -73,7 +73,7 @@ void SetOrientation(Record& record, const N5cHandle& value) {
 struct Sight {
     explicit Sight(const Record& record)
         : object(FindObjectByDescription(record))
-        , ship(GameApp::Get() ? GameApp::Get()->playerShip : nullptr) {
+        , ship(RunningGame::Get() ? RunningGame::Get()->playerShip : nullptr) {
         if (IsThere())
             way = object->GetPosition() - ship->GetPosition();
     }
@@ -284,7 +284,7 @@ void SetThrust(Record& record, const N5cHandle& value) {
 // object.room['Bar']
 ScriptResult GetRoom(ObjectReference& owner, N5cResource& key, N5cHandle& value) {
     auto* const interior = dynamic_cast<dmInterior*>(owner.Get());
-    GameApp* const game = GameApp::Get();
+    RunningGame* const game = RunningGame::Get();
     const N5String name = N5cHandle(&key, true).GetString();
     for (std::uint32_t i = 0; interior && game && i < interior->rooms.Count(); ++i)
         if (interior->rooms[i].typeRoom->Name == name) {

@@ -1,7 +1,7 @@
 #include "scriptapi/race_value.h"
 
-#include "app/game_app.h"
 #include "engine/script/storage.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "mission/races.h"
 #include "objects/physics/body_frame.h"

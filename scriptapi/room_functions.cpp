@@ -1,6 +1,6 @@
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mission/mission.h"
@@ -19,7 +19,7 @@ using Arguments = CallArguments;
 
 // With the next frame: the script may belong to the room that is left.
 N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
-    GameApp& game = mission.game;
+    RunningGame& game = mission.game;
     Interior* const interior = game.GetCurrentInterior();
     const dmInterior* const record = interior ? interior->GetInteriorRecord() : nullptr;
     const N5String name = arguments.Text(0);
@@ -57,7 +57,7 @@ N5cHandle EnableAllEnters(Mission& mission, const Arguments& arguments) {
     return {};
 }
 
-void ClearAllRooms(GameApp& game) {
+void ClearAllRooms(RunningGame& game) {
     if (!game.world)
         return;
     for (dmLocationSystem& system : game.world->systems)

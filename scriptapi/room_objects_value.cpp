@@ -1,8 +1,8 @@
 #include "scriptapi/room_objects_value.h"
 
-#include "app/game_app.h"
 #include "engine/script/live_members.h"
 #include "engine/script/vectors.h"
+#include "game/running_game.h"
 #include "interiors/room.h"
 #include "scriptapi/room_lights_value.h"
 #include "world/equipment.h"

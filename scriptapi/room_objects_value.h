@@ -5,7 +5,7 @@
 #include "engine/script/handle.h"
 
 class InteriorRoom;
-class GameApp;
+class RunningGame;
 class RoomObject;
 struct dmInteriorRoom;
 struct dmRoomObject;
@@ -14,7 +14,7 @@ struct dmRoomObject;
 struct RoomOwner {
     WeakReference<dmInteriorRoom> record;
     WeakReference<InteriorRoom> room; // null: it isn't shown
-    GameApp* game;
+    RunningGame* game;
 };
 
 // An object stands in the record, which is saved, and in the room that is shown. Those that the room has of

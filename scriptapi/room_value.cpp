@@ -1,9 +1,9 @@
 #include "scriptapi/room_value.h"
 
-#include "app/game_app.h"
 #include "engine/script/live_members.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
+#include "game/running_game.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
@@ -278,14 +278,14 @@ public:
 
 } // namespace
 
-N5cHandle MakeRoomValue(GameApp& game, dmLocationObject& place, dmInteriorRoom& record) {
+N5cHandle MakeRoomValue(RunningGame& game, dmLocationObject& place, dmInteriorRoom& record) {
     Interior* const interior = game.GetCurrentInterior();
     InteriorRoom* const shown =
         interior && interior->GetCurrentRoomRecord() == &record ? interior->GetCurrentRoom() : nullptr;
     return N5cHandle::New<RoomValue>(ValueOwner{{&record, shown, &game}, &place});
 }
 
-N5cHandle MakeCurrentRoomValue(GameApp& game) {
+N5cHandle MakeCurrentRoomValue(RunningGame& game) {
     const Interior* const interior = game.GetCurrentInterior();
     dmInteriorRoom* const record =
         interior && interior->GetCurrentRoom() ? interior->GetCurrentRoomRecord() : nullptr;

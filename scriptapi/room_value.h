@@ -3,10 +3,10 @@
 #include "engine/script/handle.h"
 
 class dmLocationObject;
-class GameApp;
+class RunningGame;
 struct dmInteriorRoom;
 
 // A room of a station or port as scripts hold it. While the player is in it, they may change how it looks.
-N5cHandle MakeRoomValue(GameApp& game, dmLocationObject& place, dmInteriorRoom& room);
+N5cHandle MakeRoomValue(RunningGame& game, dmLocationObject& place, dmInteriorRoom& room);
 // The one in which the player is; empty outside.
-N5cHandle MakeCurrentRoomValue(GameApp& game);
+N5cHandle MakeCurrentRoomValue(RunningGame& game);

@@ -2,7 +2,7 @@
 
 #include "engine/script/live_members.h"
 
-class GameApp;
+class RunningGame;
 class Mission;
 class dmLocation;
 
@@ -80,7 +80,7 @@ N5cHandle EnableRoomHere(Mission& mission, const CallArguments& arguments);
 N5cHandle EnableObjectRoom(Mission& mission, const CallArguments& arguments);
 N5cHandle EnableAllEnters(Mission& mission, const CallArguments& arguments);
 N5cHandle RemoveRoomObjects(Mission& mission, const CallArguments& arguments);
-void ClearAllRooms(GameApp& game); // of what was put into them
+void ClearAllRooms(RunningGame& game); // of what was put into them
 
 // ---- Races and the ball game
 N5cHandle MakeRace(Mission& mission, const CallArguments& arguments);

@@ -1,19 +1,20 @@
 #include "scriptapi/scenario_value.h"
 
 #include "ai/wing.h"
-#include "app/game_app.h"
-#include "app/input/action_bindings.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
-#include "hudmenus/hud.h"
-#include "interiors/character.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "mission/object_watch.h"
 #include "mission/races.h"
-#include "mission/scenario.h"
 #include "mission/timeouts.h"
+#include "objects/location.h"
 #include "objects/object_value.h"
+#include "objects/scenario.h"
+#include "people/character.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/character_value.h"
 #include "scriptapi/meteors_value.h"
@@ -25,7 +26,6 @@
 #include "scriptapi/spline_value.h"
 #include "scriptapi/timeout_values.h"
 #include "scriptapi/wing_value.h"
-#include "universe/location.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -83,7 +83,7 @@ N5cHandle StopWatchObject(Mission& mission, const Arguments& arguments) {
 
 N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     const N5String text = arguments.Text(0);
-    const GameApp& game = mission.game;
+    const RunningGame& game = mission.game;
     if (!game.scenario)
         return ScriptText(text);
     const bool isLost = game.playerShip && game.playerShip->destroyed; // he reads what to do about that
@@ -109,7 +109,7 @@ N5cHandle GetCurrentWorld(Mission& mission) {
 }
 
 N5cHandle GetPlayerShip(Mission& mission) {
-    const GameApp& game = mission.game;
+    const RunningGame& game = mission.game;
     return MakeObjectValue(game.world ? game.world->FindObject(game.playerObjectName) : nullptr);
 }
 
@@ -259,12 +259,13 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
     {.name = "relaxedNoFuel", .read = ReadLive<NeedsNoFuel>, .write = WriteLive<RelaxFuel>},
     {.name = "nlLod",
-     .read = ReadLive<[](Mission& mission) { return FieldToScript(mission.game.modelDetailFactor); }>,
+     .read = ReadLive<[](Mission& mission) { return FieldToScript(mission.game.details.modelFactor); }>,
      .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
-         FieldFromScript(mission.game.modelDetailFactor, value);
+         FieldFromScript(mission.game.details.modelFactor, value);
      }>},
     {.name = "isServer", .read = ReadLive<[](Mission& mission) {
-                             return ScriptNumber(mission.game.sessionMode == GameApp::HostSession);
+                             return ScriptNumber(mission.game.multiplayer.mode ==
+                                                 MultiplayerState::HostSession);
                          }>},
     {.name = "animations", .read = ReadLive<[](Mission& mission) { return mission.animations; }>},
     {.name = "frameLength",

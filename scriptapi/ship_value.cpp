@@ -1,8 +1,8 @@
 #include "scriptapi/ship_value.h"
 
 #include "ai/task_racing.h"
-#include "app/game_app.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
@@ -190,7 +190,7 @@ void SetShieldOn(Record& record, const N5cHandle& value) {
 
 void SetLeaderWaits(Record& record, const N5cHandle& value) {
     FieldFromScript(AsShip(record).LeaderWaitPlayer, value);
-    if (GameApp* game = GameApp::Get(); game && game->hud && game->hud->menu)
+    if (RunningGame* game = RunningGame::Get(); game && game->hud && game->hud->menu)
         game->hud->menu->Refresh();
 }
 

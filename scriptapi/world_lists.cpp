@@ -1,5 +1,5 @@
-#include "app/game_app.h"
 #include "engine/script/storage.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"

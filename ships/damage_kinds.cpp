@@ -4,11 +4,11 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/nodes.h"
 #include "engine/script/vm.h"
+#include "objects/damage_effects.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
-#include "stations/damage_effects.h"
 
 #include <algorithm>
 

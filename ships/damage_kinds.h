@@ -1,6 +1,6 @@
 #pragma once
 
-#include "stations/damage_system.h"
+#include "objects/damage_system.h"
 
 #include <span>
 

@@ -2,7 +2,7 @@
 
 #include "effects/emblems.h"
 
-class GameApp;
+class GameScene;
 
 // What is painted in one place of a hull: a picture, or several side by side.
 struct EmblemPictures {
@@ -10,5 +10,5 @@ struct EmblemPictures {
     std::vector<float> widths;
 };
 // On the main thread.
-void WearEmblem(GameApp& game, Emblems& emblems, Emblems::Row row, int place, float part,
+void WearEmblem(GameScene& game, Emblems& emblems, Emblems::Row row, int place, float part,
                 const EmblemPictures& pictures);

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/script/handle.h"
+#include "objects/damage_system.h"
 #include "objects/object_pointer.h"
 #include "ships/ship_type.h"
-#include "stations/damage_system.h"
 #include "world/damage_node.h"
 
 #include <vector>

@@ -1,6 +1,6 @@
 #include "ships/ship.h"
 
-#include "app/game_app.h"
+#include "objects/game_scene.h"
 #include "ships/ship_parts.h"
 #include "world/item.h"
 #include "world/ship.h"
@@ -8,9 +8,8 @@
 #include <algorithm>
 #include <cmath>
 
-Ship::Ship(GameApp& game)
+Ship::Ship(GameScene& game)
     : ComputerizedShip(game)
-    , app(game)
     , parts(std::make_unique<Parts>(*this)) {
     altitude = 1000; // until it has looked around
 }

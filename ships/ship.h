@@ -9,7 +9,7 @@
 
 class AIShip;
 class AsteroidSurfaces;
-class GameApp;
+class GameScene;
 class N5cHandle;
 class dmShip;
 class ShipDocking;
@@ -35,10 +35,8 @@ public:
     class Cannon;
     struct Parts;
 
-    explicit Ship(GameApp& game);
+    explicit Ship(GameScene& game);
     ~Ship() override;
-
-    GameApp& app; // the whole game
 
     dmShip* GetShipRecord() const; // null when nothing describes it
     Weapons& GetWeapons();

@@ -1,10 +1,9 @@
 #include "ships/ship_air.h"
 
-#include "app/game_app.h"
 #include "engine/core/random.h"
-#include "interiors/interior.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "ships/ship_parts.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 
@@ -28,12 +27,11 @@ void ShipAir::LookAround() {
     FlightEnvironment& space = ship.GetExtraEngine();
     const N5mVector drag = space.dragCoefficients;
     TarnLocation* const location = ship.game.starSystem.get();
-    const InnerObject* const interior = ship.app.GetCurrentInterior();
     const TVector<double> place = ship.GetPosition();
     space = {};
     space.dragCoefficients = drag;
     heatAround = heatAhead = 0;
-    if (location && !(interior && interior->IsRoomActive())) {
+    if (location && !ship.game.IsInRoom()) {
         const N5mVector air = location->AtmosphereDensity(place);
         const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
         space.airDensity = std::min(density, 1.0f);

@@ -1,4 +1,4 @@
-#include "app/game_app.h"
+#include "objects/game_scene.h"
 #include "ships/ship_parts.h"
 #include "world/ship.h"
 

@@ -1,11 +1,11 @@
-#include "app/game_app.h"
 #include "effects/mega_explosion.h"
 #include "engine/render/node.h"
 #include "engine/script/print.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
-#include "mission/scenario.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
 #include "ships/ship_events.h"
 #include "ships/ship_explosion.h"
 #include "ships/ship_parts.h"
@@ -129,12 +129,12 @@ void Ship::Explode() {
     BreakUp();
     SetPhysicsEnabled(false);
     SetEnabled(false); // nobody runs into what isn't seen any more
-    if (!app.scenario)
+    if (!game.scenario)
         return;
     if (IsPlayer())
-        app.scenario->OnPlayerShipDestroyed();
+        game.scenario->OnPlayerShipDestroyed();
     else
-        app.scenario->OnShipDestroyed(*this);
+        game.scenario->OnShipDestroyed(*this);
 }
 
 // The pieces take the model's place.
@@ -148,7 +148,7 @@ void Ship::BreakUp() {
 }
 
 void Ship::ThrowPieces(N5tNode* root, float speed) {
-    if (GetModelNode() && ShipExplosion::IsWanted(app))
+    if (GetModelNode() && ShipExplosion::IsWanted(game))
         game.AddTask(new ShipExplosion(*this, root, speed));
 }
 

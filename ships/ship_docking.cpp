@@ -1,10 +1,10 @@
 #include "ships/ship_docking.h"
 
 #include "ai/ai_ship.h"
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "interiors/interior.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
@@ -76,7 +76,7 @@ bool ShipDocking::Step(float time) {
     if (!ship.IsLoaded())
         return false;
     Load(); // the ship may have been loaded since its last frame
-    auto* const inside = ship.IsPlayer() ? dynamic_cast<Exterior*>(ship.app.innerObject) : nullptr;
+    auto* const inside = ship.IsPlayer() ? dynamic_cast<Exterior*>(ship.game.innerObject) : nullptr;
     if (inside && state == State::Flying) { // a script or a saved game put him there
         site = inside;
         state = State::Docked;
@@ -339,7 +339,7 @@ void ShipDocking::ArriveAt(Exterior& exterior) {
 void ShipDocking::EnterRooms(Exterior& exterior) {
     if (exterior.GetDescription() && GetSelectedWorldObject() == exterior.GetDescription())
         SelectWorldObject(nullptr); // or the arrows would lead him back from wherever he goes next
-    ship.app.innerObject = dynamic_cast<InnerObject*>(&exterior);
+    ship.game.innerObject = dynamic_cast<InnerObject*>(&exterior);
     auto* const interior = dynamic_cast<Interior*>(&exterior);
     const auto* const record = dynamic_cast<const dmInterior*>(exterior.GetDescription());
     if (interior && record && !record->EnterToRoomOnTakeOn.IsEmpty())
@@ -350,7 +350,7 @@ void ShipDocking::RestIn(Exterior& exterior, float time) {
     if (exterior.GetCheckPoints().size() >= GatePoint)
         Place(exterior, GetDock(exterior), GetDockOrientation(exterior));
     MakeRoom(exterior, time);
-    const InnerObject* const rooms = ship.IsPlayer() ? ship.app.innerObject : nullptr;
+    const InnerObject* const rooms = ship.IsPlayer() ? ship.game.innerObject : nullptr;
     if (rooms && rooms->IsRoomActive())
         return;
     if (WantsToLeave())

@@ -1,20 +1,13 @@
-#include "app/game_app.h"
 #include "engine/render/node.h"
 #include "objects/draw_in_air.h"
+#include "objects/game_scene.h"
 #include "objects/seen_distance.h"
-#include "player/ship_tarn.h"
 #include "ships/ship_parts.h"
 #include "universe/sky.h"
 
-// A further monitor shows what is seen out of that ship.
-static bool LooksOutOf(const Ship& ship, const GameApp& app) {
-    return app.IsFurtherMonitor() && app.followedObject == &ship && app.playerShip &&
-           app.playerShip->IsCockpitView();
-}
-
 // Far ships are drawn simply, without moving parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
-    if (!IsLoaded() || !IsVisible() || LooksOutOf(*this, app))
+    if (!IsLoaded() || !IsVisible() || game.IsSeenFromInside(*this))
         return;
     RenderHull(flags, extra);
     if (!(flags & DrawWithCallback))
@@ -57,7 +50,7 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
 
 void Ship::AddFlash(const TVector<double>& place, float strength, int effect) {
     const DynamicShip* const player = FindPlayerDynamicShip();
-    if (!app.flares || !player)
+    if (!game.flares || !player)
         return;
     constexpr float lossPerMetre = 0.0005f;
     constexpr int flame = 2, flash = 3, ofOthers = 5;
@@ -66,5 +59,5 @@ void Ship::AddFlash(const TVector<double>& place, float strength, int effect) {
     if (!IsPlayer() && (effect == flame || effect == flash))
         effect = ofOthers;
     if (strength > 0)
-        app.flares->AddFlare({fromPlayer, strength, effect});
+        game.flares->AddFlare({fromPlayer, strength, effect});
 }

@@ -1,6 +1,6 @@
 #include "ships/ship_emblems.h"
 
-#include "app/game_app.h"
+#include "objects/game_scene.h"
 #include "ships/emblem_pictures.h"
 #include "ships/ship_parts.h"
 #include "stations/cruiser.h"
@@ -33,7 +33,7 @@ void ShipEmblems::PutOn() {
 }
 
 // Several pictures in one place are composed, a number of its digits for instance.
-void WearEmblem(GameApp& game, Emblems& emblems, Emblems::Row row, int place, float part,
+void WearEmblem(GameScene& game, Emblems& emblems, Emblems::Row row, int place, float part,
                 const EmblemPictures& pictures) {
     const auto& [files, bumps, widths] = pictures;
     const auto column = static_cast<unsigned>(place);
@@ -60,7 +60,7 @@ void ShipEmblems::PutOn(const dmShipEmblem& emblem) {
             pictures.bumps.emplace_back(picture->Bump.View());
             pictures.widths.push_back(picture->Width);
         }
-    WearEmblem(ship.app, *emblems, row, emblem.Place, emblem.Number, pictures);
+    WearEmblem(ship.game, *emblems, row, emblem.Place, emblem.Number, pictures);
 }
 
 void ShipEmblems::TakeOff(int group, int place) {

@@ -1,6 +1,5 @@
 #include "ships/ship_explosion.h"
 
-#include "app/game_app.h"
 #include "effects/drawing.h"
 #include "effects/effect_scene.h"
 #include "effects/explosion_element.h"
@@ -9,12 +8,13 @@
 #include "engine/render/resource_cache.h"
 #include "objects/artificial_object.h"
 #include "objects/draw_in_air.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/physics/sphere_tests.h"
 #include "planets/ground.h"
 #include "ships/ship.h"
-#include "universe/location.h"
 
 #include <algorithm>
 #include <functional>
@@ -139,14 +139,14 @@ static void CollectDebris(N5tNode& node, std::vector<N5tNode*>& found) {
         CollectDebris(*child, found);
 }
 
-bool ShipExplosion::IsWanted(const GameApp& game) {
+bool ShipExplosion::IsWanted(const GameScene& game) {
     constexpr unsigned debrisDetail = 13; // its position among the details
-    return game.GetDetailLevel(debrisDetail, 2) > 0;
+    return game.details.GetLevel(debrisDetail, 2) > 0;
 }
 
 ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
     : N5aTask("shipExplosion", 1, ExplosionElement::SplitMask)
-    , settings(&ship.app)
+    , settings(&ship.game)
     , isWhole(false) {
     auto* const type = dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype());
     if (!root)
@@ -183,8 +183,7 @@ void BreakObject(ArtificialObject& object, N5tNode& root, float speed, bool isWh
     if (!store || !model)
         return;
     store->AddRef(model);
-    auto* const app = dynamic_cast<GameApp*>(&object.game);
-    object.game.AddTask(new ShipExplosion(object, root, speed, app ? app->physicsSolver.get() : nullptr,
+    object.game.AddTask(new ShipExplosion(object, root, speed, object.game.physicsSolver.get(),
                                           WhenReleased([store, model] { store->ReleaseModel(model); }),
                                           isWhole));
 }

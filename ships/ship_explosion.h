@@ -9,7 +9,7 @@
 #include <vector>
 
 class ArtificialObject;
-class GameApp;
+class GameScene;
 class PhysicsSolver;
 class Ship;
 
@@ -57,7 +57,7 @@ public:
     void Update() override;
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
-    static bool IsWanted(const GameApp& game); // of ships
+    static bool IsWanted(const GameScene& game); // of ships
 
     int GetPartCount() const { return static_cast<int>(parts.size()); }
 
@@ -66,7 +66,7 @@ private:
     void Throw(StaticObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
                bool atPlayer);
 
-    const GameApp* const settings;              // null: it is no ship
+    const GameScene* const settings;            // null: it is no ship
     const bool isWhole;                         // one that is no ship
     const float lifetime = isWhole ? 150 : 30;  // seconds
     std::shared_ptr<void> model;                // holds it

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "effects/fire_emitter.h"
-#include "stations/damage_system.h"
+#include "objects/damage_system.h"
 
 #include <memory>
 #include <vector>

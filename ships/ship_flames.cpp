@@ -1,10 +1,10 @@
 #include "ships/ship_flames.h"
 
-#include "app/game_app.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/seen_distance.h"
 #include "ships/ship_parts.h"
-#include "universe/location.h"
 
 #include <algorithm>
 
@@ -72,7 +72,7 @@ unsigned ShipFlames::GetTraceKind() const {
     const bool inWing = !isNew && ship.GetPhysicalGroup() != PhysicalObject::NoGroup;
     const DynamicShip* const player = inWing ? FindPlayerDynamicShip() : nullptr;
     const bool isWithPlayer = player && player->GetPhysicalGroup() == ship.GetPhysicalGroup();
-    return ship.app.GetDetailLevel(ship.IsPlayer() || isWithPlayer ? ofPlayer : ofOthers, 2);
+    return ship.game.details.GetLevel(ship.IsPlayer() || isWithPlayer ? ofPlayer : ofOthers, 2);
 }
 
 void ShipFlames::MakeTrace(unsigned kind) {

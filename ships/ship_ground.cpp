@@ -1,7 +1,9 @@
-#include "app/game_app.h"
 #include "engine/render/node.h"
 #include "engine/script/vm.h"
 #include "objects/artificial_object.h"
+#include "objects/asteroid_surfaces.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
@@ -10,8 +12,6 @@
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
-#include "universe/asteroid_surfaces.h"
-#include "universe/location.h"
 #include "world/ship.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
-#include "app/game_app.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/turning_ground.h"
 #include "ships/ship_parts.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/ship.h"
 

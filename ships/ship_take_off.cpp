@@ -1,8 +1,8 @@
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "interiors/interior.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "platform/files.h"
@@ -48,8 +48,9 @@ void DescribeExits(const Exterior& exterior) {
         globals.Member("ExteriorCallback").Set(globals.Member(callback.CharPtr()));
 }
 
-Views* GetViews(const Ship& ship) {
-    return ship.app.playerShip == &ship ? &ship.app.playerShip->views : nullptr;
+Views* GetViews(Ship& ship) {
+    auto* const seat = dynamic_cast<ShipTarn*>(&ship);
+    return seat && ship.game.GetPlayer() == seat ? &seat->views : nullptr;
 }
 
 } // namespace
@@ -65,9 +66,9 @@ void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
     event.Member("site").Set(MakeObjectValue(exterior->GetDescription()));
     N5cVM::Instance()->PostEvent(event);
     if (InnerObject* inside =
-            ship.IsPlayer() && (playFilm || leaveInterior) ? ship.app.innerObject : nullptr) {
+            ship.IsPlayer() && (playFilm || leaveInterior) ? ship.game.innerObject : nullptr) {
         inside->Leave();
-        ship.app.innerObject = nullptr;
+        ship.game.innerObject = nullptr;
     }
     checkPoint = 0; // but the way stays its own until it is out
     exterior->currentCheckPoint = checkPoint;

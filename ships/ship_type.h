@@ -11,7 +11,7 @@
 
 // What all ships of a type have in common beyond their flight, from the same description file. Lists are
 // numbered without gaps. The damage that they can take stands in the section "Damage", see
-// stations/damage_system.h.
+// objects/damage_system.h.
 class Ship::Prototype : public DynamicShip::Prototype {
 public:
     Prototype(const N5String& file, const std::string& settings);

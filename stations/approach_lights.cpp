@@ -1,12 +1,12 @@
 #include "stations/approach_lights.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
+#include "objects/game_scene.h"
 
 #include <algorithm>
 #include <cmath>
 
-ApproachLights::ApproachLights(GameApp& game, std::string_view modelFile, std::string_view section,
+ApproachLights::ApproachLights(GameScene& game, std::string_view modelFile, std::string_view section,
                                const std::string& prefix, int seed)
     : lamps(game) {
     IniGetVector(start, modelFile, section, prefix + "Start");

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-class GameApp;
+class GameScene;
 
 // A row of lamps that guides ships in: the lit ones run along it. Its owner calls Advance in each frame, and
 // Render while it draws itself with its world matrix set. The lamps go with the flare manager and come back
@@ -16,7 +16,7 @@ public:
     // From the model's description: Start and End in the model, Count, Speed (places a second), Effect and
     // Offset, each with the prefix. The settings say of how many lamps how many are lit. The seed lets owners
     // differ.
-    ApproachLights(GameApp& game, std::string_view modelFile, std::string_view section,
+    ApproachLights(GameScene& game, std::string_view modelFile, std::string_view section,
                    const std::string& prefix, int seed);
 
     void ReleaseLights() { lamps.Release(); }

@@ -1,10 +1,10 @@
 #include "stations/bars.h"
 
-#include "app/game_app.h"
 #include "effects/drawing.h"
 #include "engine/render/node.h"
 #include "engine/render/node_pose.h"
 #include "engine/render/state_scope.h"
+#include "objects/game_scene.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ void NeonBar::Render(DWORD flags, DrawExtra extra) {
     if (!(flags & DrawWithCallback)) {
         RenderGlowSource();
         constexpr float halo = 0.5f;
-        if (!Interior::game.IsDetailEnabled(GameApp::BloomDetail)) // else the whole picture has one
+        if (!game.details.IsEnabled(Details::Bloom)) // else the whole picture has one
             Glow::RenderGlowable(*this, halo);
     }
     DevSetRenderState(StateLighting, 1);
@@ -60,7 +60,7 @@ void BarBH::DrawLetter(N5tNode& letter) const {
     if (letter.name.View().find('b') == std::string_view::npos)
         return;
     if (letter.name.CompareCString("best") == 0)
-        return DrawMoved(letter, RotationZMatrix(turn * Interior::game.clock.gameTime));
+        return DrawMoved(letter, RotationZMatrix(turn * game.clock.gameTime));
     letter.Draw();
     DrawMoved(letter, TranslationMatrix({0, 0, 3}));
 }
@@ -75,5 +75,5 @@ void BarBottle::DrawHouse(DWORD flags, DrawExtra extra) {
 void BarBottle::DrawLetter(N5tNode& letter) const {
     constexpr double turn = 1.0 / 3; // radians per second
     const bool turns = letter.name.CompareCString("welcome") == 0;
-    DrawMoved(letter, N5mMatrix().RotationY(turns ? turn * Interior::game.clock.gameTime : 0));
+    DrawMoved(letter, N5mMatrix().RotationY(turns ? turn * game.clock.gameTime : 0));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "effects/glow.h"
-#include "interiors/local_object_animation.h"
+#include "stations/local_object_animation.h"
 
 // A bar, seen from space: a station that is bright by itself, and whose name shines in neon. Its letters are
 // the groups in the model's node "neon", and one of them turns.

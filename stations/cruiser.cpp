@@ -1,15 +1,14 @@
 #include "stations/cruiser.h"
 
-#include "app/game_app.h"
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
-#include "player/ship_tarn.h"
 #include "ships/emblem_pictures.h"
 #include "ships/ship_events.h"
 #include "ships/ship_explosion.h"
@@ -22,7 +21,7 @@
 Cruiser::Cruiser(GameScene& scene)
     : LocalObjectAnimation(scene)
     , armour(*this)
-    , lights(static_cast<GameApp&>(scene)) {
+    , lights(scene) {
     working.fill(true);
 }
 
@@ -82,8 +81,8 @@ void Cruiser::OnLoaded() {
     const int seed = RandomNumber() % 1000; // all lines of a cruiser run together
     approachLights.clear();
     for (int i = 0; i < lines; ++i)
-        approachLights.push_back(std::make_unique<ApproachLights>(
-            static_cast<GameApp&>(game), file.View(), "ApproachLights", "Line" + std::to_string(i), seed));
+        approachLights.push_back(std::make_unique<ApproachLights>(game, file.View(), "ApproachLights",
+                                                                  "Line" + std::to_string(i), seed));
 }
 
 // Not on the loader thread: another cruiser, whose towers are turned, may just be drawn with the same model.
@@ -124,7 +123,7 @@ void Cruiser::PutOnEmblems() {
             pictures.bumps.emplace_back(emblem.bumps[i].View());
             pictures.widths.push_back(emblem.widths[i]);
         }
-        WearEmblem(static_cast<GameApp&>(game), *emblems, Emblems::InSigns, emblem.Place, 0, pictures);
+        WearEmblem(game, *emblems, Emblems::InSigns, emblem.Place, 0, pictures);
     }
 }
 
@@ -139,7 +138,8 @@ void Cruiser::Update() {
     if (!wearsEmblems)
         PutOnEmblems();
     const float time = game.clock.frameTime;
-    const bool isFar = game.playerShip && (game.playerShip->GetPosition() - GetPosition()).Length() > seen;
+    const DynamicShip* const player = game.GetPlayer();
+    const bool isFar = player && (player->GetPosition() - GetPosition()).Length() > seen;
     weapons.collisionMode = isFar ? Weapons::MeetTargetOnly : Weapons::MeetAll;
     armour.system.Update(time);
     targets.Update();
@@ -207,7 +207,8 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
     towers.Unpose();
     if (flags & DrawWithCallback)
         return;
-    const TVector<double> viewer = game.playerShip ? game.playerShip->GetPosition() : GetPosition();
+    const DynamicShip* const player = game.GetPlayer();
+    const TVector<double> viewer = player ? player->GetPosition() : GetPosition();
     lights.Render(*this, viewer);
     if (CheckPointsEnabled())
         for (const auto& line : approachLights)

@@ -2,7 +2,6 @@
 
 #include "effects/emblems.h"
 #include "effects/engine_fire.h"
-#include "interiors/local_object_animation.h"
 #include "objects/multitarget_object.h"
 #include "objects/object_reference.h"
 #include "stations/approach_lights.h"
@@ -10,6 +9,7 @@
 #include "stations/gun_towers.h"
 #include "stations/hit_glows.h"
 #include "stations/hull_lights.h"
+#include "stations/local_object_animation.h"
 #include "stations/station_armour.h"
 #include "weaponry/weapons.h"
 

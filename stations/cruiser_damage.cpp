@@ -1,8 +1,8 @@
-#include "app/game_app.h"
 #include "effects/mega_explosion.h"
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_events.h"
@@ -59,7 +59,7 @@ void Cruiser::Explode() {
         BreakObject(*this, breaking ? *breaking : *model, speed, true);
     }
     if (GetDescription())
-        static_cast<GameApp&>(game).ReleaseInnerObjectOf(*GetDescription());
+        game.ReleaseInnerObjectOf(*GetDescription());
     EndObject(*this, lastAttacker);
 }
 

@@ -1,8 +1,8 @@
 #include "stations/cruiser_systems.h"
 
 #include "engine/core/text.h"
+#include "objects/damage_effects.h"
 #include "stations/cruiser.h"
-#include "stations/damage_effects.h"
 #include "stations/station_damage.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "stations/domna.h"
 
-#include "app/game_app.h"
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
+#include "objects/game_scene.h"
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
@@ -190,8 +190,8 @@ void Domna::ThrowPart() {
     made->SetModel(shapes[Piece]);
     part = made;
     game.AddTask(made);
-    if (auto* app = dynamic_cast<GameApp*>(&game); app && app->physicsSolver)
-        app->physicsSolver->AddCollidable(made);
+    if (game.physicsSolver)
+        game.physicsSolver->AddCollidable(made);
 }
 
 void Domna::AddDust(const N5mVector& place) { dust.EmitAt(place); }

@@ -8,7 +8,7 @@ class StaticObject;
 // The lamps on the hull of a station, as [Lights] of its description places them: Light1, Light2 and so on.
 class HullLights {
 public:
-    explicit HullLights(GameApp& game)
+    explicit HullLights(GameScene& game)
         : lamps(game) {}
 
     void Load(const N5String& file);

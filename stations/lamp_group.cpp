@@ -1,7 +1,7 @@
 #include "stations/lamp_group.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
+#include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 
 void LampGroup::Release() {

@@ -5,12 +5,12 @@
 
 #include <vector>
 
-class GameApp;
+class GameScene;
 
 // Lamps that shine on one object. They go with the flare manager and come back with the next one.
 class LampGroup {
 public:
-    explicit LampGroup(GameApp& game)
+    explicit LampGroup(GameScene& game)
         : game(game) {}
     ~LampGroup() { Release(); }
     LampGroup(const LampGroup&) = delete;
@@ -25,7 +25,7 @@ public:
              float farthest = 7000); // metres from which it is seen
 
 private:
-    GameApp& game;
+    GameScene& game;
     unsigned manager = 0; // the number of the one that the lamps belong to
     FlareManager::LightGroup* group = nullptr;
     std::vector<FlareManager::LightHandle*> lamps;

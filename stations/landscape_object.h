@@ -1,6 +1,6 @@
 #pragma once
 
-#include "interiors/room_picking.h"
+#include "effects/room_picking.h"
 #include "objects/artificial_object.h"
 #include "stations/solid_body.h"
 

@@ -1,6 +1,5 @@
 #include "stations/meteors.h"
 
-#include "app/game_app.h"
 #include "effects/drawing.h"
 #include "effects/effect_scene.h"
 #include "effects/mega_explosion.h"
@@ -9,11 +8,11 @@
 #include "engine/render/frustum.h"
 #include "engine/render/node.h"
 #include "engine/render/state_scope.h"
-#include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/game_scene.h"
+#include "objects/meteor_shower.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
-#include "player/ship_tarn.h"
+#include "objects/scenario.h"
 #include "ships/ship_parts.h"
 
 #include <algorithm>
@@ -30,20 +29,19 @@ Meteors::Kind::Kind(const std::string& model, const std::string& settings, const
     fire.Init(fireType);
 }
 
-Meteors::Meteors(GameApp& game)
+Meteors::Meteors(GameScene& game)
     : N5aTask("meteors", 1, 16)
     , game(game) {
     BuildNoiseTable(noiseTable, 512);
 }
 
 Ship* Meteors::GetShip() const {
-    ShipTarn* const ship = game.playerShip;
-    return ship && ship->IsLoaded() && !ship->destroyed && !game.innerObject ? ship : nullptr;
+    auto* const ship = dynamic_cast<Ship*>(game.GetPlayer());
+    return ship && ship->IsLoaded() && !ship->IsLost() && !game.innerObject ? ship : nullptr;
 }
 
 const MeteorShower* Meteors::GetShower() const {
-    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
-    return mission ? &mission->meteors : nullptr;
+    return game.scenario ? game.scenario->GetMeteors() : nullptr;
 }
 
 void Meteors::LoadKinds() {

@@ -11,7 +11,7 @@
 #include <span>
 #include <vector>
 
-class GameApp;
+class GameScene;
 class Ship;
 struct MeteorShower;
 
@@ -20,7 +20,7 @@ struct MeteorShower;
 // of each: [MeteorFire0] ...
 class Meteors : public N5aTask, public Collidable {
 public:
-    explicit Meteors(GameApp& game);
+    explicit Meteors(GameScene& game);
 
     int Count() const { return static_cast<int>(count); }
     const TVector<double>& GetPosition(int index) const {
@@ -66,7 +66,7 @@ private:
     void Burst(const Rock& rock);
     void Draw(const Rock& rock, const N5mMatrix& place, float opacity, float heat);
 
-    GameApp& game;
+    GameScene& game;
     std::vector<std::unique_ptr<Kind>> kinds; // read when the first one comes
     std::vector<Rock> rocks; // behind the first ones: those that have gone, and wait to be used again
     std::size_t count = 0;   // of those that fly

@@ -1,11 +1,11 @@
 #include "stations/perimeter.h"
 
-#include "app/game_app.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
-#include "universe/location.h"
 #include "world/perimeter.h"
 
 #include <algorithm>
@@ -45,7 +45,7 @@ Perimeter::Perimeter(GameScene& game)
     : ArtificialObject(game)
     , effect(LoadEffect("PerimeterLight"))
     , texture(LoadEffectTexture("Resources\\Perimeter_Light.tga"))
-    , lamps(static_cast<GameApp&>(game)) {}
+    , lamps(game) {}
 
 // ---- The record
 
@@ -171,7 +171,7 @@ void Perimeter::DrawLamps() {
     constexpr int effectOfLamps = 5;
     if (!lamps.Show(static_cast<int>(beacons.size())))
         return;
-    const TVector<double>& viewer = static_cast<GameApp&>(game).cameraWorldPosition;
+    const TVector<double>& viewer = game.camera.worldPosition;
     for (std::size_t i = 0; i < beacons.size(); ++i)
         lamps.Set(static_cast<int>(i), true, beacons[i],
                   MeasureDistance(GetPosition(), GetOrientation(), beacons[i], viewer), effectOfLamps,

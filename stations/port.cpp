@@ -1,13 +1,13 @@
 #include "stations/port.h"
 
-#include "app/game_app.h"
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/render/node.h"
+#include "objects/game_scene.h"
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
-#include "player/ship_tarn.h"
+#include "ships/ship.h"
 #include "ships/ship_explosion.h"
 #include "stations/port_damage.h"
 #include "world/station.h"
@@ -20,9 +20,8 @@ Port::Port(GameScene& game)
     , SolidBody(static_cast<ArtificialObject&>(*this))
     , weapons(*this)
     , armour(*this)
-    , app(dynamic_cast<GameApp&>(game))
     , towers(*this, weapons, {.missesOthers = 3, .ahead = 0})
-    , lights(app) {}
+    , lights(game) {}
 
 Port::~Port() {
     LeaveList();
@@ -59,7 +58,7 @@ void Port::OnLoaded() {
     IniGetInt(lines, dataFile, "ApproachLights", "Count");
     const int phase = RandomNumber() % 1000; // the same for all lines
     for (int i = 0; i < lines; ++i)
-        approachLights.push_back(std::make_unique<ApproachLights>(app, dataFile, "ApproachLights",
+        approachLights.push_back(std::make_unique<ApproachLights>(game, dataFile, "ApproachLights",
                                                                   "Line" + std::to_string(i), phase));
 }
 
@@ -115,7 +114,7 @@ void Port::Update() {
     PortBase::Update();
     if (!IsAlive())
         return;
-    const float time = app.clock.frameTime;
+    const float time = game.clock.frameTime;
     BindModel();
     ChooseShotTests();
     towers.MountWeapons();
@@ -129,7 +128,8 @@ void Port::Update() {
 }
 
 double Port::GetPlayerDistance() const {
-    return app.playerShip ? (GetPosition() - app.playerShip->GetPosition()).Length() : 0;
+    const DynamicShip* const player = game.GetPlayer();
+    return player ? (GetPosition() - player->GetPosition()).Length() : 0;
 }
 
 // Far from the player nobody sees what is in a shot's way. The distance is smaller than it looks.
@@ -168,7 +168,8 @@ void Port::Render(DWORD flags, DrawExtra extra) {
     armour.system.EndRender();
     if (flags & DrawWithCallback)
         return;
-    const TVector<double> viewer = app.playerShip ? app.playerShip->GetPosition() : GetPosition();
+    const DynamicShip* const player = game.GetPlayer();
+    const TVector<double> viewer = player ? player->GetPosition() : GetPosition();
     lights.Render(*this, viewer);
     for (const auto& line : approachLights)
         line->Render(GetPosition(), GetOrientation(), viewer);
@@ -181,19 +182,19 @@ void Port::Explode() {
     if (std::exchange(destroyed, true))
         return;
     constexpr float speed = 40; // metres per second
-    MegaExplosion::Start(app, GetPosition(), 2 * GetRadius(), {}, MegaExplosion::OfStation);
+    MegaExplosion::Start(game, GetPosition(), 2 * GetRadius(), {}, MegaExplosion::OfStation);
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const debris = model->FindByName("oblomki_hull");
         BreakObject(*this, debris ? *debris : *model, speed, true);
     }
     SetVisible(false);
     if (GetDescription())
-        app.ReleaseInnerObjectOf(*GetDescription());
+        game.ReleaseInnerObjectOf(*GetDescription());
     EndObject(*this, lastAttacker);
 }
 
 void Port::LaunchPlayer(bool withFilm, bool leavesInterior) {
     Interior::LaunchPlayer(withFilm, leavesInterior);
-    if (app.playerShip)
-        LaunchShip(*app.playerShip);
+    if (auto* const ship = dynamic_cast<Ship*>(game.GetPlayer()))
+        LaunchShip(*ship);
 }

@@ -13,7 +13,7 @@
 #include <memory>
 #include <vector>
 
-class GameApp;
+class GameScene;
 class Ship;
 class dmPort;
 
@@ -23,6 +23,7 @@ class Port : public PortBase, public Interior, public SolidBody, public Multitar
 public:
     explicit Port(GameScene& game);
     ~Port() override;
+    using StaticObject::game; // not that of the rooms
 
     dmPort* GetPortRecord() const; // null when nothing describes it
     bool IsDestroyed() const { return destroyed; }
@@ -85,7 +86,6 @@ private:
     bool IsEnemy(const StaticObject& object) const;
     double GetPlayerDistance() const; // metres; 0 without a player
 
-    GameApp& app;
     N5String dataFile;
     N5mVector exitPosition;
     N5mMatrix exitMatrix;

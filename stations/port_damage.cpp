@@ -2,9 +2,9 @@
 
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/damage_effects.h"
 #include "objects/object_value.h"
 #include "ships/ship_events.h"
-#include "stations/damage_effects.h"
 #include "stations/port.h"
 #include "stations/station_damage.h"
 

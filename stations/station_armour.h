@@ -1,7 +1,7 @@
 #pragma once
 
+#include "objects/damage_system.h"
 #include "objects/physics/collidable.h"
-#include "stations/damage_system.h"
 #include "world/damage_node.h"
 
 #include <span>
@@ -13,7 +13,7 @@ class N5cHandle;
 // hold is the hull's damage, except at the mounts of weapons: once a gun is broken, the part behind it takes
 // the hits. When the hull can't take any more, the owner explodes. The damage itself stands in his record.
 //
-//   [Damage]                    besides what stations/damage_system.h explains
+//   [Damage]                    besides what objects/damage_system.h explains
 //   Hull=2500
 //   Node0EnergyArmour=400
 //   Node0Armour=1200            without it, that of the node before

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "effects/puffs.h"
+#include "objects/damage_system.h"
 #include "ships/ship_fires.h"
-#include "stations/damage_system.h"
 
 #include <memory>
 #include <string>

@@ -1,13 +1,13 @@
 #include "universe/asteroid_place.h"
 
-#include "app/game_app.h"
-#include "app/scene_light.h"
 #include "effects/mega_explosion.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/object_value.h"
 #include "objects/physics/physical_object.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/scene_light.h"
 #include "objects/static_object.h"
 #include "universe/scanner.h"
 #include "weaponry/weapon.h"
@@ -22,7 +22,7 @@ static constexpr double Beside = 100, Near = 1000; // metres from an asteroid
 
 // ---- To fly into
 
-CollidableAsteroid::CollidableAsteroid(GameApp& game, const std::string& path, CGAsteroids::IsFree isFree)
+CollidableAsteroid::CollidableAsteroid(GameScene& game, const std::string& path, CGAsteroids::IsFree isFree)
     : field(path, "ASTEROIDSFIELD", std::move(isFree))
     , game(game) {}
 
@@ -86,7 +86,7 @@ void CollidableAsteroid::Draw(const TarnLocation::View& view, const N5mMatrix& p
     seen.toEye = view.matrix;
     seen.toEye.t = {};
     seen.projection = projection;
-    NormalizeFloatVector(seen.towardsSun, TowardsSun(game));
+    NormalizeFloatVector(seen.towardsSun, game.light.TowardsSun());
     seen.sun = CurrentSceneLights().colours[0];
     seen.ambient = CurrentSceneLights().ambient;
     seen.scannerLight = GetScannerLight(game);
@@ -116,7 +116,7 @@ bool CollidableAsteroid::FindTurn(const TVector<double>& place, double seconds, 
 
 // ---- The place
 
-TarnAsteroid::TarnAsteroid(GameApp& game, dmAsteroid& description)
+TarnAsteroid::TarnAsteroid(GameScene& game, dmAsteroid& description)
     : Place(game, description)
     , asteroids(game, folder + "asteroid.cfg", [&description](const TVector<double>& place, double radius) {
         const auto& spheres = description.emptySpheres;

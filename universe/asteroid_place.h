@@ -1,9 +1,9 @@
 #pragma once
 
+#include "objects/asteroid_surfaces.h"
 #include "objects/physics/collidable.h"
 #include "objects/physics/turning_ground.h"
 #include "universe/asteroid_field.h"
-#include "universe/asteroid_surfaces.h"
 #include "universe/place.h"
 #include "world/location.h"
 
@@ -11,7 +11,7 @@
 // zero.
 class CollidableAsteroid : public Collidable, public TurningGround {
 public:
-    CollidableAsteroid(GameApp& game, const std::string& path, CGAsteroids::IsFree isFree);
+    CollidableAsteroid(GameScene& game, const std::string& path, CGAsteroids::IsFree isFree);
 
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
@@ -29,13 +29,13 @@ public:
     CGAsteroids field;
 
 private:
-    GameApp& game;
+    GameScene& game;
 };
 
 // A field of asteroids. It has no other ground.
 class TarnAsteroid : public Place, public AsteroidSurfaces {
 public:
-    TarnAsteroid(GameApp& game, dmAsteroid& description);
+    TarnAsteroid(GameScene& game, dmAsteroid& description);
 
     void Activate() override;
     void Deactivate() override { asteroids.LeaveCollisions(); }

@@ -1,17 +1,16 @@
 #include "universe/place.h"
 
-#include "app/game_app.h"
 #include "effects/effect_scene.h"
 #include "effects/near_far_split.h"
 #include "effects/point_silhouettes.h"
 #include "effects/screen_effect.h"
 #include "engine/render/device.h"
 #include "engine/render/scene_lights.h"
-#include "hudmenus/hud.h"
 #include "objects/artificial_object.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 #include "objects/physics/collidable.h"
 #include "platform/draws.h"
-#include "player/ship_tarn.h"
 #include "universe/scanner.h"
 #include "universe/sky.h"
 #include "world/location.h"
@@ -35,7 +34,7 @@ bool HasClouds(const ShipView::Heights& clear) {
 
 } // namespace
 
-Place::Place(GameApp& game, dmLocation& description)
+Place::Place(GameScene& game, dmLocation& description)
     : game(game)
     , description(description)
     , folder(std::string(description.ResourcePath.View()) + '\\')
@@ -66,7 +65,7 @@ float Place::TraceObjects(const TVector<double>& position, Collidable** surface)
 }
 
 void Place::DrawSunAndFlares(bool sunShown) {
-    if (!game.IsDetailEnabled(GameApp::FlareDetail))
+    if (!game.details.IsEnabled(Details::Flares))
         return;
     if (sunShown && game.sun)
         game.sun->UpdateOcclusion();
@@ -88,12 +87,12 @@ bool Place::HasHullNear(const TVector<double>& camera) const {
 
 // Films show things from near by, and say how near.
 double Place::FindNearPlane(const TVector<double>& camera) const {
-    const ShipTarn* ship = game.playerShip;
+    const DynamicShip* const ship = game.GetPlayer();
     const bool isByAsteroids =
         description.kind == LocationKind::Asteroid || (ship && std::isfinite(ship->beltDistance));
     const double usual = isByAsteroids ? 1 : HasHullNear(camera) ? ClipPlanes::BeforeShips : 10;
-    return ship && ship->views.ShowsFilm() ? std::clamp(double(ship->views.film.nearPlane), 0.1, usual)
-                                           : usual;
+    const std::optional<float> ofFilm = game.GetFilmNearPlane();
+    return ofFilm ? std::clamp(double(*ofFilm), 0.1, usual) : usual;
 }
 
 Place::ClipPlanes Place::FindObjectPlanes(const TVector<double>& camera) const {
@@ -133,7 +132,7 @@ N5mMatrix Place::Look(const View& view, const ClipPlanes& planes) const {
 
 // What stands on the ground near by is left to the frame, which draws it together with the player's ship.
 double Place::FindNearReach(const TVector<double>& camera) const {
-    const TVector<double> ship = game.playerShip ? game.playerShip->GetPosition() : camera;
+    const TVector<double> ship = game.GetPlayer() ? game.GetPlayer()->GetPosition() : camera;
     return (camera - ship).Length() * 6 + 250;
 }
 
@@ -191,7 +190,7 @@ void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool i
     // Tasks stand in the scene round the player's ship.
     const LightsAroundPlayer lights;
     DevSetTransform(TransformWorld, {});
-    DevSetTransform(TransformView, game.cameraMatrix);
+    DevSetTransform(TransformView, game.camera.matrix);
     nearFarSplit = {static_cast<float>(near), false};
     if (HasClouds(clear)) {
         nearFarSplit.isBehindClouds = [this, camera, clear, turn = view.matrix](const N5mVector& seen) {
@@ -203,8 +202,8 @@ void Place::DrawFarEffects(const View& view, const N5mMatrix& projection, bool i
         nearFarSplit.behindClouds = isBehindClouds;
     }
     if (!isBehindClouds)
-        game.RenderTasks(game.cameraMatrix, projection, 0, PlainTasks);
-    game.RenderTasks(game.cameraMatrix, projection, 0, SplitTasks);
+        game.RenderTasks(game.camera.matrix, projection, 0, PlainTasks);
+    game.RenderTasks(game.camera.matrix, projection, 0, SplitTasks);
 }
 
 void Place::DrawBehindClouds(const View& view) {
@@ -216,15 +215,16 @@ void Place::DrawBehindClouds(const View& view) {
     const N5mMatrix projection = Look(view, bodyPlanes);
     DevApplyStagePreset(0);
     effectHaze = FindHaze(view);
-    if (game.hud)
-        game.hud->BeginStencilMark();
+    SilhouetteMarker* const marker = game.GetMarker();
+    if (marker)
+        marker->BeginStencilMark();
     if (HasCloudsBelow(clear))
         objects.RenderInSphere({camera, {}, ArtificialObjectList::GroundObjects},
                                {camera, FindNearReach(camera), false}, 0, {});
     DrawShips(view, {all.from, clear.from}, 0, {});
     DrawShips(view, {clear.to, all.to}, 0, {});
-    if (game.hud)
-        game.hud->EndStencilMark();
+    if (marker)
+        marker->EndStencilMark();
     DrawFarEffects(view, projection, true);
 }
 
@@ -238,8 +238,9 @@ void Place::DrawObjects(const View& view) {
     const ArtificialObjectList::Sphere far{camera, FindNearReach(camera), false};
     const ShipView::Heights clear = GetClearHeights(view);
     effectHaze = FindHaze(view); // also for those near the ship, which the frame draws
-    if (game.hud)
-        game.hud->BeginStencilMark();
+    SilhouetteMarker* const marker = game.GetMarker();
+    if (marker)
+        marker->BeginStencilMark();
     const bool isFlat = GetScannerLight(game) > 0;
     const DWORD flags = isFlat ? DWORD(DrawWithCallback) : 0;
     const DrawExtra extra = isFlat ? DrawExtra(&FlatMaterialPass()) : DrawExtra();
@@ -247,19 +248,19 @@ void Place::DrawObjects(const View& view) {
     if (!HasCloudsBelow(clear))
         objects.RenderInSphere(standing, far, flags, extra);
     DrawShips(view, clear, flags, extra);
-    if (game.hud)
-        game.hud->EndStencilMark();
+    if (marker)
+        marker->EndStencilMark();
     DrawFaintGround(view, projection);
-    if (game.hud && game.pointSilhouettes)
-        objects.RenderTransparent(all, *game.hud, *game.pointSilhouettes);
+    if (marker && game.pointSilhouettes)
+        objects.RenderTransparent(all, *marker, *game.pointSilhouettes);
     for (const int pass : ShipPasses)
         game.RenderShipStencilForPass(pass, {camera, camera, {}});
     if (game.pointSilhouettes)
         game.pointSilhouettes->Flush();
     objects.RenderEffects(flying);
     DrawFarEffects(view, projection, false);
-    if (game.screenEffect && game.IsDetailEnabled(GameApp::EffectDetail)) {
+    if (game.screenEffect && game.details.IsEnabled(Details::Effects)) {
         const DistortionScope scope(*game.screenEffect);
-        game.RenderTasks(game.cameraMatrix, projection, 0, DistortingTasks);
+        game.RenderTasks(game.camera.matrix, projection, 0, DistortingTasks);
     }
 }

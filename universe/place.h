@@ -1,18 +1,18 @@
 #pragma once
 
 #include "effects/effect_haze.h"
-#include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
+#include "objects/location.h"
+#include "objects/scenario.h"
 #include "planets/body_view.h"
 #include "universe/hull_cover.h"
-#include "universe/location.h"
 
 #include <string>
 
 // A member of a star system with the objects in it.
 class Place : public TarnLocation {
 public:
-    Place(GameApp& game, dmLocation& description);
+    Place(GameScene& game, dmLocation& description);
 
     // It becomes the location in which the player is, or is left.
     virtual void Activate() {}
@@ -54,7 +54,7 @@ public:
     ClipPlanes GetViewClipPlanes() const override { return viewPlanes; }
 
 protected:
-    GameApp& game;
+    GameScene& game;
     dmLocation& description;
     const std::string folder; // ends in a separator
 

@@ -1,15 +1,15 @@
 #include "universe/scanner.h"
 
-#include "app/game_app.h"
 #include "effects/drawing.h"
-#include "player/ship_tarn.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 #include "world/location_object.h"
 
-float GetScannerLight(const GameApp& game) {
-    const dmLocationObject* record = game.playerShip ? game.playerShip->GetDescription() : nullptr;
-    if (!record || !record->HasGeoScanner() || game.film.active)
+float GetScannerLight(const GameScene& game) {
+    const dmLocationObject* record = game.GetPlayer() ? game.GetPlayer()->GetDescription() : nullptr;
+    if (!record || !record->HasGeoScanner() || game.IsFilmed())
         return 0;
-    return game.geoViewMode == 0 ? 1 : 0.8f - 0.3f * static_cast<float>(game.geoViewMode - 1);
+    return game.groundView.mode == 0 ? 1 : 0.8f - 0.3f * static_cast<float>(game.groundView.mode - 1);
 }
 
 const DrawCallback& FlatMaterialPass() {

@@ -1,8 +1,8 @@
 #include "universe/solid_planet.h"
 
-#include "app/game_app.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 #include "objects/physics/physics_solver.h"
-#include "player/ship_tarn.h"
 #include "world/location_object.h"
 #include "world/physics_flags.h"
 
@@ -11,7 +11,7 @@
 #include <numbers>
 #include <utility>
 
-SolidPlanet::SolidPlanet(GameApp& game, dmPlanet& planet, GroundMap::Kind kind)
+SolidPlanet::SolidPlanet(GameScene& game, dmPlanet& planet, GroundMap::Kind kind)
     : TarnPlanet(game, planet)
     , ground(folder, planet.GetRadius(), planet.InitialNumber, kind) {
     ground.SetTurn(planet.GroundTurn);
@@ -67,11 +67,11 @@ float SolidPlanet::SurfaceDistance(const TVector<double>& position, Collidable**
 
 // Whoever is low turns with the ground. From 150 kilometres on it turns below.
 float SolidPlanet::RotationRate(const TVector<double>& position) const {
-    if (!game.playerShip)
+    if (!game.GetPlayer())
         return 0;
     const auto weight = [&](const TVector<double>& place) {
         return std::clamp((GetHeight(place) - 100) * 0.02, 0.0, 1.0);
     };
-    return static_cast<float>((weight(position) - weight(game.playerShip->GetPosition())) *
+    return static_cast<float>((weight(position) - weight(game.GetPlayer()->GetPosition())) *
                               planet.SpeedRotationAroundAxis);
 }

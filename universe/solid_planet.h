@@ -6,7 +6,7 @@
 // One with ground, which turns together with what stands on it.
 class SolidPlanet : public TarnPlanet {
 public:
-    SolidPlanet(GameApp& game, dmPlanet& planet, GroundMap::Kind kind);
+    SolidPlanet(GameScene& game, dmPlanet& planet, GroundMap::Kind kind);
 
     void Activate() override;
     void Deactivate() override;

@@ -1,10 +1,10 @@
 #include "universe/star_system.h"
 
-#include "app/game_app.h"
-#include "app/scene_light.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
-#include "player/ship_tarn.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
+#include "objects/scene_light.h"
 #include "universe/asteroid_place.h"
 #include "universe/scanner.h"
 #include "universe/sky.h"
@@ -22,7 +22,7 @@ namespace {
 
 constexpr double FarPlane = 4e6; // kilometres
 
-std::unique_ptr<Place> MakePlace(GameApp& game, dmLocation& location) {
+std::unique_ptr<Place> MakePlace(GameScene& game, dmLocation& location) {
     if (location.kind == LocationKind::Asteroid)
         return std::make_unique<TarnAsteroid>(game, static_cast<dmAsteroid&>(location));
     auto& planet = static_cast<dmPlanet&>(location);
@@ -60,7 +60,7 @@ class Nowhere : public TarnLocation {
 
 class TarnSystem : public TarnLocation {
 public:
-    TarnSystem(GameApp& game, dmLocationSystem& system, const dmLocation* seenFrom)
+    TarnSystem(GameScene& game, dmLocationSystem& system, const dmLocation* seenFrom)
         : game(game)
         , system(system) {
         for (dmLocation& location : system.locations) {
@@ -146,7 +146,7 @@ public:
     }
     void RebuildSurfaceAtCamera() override {
         if (!isPrepared) // the game has begun in a room
-            PrepareSurfaceAt(game.cameraSystemPosition);
+            PrepareSurfaceAt(game.camera.systemPosition);
     }
     void RestoreDeviceObjects() override { Here().RestoreDeviceObjects(); }
 
@@ -160,7 +160,7 @@ public:
         light.colour = system.SunDiffuse;
         light.ambient = system.SunAmbient;
         const float part =
-            game.playerShip ? GetSunPart(game.playerShip->GetPosition(), Widen(light.direction)) : 1;
+            game.GetPlayer() ? GetSunPart(game.GetPlayer()->GetPosition(), Widen(light.direction)) : 1;
         const auto dim = [&](int shift) {
             return static_cast<DWORD>(static_cast<float>(light.colour >> shift & 0xFF) * part);
         };
@@ -204,7 +204,7 @@ public:
         if (view.mode == View::Everything)
             nearest = bodies.front().index;
         if (sunStar)
-            sunStar->DrawAsSun(bodies.front().view, TowardsSun(game));
+            sunStar->DrawAsSun(bodies.front().view, game.light.TowardsSun());
         if (sunStar && sunStar->IsWhite())
             return;
         if (view.mode == View::Everything)
@@ -290,7 +290,7 @@ private:
     // The nearest first.
     void FindBodies(const View& view) {
         N5mVector towardsSun;
-        NormalizeFloatVector(towardsSun, TowardsSun(game));
+        NormalizeFloatVector(towardsSun, game.light.TowardsSun());
         for (std::size_t i = 0; i < places.size(); ++i)
             if (places[i])
                 bodies.push_back(See(i, view, towardsSun));
@@ -319,10 +319,10 @@ private:
             body.view.MoveBack(-static_cast<double>(behind--));
             body.view.sun = ToColour(system.SunDiffuse);
             body.view.ambient = ToColour(system.SunAmbient, 0.3f); // nights are darker than shadows
-            body.view.showsAir = game.IsDetailEnabled(GameApp::AtmosphereDetail);
-            body.view.showsClouds = game.IsDetailEnabled(GameApp::CloudDetail);
+            body.view.showsAir = game.details.IsEnabled(Details::Atmosphere);
+            body.view.showsClouds = game.details.IsEnabled(Details::Clouds);
             body.view.showsShadows =
-                view.mode == View::Everything && game.IsDetailEnabled(GameApp::ObjectShadowDetail);
+                view.mode == View::Everything && game.details.IsEnabled(Details::ObjectShadows);
             body.view.showsForest = view.mode == View::Everything;
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
@@ -361,9 +361,9 @@ private:
         dmLocation &left = *from.GetDescription(), &entered = *to.GetDescription();
         if (dmLocationObject* record = left.FindObject(game.playerObjectName))
             entered.AddObject(left.RemoveObject(record));
-        if (!game.playerShip)
+        if (!game.GetPlayer())
             return;
-        ShipTarn& ship = *game.playerShip;
+        DynamicShip& ship = *game.GetPlayer();
         const N5mMatrix turn = from.GetOrientation() * Back(to.GetOrientation());
         const TVector<double> place = from.PointToSystem(ship.GetPosition() * 0.001) - to.GetPosition();
         TVector<double> position;
@@ -377,7 +377,7 @@ private:
         ship.SetVelocity(ship.GetVelocity().TransformDirection(velocity, turn));
     }
 
-    GameApp& game;
+    GameScene& game;
     dmLocationSystem& system;
     std::vector<std::unique_ptr<Place>> places; // in the order of their records; some may be null
     std::unique_ptr<TarnStar> otherStar;        // no member of the system
@@ -393,11 +393,11 @@ private:
 
 } // namespace
 
-std::unique_ptr<TarnLocation> MakeStarSystem(GameApp& game, dmLocationSystem& system) {
+std::unique_ptr<TarnLocation> MakeStarSystem(GameScene& game, dmLocationSystem& system) {
     return std::make_unique<TarnSystem>(game, system, nullptr);
 }
 
-std::unique_ptr<TarnLocation> MakeDistantStarSystem(GameApp& game, dmLocationSystem& system,
+std::unique_ptr<TarnLocation> MakeDistantStarSystem(GameScene& game, dmLocationSystem& system,
                                                     const dmLocation& seenFrom) {
     return std::make_unique<TarnSystem>(game, system, &seenFrom);
 }

@@ -8,7 +8,7 @@
 
 static constexpr Ring RingSize{1.2, 2.9};
 
-TarnGig::TarnGig(GameApp& game, dmPlanet& planet)
+TarnGig::TarnGig(GameScene& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , rings(folder, RingSize.inner * planet.Radius, RingSize.outer * planet.Radius, planet.Radius)
     , dust(folder)

@@ -8,7 +8,7 @@
 // One of gas, perhaps with rings.
 class TarnGig : public TarnPlanet {
 public:
-    TarnGig(GameApp& game, dmPlanet& planet);
+    TarnGig(GameScene& game, dmPlanet& planet);
 
     void Activate() override;
     void Deactivate() override;

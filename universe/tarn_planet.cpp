@@ -1,12 +1,12 @@
 #include "universe/tarn_planet.h"
 
-#include "app/game_app.h"
-#include "app/scene_light.h"
 #include "engine/render/device.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/scene_light.h"
 #include "planets/globe.h"
 #include "planets/spherical.h"
-#include "player/ship_tarn.h"
 
 #include <algorithm>
 #include <utility>
@@ -16,7 +16,7 @@ static DWORD Scale(DWORD colour, double factor) {
     return DevMakeColor(channel(0), channel(8), channel(16), colour >> 24);
 }
 
-TarnPlanet::TarnPlanet(GameApp& game, dmPlanet& planet)
+TarnPlanet::TarnPlanet(GameScene& game, dmPlanet& planet)
     : Place(game, planet)
     , planet(planet)
     , reach(std::max(ReadPlanetNumber(folder, "ColorCoef", 2), 0.01f)) {}
@@ -69,12 +69,12 @@ void TarnPlanet::DrawFaintGround(const View& view, const N5mMatrix& projection) 
 
 // It comes from below, from the lit side.
 bool TarnPlanet::GetSkyLight(Light& light) const {
-    if (!game.playerShip)
+    if (!game.GetPlayer())
         return false;
-    const TVector<double> ship = game.playerShip->GetPosition();
+    const TVector<double> ship = game.GetPlayer()->GetPosition();
     const double part = LinearFade(GetHeight(ship), planet.Radius * reach);
     NormalizeFloatVector(light.direction, ship.ToFloat());
-    const double lit = std::max(TowardsSun(game).DotWith(light.direction), 0.0f);
+    const double lit = std::max(game.light.TowardsSun().DotWith(light.direction), 0.0f);
     light.colour = Scale(planet.PlanetDiffuse, lit * part);
     light.ambient = Scale(planet.PlanetAmbient, part);
     return true;

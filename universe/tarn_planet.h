@@ -9,7 +9,7 @@
 // What all planets, moons and stars of a system have.
 class TarnPlanet : public Place {
 public:
-    TarnPlanet(GameApp& game, dmPlanet& planet);
+    TarnPlanet(GameScene& game, dmPlanet& planet);
 
     float Radius() const override { return planet.Radius; }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override;

@@ -1,11 +1,11 @@
 #include "universe/tarn_small.h"
 
-#include "app/scene_light.h"
+#include "objects/scene_light.h"
 #include "planets/unseen_picture.h"
 
 #include <algorithm>
 
-TarnSmall::TarnSmall(GameApp& game, dmPlanet& planet)
+TarnSmall::TarnSmall(GameScene& game, dmPlanet& planet)
     : SolidPlanet(game, planet, GroundMap::Rock)
     , body(folder, ground) {
     pull = {3, 0, 30};
@@ -34,7 +34,7 @@ EffectHaze TarnSmall::GetHazeBefore(const TVector<double>& position) const {
     constexpr float least = 0.1f, dusk = 0.1f;
     N5mVector up, towardsSun;
     NormalizeFloatVector(up, position.ToFloat());
-    NormalizeFloatVector(towardsSun, TowardsSun(game));
+    NormalizeFloatVector(towardsSun, game.light.TowardsSun());
     haze.light = N5mVector{1, 1, 1} * std::clamp(up.DotWith(towardsSun) / dusk, least, 1.0f);
     return haze;
 }

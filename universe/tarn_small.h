@@ -6,7 +6,7 @@
 // A moon.
 class TarnSmall : public SolidPlanet {
 public:
-    TarnSmall(GameApp& game, dmPlanet& planet);
+    TarnSmall(GameScene& game, dmPlanet& planet);
 
     void Activate() override;
     void Deactivate() override;

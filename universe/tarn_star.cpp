@@ -1,14 +1,14 @@
 #include "universe/tarn_star.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
-#include "player/ship_tarn.h"
+#include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-TarnStar::TarnStar(GameApp& game, dmPlanet& planet)
+TarnStar::TarnStar(GameScene& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , disc(folder, planet.Radius)
     , explosion(folder) {}
@@ -25,9 +25,9 @@ float TarnStar::Heat(const TVector<double>& position) const {
 }
 
 bool TarnStar::GetSkyLight(Light& light) const {
-    if (!game.playerShip)
+    if (!game.GetPlayer())
         return false;
-    NormalizeFloatVector(light.direction, game.playerShip->GetPosition().ToFloat());
+    NormalizeFloatVector(light.direction, game.GetPlayer()->GetPosition().ToFloat());
     light.colour = planet.PlanetDiffuse;
     light.ambient = planet.PlanetAmbient;
     return true;

@@ -8,7 +8,7 @@
 // A star, which may burst.
 class TarnStar : public TarnPlanet {
 public:
-    TarnStar(GameApp& game, dmPlanet& planet);
+    TarnStar(GameScene& game, dmPlanet& planet);
 
     void AdvanceAfar(float time) override;
     void DrawAround(const BodyView& view) override;

@@ -1,7 +1,7 @@
 #include "universe/tarn_world.h"
 
-#include "app/game_app.h"
 #include "effects/aurora.h"
+#include "objects/game_scene.h"
 #include "planets/geysers.h"
 #include "planets/spherical.h"
 #include "universe/scanner.h"
@@ -9,7 +9,7 @@
 #include <algorithm>
 #include <cmath>
 
-TarnWorld::TarnWorld(GameApp& game, dmPlanet& planet)
+TarnWorld::TarnWorld(GameScene& game, dmPlanet& planet)
     : SolidPlanet(game, planet, GroundMap::Ground)
     , body(game, folder, planet, ground) {
     pull = {ReadPlanetNumber(folder, "G", 9.8f), 30, 90};

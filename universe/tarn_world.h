@@ -6,7 +6,7 @@
 // One to land on.
 class TarnWorld : public SolidPlanet {
 public:
-    TarnWorld(GameApp& game, dmPlanet& planet);
+    TarnWorld(GameScene& game, dmPlanet& planet);
 
     void Activate() override;
     void Deactivate() override;

@@ -1,9 +1,9 @@
 #include "weaponry/shot_sounds.h"
 
-#include "app/game_app.h"
 #include "effects/effect_scene.h"
 #include "engine/sound/sound_system.h"
 #include "objects/flight/dynamic_ship.h"
+#include "objects/game_scene.h"
 
 #include <algorithm>
 
@@ -15,11 +15,10 @@ PooledSounds::~PooledSounds() {
 }
 
 void PooledSounds::Acquire(const StaticObject& owner, const N5String& file, int count, int flags) {
-    const GameApp* game = GameApp::Get();
-    if (sounds || file.IsEmpty() || !N5sSystem::Get() || !game || !game->soundPool)
+    if (sounds || file.IsEmpty() || !N5sSystem::Get() || !owner.game.soundPool)
         return;
     const auto* ship = dynamic_cast<const DynamicShip*>(&owner);
-    pool = game->soundPool.get();
+    pool = owner.game.soundPool.get();
     list = ship && ship->IsPlayer() ? 1 : 0;
     sounds = pool->Acquire({std::string(file), count, SOUND_EFFECTS, list, flags});
 }

@@ -1,10 +1,10 @@
 #include "weaponry/weapon.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
 #include "engine/render/resource_cache.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/game_scene.h"
 #include "objects/multitarget_object.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"

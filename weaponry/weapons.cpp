@@ -1,6 +1,6 @@
 #include "weaponry/weapons.h"
 
-#include "app/game_app.h"
+#include "objects/game_scene.h"
 #include "objects/static_object.h"
 
 #include <algorithm>

@@ -2,15 +2,15 @@
 
 #include "app/game_app.h"
 #include "app/net/net_manager.h"
-#include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "app/player_ship_script.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
 #include "engine/script/print.h"
 #include "engine/script/vm.h"
+#include "game/net/session.h"
 #include "mission/live_objects.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/threads.h"
@@ -29,7 +29,9 @@ constexpr GUID Application = {0x5AD3F1C8, 0x4E0B9A27, 0xB1764D93, 0x0C6E82F5};
 constexpr double SearchTime = 7, AnswerTime = 10; // seconds
 constexpr char CannotConnect[] = "menu_multiplayer_error_cannot_connect";
 
-TarnNetManager& Manager(const GameApp& game) { return static_cast<TarnNetManager&>(*game.netManager); }
+TarnNetManager& Manager(const GameApp& game) {
+    return static_cast<TarnNetManager&>(*game.multiplayer.manager);
+}
 
 bool IsForTheHostToSay(std::span<const BYTE> data) {
     const DWORD kind = data.size() >= 4 ? NumberAt(data, 0) : 0;
@@ -59,7 +61,7 @@ std::string ReadSessionName(const GameApp& game) {
 }
 
 bool HostSession(GameApp& game) {
-    N5nServer& server = *game.session->GetServer();
+    N5nServer& server = *game.multiplayer.session->GetServer();
     server.Create();
     server.EnumServiceProviders();
     for (DWORD i = 0; i < server.GetServiceProviderCount(); ++i) {
@@ -67,15 +69,15 @@ bool HostSession(GameApp& game) {
         server.GetServiceProviderName(i, name);
         PrintText(N5String::Format("Server: %s", name.c_str()));
     }
-    IniGetInt(game.multiplayerType, game.settingsPath, "Multiplayer", "MultiplayerType");
-    return SUCCEEDED(server.Host(ReadSessionName(game), DWORD(game.serviceProvider),
-                                 NumberBytes(DWORD(game.multiplayerType))));
+    IniGetInt(game.multiplayer.type, game.settingsPath, "Multiplayer", "MultiplayerType");
+    return SUCCEEDED(server.Host(ReadSessionName(game), DWORD(game.multiplayer.serviceProvider),
+                                 NumberBytes(DWORD(game.multiplayer.type))));
 }
 
 // The host's own player joins like all others.
 bool JoinSession(GameApp& game) {
-    N5nClient& client = *game.session->GetClient();
-    if (FAILED(client.Create()) || FAILED(client.EnumHosts("", DWORD(game.serviceProvider))))
+    N5nClient& client = *game.multiplayer.session->GetClient();
+    if (FAILED(client.Create()) || FAILED(client.EnumHosts("", DWORD(game.multiplayer.serviceProvider))))
         return false;
     const std::string wanted = ReadSessionName(game);
     DWORD printed = 0;
@@ -90,20 +92,21 @@ bool JoinSession(GameApp& game) {
             }
             if (strcasecmp(name.c_str(), wanted.c_str()) != 0 || type.size() < 4)
                 continue;
-            game.multiplayerType =
-                NumberAt(type, 0) == GameApp::MultiMonitor ? GameApp::MultiMonitor : GameApp::SharedWorld;
+            game.multiplayer.type = NumberAt(type, 0) == MultiplayerState::MultiMonitor
+                                        ? MultiplayerState::MultiMonitor
+                                        : MultiplayerState::SharedWorld;
             return SUCCEEDED(client.Connect(i));
         }
         return false;
     };
     return WaitUntil(connect, SearchTime) &&
-           WaitUntil([&] { return game.session->GetPeerIndex() >= 0; }, AnswerTime);
+           WaitUntil([&] { return game.multiplayer.session->GetPeerIndex() >= 0; }, AnswerTime);
 }
 
 // A further monitor begins where the host's ship is.
 bool BeginAtHost(GameApp& game) {
     const auto knowsPlace = [&] {
-        game.netManager->Poll();
+        game.multiplayer.manager->Poll();
         return game.systemIndex >= 0;
     };
     if (!WaitUntil(knowsPlace, AnswerTime))
@@ -114,8 +117,8 @@ bool BeginAtHost(GameApp& game) {
     if (!place)
         return false;
     CreateFolder(".\\SavedGames");
-    game.startScript = ".\\SavedGames\\Multimonotor.n5c";
-    return WriteWholeFile(game.startScript, MakePlayerShipScript(*place));
+    game.requests.startScript = ".\\SavedGames\\Multimonotor.n5c";
+    return WriteWholeFile(game.requests.startScript, MakePlayerShipScript(*place));
 }
 
 // How the monitor stands beside the host's, in degrees about three axes.
@@ -136,46 +139,46 @@ N5mMatrix ReadMonitorTurn(const std::string& settings) {
 
 void MakeGameSession(GameApp& game) {
     DeleteGameSession(game);
-    game.session = std::make_unique<N5nSession>(Application, &game.playerNumber);
-    game.netManager = std::make_unique<TarnNetManager>(game);
-    game.session->SetTaskManager(game.netManager.get());
+    game.multiplayer.session = std::make_unique<N5nSession>(Application, &game.multiplayer.playerNumber);
+    game.multiplayer.manager = std::make_unique<TarnNetManager>(game);
+    game.multiplayer.session->SetTaskManager(game.multiplayer.manager.get());
 }
 
 // The manager's ships still speak to the session when they go.
 void DeleteGameSession(GameApp& game) {
-    if (game.session)
-        game.session->Close();
-    game.session.reset();
-    game.netManager.reset();
-    game.multiplayerType = GameApp::SharedWorld;
+    if (game.multiplayer.session)
+        game.multiplayer.session->Close();
+    game.multiplayer.session.reset();
+    game.multiplayer.manager.reset();
+    game.multiplayer.type = MultiplayerState::SharedWorld;
 }
 
 std::string OpenGameSession(GameApp& game) {
-    game.session->Close();
-    const bool hosts = game.sessionMode == GameApp::HostSession;
+    game.multiplayer.session->Close();
+    const bool hosts = game.multiplayer.mode == MultiplayerState::HostSession;
     const N5nTransportCallback owner = QueueFor(Manager(game));
-    if (FAILED(hosts ? game.session->Host(owner) : game.session->Join(owner)) ||
+    if (FAILED(hosts ? game.multiplayer.session->Host(owner) : game.multiplayer.session->Join(owner)) ||
         (hosts && !HostSession(game)) || !JoinSession(game))
         return CannotConnect;
-    if (game.multiplayerType != GameApp::MultiMonitor)
-        game.startScript = "Missions\\Saves\\Deathmatch.n5c";
-    else if (game.IsFurtherMonitor() && !BeginAtHost(game))
+    if (game.multiplayer.type != MultiplayerState::MultiMonitor)
+        game.requests.startScript = "Missions\\Saves\\Deathmatch.n5c";
+    else if (game.multiplayer.IsFurtherMonitor() && !BeginAtHost(game))
         return CannotConnect;
-    game.monitorMatrix = ReadMonitorTurn(game.settingsPath);
-    game.playerNumber = game.session->GetPeerIndex();
+    game.camera.monitorMatrix = ReadMonitorTurn(game.settingsPath);
+    game.multiplayer.playerNumber = game.multiplayer.session->GetPeerIndex();
     const N5cHandle globals = game.vm->GetGlobalTable();
-    globals.Member("mpPlayerNumber").Set(game.playerNumber);
-    globals.Member("mpPlayerName").Set(game.playerName.c_str());
+    globals.Member("mpPlayerNumber").Set(game.multiplayer.playerNumber);
+    globals.Member("mpPlayerName").Set(game.multiplayer.playerName.c_str());
     return "";
 }
 
 bool WaitForFollowedShip(GameApp& game) {
     return WaitUntil(
         [&] {
-            game.session->FlushPacket();
-            game.netManager->Poll();
+            game.multiplayer.session->FlushPacket();
+            game.multiplayer.manager->Poll();
             Manager(game).Update();
-            return game.followedObject != nullptr;
+            return game.multiplayer.followedObject != nullptr;
         },
         AnswerTime);
 }
@@ -187,7 +190,7 @@ dmLocation* FindPlace(const dmWorld& world, int system, int location) {
 }
 
 bool FollowHost(GameApp& game) {
-    if (!game.IsFurtherMonitor())
+    if (!game.multiplayer.IsFurtherMonitor())
         return false;
     dmLocationObject* const ship = game.world->FindObject(game.playerObjectName);
     dmLocation* const there = FindPlace(*game.world, game.systemIndex, game.locationIndex);
@@ -200,13 +203,13 @@ bool FollowHost(GameApp& game) {
 }
 
 void ServeGameSession(GameApp& game) {
-    if (!game.session || !game.netManager)
+    if (!game.multiplayer.session || !game.multiplayer.manager)
         return;
     Manager(game).Update();
-    game.session->FlushPacket();
-    game.netManager->Poll();
+    game.multiplayer.session->FlushPacket();
+    game.multiplayer.manager->Poll();
     if (!std::exchange(Manager(game).hasEnded, false))
         return;
-    game.menuMessage = Localise("menu_multiplayer_error_close");
+    game.multiplayer.menuMessage = Localise("menu_multiplayer_error_close");
     game.RequestReturnToMainMenu();
 }

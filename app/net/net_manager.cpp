@@ -2,16 +2,16 @@
 
 #include "app/game_app.h"
 #include "app/net/game_session.h"
-#include "app/net/session.h"
 #include "app/net/view_state.h"
 #include "engine/gui/script_console.h"
 #include "engine/script/vm.h"
-#include "mission/scenario.h"
+#include "game/net/session.h"
+#include "objects/location.h"
 #include "objects/physics/turning_ground.h"
+#include "objects/scenario.h"
 #include "platform/clock.h"
 #include "ships/ship_events.h"
 #include "universe/asteroid_place.h"
-#include "universe/location.h"
 #include "world/location_system.h"
 #include "world/position.h"
 #include "world/ship.h"
@@ -144,7 +144,7 @@ void TarnNetManager::Announce(const ShipAnnouncement& ship) {
     const std::int32_t block = ship.id / N5nSession::BlockSize;
     if (const auto known = foreign.find(ship.id); ship.connected && known != foreign.end())
         return Rearm(known->second, ship);
-    if (block == game.session->GetPeerIndex() || foreign.size() >= MostForeignShips)
+    if (block == game.multiplayer.session->GetPeerIndex() || foreign.size() >= MostForeignShips)
         return;
     Leave(ship.id, false);
     foreign[ship.id].news = ship;
@@ -158,7 +158,7 @@ void TarnNetManager::Leave(std::int32_t id, bool explodes) {
     foreign.erase(found);
     if (!ship)
         return;
-    game.session->DetachRemoteObject(id);
+    game.multiplayer.session->DetachRemoteObject(id);
     if (explodes)
         ship->Explode();
     if (!ship->IsBeingRemoved() && ship->GetDescription())
@@ -177,11 +177,11 @@ void TarnNetManager::LeaveAll(std::int32_t block) {
 // ---- Every frame
 
 void TarnNetManager::Update() {
-    if (!game.world || !game.scenario || !game.starSystem || game.session->GetPeerIndex() < 0)
+    if (!game.world || !game.scenario || !game.starSystem || game.multiplayer.session->GetPeerIndex() < 0)
         return;
-    if (game.session->GetServer() && game.multiplayerType == GameApp::SharedWorld)
+    if (game.multiplayer.session->GetServer() && game.multiplayer.type == MultiplayerState::SharedWorld)
         ShareTime();
-    if (!game.IsFurtherMonitor()) {
+    if (!game.multiplayer.IsFurtherMonitor()) {
         ShareLostAsteroids();
         ShareShips();
     }
@@ -198,13 +198,14 @@ void TarnNetManager::ShareTime() {
         FollowTime(toldTime + passed);
     toldAt = now;
     toldTime = game.world->GameTime;
-    game.session->SendUserData(WorldTime{toldTime}.Write());
+    game.multiplayer.session->SendUserData(WorldTime{toldTime}.Write());
 }
 
 // Whoever has come later, or has looked at his menu, is behind. Who stands on an asteroid goes along with it.
 void TarnNetManager::FollowTime(double seconds) const {
     constexpr double same = 0.2;
-    const double late = game.world && !game.IsFurtherMonitor() ? seconds - game.world->GameTime : 0;
+    const double late =
+        game.world && !game.multiplayer.IsFurtherMonitor() ? seconds - game.world->GameTime : 0;
     if (late < same)
         return;
     game.world->GameTime = seconds;
@@ -244,7 +245,7 @@ void TarnNetManager::ShareLostAsteroids() {
             lost.asteroids.push_back({asteroid.special, asteroid.cell, asteroid.index});
     lost.place = place->Name.CharPtr();
     if (!lost.asteroids.empty())
-        game.session->SendUserData(lost.Write());
+        game.multiplayer.session->SendUserData(lost.Write());
 }
 
 void TarnNetManager::Remove(const LostAsteroids& lost) const {
@@ -297,12 +298,12 @@ NetShip* TarnNetManager::MakeShip(const ShipAnnouncement& news) {
     auto* const ship = new NetShip(game, *this);
     game.scenario->RegisterObject(*ship);
     ship->InitFromDescription(added);
-    game.session->RegisterRemoteObject(news.id, *ship);
+    game.multiplayer.session->RegisterRemoteObject(news.id, *ship);
     const char* const event = news.owner.empty() ? "ShipCreated"
                               : news.connected   ? "PlayerConnected"
                                                  : "PlayerRespawned";
     game.vm->PostEvent(MakeShipEvent(event, *ship));
-    if (game.multiplayerType == GameApp::MultiMonitor && news.name == "PlayerShip")
-        game.followedObject = ship;
+    if (game.multiplayer.type == MultiplayerState::MultiMonitor && news.name == "PlayerShip")
+        game.multiplayer.followedObject = ship;
     return ship;
 }

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "app/net/net_ship.h"
-#include "app/net/task_manager.h"
+#include "game/net/task_manager.h"
 
 #include <map>
 #include <memory>
 #include <vector>
+
+class GameApp;
 
 // What the others in a session tell the game, and what the game tells them of its ships.
 class TarnNetManager final : public N5nTaskManager {

@@ -2,13 +2,13 @@
 
 #include "app/game_app.h"
 #include "app/net/net_manager.h"
-#include "app/net/session.h"
 #include "effects/drawing.h"
 #include "effects/effect_scene.h"
+#include "game/net/session.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_parts.h"
 #include "stations/port.h"
-#include "universe/location.h"
 #include "weaponry/launcher.h"
 #include "world/location.h"
 #include "world/ship.h"
@@ -19,6 +19,7 @@
 
 NetShip::NetShip(GameApp& game, TarnNetManager& manager)
     : Ship(game)
+    , multiplayer(game.multiplayer)
     , manager(manager) {
     SetPhysicsEnabled(false);
     GetWeapons().remote = true;
@@ -27,8 +28,8 @@ NetShip::NetShip(GameApp& game, TarnNetManager& manager)
 
 NetShip::~NetShip() {
     Unload();
-    if (app.followedObject == this)
-        app.followedObject = nullptr;
+    if (multiplayer.followedObject == this)
+        multiplayer.followedObject = nullptr;
     RemoveRecord();
 }
 
@@ -104,8 +105,8 @@ void NetShip::OnRammed(const Ship*) { Send(ShipKill().Write()); }
 
 void NetShip::OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) {
     const auto end = ShipRocketEnd{set.IndexOf(weapon), shot}.Write();
-    if (wreckNumber >= 0 && app.session)
-        app.session->AppendObjectRecord(wreckNumber, end);
+    if (wreckNumber >= 0 && multiplayer.session)
+        multiplayer.session->AppendObjectRecord(wreckNumber, end);
     else
         Send(end);
 }
@@ -224,7 +225,7 @@ void SharedShip::Register() {
     if (GetSession() && isNew)
         GetSession()->UnregisterNetObject(*this);
     if (!GetSession())
-        game.session->RegisterNetObject(*this);
+        game.multiplayer.session->RegisterNetObject(*this);
     location = here;
 }
 
@@ -285,7 +286,8 @@ void SharedShip::OnNotice(DPNID player) {
     news.connected = !exploded;
     news.position = ship->GetPosition();
     news.orientation = ship->GetOrientation();
-    news.owner = ship->IsPlayer() && !game.playerName.empty() ? game.playerName : record->Owner.CharPtr();
+    news.owner = ship->IsPlayer() && !game.multiplayer.playerName.empty() ? game.multiplayer.playerName
+                                                                          : record->Owner.CharPtr();
     for (const ShipWeapon& weapon : record->Weapons)
         news.weapons.push_back({weapon.PortNumber, weapon.WeaponName.CharPtr(), weapon.Enabled,
                                 weapon.MissilesLeft, weapon.Masked});

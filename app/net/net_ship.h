@@ -1,11 +1,13 @@
 #pragma once
 
-#include "app/net/net_object.h"
-#include "app/net/ship_messages.h"
+#include "game/net/net_object.h"
+#include "game/net/ship_messages.h"
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
 
+class GameApp;
 class TarnNetManager;
+struct MultiplayerState;
 
 // A ship that another machine flies. It is where its owner says; hits are told to him. Its rockets outlive
 // it, as they do on his machine.
@@ -35,6 +37,7 @@ private:
     void Show(const ShipDamage& damage);
     void Show(const ShipShot& shot);
 
+    MultiplayerState& multiplayer;
     TarnNetManager& manager;
     TVector<double> place;
     N5mQuaternion turn;

@@ -40,10 +40,10 @@ ViewState MakeViewState(const GameApp& game) {
     ship.GetOrientation().Inverse(back).ToMatrix(fromShip);
 
     ViewWriter writer;
-    writer << std::int32_t(ViewStateMessage) << fromShip * game.cameraMatrix << game.projectionSourceMatrix
+    writer << std::int32_t(ViewStateMessage) << fromShip * game.camera.matrix << game.camera.projectionSource
            << std::int32_t(game.systemIndex) << std::int32_t(game.locationIndex)
            << std::int32_t(ship.observerType) << std::int32_t(ship.viewMode) << std::int32_t(ship.behaviour)
-           << SystemSunDirection(game) << (game.world ? game.world->GameTime : 0.0) << game.gameClock;
+           << SystemSunDirection(game) << (game.world ? game.world->GameTime : 0.0) << game.light.skyTurn;
     return writer.bytes;
 }
 
@@ -59,7 +59,7 @@ bool IsSound(const N5mMatrix& matrix) {
 } // namespace
 
 void ApplyViewState(GameApp& game, std::span<const BYTE> message) {
-    if (!game.IsFurtherMonitor() || message.size() != ViewState().size())
+    if (!game.multiplayer.IsFurtherMonitor() || message.size() != ViewState().size())
         return;
     std::size_t place = 4;
     const auto take = [&](auto& value) {
@@ -80,11 +80,11 @@ void ApplyViewState(GameApp& game, std::span<const BYTE> message) {
     if (!IsSound(camera) || !IsSound(projection) || system < 0 || location < 0 || !std::isfinite(time) ||
         !std::isfinite(turn))
         return;
-    game.hostCameraMatrix = camera;
-    game.hostProjectionSourceMatrix = projection;
+    game.camera.hostMatrix = camera;
+    game.camera.hostProjectionSource = projection;
     game.systemIndex = system;
     game.locationIndex = location;
-    game.gameClock = turn;
+    game.light.skyTurn = turn;
     if (game.world)
         game.world->GameTime = time;
     if (!game.playerShip)

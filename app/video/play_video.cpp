@@ -1,6 +1,6 @@
 #include "app/video/play_video.h"
 
-#include "app/input/input_system.h"
+#include "game/input/input_system.h"
 #include "platform/clock.h"
 #include "platform/log.h"
 #include "platform/video.h"

@@ -1,8 +1,8 @@
 #include "ai/discrete_attack.h"
+#include "objects/asteroid_surfaces.h"
+#include "objects/location.h"
 #include "objects/physics/turning_ground.h"
 #include "tests/ai/fights.h"
-#include "universe/asteroid_surfaces.h"
-#include "universe/location.h"
 #include "weaponry/weapons.h"
 
 #include <map>

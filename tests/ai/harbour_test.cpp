@@ -1,7 +1,7 @@
+#include "objects/asteroid_surfaces.h"
 #include "objects/physics/sphere_tests.h"
 #include "stations/station_kinds.h"
 #include "tests/ai/space.h"
-#include "universe/asteroid_surfaces.h"
 #include "world/station.h"
 #include "world/station_info.h"
 

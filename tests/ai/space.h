@@ -3,10 +3,10 @@
 #include "ai/ai_ship.h"
 #include "engine/core/random.h"
 #include "engine/script/vectors.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "tests/ai/orders.h"
 #include "tests/ships/fleet.h"
-#include "universe/location.h"
 
 #include <cmath>
 

@@ -40,7 +40,7 @@ TEST(Ends, AreInOrderFromEverywhere) {
                       [&](Player& player) {
                           Pilot pilot(player);
                           pilot.StartNewGame();
-                          pilot.Game().SaveGame(false, false, "Before", nullptr, GameApp::SaveAsBinary);
+                          pilot.Game().SaveGame(false, false, "Before", nullptr, SaveAsBinary);
                           scene.begin(player);
                           end.use(player);
                           player.Wait(10);

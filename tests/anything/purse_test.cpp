@@ -1,7 +1,7 @@
-#include "interiors/characters.h"
 #include "interiors/trade.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
 #include "tests/anything/toddler.h"
 #include "tests/games/saved_state.h"
 #include "world/interior.h"
@@ -52,7 +52,7 @@ double GetWorth() { // of the player
 
 void ExpectSavesToKeepIt(Player& player, Pilot& pilot) {
     GameApp& game = pilot.Game();
-    if (game.session) // which nobody can save
+    if (game.multiplayer.session) // which nobody can save
         return;
     const auto mayNotSave = [&] {
         return game.menu || game.IsPaused() || !game.CanSave() || game.interiorMenu->IsShown() ||
@@ -63,7 +63,7 @@ void ExpectSavesToKeepIt(Player& player, Pilot& pilot) {
     if (IsOver())
         return;
     const auto save = [&](const char* name) {
-        game.SaveGame(false, false, name, nullptr, GameApp::SaveAsText);
+        game.SaveGame(false, false, name, nullptr, SaveAsText);
         return StateIn(pilot.SaveNamed(name));
     };
     const ScriptCode before = save("Before");

@@ -3,14 +3,14 @@
 #include "ai/ai_ship.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_commands.h"
+#include "game/hud.h"
+#include "game/menu_commands.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
 #include "mission/live_objects.h"
-#include "mission/scenario.h"
-#include "player/phone.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "stations/port.h"
 #include "tests/games/gate_flight.h"
@@ -77,13 +77,13 @@ inline void HostSession(Player& player) {
     game.RequestReturnToMainMenu();
     player.WaitUntil([&] { return game.menu != nullptr; });
     constexpr int network = 1;
-    game.sessionMode = GameApp::HostSession;
-    game.serviceProvider = network;
-    game.playerName = game.playerObjectName;
+    game.multiplayer.mode = MultiplayerState::HostSession;
+    game.multiplayer.serviceProvider = network;
+    game.multiplayer.playerName = game.playerObjectName;
     Pilot pilot(player);
     pilot.Load("");
     pilot.WaitForGame();
-    EXPECT_TRUE(game.session);
+    EXPECT_TRUE(game.multiplayer.session);
 }
 
 inline void Take(Player& player, const char* mission) {

@@ -1,5 +1,5 @@
 #include "engine/core/random.h"
-#include "interiors/bet.h"
+#include "mission/bet.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "app/net/net_manager.h"
-#include "app/net/session.h"
 #include "app/net/view_state.h"
+#include "game/net/session.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/collidable.h"
 #include "objects/physics/turning_ground.h"
@@ -10,7 +10,7 @@
 #include <cstring>
 #include <numbers>
 
-TEST_F(RunningGame, EndsItsObjectsBeforeWhatTheyUse) {
+TEST_F(WholeGame, EndsItsObjectsBeforeWhatTheyUse) {
     struct NetObject : N5aTask, N5nNetObject {
         NetObject(GameApp& game, bool& ended)
             : N5aTask("NetObject", 1, 0)
@@ -27,23 +27,23 @@ TEST_F(RunningGame, EndsItsObjectsBeforeWhatTheyUse) {
         bool& ended;
     };
     bool ended = false;
-    game->session = std::make_unique<N5nSession>(GUID{}, &game->playerNumber);
+    game->multiplayer.session = std::make_unique<N5nSession>(GUID{}, &game->multiplayer.playerNumber);
     auto* object = new NetObject(*game, ended);
     game->AddTask(object);
-    game->session->RegisterRemoteObject(7, *object);
+    game->multiplayer.session->RegisterRemoteObject(7, *object);
     game.reset();
     EXPECT_TRUE(ended);
     EXPECT_EQ(GameApp::Get(), nullptr);
 }
 
-TEST_F(RunningGame, TellsFurtherMonitorsWhatTheyShow) {
+TEST_F(WholeGame, TellsFurtherMonitorsWhatTheyShow) {
     ship->SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, 1));
     ship->viewMode = ShipTarn::CockpitView;
     ship->behaviour = 3;
     game->systemIndex = 5;
     game->UpdateCamera();
     N5mMatrix turn;
-    game->cameraMatrix = ship->GetOrientation().ToMatrix(turn) * game->cameraMatrix;
+    game->camera.matrix = ship->GetOrientation().ToMatrix(turn) * game->camera.matrix;
 
     const ViewState state = MakeViewState(*game);
     const auto number = [&](std::size_t offset) {
@@ -61,22 +61,22 @@ TEST_F(RunningGame, TellsFurtherMonitorsWhatTheyShow) {
     EXPECT_NEAR(fromShip.x.x, 1, 1e-5); // the camera looks as the ship does
 }
 
-TEST_F(RunningGame, LetsFurtherMonitorsShowTheHostsTime) {
+TEST_F(WholeGame, LetsFurtherMonitorsShowTheHostsTime) {
     game->world = std::make_unique<dmWorld>(*game->vm);
     game->world->GameTime = 1234.5;
-    game->gameClock = 0.7;
+    game->light.skyTurn = 0.7;
     game->systemIndex = game->locationIndex = 0;
     const ViewState state = MakeViewState(*game);
-    game->world->GameTime = game->gameClock = 0;
-    game->session = std::make_unique<N5nSession>(GUID{}, &game->playerNumber);
-    game->multiplayerType = GameApp::MultiMonitor;
+    game->world->GameTime = game->light.skyTurn = 0;
+    game->multiplayer.session = std::make_unique<N5nSession>(GUID{}, &game->multiplayer.playerNumber);
+    game->multiplayer.type = MultiplayerState::MultiMonitor;
     ApplyViewState(*game, state);
     EXPECT_EQ(game->world->GameTime, 1234.5);
-    EXPECT_EQ(game->gameClock, 0.7);
+    EXPECT_EQ(game->light.skyTurn, 0.7);
 }
 
 // Whoever stands on an asteroid goes along with it.
-TEST_F(RunningGame, IsNeverEarlierThanForTheOthersOfItsSession) {
+TEST_F(WholeGame, IsNeverEarlierThanForTheOthersOfItsSession) {
     struct Rock : Collidable, TurningGround {
         bool TestSegment(const TVector<double>&, const TVector<double>&, RayHit&, CollisionKinds) override {
             return false;

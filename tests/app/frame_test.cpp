@@ -1,5 +1,5 @@
-#include "app/end_game_screen.h"
 #include "app/wide_screen.h"
+#include "game/end_game_screen.h"
 #include "tests/app/running_game.h"
 
 namespace {
@@ -20,7 +20,7 @@ std::string Describe(const Scenario::ShipFilter& filter) {
 
 } // namespace
 
-TEST_F(RunningGame, SharesOutShipsAmongThePasses) {
+TEST_F(WholeGame, SharesOutShipsAmongThePasses) {
     const struct {
         float altitude;
         int pass;
@@ -48,7 +48,7 @@ TEST_F(RunningGame, SharesOutShipsAmongThePasses) {
     EXPECT_EQ(Mission().drawn[0].near, 310); // a range in metres, six times the distance and 250
 }
 
-TEST_F(RunningGame, LooksAsFarAsTheHeightAllows) {
+TEST_F(WholeGame, LooksAsFarAsTheHeightAllows) {
     const struct {
         const char* name;
         float altitude;
@@ -75,22 +75,22 @@ TEST_F(RunningGame, LooksAsFarAsTheHeightAllows) {
     }
 }
 
-TEST_F(RunningGame, KnowsWhereTheEyeIs) {
+TEST_F(WholeGame, KnowsWhereTheEyeIs) {
     ship->viewMode = ShipTarn::CockpitView;
     ship->SetPosition({1000, 2000, 3000});
     ship->SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, Pi / 2)); // its nose points along +X
     ship->zoom = 0.25f;
     Tick();
-    EXPECT_EQ(game->cameraWorldPosition, (TVector<double>{1000, 2000, 3000}));
-    EXPECT_EQ(game->cameraSystemPosition, (TVector<double>{1, 2, 3}));
+    EXPECT_EQ(game->camera.worldPosition, (TVector<double>{1000, 2000, 3000}));
+    EXPECT_EQ(game->camera.systemPosition, (TVector<double>{1, 2, 3}));
     EXPECT_NEAR(Location().lastView.fieldOfView, Pi / 3 + 0.25, 1e-6);
     N5mVector ahead;
-    N5mVector{1, 0, 0}.TransformDirection(ahead, game->eyeTransform);
+    N5mVector{1, 0, 0}.TransformDirection(ahead, game->camera.eyeTransform);
     EXPECT_NEAR(ahead.z, 1, 1e-5);
     EXPECT_NEAR(game->ToPlayerShipSpace(1010, 2000, 3000).z, 10, 1e-4);
 }
 
-TEST_F(RunningGame, TellsTheHudHowTheMouseSteers) {
+TEST_F(WholeGame, TellsTheHudHowTheMouseSteers) {
     game->hud = std::make_unique<PlainHud>();
     ship->cursor = {70, 40, 10};
     Tick();
@@ -99,7 +99,7 @@ TEST_F(RunningGame, TellsTheHudHowTheMouseSteers) {
     EXPECT_EQ(game->hud->cursorZ, 10);
 }
 
-TEST_F(RunningGame, FadesToBlackAfterItsEnd) {
+TEST_F(WholeGame, FadesToBlackAfterItsEnd) {
     SetEffectFolder(GAME_FOLDER "/FX/N5DI/");
     game->endGameScreen = std::make_unique<EndGameScreenTask>(*game);
     EndGameScreenTask& screen = *game->endGameScreen;
@@ -124,7 +124,7 @@ TEST_F(RunningGame, FadesToBlackAfterItsEnd) {
     EXPECT_EQ(brightness(), 255u);
 }
 
-TEST_F(RunningGame, SlidesBarsInForCutScenes) {
+TEST_F(WholeGame, SlidesBarsInForCutScenes) {
     SetEffectFolder(GAME_FOLDER "/FX/N5DI/");
     game->wideScreen = std::make_unique<WideScreen>();
     const auto rowsCovered = [&] { // above and below

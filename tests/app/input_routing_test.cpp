@@ -1,5 +1,5 @@
-#include "app/input/action_bindings.h"
 #include "engine/gui/system.h"
+#include "game/input/action_bindings.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "objects/physics/collidable.h"
@@ -49,7 +49,7 @@ struct NotedRooms : Interior {
 
 } // namespace
 
-TEST_F(RunningGame, GivesInputToWhoHasIt) {
+TEST_F(WholeGame, GivesInputToWhoHasIt) {
     game->actionBindings->SetActionCallback(
         [](int, std::uint32_t, float, int, void* log) { static_cast<Log*>(log)->push_back("actions"); },
         &log);
@@ -95,7 +95,7 @@ TEST_F(RunningGame, GivesInputToWhoHasIt) {
     N5wSetActiveSystem(nullptr);
 }
 
-TEST_F(RunningGame, PausesVoicesInRoomsOnly) {
+TEST_F(WholeGame, PausesVoicesInRoomsOnly) {
     NotedRooms rooms;
     N5sSoundBuffer voice({"voice.wav", SOUND_SPEECH, 0});
     for (const bool inRoom : {false, true}) {
@@ -114,17 +114,17 @@ TEST_F(RunningGame, PausesVoicesInRoomsOnly) {
     game->innerObject = nullptr;
 }
 
-TEST_F(RunningGame, StepsThroughTheViewsOfTheGround) {
+TEST_F(WholeGame, StepsThroughTheViewsOfTheGround) {
     const struct {
         int levels, from, next, previous;
     } cases[] = {{3, 0, 1, 3}, {3, 3, 0, 2}, {1, 1, 0, 0}, {1, 0, 1, 1}};
     for (const auto& [levels, from, next, previous] : cases) {
         Location().detailLevel = levels;
-        game->geoViewMode = from;
+        game->groundView.mode = from;
         game->SetNextViewMode();
-        EXPECT_EQ(game->geoViewMode, next) << from << " of " << levels;
-        game->geoViewMode = from;
+        EXPECT_EQ(game->groundView.mode, next) << from << " of " << levels;
+        game->groundView.mode = from;
         game->SetPreviousViewMode();
-        EXPECT_EQ(game->geoViewMode, previous) << from << " of " << levels;
+        EXPECT_EQ(game->groundView.mode, previous) << from << " of " << levels;
     }
 }

@@ -47,10 +47,10 @@ struct NotedEffect : ScreenEffect {
     EmbmParameters matrix;
 };
 
-class LoadingScreens : public RunningGame {
+class LoadingScreens : public WholeGame {
 protected:
     void SetUp() override {
-        RunningGame::SetUp();
+        WholeGame::SetUp();
         game->loadingScreen = std::make_unique<LoadingScreen>(*game);
         game->hyperjumpTunnel = std::make_unique<NotedTunnel>();
         game->screenEffect = std::make_unique<NotedEffect>();

@@ -2,7 +2,7 @@
 
 #include "tests/app/running_game.h"
 
-TEST_F(RunningGame, RestsWhileItsWindowIsBehind) {
+TEST_F(WholeGame, RestsWhileItsWindowIsBehind) {
     int keys = 0;
     const auto countKeys = [](std::uint32_t type, std::int32_t, float, void* count) {
         return type == KeyDown ? ++*static_cast<int*>(count) : 0;

@@ -1,6 +1,6 @@
 #include "ai/ai_ship.h"
-#include "app/input/action_bindings.h"
 #include "engine/script/vm.h"
+#include "game/input/action_bindings.h"
 #include "player/ship_tarn.h"
 #include "tests/support/pilot.h"
 #include "world/selection.h"

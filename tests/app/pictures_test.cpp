@@ -3,7 +3,7 @@
 
 #include <filesystem>
 
-TEST_F(RunningGame, RecordsFilmsIntoFoldersOfTheirOwn) {
+TEST_F(WholeGame, RecordsFilmsIntoFoldersOfTheirOwn) {
     std::filesystem::remove_all(ResolvePath("ScreenShots"));
     game->film.frameLength = 0.04f;
     for (const std::string folder : {"ScreenShots/Film0000/", "ScreenShots/Film0001/"}) {

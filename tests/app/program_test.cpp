@@ -23,7 +23,7 @@ TEST(Program, IsPlayedWithMouseAndKeysAndEndsInOrder) {
         InjectInput(InputKind::Keyboard, Player::Escape, InputPressed); // skips it
         for (; frames < 5; ++frames)
             player.Wait();
-        EXPECT_EQ(GameApp::Get()->queuedVideo, "");
+        EXPECT_EQ(GameApp::Get()->requests.video, "");
         player.PointAt(50, 50); // the menu listens again
         player.Photograph("program.png");
     });

@@ -1,20 +1,20 @@
 #pragma once
 
 #include "app/game_app.h"
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
 #include "engine/render/device_objects.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
-#include "hudmenus/hud.h"
-#include "mission/scenario.h"
+#include "game/hud.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "platform/window.h"
 #include "player/on_board_computer.h"
-#include "player/phone.h"
 #include "player/ship_tarn.h"
 #include "tests/support/drawing.h"
-#include "universe/location.h"
 #include "universe/sky.h"
 
 // A game in which every subsystem is there and writes down what the frame asks of it.
@@ -103,7 +103,7 @@ struct PlainHud : HUD {
     void EndStencilMark() override {}
 };
 
-class RunningGame : public Drawing {
+class WholeGame : public Drawing {
 protected:
     void SetUp() override {
         Drawing::SetUp();

@@ -1,5 +1,5 @@
-#include "app/input/mouse_settings.h"
 #include "app/players_folder.h"
+#include "game/input/mouse_settings.h"
 #include "objects/physics_settings.h"
 #include "platform/system.h"
 #include "tests/app/running_game.h"
@@ -10,22 +10,22 @@ namespace {
 
 // A player whose settings say this, and nothing else.
 void WriteProfile(GameApp& game, const char* section, const char* key, const char* value) {
-    game.savesFolder = ".\\Players\\";
-    game.profileName = "Test";
+    game.profile.savesFolder = ".\\Players\\";
+    game.profile.name = "Test";
     CreateFolder("Players");
     CreateFolder("Players/Test");
-    DeleteFile(game.GetProfileSettingsPath());
-    WriteProfileString(game.GetProfileSettingsPath(), section, key, value);
+    DeleteFile(game.profile.GetSettingsPath());
+    WriteProfileString(game.profile.GetSettingsPath(), section, key, value);
 }
 
 } // namespace
 
-TEST_F(RunningGame, PutsAProfileIntoForce) {
+TEST_F(WholeGame, PutsAProfileIntoForce) {
     WriteProfile(*game, "Game", "Name", "nobody");
     game->LoadProfileSettings();
-    EXPECT_EQ(game->gamma, 1);
-    EXPECT_EQ(game->GetDetailLevel(17, 2), 2u);
-    EXPECT_TRUE(game->IsDetailEnabled(GameApp::BloomDetail));
+    EXPECT_EQ(game->profile.gamma, 1);
+    EXPECT_EQ(game->details.GetLevel(17, 2), 2u);
+    EXPECT_TRUE(game->details.IsEnabled(Details::Bloom));
     EXPECT_EQ(mouseSettings.sensitivity, 0.3f);
     EXPECT_EQ(GetGlobalPhysicsMode(), PhysicsMode::Arcade);
     const float volumes[] = {sounds.GetGlobalVolume(), sounds.GetCategoryVolume(SOUND_MUSIC),
@@ -41,11 +41,11 @@ TEST_F(RunningGame, PutsAProfileIntoForce) {
         {"Physics", "PhysicsFlags", "45", GetGlobalPhysicsFlags, 0x6D},
         {"Physics", "PhysicsFlags", "255", GetGlobalPhysicsFlags, 0x7F},
         {"Physics", "Physics", "1", [] { return int(GetGlobalPhysicsMode()); }, 1},
-        {"Graphics", "SupportDetail", "1", [&] { return game->IsDetailEnabled(GameApp::BloomDetail); }, 0},
+        {"Graphics", "SupportDetail", "1", [&] { return game->details.IsEnabled(Details::Bloom); }, 0},
         {"Sound", "SpeachVolume", "0.25", [&] { return sounds.GetCategoryVolume(SOUND_SPEECH); }, 0.25},
         {"Input", "InputSafeZone", "5", [] { return mouseSettings.safeZone; }, 5},
-        {"Game", "Difficulty", "2", [&] { return game->GetDifficulty(); }, 2},
-        {"Game", "Difficulty", "", [&] { return game->GetDifficulty(); }, 0},
+        {"Game", "Difficulty", "2", [&] { return game->profile.GetDifficulty(); }, 2},
+        {"Game", "Difficulty", "", [&] { return game->profile.GetDifficulty(); }, 0},
     };
     for (const auto& now : cases) {
         WriteProfile(*game, now.section, now.key, now.value);
@@ -54,7 +54,7 @@ TEST_F(RunningGame, PutsAProfileIntoForce) {
     }
 }
 
-TEST_F(RunningGame, HandsTheDifficultyToTheMission) {
+TEST_F(WholeGame, HandsTheDifficultyToTheMission) {
     WriteProfile(*game, "Game", "Difficulty", "2");
     WriteProfileString("tarn.ini", "Difficulty", "Armor2", "0.5");
     game->vm->RunString("scenario = {};");
@@ -66,14 +66,14 @@ TEST_F(RunningGame, HandsTheDifficultyToTheMission) {
 
 TEST(Details, AreBitsAndPairsOfBits) {
     GameApp game;
-    game.SetDetailEnabled(5, false);
-    EXPECT_FALSE(game.IsDetailEnabled(5));
-    EXPECT_FALSE(game.IsDetailEnabled(32));
-    game.SetDetailLevel(13, 1);
-    EXPECT_EQ(game.GetDetailLevel(13, 2), 1u);
-    EXPECT_EQ(game.GetDetailLevel(15, 2), 2u); // 3 is stored there
-    EXPECT_EQ(game.GetDetailLevel(32, 2), 0u);
-    EXPECT_EQ(game.supportDetail, ~(1u << 5 | 2u << 13));
+    game.details.SetEnabled(5, false);
+    EXPECT_FALSE(game.details.IsEnabled(5));
+    EXPECT_FALSE(game.details.IsEnabled(32));
+    game.details.SetLevel(13, 1);
+    EXPECT_EQ(game.details.GetLevel(13, 2), 1u);
+    EXPECT_EQ(game.details.GetLevel(15, 2), 2u); // 3 is stored there
+    EXPECT_EQ(game.details.GetLevel(32, 2), 0u);
+    EXPECT_EQ(game.details.bits, ~(1u << 5 | 2u << 13));
 }
 
 TEST(PlayersFolder, FollowsTheDocuments) {
@@ -97,7 +97,7 @@ TEST(PlayersFolder, FollowsTheDocuments) {
     EXPECT_EQ(ReadPlayersFolder("SavedGamesDir"), ".\\SavedGames\\");
 }
 
-TEST_F(RunningGame, NumbersItsPictures) {
+TEST_F(WholeGame, NumbersItsPictures) {
     for (const FoundFile& file : FindFiles("screenshots\\*.bmp"))
         DeleteFile("screenshots/" + file.name);
     const auto takePicture = [this] {
@@ -114,7 +114,7 @@ TEST_F(RunningGame, NumbersItsPictures) {
     EXPECT_TRUE(FileExists("screenshots/photo0003.bmp"));
 }
 
-TEST_F(RunningGame, LetsScriptsSetTheFocus) {
+TEST_F(WholeGame, LetsScriptsSetTheFocus) {
     SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
     std::string error;
     try {

@@ -1,7 +1,7 @@
 #include "effects/environment_cube_map.h"
-#include "interiors/characters.h"
-#include "interiors/conference.h"
-#include "interiors/dialog.h"
+#include "people/characters.h"
+#include "people/conference.h"
+#include "people/dialog.h"
 #include "tests/app/running_game.h"
 
 namespace {
@@ -16,7 +16,7 @@ std::string Joined(const std::vector<float>& steps) {
 
 } // namespace
 
-TEST_F(RunningGame, StepsInTheirOrder) {
+TEST_F(WholeGame, StepsInTheirOrder) {
     struct Phone : PlayerClient {
         Phone(GameApp& game, CharactersEnum& people, Log& log)
             : PlayerClient(game, people)
@@ -56,7 +56,7 @@ TEST_F(RunningGame, StepsInTheirOrder) {
     EXPECT_EQ(Tick(), Log{});
 }
 
-TEST_F(RunningGame, StepsPhysicsInBearableParts) {
+TEST_F(WholeGame, StepsPhysicsInBearableParts) {
     const struct {
         float frame;
         const char* steps;
@@ -69,7 +69,7 @@ TEST_F(RunningGame, StepsPhysicsInBearableParts) {
     }
 }
 
-TEST_F(RunningGame, ComesBackWithALostDevice) {
+TEST_F(WholeGame, ComesBackWithALostDevice) {
     struct Target : DeviceObjects {
         explicit Target(Log& log)
             : log(log) {}

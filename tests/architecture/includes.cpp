@@ -17,10 +17,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* Libraries[] = {"platform",  "engine",   "world",    "effects",   "objects",  "universe",
-                                     "planets",   "stations", "ships",    "weaponry",  "ai",       "mission",
-                                     "scriptapi", "player",   "hudmenus", "interiors", "mainmenu", "app"};
-
 using Folders = std::set<std::string>;
 
 std::string WithoutSlash(std::string folder) {
@@ -57,14 +53,8 @@ public:
             std::string empty, name, what, use;
             for (std::string* cell : {&empty, &name, &what, &use})
                 std::getline(cells, *cell, '|');
-            const Folders row = FoldersIn(name);
-            for (const std::string& folder : row) {
-                Folders& allowed = uses[folder] = FoldersIn(use);
-                if (use.find("each other") != use.npos)
-                    allowed.insert(row.begin(), row.end());
-                if (use.find("everything") != use.npos)
-                    allowed.insert("");
-            }
+            for (const std::string& folder : FoldersIn(name))
+                uses[folder] = FoldersIn(use);
         }
     }
 
@@ -78,31 +68,24 @@ public:
         return "";
     }
 
-    // Whoever may use a folder may use what that one stands on.
+    // Only a row's own rights count, not what the folders stand on that it names.
     bool MayUse(const std::string& from, const std::string& to) const {
-        Folders seen = {from};
-        for (std::vector<std::string> open = {from}; !open.empty();) {
-            const std::string folder = open.back();
-            open.pop_back();
-            for (const std::string& next : GetUses(folder)) {
-                if (next.empty() || next == to || to.starts_with(next + "/"))
-                    return true;
-                for (const auto& [known, unused] : uses)
-                    if ((known == next || known.starts_with(next + "/")) && seen.insert(known).second)
-                        open.push_back(known);
-            }
-        }
-        return from == to;
+        return from == to || std::ranges::any_of(uses.at(from), [&](const std::string& allowed) {
+                   return to == allowed || to.starts_with(allowed + "/");
+               });
+    }
+
+    std::vector<fs::path> GetFiles() const {
+        std::vector<fs::path> files;
+        for (const auto& [folder, unused] : uses)
+            for (const auto& entry : fs::recursive_directory_iterator(fs::path(SOURCE_FOLDER) / folder))
+                files.push_back(entry.path());
+        return files;
     }
 
     bool IsEmpty() const { return uses.empty(); }
 
 private:
-    Folders GetUses(const std::string& folder) const {
-        const auto found = uses.find(folder);
-        return found == uses.end() ? Folders() : found->second;
-    }
-
     std::map<std::string, Folders> uses;
 };
 
@@ -112,18 +95,16 @@ TEST(Includes, FollowTheTableOfFolders) {
     const Table table;
     ASSERT_FALSE(table.IsEmpty());
     const std::regex include("#include \"([^\"]+)\"");
-    for (const char* top : Libraries) {
-        for (const auto& entry : fs::recursive_directory_iterator(fs::path(SOURCE_FOLDER) / top)) {
-            const std::string file = fs::relative(entry.path(), SOURCE_FOLDER).generic_string();
-            const std::string from = table.FolderOf(file);
-            std::ifstream text(entry.path());
-            std::smatch match;
-            for (std::string line; std::getline(text, line);) {
-                if (!std::regex_search(line, match, include))
-                    continue;
-                const std::string to = table.FolderOf(match[1]);
-                EXPECT_TRUE(table.MayUse(from, to)) << file << " includes " << match[1];
-            }
+    for (const fs::path& path : table.GetFiles()) {
+        const std::string file = fs::relative(path, SOURCE_FOLDER).generic_string();
+        const std::string from = table.FolderOf(file);
+        std::ifstream text(path);
+        std::smatch match;
+        for (std::string line; std::getline(text, line);) {
+            if (!std::regex_search(line, match, include))
+                continue;
+            const std::string to = table.FolderOf(match[1]);
+            EXPECT_TRUE(table.MayUse(from, to)) << file << " includes " << match[1];
         }
     }
 }
@@ -194,10 +175,7 @@ TEST(Includes, NameWhatIsUsed) {
         for (const std::string& name : names)
             owners[name] = header;
     Sources sources;
-    std::vector<fs::path> files;
-    for (const char* top : Libraries)
-        for (const auto& entry : fs::recursive_directory_iterator(fs::path(SOURCE_FOLDER) / top))
-            files.push_back(entry.path());
+    std::vector<fs::path> files = Table().GetFiles();
     for (const auto& entry : fs::recursive_directory_iterator(SOURCE_FOLDER "/tests"))
         files.push_back(entry.path());
     for (const fs::path& file : files) {

@@ -7,9 +7,9 @@
 #include "effects/mega_explosion.h"
 #include "effects/near_far_split.h"
 #include "effects/prepare_effects.h"
-#include "stations/smoke.h"
+#include "objects/location.h"
+#include "objects/smoke.h"
 #include "tests/effects/stage.h"
-#include "universe/location.h"
 
 #include <fstream>
 

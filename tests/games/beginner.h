@@ -1,20 +1,20 @@
 #pragma once
 
 #include "ai/ai_ship.h"
-#include "app/input/mouse_settings.h"
 #include "app/loading_screen.h"
-#include "interiors/characters.h"
-#include "interiors/dialog.h"
+#include "game/input/mouse_settings.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
-#include "player/phone.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/dialog.h"
+#include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "tests/games/pilot.h"
-#include "universe/location.h"
 #include "weaponry/weapons.h"
 #include "world/location.h"
 #include "world/selection.h"
@@ -119,7 +119,7 @@ private:
     void Wait() {
         Game().clock.fixedStepMode = true;
         Game().clock.fixedStep = step;
-        const GameApp::Requests& requests = Game().requests;
+        const Requests& requests = Game().requests;
         const bool mustLook =
             requests.returnToMenu || requests.finishInteriorTransition || Game().GetCurrentInterior();
         const bool blinks = ++frames % 200 && !mustLook; // pictures take most of the time

@@ -2,7 +2,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
-#include "player/phone.h"
+#include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "tests/games/pilot.h"
 #include "world/location_object.h"

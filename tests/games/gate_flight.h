@@ -2,8 +2,8 @@
 
 #include "app/loading_screen.h"
 #include "objects/artificial_object.h"
+#include "objects/location.h"
 #include "tests/games/pilot.h"
-#include "universe/location.h"
 #include "world/location.h"
 
 #include <cmath>

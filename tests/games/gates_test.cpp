@@ -1,6 +1,6 @@
 #include "ai/ai_ship.h"
 #include "engine/script/vm.h"
-#include "player/phone.h"
+#include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "tests/games/gate_flight.h"
@@ -160,7 +160,7 @@ TEST(Gates, TakeNobodyWhoWasShotDownBeforeThem) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
-                  Pilot::Game().pendingGate = "Ember Gate";
+                  Pilot::Game().requests.gate = "Ember Gate";
                   Pilot::Ship().Explode();
                   player.Wait(3);
                   EXPECT_STREQ(GetPlace(), "Terna");

@@ -3,17 +3,17 @@
 #include "app/loading_screen.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_commands.h"
+#include "game/hud.h"
+#include "game/menu_commands.h"
 #include "interiors/subtitles.h"
 #include "mission/live_objects.h"
-#include "mission/scenario.h"
-#include "player/phone.h"
+#include "objects/location.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
 #include "tests/games/pilot.h"
-#include "universe/location.h"
 #include "world/selection.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -134,8 +134,8 @@ const Row Rows[] = {
     {Action::RadarMode, Always, [] { return MyShip().radarRange; }},
     {Action::RadarMode, Always, [] { return int(MyShip().showsRadar); }, Ctrl},
     {Action::Geo_Mode, Always, [] { return int(MyShip().GetDescription()->HasGeoScanner()); }},
-    {Action::Geo_Up, Always, [] { return int(Game().geoViewChanged); }},
-    {Action::Geo_Down, Always, [] { return int(Game().geoViewChanged); }},
+    {Action::Geo_Up, Always, [] { return int(Game().groundView.changed); }},
+    {Action::Geo_Down, Always, [] { return int(Game().groundView.changed); }},
 
     {Action::SelectEnemy, Always, IsSelected<'I'>},               // the intruder
     {Action::SelectEnemy, Always, IsSelected<'R'>, Ctrl},         // a part of the cruiser, which is nearer
@@ -240,7 +240,7 @@ void Prepare(Player& player, unsigned situation, const Row& row) {
     Game().framesToSkip = row.action == Action::ScreenShot ? 0 : 10000;
     Game().phone->HangUp(); // its answers have keys, too
     Game().console->Deactivate();
-    Game().requests.startWorld = Game().requests.returnToMenu = Game().geoViewChanged = false;
+    Game().requests.startWorld = Game().requests.returnToMenu = Game().groundView.changed = false;
     if (situation == Docking && !MyShip().GetDocking().IsOnItsWay())
         FlyIntoDock(player);
     if (situation != Docking)
@@ -401,8 +401,8 @@ TEST(Keys, PushOnBehindGatesPausesAndFilms) {
                        }},
                       {"a gate",
                        [&] {
-                           Game().pendingGate = "Terna Gate";
-                           player.WaitUntil([] { return Game().pendingGate.empty(); });
+                           Game().requests.gate = "Terna Gate";
+                           player.WaitUntil([] { return Game().requests.gate.empty(); });
                            player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
                        }},
                   };
@@ -479,7 +479,7 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   pilot.StartNewGame();
                   MoveStick(player, 0.5f);
                   EXPECT_EQ(MyShip().joystickYaw, 0) << "the mouse steers";
-                  Game().primaryInput = 1;
+                  Game().profile.primaryInput = 1;
                   MoveStick(player, 0.4f);
                   EXPECT_NEAR(MyShip().joystickYaw, 0.4f, 0.01f);
                   Game().ShowLetterbox();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/input/action_bindings.h"
+#include "game/input/action_bindings.h"
 #include "mainmenu/menu.h"
 #include "platform/files.h"
 #include "platform/system.h"
@@ -20,7 +20,7 @@ public:
     static ShipTarn& Ship() { return *Game().playerShip; }
     static std::string SaveNamed(const std::string& name) { // as a whole file, once it has been saved
         Game().WaitForSaves();
-        return Game().GetProfileFolder() + name + ".n5c";
+        return Game().profile.GetFolder() + name + ".n5c";
     }
 
     void StartNewGame() {
@@ -30,7 +30,7 @@ public:
         WaitForGame();
     }
     void Load(const std::string& save) { // as the menu does, and in flight the key for it
-        Game().startScript = save;
+        Game().requests.startScript = save;
         Game().requests.startWorld = true;
         (Game().menu ? Game().requests.leaveMenu : Game().requests.returnToMenu) = true;
         player.Wait();

@@ -26,7 +26,7 @@ TEST(Games, EndBeforeTheNextOneBegins) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   player.Wait(5);
-                  pilot.Game().SaveGame(false, true, "QuickSave", nullptr, GameApp::SaveAsBinary);
+                  pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
                   for (const int action : {Action::QuickLoad, Action::MainMenu})
                       InjectInput(InputKind::Keyboard,
                                   std::uint32_t(pilot.Game().actionBindings->FindKeyForAction(action)),

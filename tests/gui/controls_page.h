@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/input/input_system.h"
 #include "engine/gui/expert_window.h"
 #include "engine/gui/list_box.h"
+#include "game/input/input_system.h"
 #include "platform/window.h"
 #include "tests/gui/screen.h"
 #include "tests/support/effects.h"

@@ -1,5 +1,5 @@
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_commands.h"
+#include "game/hud.h"
+#include "game/menu_commands.h"
 #include "tests/interiors/harbour.h"
 
 #include <functional>

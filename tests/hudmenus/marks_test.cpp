@@ -1,6 +1,6 @@
 #include "hudmenus/captions.h"
 #include "hudmenus/chosen_part.h"
-#include "hudmenus/marks.h"
+#include "player/marks.h"
 
 #include <gtest/gtest.h>
 

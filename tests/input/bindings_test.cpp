@@ -1,5 +1,5 @@
-#include "app/input/action_bindings.h"
 #include "engine/core/string_table.h"
+#include "game/input/action_bindings.h"
 #include "platform/files.h"
 
 #include <gtest/gtest.h>

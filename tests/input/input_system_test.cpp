@@ -1,5 +1,5 @@
-#include "app/input/action_bindings.h"
-#include "app/input/input_system.h"
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 

@@ -1,5 +1,5 @@
-#include "app/input/input_system.h"
 #include "app/video/play_video.h"
+#include "game/input/input_system.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 #include "tests/platform/canvas.h"

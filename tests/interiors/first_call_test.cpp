@@ -1,7 +1,7 @@
 #include "ai/ai_ship.h"
 #include "engine/script/vm.h"
-#include "interiors/characters.h"
-#include "player/phone.h"
+#include "people/characters.h"
+#include "people/phone.h"
 #include "tests/support/pilot.h"
 
 // The first flight: the harbour calls, the player answers and takes the job.

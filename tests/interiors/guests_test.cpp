@@ -1,8 +1,8 @@
-#include "interiors/characters.h"
-#include "interiors/dialog.h"
 #include "interiors/room.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/dialog.h"
 #include "tests/interiors/harbour.h"
 
 // Those whom every mission knows stand in the bar of the harbour and talk there.

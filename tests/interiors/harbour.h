@@ -18,7 +18,7 @@ inline GameApp& TheGame() { return *GameApp::Get(); }
 // From the menu into space.
 inline void StartGame(Player& player, const std::string& script = "Missions/Saves/NewSingleGame.n5c") {
     player.WaitUntil([] { return TheGame().menu != nullptr; });
-    TheGame().startScript = script;
+    TheGame().requests.startScript = script;
     TheGame().requests.leaveMenu = TheGame().requests.startWorld = true;
     player.WaitUntil([] { return TheGame().inGame && TheGame().playerShip && !TheGame().menu; }, 60);
     player.Wait(5);

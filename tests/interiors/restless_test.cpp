@@ -1,7 +1,7 @@
-#include "interiors/characters.h"
-#include "interiors/dialog.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/dialog.h"
 #include "tests/interiors/harbour.h"
 
 #include <random>

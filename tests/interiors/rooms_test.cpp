@@ -1,4 +1,4 @@
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "tests/interiors/harbour.h"
 
 // In by the hangar, a look around, a drink, and out again.

@@ -11,7 +11,7 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                   ASSERT_TRUE(game.GetCurrentInterior());
                   game.GetCurrentInterior()->EnterRoomByName("Bar", true, false);
                   WaitForRoom(player, "Harbour_Bar");
-                  game.SaveGame(false, false, "Inside", nullptr, GameApp::SaveAsBinary);
+                  game.SaveGame(false, false, "Inside", nullptr, SaveAsBinary);
               }),
               0);
     EXPECT_EQ(PlayTarn(

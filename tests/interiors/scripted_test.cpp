@@ -1,8 +1,8 @@
-#include "app/input/action_bindings.h"
 #include "content/make/model_writer.h"
+#include "game/input/action_bindings.h"
+#include "objects/location.h"
 #include "platform/files.h"
 #include "tests/interiors/harbour.h"
-#include "universe/location.h"
 #include "world/location.h"
 
 #include <map>

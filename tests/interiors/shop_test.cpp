@@ -1,6 +1,6 @@
-#include "interiors/characters.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
 #include "ships/ship_systems.h"
 #include "tests/interiors/harbour.h"
 #include "weaponry/weapons.h"

@@ -1,7 +1,7 @@
 #include "engine/script/exception.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/vectors.h"
-#include "interiors/direct_phone.h"
+#include "people/direct_phone.h"
 #include "tests/interiors/talks.h"
 
 #include <random>

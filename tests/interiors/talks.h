@@ -4,10 +4,10 @@
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/script/vm.h"
-#include "interiors/characters.h"
-#include "interiors/dialog.h"
 #include "mission/mission.h"
-#include "player/phone.h"
+#include "people/characters.h"
+#include "people/dialog.h"
+#include "people/phone.h"
 #include "scriptapi/scenario_value.h"
 
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
-#include "interiors/characters.h"
-#include "interiors/dialog.h"
 #include "interiors/tower_room.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
+#include "people/characters.h"
+#include "people/dialog.h"
 #include "stations/port.h"
 #include "tests/interiors/harbour.h"
 
@@ -114,9 +114,9 @@ TEST(GunTower, IsFoundAgainInSavedGames) {
                   StartGame(player);
                   GameApp& game = TheGame();
                   EnterTower(player);
-                  game.SaveGame(false, false, "Gunner", nullptr, GameApp::SaveAsBinary);
+                  game.SaveGame(false, false, "Gunner", nullptr, SaveAsBinary);
                   game.RequestReturnToMainMenu();
-                  StartGame(player, game.GetProfileFolder() + "Gunner.n5c");
+                  StartGame(player, game.profile.GetFolder() + "Gunner.n5c");
                   WaitForRoom(player, "Free Port_Tower");
                   player.Wait(20);
                   EXPECT_TRUE(GetTowerRoom(game.innerObject));

@@ -1,8 +1,8 @@
 #include "engine/gui/drawn_window.h"
-#include "hudmenus/menu_builder.h"
 #include "mainmenu/arrow_selector.h"
 #include "mainmenu/loading_indicator.h"
 #include "tests/mainmenu/menu_player.h"
+#include "windows/menu_builder.h"
 
 // How the layout file becomes windows.
 

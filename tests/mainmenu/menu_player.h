@@ -39,8 +39,8 @@ protected:
             });
         texts.Load("english.lng");
         game = std::make_unique<GameApp>();
-        game->savesFolder = ".\\Profiles\\";
-        game->profileName = "Pilot";
+        game->profile.savesFolder = ".\\Profiles\\";
+        game->profile.name = "Pilot";
         CreateFolder("Profiles");
         CreateFolder("Profiles/Pilot");
     }

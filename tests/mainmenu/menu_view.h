@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/gui/list_box.h"
-#include "hudmenus/menu_kit.h"
 #include "tests/mainmenu/find_control.h"
+#include "windows/menu_kit.h"
 
 // What somebody sees who looks at the menu. Null when it isn't shown.
 class MenuView {

@@ -1,5 +1,5 @@
-#include "app/net/session.h"
 #include "engine/gui/edit_box.h"
+#include "game/net/session.h"
 #include "mainmenu/authors_list.h"
 #include "mainmenu/commands.h"
 #include "tests/mainmenu/menu_player.h"
@@ -83,16 +83,16 @@ TEST_F(Multiplayer, AGameWantsAConnectionAndAName) {
     SetName(31);
     Click("Join");
     EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
-    EXPECT_EQ(game->sessionMode, GameApp::JoinSession);
-    EXPECT_EQ(game->serviceProvider, 1);
-    EXPECT_EQ(game->playerName, std::string(31, 'n'));
-    EXPECT_EQ(game->startScript, "");
+    EXPECT_EQ(game->multiplayer.mode, MultiplayerState::JoinSession);
+    EXPECT_EQ(game->multiplayer.serviceProvider, 1);
+    EXPECT_EQ(game->multiplayer.playerName, std::string(31, 'n'));
+    EXPECT_EQ(game->requests.startScript, "");
     Click("Host");
-    EXPECT_EQ(game->sessionMode, GameApp::HostSession);
-    EXPECT_EQ(game->startScript, "Missions\\Saves\\Deathmatch.n5c");
-    EXPECT_NE(game->session, nullptr);
+    EXPECT_EQ(game->multiplayer.mode, MultiplayerState::HostSession);
+    EXPECT_EQ(game->requests.startScript, "Missions\\Saves\\Deathmatch.n5c");
+    EXPECT_NE(game->multiplayer.session, nullptr);
     Click("Back");
-    EXPECT_EQ(game->session, nullptr);
+    EXPECT_EQ(game->multiplayer.session, nullptr);
     EXPECT_TRUE(Sees("New game"));
 }
 

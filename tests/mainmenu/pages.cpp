@@ -33,8 +33,8 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
 
     Click("Fly"); // it was selected at once
     EXPECT_TRUE(Sees("New game"));
-    EXPECT_EQ(game->profileName, "bob");
-    EXPECT_EQ(game->GetDifficulty(), 1);
+    EXPECT_EQ(game->profile.name, "bob");
+    EXPECT_EQ(game->profile.GetDifficulty(), 1);
     EXPECT_EQ(ReadProfileString("Settings.ini", "Profiles", "LastLoadProfileName", ""), "bob");
 
     Open(MenuProfiles);
@@ -42,7 +42,7 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     Click("Delete"); // the last player's row is selected
     EXPECT_FALSE(FolderExists("Profiles/bob"));
     Click("Fly"); // the one that took its place
-    EXPECT_EQ(game->profileName, "Pilot");
+    EXPECT_EQ(game->profile.name, "Pilot");
 }
 
 TEST_F(Pages, TheLastProfileIsRememberedWhateverItsName) {
@@ -61,7 +61,7 @@ TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
     EXPECT_FALSE(Sees("New game"));
     Type(enter);
     EXPECT_TRUE(Sees("New game"));
-    EXPECT_EQ(game->profileName, "bob");
+    EXPECT_EQ(game->profile.name, "bob");
 }
 
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
@@ -72,8 +72,8 @@ TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     TypeName({48, 24, 48}); // in small letters
     Click("Create");
     Click("Fly");
-    EXPECT_EQ(game->gamma, 1.5f);
-    EXPECT_EQ(game->GetDifficulty(), 0);
+    EXPECT_EQ(game->profile.gamma, 1.5f);
+    EXPECT_EQ(game->profile.GetDifficulty(), 0);
 }
 
 TEST_F(Pages, NoProfileLiesOutsideOfTheirFolder) {
@@ -97,7 +97,7 @@ TEST_F(Pages, TheMainPageStartsAGameThatIsThereAndLeavesTheProgram) {
     WriteWholeFile("Missions/Saves/NewSingleGame.n5c", "");
     Click("New game");
     std::filesystem::remove_all("Missions");
-    EXPECT_EQ(game->startScript, ".\\Missions\\Saves\\NewSingleGame.n5c");
+    EXPECT_EQ(game->requests.startScript, ".\\Missions\\Saves\\NewSingleGame.n5c");
     EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
 
     Click("Exit");
@@ -136,7 +136,7 @@ TEST_F(Pages, ASaveFromTheCommandLineStartsAtOnce) {
     menu->loadPageMode = Menu::StartSave;
     menu->saveToStart = "Profiles/Pilot/QuickSave.n5c";
     Look();
-    EXPECT_EQ(game->startScript, "Profiles/Pilot/QuickSave.n5c");
+    EXPECT_EQ(game->requests.startScript, "Profiles/Pilot/QuickSave.n5c");
     EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
 }
 

@@ -1,6 +1,6 @@
-#include "app/input/action_bindings.h"
 #include "engine/gui/check_box.h"
 #include "engine/render/device.h"
+#include "game/input/action_bindings.h"
 #include "mainmenu/commands.h"
 #include "mainmenu/menu.h"
 #include "tests/mainmenu/menu_view.h"
@@ -132,7 +132,7 @@ TEST(Played, ANewPictureSizeStaysWhenThePlayerSaysSo) {
             menus.Go({"16 bits", "OK", "Keep"});
             EXPECT_FALSE(DevGetPresentParameters().Windowed);
             EXPECT_EQ(DevGetPresentParameters().BackBufferFormat, D3DFMT_R5G6B5);
-            const std::string profile = GameApp::Get()->GetProfileSettingsPath();
+            const std::string profile = GameApp::Get()->profile.GetSettingsPath();
             EXPECT_EQ(ReadProfileString(profile, "Video", "Fullscreen", ""), "1");
             EXPECT_EQ(ReadProfileString(profile, "Video", "ScreenBackBufferDepth", ""), "16");
         },

@@ -46,7 +46,7 @@ TEST(MenuInTheProgram, ANewPilotIsKnownAgainAndLeavesByTheExitButton) {
     EXPECT_EQ(PlayTarn(
                   [&](Player& player) {
                       ComeToTheMenu(player);
-                      EXPECT_EQ(GameApp::Get()->profileName, "ada 2");
+                      EXPECT_EQ(GameApp::Get()->profile.name, "ada 2");
                       EXPECT_TRUE(DevGetPresentParameters().Windowed) << "as it was when she came";
                       leave(player);
                   },

@@ -114,7 +114,7 @@ TEST_F(Saves, ADoubleClickLoadsTheRowThatItHits) {
     Open(MenuMain);
     Click("Load game");
     ClickRow(1, 2);
-    EXPECT_EQ(game->startScript, ".\\Profiles\\Pilot\\a.n5c");
+    EXPECT_EQ(game->requests.startScript, ".\\Profiles\\Pilot\\a.n5c");
     EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
 }
 

@@ -1,6 +1,6 @@
-#include "app/input/mouse_settings.h"
 #include "engine/gui/check_box.h"
 #include "engine/gui/scroll_bar.h"
+#include "game/input/mouse_settings.h"
 #include "mainmenu/commands.h"
 #include "objects/physics_settings.h"
 #include "tests/mainmenu/menu_player.h"
@@ -26,7 +26,7 @@ protected:
     }
 
     std::string Saved(const char* section, const char* key) {
-        return ReadProfileString(game->GetProfileSettingsPath(), section, key, "");
+        return ReadProfileString(game->profile.GetSettingsPath(), section, key, "");
     }
     bool IsOn(const std::string& label) { return FindBeside<N5wCheckBox>(label)->IsOn(); }
     void Toggle(const std::string& label) { Click(FindBeside<N5wCheckBox>(label)); }
@@ -51,7 +51,7 @@ TEST_F(Settings, AVolumeIsHeardAtOnceAndStaysWithOk) {
     N5sSystem::Get()->SetCategoryVolume(SOUND_MUSIC, 1);
     game->LoadProfileSettings();
     EXPECT_NEAR(music(), 0.5f, 0.01f);
-    EXPECT_FALSE(game->use3dSounds);
+    EXPECT_FALSE(game->profile.use3dSounds);
 
     GoTo("Sound");
     Click("Defaults");
@@ -89,9 +89,9 @@ TEST_F(Settings, APageShowsWhatIsInForceWhenItOpens) {
     Click("Cancel");
     // Another player comes.
     CreateFolder("Profiles/Other");
-    game->profileName = "Other";
-    WriteProfileString(game->GetProfileSettingsPath(), "Sound", "MusicVolume", "0.2");
-    WriteProfileString(game->GetProfileSettingsPath(), "Video", "Gamma", "1.5");
+    game->profile.name = "Other";
+    WriteProfileString(game->profile.GetSettingsPath(), "Sound", "MusicVolume", "0.2");
+    WriteProfileString(game->profile.GetSettingsPath(), "Video", "Gamma", "1.5");
     game->LoadProfileSettings();
     GoTo("Sound");
     EXPECT_EQ(N5sSystem::Get()->GetCategoryVolume(SOUND_MUSIC), 0.2f);
@@ -109,7 +109,7 @@ TEST_F(Settings, SteeringIsKeptWithOkOnly) {
     Drag(FindBeside<N5wScrollBar>("Mouse sensitivity"), 1);
     Drag(FindBeside<N5wScrollBar>("Mouse dead zone"), 0);
     Click("Cancel");
-    EXPECT_EQ(game->primaryInput, 0);
+    EXPECT_EQ(game->profile.primaryInput, 0);
     EXPECT_EQ(Saved("Input", "PrimaryInput"), "");
 
     GoTo("Controls");
@@ -119,10 +119,10 @@ TEST_F(Settings, SteeringIsKeptWithOkOnly) {
     Drag(FindBeside<N5wScrollBar>("Mouse sensitivity"), 1);
     Drag(FindBeside<N5wScrollBar>("Mouse dead zone"), 0);
     Click("OK");
-    game->primaryInput = 0;
+    game->profile.primaryInput = 0;
     mouseSettings = {};
     game->LoadProfileSettings();
-    EXPECT_EQ(game->primaryInput, 1);
+    EXPECT_EQ(game->profile.primaryInput, 1);
     EXPECT_EQ(mouseSettings.hudMode, 0);
     EXPECT_EQ(mouseSettings.sensitivity, 1);
     EXPECT_EQ(mouseSettings.safeZone, 0);
@@ -152,12 +152,12 @@ TEST_F(Settings, DetailsThatNeedOthersGoWithThem) {
     Toggle("Clouds");
     Click(FindBeside<N5wButton>("Landscape")); // the left arrow
     Click("OK");
-    game->supportDetail = 0;
+    game->details.bits = 0;
     game->LoadProfileSettings();
-    constexpr std::uint32_t off = 1u << GameApp::EffectDetail | 1u << GameApp::FocusDetail |
-                                  1u << GameApp::BloomDetail | 1u << GameApp::CloudDetail;
+    constexpr std::uint32_t off =
+        1u << Details::Effects | 1u << Details::Focus | 1u << Details::Bloom | 1u << Details::Clouds;
     constexpr std::uint32_t levels = 1u << 13 | 1u << 15 | 1u << 17; // 3 is written as the 2 that is shown
-    EXPECT_EQ(game->supportDetail, ~(off | levels | 2u << 11));
+    EXPECT_EQ(game->details.bits, ~(off | levels | 2u << 11));
 }
 
 class SmallGraphicsCard : public Settings {
@@ -179,7 +179,7 @@ TEST_F(SmallGraphicsCard, HasCloudsForThoseWhoInsist) {
     EXPECT_FALSE(IsOn("Shadows of trees"));
     Toggle("Clouds");
     EXPECT_FALSE(IsOn("Clouds"));
-    game->mayShowCloudsIn128Mb = 1;
+    game->details.mayShowCloudsIn128Mb = 1;
     Look();
     EXPECT_TRUE(IsOn("Clouds"));
     EXPECT_FALSE(IsOn("Shadows of trees"));

@@ -81,7 +81,7 @@ TEST_F(VideoModes, AProfileGetsWhatTheScreenHas) {
         {"800", "2000000000", "75", "32", {}},
     };
     for (const auto& now : cases) {
-        const std::string file = game->GetProfileSettingsPath();
+        const std::string file = game->profile.GetSettingsPath();
         WriteProfileString(file, "Video", "ScreenWidth", now.width);
         WriteProfileString(file, "Video", "ScreenHeight", now.height);
         WriteProfileString(file, "Video", "ScreenRefreshRate", now.rate);

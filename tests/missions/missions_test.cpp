@@ -22,7 +22,7 @@ TEST(Missions, AreWonByABeginner) {
     int won = 0;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
-        WriteProfileString(Game().GetProfileSettingsPath(), "Game", "Difficulty",
+        WriteProfileString(Game().profile.GetSettingsPath(), "Game", "Difficulty",
                            std::to_string(int(GetSetting("TARN_DIFFICULTY", 0))));
         pilot.StartNewGame();
         const Hands hands = GetSetting("TARN_SKILLED", 0) > 0 ? Hands{0.6f, 0.1} : Hands();

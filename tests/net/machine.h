@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/net/session.h"
+#include "game/net/session.h"
 #include "platform/clock.h"
 
 #include <gtest/gtest.h>

@@ -3,8 +3,8 @@
 #include "objects/model_animations.h"
 #include "objects/moving_smoke.h"
 #include "objects/rotation_fan.h"
+#include "objects/smoke.h"
 #include "platform/files.h"
-#include "stations/smoke.h"
 
 #include <gtest/gtest.h>
 

@@ -79,7 +79,7 @@ TEST_F(DrawnObjects, GetTheShadowOfThePlayersShip) {
     ship.SetModel(model.firstRoot);
     ship.SetPosition({1000005, 0, 22}); // between them, to the right
     game.playerShip = &ship;
-    game.sunDirection = {0, 0, 1};
+    game.light.sunDirection = {0, 0, 1};
 
     const auto draw = [&] {
         DevBeginScene();

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "objects/artificial_object_list.h"
+#include "objects/asteroid_surfaces.h"
+#include "objects/location.h"
 #include "objects/physics/collidable.h"
-#include "universe/asteroid_surfaces.h"
-#include "universe/location.h"
 
 // A planet of 6 km with a hill everywhere, that can tilt and turn, and one asteroid.
 class TestLocation : public TarnLocation, public AsteroidSurfaces {

@@ -12,8 +12,8 @@ class DaySky : public SystemStage {
 protected:
     void SetUp() override {
         SystemStage::SetUp();
-        game->UpdateSunFlare();
-        sun = Widen(-game->sunDirection);
+        game->UpdateLight();
+        sun = Widen(-game->light.sunDirection);
         sun.Normalize();
     }
     static int Light(std::uint32_t pixel) {
@@ -26,7 +26,7 @@ protected:
 } // namespace
 
 TEST_F(DaySky, HidesTheDarkSideOfAMoon) {
-    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    game->details.SetEnabled(Details::Clouds, false);
     TVector<double> moon = Widen(game->world->FindLocation("Pebble")->Origin);
     moon.Normalize();
     up = (sun + moon).ToFloat();
@@ -46,7 +46,7 @@ TEST_F(DaySky, HasTheColourThatItsPlanetSays) {
     terna.Color1 = {255, 120, 60};
     game->starSystem.reset();
     game->starSystem = MakeStarSystem(*game, *terna.system);
-    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    game->details.SetEnabled(Details::Clouds, false);
     const TVector<double> here = sun * 6002.5, aside{-sun.y, sun.x, 0};
     up = sun.ToFloat();
     Shoot("red_sky.png", here, here + aside * 10 + sun * 2);
@@ -131,7 +131,7 @@ TEST_F(DaySky, IsHiddenByClosedCloudsAlsoFromCloseBelowAndFromInside) {
 }
 
 TEST_F(DaySky, HasPolarLightOnlyAtNight) {
-    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    game->details.SetEnabled(Details::Clouds, false);
     const auto measure = [&](const TVector<double>& place) { // how much greener the sky is with it
         TVector<double> aside;
         place.Cross(aside, {0, 1, 0}).Normalize();

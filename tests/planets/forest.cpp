@@ -53,13 +53,13 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
     };
     constexpr unsigned landscape = 11;
     const Picture all = look();
-    game->SetDetailEnabled(GameApp::ForestShadowDetail, false);
+    game->details.SetEnabled(Details::ForestShadows, false);
     const Picture withoutShadows = look();
     EXPECT_GT(CountChanged(all, withoutShadows), 3000u);
-    game->SetDetailLevel(landscape, 1);
+    game->details.SetLevel(landscape, 1);
     const Picture withFewerTrees = look();
     EXPECT_GT(CountChanged(withFewerTrees, withoutShadows), 30000u);
-    game->SetDetailLevel(landscape, 0);
+    game->details.SetLevel(landscape, 0);
     const Picture bare = look();
     EXPECT_GT(CountChanged(bare, withFewerTrees), 30000u);
     EXPECT_GT(CountChanged(bare, withoutShadows), 100000u);

@@ -1,8 +1,8 @@
 #include "engine/core/quaternion.h"
 #include "engine/script/vm.h"
 #include "mission/live_objects.h"
+#include "objects/location.h"
 #include "tests/games/pilot.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/location_system.h"
 #include "world/position.h"
@@ -118,7 +118,7 @@ TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
             game.WaitForModels();
             Picture pictures[2];
             for (const bool on : {false, true}) {
-                game.SetDetailEnabled(GameApp::ObjectShadowDetail, on);
+                game.details.SetEnabled(Details::ObjectShadows, on);
                 hover(2, 1e-5f);
                 pictures[on] = ReadPicture(DevGetDevice());
                 player.Photograph("shadow" + std::to_string(int(sunHeight * 10)) + (on ? "on" : "off") +
@@ -148,7 +148,7 @@ TEST(Landing, HidesWhatIsBelowClouds) {
         game.vm->RunString("scenario.createShip('Ship Mule', 'Terna', 'friend', 2, 0, "
                            "scenario.playerShip.position + vector(0, 500, 0), 'Diver');");
         const auto look = [&](bool withClouds, double diver) { // over the dome
-            game.SetDetailEnabled(GameApp::CloudDetail, withClouds);
+            game.details.SetEnabled(Details::Clouds, withClouds);
             for (int frames = 0; frames < 8; ++frames) {
                 game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
                 game.playerShip->SetPosition(dome + up * 9000);

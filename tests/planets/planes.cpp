@@ -23,7 +23,7 @@ class Planes : public SystemStage {
 protected:
     void SetUp() override {
         SystemStage::SetUp();
-        game->UpdateSunFlare(); // as a game does before it shows its first place
+        game->UpdateLight(); // as a game does before it shows its first place
     }
     static int Difference(std::uint32_t a, std::uint32_t b) { // of the green
         return std::abs(int(a >> 8 & 255) - int(b >> 8 & 255));
@@ -158,7 +158,7 @@ TEST_F(Planes, HaveTheLightOfTheGroundAtAnyHour) {
         const double sun = degrees * std::numbers::pi / 180;
         game->world->FindLocationSystem("Alba")->SunDirection =
             (place * -std::sin(sun) - east * std::cos(sun)).ToFloat();
-        game->UpdateSunFlare();
+        game->UpdateLight();
         double mean[2] = {}; // of the green
         for (const bool isNear : {false, true}) {
             const TVector<double> camera = place * (TernaRadius + (isNear ? 47 : 63));

@@ -14,7 +14,7 @@ protected:
             const double latitude = (i * 37 % 90 - 45) * 0.0174, longitude = i * 0.35;
             const TVector<double> up{std::cos(latitude) * std::sin(longitude), std::sin(latitude),
                                      std::cos(latitude) * std::cos(longitude)};
-            const double sunHeight = Widen(-game->sunDirection).DotWith(up);
+            const double sunHeight = Widen(-game->light.sunDirection).DotWith(up);
             Collidable* on = nullptr;
             if (sunHeight > lowest && sunHeight < highest &&
                 std::abs(place.SurfaceDistance(up * (radius + 1000), &on) - 1000) < 0.5)
@@ -37,7 +37,7 @@ protected:
 } // namespace
 
 TEST_F(SeaStage, HasWavesNearBy) {
-    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    game->details.SetEnabled(Details::Clouds, false);
     Draw({0, 0, 6100}, {0, 0, 0});
     const TVector<double> sea = FindSea();
     const double radius = game->starSystem->Radius();
@@ -55,7 +55,7 @@ TEST_F(SeaStage, HasWavesNearBy) {
 
 // Neither does its far end mirror a day's sky, nor the sun glint on it from below.
 TEST_F(SeaStage, IsDarkAtNight) {
-    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    game->details.SetEnabled(Details::Clouds, false);
     Draw({0, 0, 6100}, {0, 0, 0});
     const TVector<double> sea = FindSea(-0.6, -0.4);
     const double radius = game->starSystem->Radius();
@@ -70,13 +70,13 @@ TEST_F(SeaStage, IsDarkAtNight) {
     Shoot("sea_by_night.png", low, low + north);
     const Picture picture = Read();
     EXPECT_LE(lightAt(picture, Height / 2 + 6), lightAt(picture, Height - 5));
-    Shoot("sea_before_the_sun.png", high, high - Widen(game->sunDirection));
+    Shoot("sea_before_the_sun.png", high, high - Widen(game->light.sunDirection));
     EXPECT_LT(lightAt(Read(), Height / 2), 90u);
 }
 
 // The ground's places are counted from somewhere up to 150 kilometres away.
 TEST_F(SeaStage, HidesItsGroundEverywhere) {
-    game->SetDetailEnabled(GameApp::CloudDetail, false);
+    game->details.SetEnabled(Details::Clouds, false);
     Draw({0, 0, 6100}, {0, 0, 0});
     const TVector<double> sea = FindSea();
     const double radius = game->starSystem->Radius(), height = 0.3;

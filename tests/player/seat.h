@@ -1,8 +1,8 @@
 #pragma once
 
+#include "objects/location.h"
 #include "player/ship_tarn.h"
 #include "tests/ships/fleet.h"
-#include "universe/location.h"
 #include "weaponry/weapon_kinds.h"
 #include "world/world.h"
 

@@ -1,7 +1,7 @@
 #include "player/target_keys.h"
 
 #include "engine/render/nodes.h"
-#include "hudmenus/hud.h"
+#include "game/hud.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "stations/weapon_tower.h"

@@ -1,19 +1,19 @@
 #include "app/save_picture.h"
 #include "effects/aurora.h"
 #include "engine/script/vm.h"
-#include "hudmenus/hud.h"
-#include "hudmenus/menu_commands.h"
+#include "game/hud.h"
+#include "game/menu_commands.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "mainmenu/commands.h"
 #include "mission/live_objects.h"
-#include "mission/scenario.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
-#include "player/phone.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "tests/games/saved_state.h"
 #include "universe/asteroid_place.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/physics_flags.h"
 #include "world/world.h"
@@ -133,12 +133,12 @@ TEST(Saves, BringEverythingBack) {
             player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
             player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
             EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
-            pilot.Game().SaveGame(false, false, "Later", nullptr, GameApp::SaveAsBinary);
+            pilot.Game().SaveGame(false, false, "Later", nullptr, SaveAsBinary);
             place = pilot.Ship().GetPosition();
             saved = StateIn(pilot.SaveNamed("Later"));
             EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
             std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
-            pilot.Game().SaveGame(false, false, "Blocked", nullptr, GameApp::SaveAsBinary);
+            pilot.Game().SaveGame(false, false, "Blocked", nullptr, SaveAsBinary);
             pilot.Game().WaitForSaves();
             EXPECT_EQ(CountRead("room on the disk"), 1);
             std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
@@ -160,7 +160,7 @@ TEST(Saves, BringEverythingBack) {
                       pilot.WaitForGame();
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.01);
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
-                      pilot.Game().SaveGame(false, false, "Again", nullptr, GameApp::SaveAsBinary);
+                      pilot.Game().SaveGame(false, false, "Again", nullptr, SaveAsBinary);
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
                       EXPECT_TRUE(pilot.Game().FindTask<Aurora>()->visible);
                       EXPECT_EQ(pilot.Game().hud->taskNews, 1);
@@ -183,15 +183,15 @@ TEST(Saves, AreWrittenWhileTheGameGoesOn) {
             Pilot pilot(player);
             pilot.StartNewGame();
             GameApp& game = pilot.Game();
-            game.SaveGame(false, false, "Kept", nullptr, GameApp::SaveAsBinary);
+            game.SaveGame(false, false, "Kept", nullptr, SaveAsBinary);
             kept = FullPath(pilot.SaveNamed("Kept"));
             last = FullPath(pilot.SaveNamed("Last"));
             const std::string before = ReadWholeFile(kept).value_or("");
 
             diskWaits = true;
-            game.SaveGame(false, false, "Kept", nullptr, GameApp::SaveAsBinary);
+            game.SaveGame(false, false, "Kept", nullptr, SaveAsBinary);
             player.Wait(10);
-            game.SaveGame(false, false, "Kept", nullptr, GameApp::SaveAsBinary);
+            game.SaveGame(false, false, "Kept", nullptr, SaveAsBinary);
             player.Wait(10);
             EXPECT_EQ(CountRead("is saved"), 1);
             EXPECT_EQ(ReadWholeFile(kept), before);
@@ -237,7 +237,7 @@ TEST(Saves, ShowThePlaceAndNotWhoCalls) {
         pilot.Game().clock.fixedStep = 0.01f;
         player.Wait(20);
         const auto save = [&](const char* name) {
-            pilot.Game().SaveGame(false, false, name, nullptr, GameApp::SaveAsBinary);
+            pilot.Game().SaveGame(false, false, name, nullptr, SaveAsBinary);
             return ReadGreen(pilot.SaveNamed(name));
         };
         const auto expectSamePlace = [&](const std::vector<int>& before, const std::vector<int>& now) {
@@ -297,7 +297,7 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                       "scenario.createShip('Ship Kestrel', 'Terna', 'enemy', 1, 0,"
                       " scenario.playerShip.position + vector(0, 0, 900), 'Victim').kill();"
                       "scenario.save('Mission');");
-                  player.WaitUntil([] { return Pilot::Game().pendingSave.name.empty(); });
+                  player.WaitUntil([] { return Pilot::Game().requests.save.name.empty(); });
                   pilot.Load(pilot.SaveNamed("Mission"));
                   pilot.WaitForGame();
                   player.WaitUntil([&] { return find("Lander") && find("Lander")->IsInScene(); });
@@ -337,7 +337,7 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                   const auto isLeftThere = [&] {
                       player.Wait(2);
                       const TVector<double> place = pilot.Ship().GetPosition();
-                      pilot.Game().SaveGame(false, false, "Landed", nullptr, GameApp::SaveAsBinary);
+                      pilot.Game().SaveGame(false, false, "Landed", nullptr, SaveAsBinary);
                       pilot.Load(pilot.SaveNamed("Landed"));
                       pilot.WaitForGame();
                       EXPECT_TRUE(pilot.Ship().HasCollidable());
@@ -421,7 +421,7 @@ TEST(Saves, LeaveShipsOnTheRoof) {
                       EXPECT_GT(pilot.Game().starSystem->SurfaceDistance(places[i], nullptr), 200)
                           << ships[i];
                   }
-                  pilot.Game().SaveGame(false, false, "Roof", nullptr, GameApp::SaveAsBinary);
+                  pilot.Game().SaveGame(false, false, "Roof", nullptr, SaveAsBinary);
                   pilot.Load(pilot.SaveNamed("Roof"));
                   pilot.WaitForGame();
                   player.WaitUntil([&] { return isThere("Lander"); });
@@ -469,7 +469,7 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
-                  pilot.Game().SaveGame(false, false, "Whole", nullptr, GameApp::SaveAsBinary);
+                  pilot.Game().SaveGame(false, false, "Whole", nullptr, SaveAsBinary);
                   const std::string whole = ReadWholeFile(pilot.SaveNamed("Whole")).value_or("");
                   pilot.Game().RequestReturnToMainMenu();
                   player.WaitUntil([&] { return pilot.Game().menu != nullptr; });

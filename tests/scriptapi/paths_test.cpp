@@ -49,9 +49,9 @@ TEST_F(Paths, LeadThroughGatesAtAnySpeed) {
     ship.SetPosition(gate.GetPosition() - Widen(ToWorld(gate.GetOrientation(), {0, 600, 0})));
     ship.SetVelocity(ToWorld(gate.GetOrientation(), {0, 8000, 0}));
     Pass(0.05);
-    EXPECT_EQ(game->pendingGate, "");
+    EXPECT_EQ(game->requests.gate, "");
     Pass(0.05);
-    EXPECT_EQ(game->pendingGate, "Gate");
+    EXPECT_EQ(game->requests.gate, "Gate");
     SetGlobalPhysicsMode(PhysicsMode::Arcade);
 }
 

@@ -1,5 +1,5 @@
-#include "ai/track.h"
 #include "objects/physics/body_frame.h"
+#include "objects/track.h"
 #include "tests/scriptapi/small_world.h"
 #include "world/selection.h"
 

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "app/net/net_ship.h"
-#include "app/net/packet.h"
-#include "app/net/session.h"
 #include "engine/gui/console.h"
 #include "engine/gui/edit_box.h"
 #include "engine/gui/list_box.h"
 #include "engine/gui/script_console.h"
+#include "game/net/packet.h"
+#include "game/net/session.h"
 #include "mainmenu/commands.h"
-#include "mission/scenario.h"
+#include "objects/scenario.h"
 #include "ships/ship_parts.h"
 #include "tests/games/pilot.h"
 #include "tests/mainmenu/menu_view.h"
@@ -44,7 +44,7 @@ public:
     void Enter(const char* button) {
         Ask(button);
         WaitForGame();
-        player.WaitUntil([] { return Game().IsFurtherMonitor() || Ship().IsInScene(); }, 200);
+        player.WaitUntil([] { return Game().multiplayer.IsFurtherMonitor() || Ship().IsInScene(); }, 200);
     }
     void GoToMenu() {
         player.Press(Player::Escape);
@@ -68,7 +68,7 @@ public:
         std::vector<BYTE> line = NumberBytes(NetScriptConsole::ChatLine);
         line.insert(line.end(), text.begin(), text.end());
         line.push_back(0);
-        Game().session->SendUserData(line);
+        Game().multiplayer.session->SendUserData(line);
     }
     bool Hears(const std::string& text) const { return CountLines(text) > 0; }
     std::ptrdiff_t CountLines(const std::string& text) const {

@@ -1,6 +1,6 @@
-#include "app/net/session.h"
+#include "game/net/session.h"
+#include "objects/location.h"
 #include "tests/sessions/member.h"
-#include "universe/location.h"
 #include "world/location.h"
 
 #include <random>
@@ -34,7 +34,7 @@ TEST(OtherSide, DISABLED_Guest) {
                     const std::string seen =
                         guest.DescribeDamage(guest.Ship()) + ", you " + guest.DescribeDamage(*host);
                     if (guest.Game().world->GameTime > HostTime && !std::exchange(isLate, true)) {
-                        guest.Game().session->SendUserData(
+                        guest.Game().multiplayer.session->SendUserData(
                             WorldTime{5e8}.Write()); // which isn't for him to say
                         guest.Tell("as late as the host");
                     }
@@ -80,7 +80,7 @@ TEST(Session, IsForFightingAndTalking) {
     LayOutMember(id);
     const auto play = [&](Player& player) {
         Member host(player, "host", "Host");
-        ASSERT_TRUE(host.Game().session && host.Game().session->GetServer());
+        ASSERT_TRUE(host.Game().multiplayer.session && host.Game().multiplayer.session->GetServer());
         const auto& lines = host.Game().console->GetMessages();
         for (const std::string& line : {std::string("Server: Network"), "Client: " + GetSessionName(id)})
             EXPECT_TRUE(std::ranges::count(lines, line, &Console::Message::text)) << line;
@@ -164,7 +164,7 @@ TEST(Session, IsForFightingAndTalking) {
                 byte = BYTE(random());
             garbage[0] = i % 7;
             garbage[1] = garbage[2] = garbage[3] = 0;
-            host.Game().session->SendUserData(garbage);
+            host.Game().multiplayer.session->SendUserData(garbage);
         }
         player.Wait(30);
         EXPECT_TRUE(comes());
@@ -191,16 +191,17 @@ TEST(OtherSide, DISABLED_Monitor) {
         GameApp& game = monitor.Game();
         for (const std::string place : {"Terna", "Shards"}) {
             const auto seesHost = [&] {
-                return game.starSystem->GetDescription()->Name == place.c_str() && game.followedObject;
+                return game.starSystem->GetDescription()->Name == place.c_str() &&
+                       game.multiplayer.followedObject;
             };
             player.WaitUntil(seesHost, 200);
             ASSERT_TRUE(seesHost());
             player.Wait(30);
             player.Photograph(place + ".png");
             N5mMatrix eye;
-            N5mMatrix::Inverse(eye, game.eyeTransform);
+            N5mMatrix::Inverse(eye, game.camera.eyeTransform);
             N5mVector ahead;
-            game.followedObject->GetOrientation().RotateVector(ahead, {0, 0, 1});
+            game.multiplayer.followedObject->GetOrientation().RotateVector(ahead, {0, 0, 1});
             EXPECT_NEAR(eye.z.DotWith(ahead), 0, 0.1f) << place;
             monitor.Tell("monitor: seen");
         }
@@ -219,7 +220,7 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
         OtherProcess monitor("OtherSide.DISABLED_Monitor", id);
         player.WaitUntil([&] { return host.Hears("monitor: seen"); }, 200);
         player.Photograph("host.png");
-        host.Game().pendingGate = "Terna Gate";
+        host.Game().requests.gate = "Terna Gate";
         player.WaitUntil([&] { return host.CountLines("monitor: seen") == 2; }, 200);
         player.Photograph("host in the shards.png");
         host.GoToMenu();

@@ -1,7 +1,7 @@
 #include "app/game_app.h"
+#include "objects/damage_system.h"
 #include "objects/static_object.h"
 #include "platform/files.h"
-#include "stations/damage_system.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "scriptapi/object_members.h"
 #include "tests/ships/fleet.h"
-#include "universe/location.h"
 
 namespace {
 

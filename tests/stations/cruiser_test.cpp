@@ -1,9 +1,9 @@
 #include "stations/hyper_cruiser.h"
 
 #include "engine/core/string_table.h"
-#include "hudmenus/surroundings.h"
-#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
+#include "player/surroundings.h"
 #include "tests/stations/site.h"
 #include "world/station.h"
 #include "world/station_info.h"

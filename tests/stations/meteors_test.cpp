@@ -1,30 +1,28 @@
 #include "stations/meteors.h"
 
 #include "effects/near_far_split.h"
-#include "mission/mission.h"
-#include "mission/scenario.h"
+#include "objects/meteor_shower.h"
+#include "objects/scenario.h"
 #include "tests/stations/site.h"
 
 namespace {
 
-struct OnlyMission final : Scenario {
-    explicit OnlyMission(GameApp& game)
-        : mission(game) {}
-    const Mission* GetMission() const override { return &mission; }
+struct OnlyMeteors final : Scenario {
+    const MeteorShower* GetMeteors() const override { return &meteors; }
     void Update() override {}
     void RemoveObject(dmLocationObject&, bool) override {}
     void RenderShips(const ShipView&, const ShipFilter&, bool, DWORD, DrawExtra) override {}
     void RenderPointSiluettes(const ShipView&, const ShipFilter&, SilhouetteMarker&,
                               SilhouettePoints&) override {}
 
-    Mission mission;
+    MeteorShower meteors;
 };
 
 } // namespace
 
 TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
-    auto made = std::make_unique<OnlyMission>(*game);
-    MeteorShower& shower = made->mission.meteors;
+    auto made = std::make_unique<OnlyMeteors>();
+    MeteorShower& shower = made->meteors;
     game->scenario = std::move(made);
     ship->SetSynchronous(true);
     ship->InitFromDescription(game->world->FindObject("Guard"));

@@ -4,9 +4,9 @@
 #include "engine/sound/sound_system.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
-#include "objects/effects_around.h"
 #include "objects/object_loading.h"
 #include "platform/files.h"
+#include "player/effects_around.h"
 #include "ships/ship.h"
 #include "tests/universe/system_stage.h"
 #include "weaponry/weapons.h"
@@ -81,7 +81,7 @@ protected:
     }
 
     void LookAt(const std::string& name, const TVector<double>& from, const TVector<double>& at) {
-        game->cameraMatrix = LookTo((at - from).ToFloat(), up);
+        game->camera.matrix = LookTo((at - from).ToFloat(), up);
         SystemStage::Shoot(name, from * 0.001, at * 0.001);
     }
 
@@ -149,10 +149,10 @@ protected:
     void Look(const std::string& name, const StaticObject& object, const N5mVector& from,
               const N5mVector& at = {}, double angle = 1.0472) {
         SetLightDirection(-0.6f, 0.35f, -0.7f, 0);
-        game->fieldOfView = angle;
+        game->camera.fieldOfView = angle;
         game->clock.fixedStep = 0.02f;
         object.GetOrientation().RotateVector(up, upInModel);
         LookAt(name, Beside(object, from), Beside(object, at));
-        game->fieldOfView = 1.0472;
+        game->camera.fieldOfView = 1.0472;
     }
 };

@@ -5,10 +5,10 @@
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
-#include "mission/scenario.h"
-#include "player/phone.h"
+#include "objects/location.h"
+#include "objects/scenario.h"
+#include "people/phone.h"
 #include "tests/games/pilot.h"
-#include "universe/location.h"
 #include "world/location.h"
 #include "world/world.h"
 
@@ -126,7 +126,7 @@ TEST(Story, SavesTheFirstMissionAsItBegins) {
     PlayTarn([&](Player& player) {
         Reader reader(player);
         GameApp& game = reader.game;
-        player.WaitUntil([&] { return game.pendingSave.name.empty(); });
+        player.WaitUntil([&] { return game.requests.save.name.empty(); });
         IDirect3DTexture9* const picture = game.screenShotMaker->GetPicture();
         void* bits = nullptr;
         UINT pitch = 0;
@@ -807,7 +807,7 @@ TEST(Story, SendsBetterPilotsToWhoeverWantsItHard) {
         Reader reader(player);
         GameApp& game = reader.game;
         for (int difficulty = 0; difficulty < 3; ++difficulty) {
-            WriteProfileString(game.GetProfileSettingsPath(), "Game", "Difficulty",
+            WriteProfileString(game.profile.GetSettingsPath(), "Game", "Difficulty",
                                std::to_string(difficulty));
             game.ApplyDifficulty();
             reader.Run("hardness = getHardness();");

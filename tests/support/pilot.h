@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/input/action_bindings.h"
+#include "game/input/action_bindings.h"
 #include "mainmenu/menu.h"
 #include "player/ship_tarn.h"
 #include "tests/mainmenu/find_control.h"

@@ -1,8 +1,8 @@
 #include "tests/universe/system_stage.h"
 
-#include "mission/scenario.h"
 #include "objects/artificial_object_list.h"
 #include "objects/physics_settings.h"
+#include "objects/scenario.h"
 #include "universe/star_system.h"
 #include "world/physics_flags.h"
 
@@ -41,7 +41,7 @@ TEST_F(Places, GetThinnerWithTheHeight) {
 TEST_F(Places, LieInTheirShadows) {
     TarnLocation::Light light;
     Here().GetSunLight(light);
-    game->sunDirection = light.direction;
+    game->light.sunDirection = light.direction;
     N5mVector away, aside;
     NormalizeFloatVector(away, light.direction);
     away.Cross(aside, {0, 1, 0});
@@ -162,7 +162,7 @@ TEST_F(Places, ShowFarShipsAtAllHeightsOnce) {
 TEST_F(Places, AreSeenWhereTheyAreTouched) {
     const dmLocation::BasePoint& site = *game->world->FindLocation("Terna")->GetBasePoint(0);
     constexpr unsigned landscape = 11;
-    game->SetDetailLevel(landscape, 0); // trees would cover it
+    game->details.SetLevel(landscape, 0); // trees would cover it
     int hills = 0;
     for (int i = 0; i < 12; ++i) {
         const TVector<double> way =

@@ -1,8 +1,8 @@
 #include "engine/core/string_table.h"
 #include "engine/sound/sound_system.h"
-#include "mission/scenario.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
+#include "objects/scenario.h"
 #include "tests/universe/system_stage.h"
 #include "world/ship.h"
 

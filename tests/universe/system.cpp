@@ -14,7 +14,7 @@ TEST_F(System, IsSeenFromTheHarbour) {
     Shoot("view0.png", place, magnus);
     Shoot("view1.png", place, pebble);
     Shoot("view2.png", place, {0, 0, 0});
-    Shoot("view3.png", place, Widen(-game->sunDirection) * 1e6);
+    Shoot("view3.png", place, Widen(-game->light.sunDirection) * 1e6);
     Shoot("view4.png", place, {6000, -1500, 3000});
 }
 
@@ -200,9 +200,9 @@ TEST_F(System, HasCloudsOnlyForThoseWhoWantThem) {
         return sum;
     };
     for (const double distance : {9000.0, 6040.0, 6007.0}) { // the last one lies in them
-        game->SetDetailEnabled(GameApp::CloudDetail, true);
+        game->details.SetEnabled(Details::Clouds, true);
         const double withClouds = measureRed(distance);
-        game->SetDetailEnabled(GameApp::CloudDetail, false);
+        game->details.SetEnabled(Details::Clouds, false);
         EXPECT_LT(measureRed(distance) * 1.5, withClouds) << distance;
     }
 }

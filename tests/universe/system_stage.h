@@ -2,12 +2,13 @@
 
 #include "effects/smoke_veil.h"
 #include "engine/script/vm.h"
+#include "objects/location.h"
 #include "objects/physics/physics_solver.h"
 #include "planets/spherical.h"
 #include "player/ship_tarn.h"
 #include "tests/universe/stage.h"
-#include "universe/location.h"
 #include "universe/sky.h"
+#include "universe/star_system.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
@@ -22,7 +23,7 @@ protected:
     void SetUp() override {
         Stage::SetUp();
         game->settingsPath = settingsPath;
-        game->fieldOfView = 1.0472;
+        game->camera.fieldOfView = 1.0472;
         game->world = std::make_unique<dmWorld>(*game->vm);
         game->world->Load("World.n5c");
         game->physicsSolver = std::make_unique<ArcadeSolver>();
@@ -50,20 +51,20 @@ protected:
         app.playerShip->SetPosition(camera * 1000);
         app.playerShip->SetOrientation(playerTurn);
         N5mMatrix turn;
-        app.cameraMatrix = playerTurn.ToMatrix(turn) * view;
+        app.camera.matrix = playerTurn.ToMatrix(turn) * view;
         const SmokeVeil veil;
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
-        app.UpdateSunFlare();
-        N5mVector sun = -app.sunDirection;
+        app.UpdateLight();
+        N5mVector sun = -app.light.sunDirection;
         app.sun->SetDirection(sun);
-        const TarnLocation::View everything{camera, view, app.fieldOfView, 4. / 3, {}, true};
+        const TarnLocation::View everything{camera, view, app.camera.fieldOfView, 4. / 3, {}, true};
         app.starSystem->PreRender(everything);
         const double radius = app.starSystem->Radius(), day = Widen(sun).DotWith(camera) / camera.Length();
         const double sky =
             std::clamp(1 - (camera.Length() - radius) / 300, 0.0, 1.0) * std::clamp(8 * day + 0.8, 0.0, 1.0);
-        app.sunGlare = radius < 1000 ? 1 : 1 - sky; // a moon has no bright sky
-        const float night = static_cast<float>(app.sunGlare);
+        app.light.sunGlare = radius < 1000 ? 1 : 1 - sky; // a moon has no bright sky
+        const float night = static_cast<float>(app.light.sunGlare);
         app.deepSpace->Render(view, Lens(1, 1000), night);
         app.sun->Render(view, Lens(1, 1000));
         app.flares->SetCamera(view, Lens(1, 1000));

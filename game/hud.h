@@ -1,0 +1,98 @@
+#pragma once
+
+#include "effects/silhouettes.h"
+#include "platform/types.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class dmLocationObject;
+class RunningGame;
+class N5wSystem;
+class N5wWindow;
+class ShipTarn;
+class Storage;
+
+// The windows of the cockpit, some of which stop the flight while they are open.
+class HudMenu {
+public:
+    virtual ~HudMenu() = default;
+
+    virtual bool IsShown() const = 0;
+    virtual bool IsMenuActive() const = 0; // a window is open that takes all input
+    virtual void Draw() = 0;
+    virtual void Refresh() = 0;
+    virtual void ShowMissionTasks() = 0;
+    // They have changed. False while something else is in the way: ask again.
+    virtual bool TellOfMissionTasks() { return true; }
+    virtual void WriteSave(Storage& /*storage*/) const {} // what the player has chosen
+    virtual void SetSelectedObject(dmLocationObject* object) = 0;
+    // Where the head of whoever is on the phone belongs; null while no drawers are seen.
+    virtual const N5wWindow* GetCallFrame() const { return nullptr; }
+
+    // ---- For cockpits with buttons and screens of their own, see menu_commands.h
+
+    virtual void Send(int /*command*/) {}
+    virtual bool IsOn(int /*command*/) const { return false; } // what it opens or chooses
+    struct Row {
+        std::string text;
+        bool isSelected = false;
+    };
+    virtual std::vector<Row> GetTargets() const { return {}; } // as its list shows them
+
+    // ---- For missions
+
+    struct MessageItem { // places are pixels of the screen
+        std::string picture;
+        float x = 0, y = 0;
+        std::string text;
+        float left = 0, top = 0, right = 0, bottom = 0;
+        DWORD colour = 0xFFFFFFFF;
+    };
+    struct Message {
+        std::string title, text;
+        std::vector<MessageItem> items;
+    };
+    // As soon as windows can be seen. Time stops until the player has read it; others wait for their turn.
+    virtual void ShowMessage(Message /*message*/) {}
+    virtual void ShowStatistics() {} // of the mission that is over
+
+    virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
+    virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click
+};
+
+// The marks over the picture.
+class HUD : public SilhouetteMarker {
+public:
+    virtual ~HUD() = default;
+
+    std::unique_ptr<HudMenu> menu;
+    float cursorX = 50, cursorY = 50, cursorZ = 0; // how the mouse steers; per cent, 50 and 50 is straight on
+    int taskNews = 0;                              // how the player hears of new tasks: InfoWindow::News
+
+    enum Pass { Arrows = 0, Squares = 1, Steering = 2 };
+    virtual void Draw(Pass pass) = 0;
+    virtual void DrawSight(const ShipTarn& /*ship*/) {} // with what the ship has left
+    virtual void DrawCall() {}                          // on the phone
+
+    // ---- How much is shown
+
+    virtual void Reset() {}          // for a new game
+    virtual void ShowFramesOnly() {} // or less, as chosen
+    virtual void NextHudMode() {}
+    virtual void PrevHudMode() {}
+    virtual void ToggleSilhouettes() {}
+    virtual void ToggleHeightRenderType() {}
+
+    // ---- The part of the selected cruiser or port at which the player aims; -1 for all of it
+
+    enum class PartStep { Next, Previous, Inner, Outer };
+    virtual void ChoosePart(PartStep /*step*/) {} // with the next picture
+    virtual void SetChosenPart(int /*part*/) {}
+    virtual int GetChosenPart() const { return -1; }
+};
+
+std::unique_ptr<HUD> MakeHud(RunningGame& game);
+std::unique_ptr<HudMenu> MakeHudMenu(RunningGame& game); // for the screen as it is now

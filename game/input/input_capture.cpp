@@ -1,0 +1,90 @@
+#include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
+#include "platform/clock.h"
+
+#include <cmath>
+
+void ActionBindings::BeginAxisCapture() {
+    travel.fill({});
+    quietTime = 0;
+    lastTime = TickCount();
+}
+
+bool ActionBindings::PollCapture(CaptureRecord& record) {
+    record = {};
+    if (!inputSystem)
+        return false;
+    const std::uint32_t now = TickCount();
+    quietTime += static_cast<float>(now - std::exchange(lastTime, now)) * 0.001f;
+
+    capture = &record;
+    const auto onEvent = [](std::uint32_t type, std::int32_t index, float value, void* bindings) {
+        static_cast<ActionBindings*>(bindings)->OnCaptureEvent(type, index, value);
+        return 0;
+    };
+    const InputEventHandler previous = inputSystem->SetEventCallback({onEvent, this});
+    inputSystem->ReadEvents();
+    inputSystem->SetEventCallback(previous);
+    capture = nullptr;
+
+    if (record.scanCode >= 0 || record.mouseEvent >= 0 || record.joystickEvent >= 0)
+        return true;
+    return quietTime > 0.7f && FindMovedAxis(record);
+}
+
+// The last event of a frame counts.
+void ActionBindings::OnCaptureEvent(std::uint32_t type, std::int32_t index, float value) {
+    *capture = {};
+    if (type == KeyDown) {
+        capture->scanCode = index;
+    } else if (type >= MousePressed && type < MouseX) {
+        capture->mouseEvent = static_cast<int>(type - MousePressed);
+    } else if (type >= MouseX && type <= MouseWheel) {
+        capture->mouseEvent = static_cast<int>(8 + type - MouseX);
+        capture->negative = value <= 0;
+    } else if (type >= ControllerButtonEvent) {
+        if (type & 8)
+            capture->joystickEvent = static_cast<int>(FirstButtonEvent - 1 + type / ControllerButtonEvent);
+    } else if (type >= 9 * AxisEvent) {
+        if (index >= 0 && index < 36000)
+            capture->joystickEvent = HatEvent(static_cast<int>(type / AxisEvent) - 9, index / 4500);
+    } else if (type >= AxisEvent) {
+        TrackAxis(travel[type / AxisEvent], value);
+    }
+}
+
+void ActionBindings::TrackAxis(AxisTravel& axis, float value) {
+    const bool negative = value < 0;
+    const float size = std::abs(value);
+    if (size < axis.minimum[negative]) {
+        axis.minimum[negative] = size;
+        quietTime = 0;
+    }
+    if (size > axis.maximum[negative]) {
+        axis.maximum[negative] = size;
+        axis.seenDirection = negative ? 2 : 1;
+        quietTime = 0;
+    }
+}
+
+// An axis counts when it was moved one way and then left alone. With two of them nobody knows which was
+// meant, and the wait begins anew.
+bool ActionBindings::FindMovedAxis(CaptureRecord& record) {
+    for (std::size_t event = 0; event < travel.size(); ++event) {
+        const AxisTravel& axis = travel[event];
+        for (int negative : {0, 1}) {
+            if (axis.maximum[negative] - axis.minimum[negative] <= 0.3f)
+                continue;
+            if (record.joystickEvent >= 0) {
+                record = {};
+                BeginAxisCapture();
+                return false;
+            }
+            const bool oneWay = (axis.maximum[negative] > 0.5f) != (axis.maximum[!negative] > 0.5f);
+            record.joystickEvent = static_cast<int>(event);
+            record.negative = negative;
+            record.joystickType = oneWay ? 0 : axis.seenDirection;
+        }
+    }
+    return record.joystickEvent >= 0;
+}

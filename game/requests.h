@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+// Binary ones are smaller and faster; texts can be read.
+enum SaveFormat { SaveAsText = 0, SaveAsBinary = 1, SaveAsConfigured = 2 };
+
+// What somebody wants of the game while a frame is at work. The frame serves and clears it at a place where
+// nothing of the game is.
+struct Requests {
+    bool quit = false;
+    bool leaveMenu = false;   // with the settings that the menu changed
+    bool startWorld = false;  // with startScript
+    bool rebuildMenu = false; // for another screen size; opens on the same page
+    bool resetDevice = false; // with the present parameters of the device layer
+    bool returnToMenu = false;
+    bool showMissionTasks = false;
+    bool screenshot = false;
+    bool environmentMap = false; // to be drawn anew, all six faces
+    bool finishInteriorTransition = false;
+
+    std::string startScript; // the mission or saved game that runs after the world's script
+    std::string video;       // played between two frames
+    std::string gate;        // the one through which the player leaves the location
+
+    struct Save {
+        std::string name; // empty: nothing is to be saved
+        std::string comment;
+        SaveFormat format = SaveAsConfigured;
+        bool ignoreInMenu = false;
+    } save;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "objects/damage_system.h"
+
+#include <string>
+#include <vector>
+
+class IDirect3DTexture9;
+
+// The damage that all objects show in the same way.
+
+// Other textures on the node's model: the ones that it has, or a single one of them.
+//   Node0Damage0Effectdiffuse=burnt.tga       beside the model
+//   Node0Damage0EffectdiffuseFrom=hull.tga    what it takes the place of; without it, of all
+class SwitchTexture : public DamageSystem::Effect {
+public:
+    ~SwitchTexture() override { Release(); }
+
+    void Read(const N5String& file, const N5String& section, const N5String& key) override;
+    void SwitchOn(const N5mVector&) override { Load(); }
+    void SwitchOff() override { Release(); }
+    void BeginRender() override;
+    void EndRender() override;
+    void BindModel() override { Load(); } // not in the middle of a fight
+    void UnbindModel() override { Release(); }
+
+protected:
+    explicit SwitchTexture(unsigned slot)
+        : slot(slot) {}
+
+private:
+    void Load();
+    void Release();
+    void Cover(N5tNode& node, const IDirect3DTexture9* from);
+
+    const unsigned slot; // of the materials
+    std::string toTexture, fromTexture;
+    IDirect3DTexture9* texture = nullptr;
+    struct Covered {
+        IDirect3DTexture9** place;
+        IDirect3DTexture9* before;
+    };
+    std::vector<Covered> covered; // while the model is drawn
+};
+
+struct SwitchDiffuseTexture : SwitchTexture {
+    SwitchDiffuseTexture()
+        : SwitchTexture(0) {}
+};
+struct SwitchBumpTexture : SwitchTexture {
+    SwitchBumpTexture()
+        : SwitchTexture(1) {}
+};
+
+// Another shape of the node's model, where its first child is a switch: the effect's key says which, counted
+// from 1. The first is the one of an intact node.
+class SwitchModel : public DamageSystem::Effect {
+public:
+    void Read(const N5String& file, const N5String& section, const N5String& key) override;
+    void SwitchOn(const N5mVector&) override;
+    void SwitchOff() override;
+    void BeginRender() override { Select(selection); }
+    void EndRender() override { Select(Intact); }
+
+private:
+    static constexpr int Intact = 1;
+    void Select(int shape) const;
+
+    int selection = Intact;
+};

@@ -1,0 +1,194 @@
+#include "objects/damage_system.h"
+
+#include "engine/core/ini_cache.h"
+#include "engine/render/node.h"
+#include "objects/static_object.h"
+#include "world/damage_node.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <string>
+
+StaticObject& DamageSystem::Effect::GetOwnerObject() const { return node->system.owner; }
+N5tNode* DamageSystem::Effect::GetModelNode() const { return node->modelNode; }
+
+// ---- Reading
+
+void DamageSystem::ReadNodes(const N5String& file, const N5String& section,
+                             std::span<const EffectKind> kinds) {
+    nodes.clear();
+    N5mVector place;
+    for (std::string prefix = "Node0"; IniGetVector(place, file, section, prefix + "Position");
+         prefix = "Node" + std::to_string(nodes.size())) {
+        Node& node = *nodes.emplace_back(std::make_unique<Node>(*this));
+        node.position = node.localPosition = place;
+        IniGetFloat(node.radius, file, section, prefix + "Radius");
+        IniGetBool(node.followsModel, file, section, prefix + "Binded");
+        IniGetN5String(node.modelNodeName, file, section, prefix + "Model");
+        ReadLevel(node, node.destroyedLevel, file, section, prefix, kinds);
+        float threshold = 0;
+        for (std::string level = prefix + "Damage0"; IniGetFloat(threshold, file, section, level);
+             level = prefix + "Damage" + std::to_string(node.levels.size())) {
+            node.levels.push_back({threshold, {}});
+            ReadLevel(node, node.levels.back(), file, section, level, kinds);
+        }
+    }
+}
+
+void DamageSystem::ReadLevel(Node& node, Level& level, const N5String& file, const N5String& section,
+                             const std::string& prefix, std::span<const EffectKind> kinds) {
+    constexpr const char* separators = " ,\t\r\n";
+    std::string list;
+    IniGetString(list, file, section, prefix + "Effect");
+    for (std::size_t start = list.find_first_not_of(separators); start != list.npos;
+         start = list.find_first_not_of(separators, start)) {
+        const std::size_t end = std::min(list.find_first_of(separators, start), list.size());
+        const std::string name = list.substr(start, end - start);
+        start = end;
+        const auto kind = std::ranges::find_if(
+            kinds, [&](const EffectKind& candidate) { return name.starts_with(candidate.name); });
+        std::unique_ptr<Effect> effect = kind != kinds.end() ? kind->create() : nullptr;
+        if (!effect)
+            continue;
+        effect->node = &node;
+        effect->Read(file, section, prefix + "Effect" + name);
+        (effect->IsSystemEffect() ? node.destroyedLevel : level).effects.push_back(std::move(effect));
+    }
+}
+
+// ---- The condition
+
+int DamageSystem::Node::GetIndex() const {
+    const auto found = std::ranges::find(system.nodes, this, &std::unique_ptr<Node>::get);
+    return static_cast<int>(found - system.nodes.begin());
+}
+
+void DamageSystem::Node::SetCondition(float newCondition, const N5mVector& hitPoint) {
+    if (std::isnan(newCondition))
+        return;
+    const auto higher =
+        std::ranges::find_if(levels, [&](const Level& level) { return level.threshold > newCondition; });
+    const auto active = static_cast<unsigned>(higher - levels.begin());
+    const bool wasDestroyed = IsDestroyed();
+    condition = newCondition; // before the effects, which may damage the owner again
+    const unsigned before = std::exchange(activeLevels, active);
+
+    if (IsDestroyed() != wasDestroyed)
+        for (const auto& effect : destroyedLevel.effects)
+            wasDestroyed ? effect->SwitchOff() : effect->SwitchOn(hitPoint);
+    if (!system.applyEffects)
+        return;
+    for (unsigned i = active; i < before; ++i)
+        for (const auto& effect : levels[i].effects)
+            effect->SwitchOff();
+    for (unsigned i = before; i < active; ++i)
+        for (const auto& effect : levels[i].effects)
+            effect->SwitchOn(hitPoint);
+}
+
+// ---- Searching. A node without a size never draws a hit from another one.
+
+int DamageSystem::FindNearestNode(const N5mVector& point) const {
+    int nearest = 0;
+    float least = std::numeric_limits<float>::infinity();
+    for (int i = 0; i < GetNodeCount(); ++i) {
+        const Node& node = GetNode(i);
+        const float measure = (point - node.position).Length() / std::sqrt(node.radius);
+        if (measure < least) {
+            least = measure;
+            nearest = i;
+        }
+    }
+    return nearest;
+}
+
+int DamageSystem::FindNearestNodeIf(const N5mVector& point,
+                                    const std::function<bool(const Node&)>& accepts) const {
+    struct {
+        int index = -1;
+        float distance = std::numeric_limits<float>::infinity();
+    } accepted, any;
+    for (int i = 0; i < GetNodeCount(); ++i) {
+        const float distance = (point - GetNode(i).position).Length();
+        if (distance < any.distance)
+            any = {i, distance};
+        if (distance < accepted.distance && accepts(GetNode(i)))
+            accepted = {i, distance};
+    }
+    return std::max(accepted.index >= 0 ? accepted.index : any.index, 0);
+}
+
+// ---- Every frame. Effects may repair or destroy their own node meanwhile.
+
+template <class Do>
+void DamageSystem::ForEachActive(Do action) {
+    for (const auto& node : nodes) {
+        for (unsigned i = 0; applyEffects && i < node->activeLevels; ++i)
+            for (const auto& effect : node->levels[i].effects)
+                action(*effect);
+        if (node->IsDestroyed())
+            for (const auto& effect : node->destroyedLevel.effects)
+                action(*effect);
+    }
+}
+
+template <class Do>
+void DamageSystem::ForEachEffect(Do action) {
+    for (const auto& node : nodes)
+        node->ForEach<Effect>(action);
+}
+
+void DamageSystem::Update(float time) {
+    ForEachActive([time](Effect& effect) { effect.Update(time); });
+}
+void DamageSystem::BeginRender() {
+    ForEachActive([](Effect& effect) { effect.BeginRender(); });
+}
+void DamageSystem::EndRender() {
+    ForEachActive([](Effect& effect) { effect.EndRender(); });
+}
+
+void DamageSystem::UpdateNodePositions() {
+    for (const auto& node : nodes) {
+        node->position = node->localPosition;
+        if (node->followsModel && node->modelNode)
+            node->position.TransformPointSelf(ComputeNodeWorldTransform(node->modelNode));
+    }
+}
+
+// ---- The model
+
+void DamageSystem::BindModel() {
+    N5tNode* const root = owner.GetModelNode();
+    for (const auto& node : nodes)
+        node->modelNode = root && !node->modelNodeName.IsEmpty()
+                              ? root->FindByName(node->modelNodeName.CharPtr())
+                              : nullptr;
+    ForEachEffect([](Effect& effect) { effect.BindModel(); });
+}
+
+void DamageSystem::UnbindModel() {
+    ForEachEffect([](Effect& effect) { effect.UnbindModel(); });
+    for (const auto& node : nodes)
+        node->modelNode = nullptr;
+}
+
+unsigned DamageSystem::GetMaxActiveLevel() const {
+    unsigned most = 0;
+    for (const auto& node : nodes)
+        most = std::max(most, node->activeLevels);
+    return most;
+}
+
+bool DamageSystem::IsAnyDestroyed() const {
+    return std::ranges::any_of(nodes, [](const auto& node) { return node->IsDestroyed(); });
+}
+
+float GetDamageFraction(const DamageNode& taken, float energyArmour, float armour) {
+    const float damage = taken.Armour > 0.000001f ? energyArmour + taken.Armour : taken.EnergyArmour;
+    const float whole = energyArmour + armour;
+    if (whole <= 0)
+        return damage > 0 ? 1 : 0;
+    return damage / whole;
+}

@@ -1,0 +1,263 @@
+#include "people/dialog.h"
+
+#include "engine/core/random.h"
+#include "engine/script/table.h"
+#include "engine/script/vm.h"
+#include "game/running_game.h"
+#include "people/characters.h"
+#include "people/direct_phone.h"
+#include "people/phone.h"
+#include "world/read_values.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr char FirstNode[] = "__default";
+
+N5String ReadText(const N5cHandle& table, const char* member) {
+    const N5cHandle value = FindMember(table, member);
+    return value ? value.GetString() : N5String();
+}
+bool ReadFlag(const N5cHandle& table, const char* member) {
+    const N5cHandle value = FindMember(table, member);
+    return value && value->IsTrue();
+}
+StateSwitch ReadSwitch(const N5cHandle& node, const char* member) {
+    const N5String word = ReadText(node, member);
+    return word == "immidate"  ? StateSwitch::AtOnce // written so in all dialogs
+           : word == "delayed" ? StateSwitch::Later
+                               : StateSwitch::WhenReady;
+}
+
+} // namespace
+
+Dialog::Dialog(CharactersEnum& people, Character& character)
+    : people(people)
+    , character(&character)
+    , room(character.GetRoom())
+    , table(character.GetDialog()) {
+    const N5String begin = character.persona.dialogNode;
+    GoTo(begin.IsEmpty() ? FirstNode : begin);
+    if (room)
+        room->BeginDialog(character);
+}
+
+Dialog::~Dialog() = default;
+
+// ---- Nodes
+
+N5cHandle Dialog::FindNode(const N5String& name) const { return FindMember(table, name.CharPtr()); }
+
+void Dialog::GoTo(const N5String& name) {
+    node = FindNode(name);
+    state = Speaking;
+    character->persona.dialogNode = name;
+}
+
+Character& Dialog::FindSpeaker() const {
+    const N5String name = ReadText(node, "character");
+    if (name == "Player")
+        return people.GetPlayer();
+    Character* const speaker = name.IsEmpty() ? nullptr : people.Find(name);
+    return speaker ? *speaker : *character;
+}
+
+N5String Dialog::GetText() const { return ReadFlag(node, "skipText") ? N5String() : ReadText(node, "text"); }
+
+// Either named, or made of the dialog's and the node's numbers.
+N5String Dialog::GetFile(const char* member, const char* folder, const char* ending) const {
+    const N5String file = ReadText(node, member), id = ReadText(node, "id");
+    return !file.IsEmpty() || id.IsEmpty()
+               ? file
+               : N5String(folder) + ReadText(table, "__id") + "\\Dialog" + id + ending;
+}
+
+// ---- Answers
+
+std::vector<Dialog::Answer> Dialog::FindAnswers() const {
+    std::vector<Answer> found;
+    const N5cHandle answers = FindMember(node, "answers");
+    for (std::uint32_t i = 0; i < answers.Count(); ++i)
+        if (const N5String key = answers.KeyAt(i).GetString(); key != "method" && key != "event")
+            found.push_back({ReadText(answers.ValueAt(i), "name"), answers.ValueAt(i)});
+    return found;
+}
+
+std::vector<Dialog::Answer> Dialog::FindVisibleAnswers() const {
+    std::vector<Answer> found = FindAnswers();
+    std::erase_if(found, [&](const Answer& answer) { return ReadFlag(FindNode(answer.node), "hidden"); });
+    return found;
+}
+
+N5String Dialog::GetMethod() const { return ReadText(FindMember(node, "answers"), "method"); }
+
+bool Dialog::LetsChoose() const {
+    const N5String method = GetMethod();
+    const std::size_t count = FindAnswers().size();
+    return count > 0 && method != "random" && method != "hangup" && (count > 1 || !method.IsEmpty());
+}
+
+// ---- A frame
+
+void Dialog::Update(float time) {
+    if (isOver)
+        return;
+    if (!character || !character->IsTalking() || character->GetRoom() != room)
+        return End();
+    if (state == Listening && silence > 0 && (silence -= time) <= 0)
+        state = Deciding;
+    if (state == Choosing) {
+        skipping = false;
+        waited += time;
+        PickInTime();
+    }
+    constexpr int most = 100; // nodes without a sound may lead round in a circle
+    for (int steps = 0; steps < most && !isOver && (state == Speaking || state == Deciding); ++steps)
+        state == Speaking ? Speak() : Decide();
+}
+
+void Dialog::Speak() {
+    Character& speaker = FindSpeaker();
+    const SpokenLine line{GetText(), GetFile("sound", "sound\\", ".wav"),
+                          GetFile("video", "LipSync\\", ".tlm")};
+    if (!line.text.IsEmpty())
+        said = line.text;
+    const bool isPlayer = &speaker == &people.GetPlayer(); // who knows what he says
+    const bool staysInSight = LetsChoose() && FindVisibleAnswers().size() > 1;
+    silence = line.sound.IsEmpty() && !isPlayer && !staysInSight ? line.GetReadingTime() : 0;
+    state = line.sound.IsEmpty() && silence <= 0 ? Deciding : Listening;
+    if (room)
+        room->Speak(speaker, {line, ReadText(node, "preState"), ReadText(node, "postState"),
+                              ReadSwitch(node, "preStateSwitch"), ReadSwitch(node, "postStateSwitch")});
+    else
+        SpeakOnPhone(speaker, line);
+}
+
+void Dialog::SpeakOnPhone(Character& speaker, const SpokenLine& line) {
+    if (&speaker == &people.GetPlayer())
+        return people.game.phone->SayInDialog(line);
+    // Others stand beside the one who calls.
+    SpokenLine heard = line;
+    if (&speaker != character.Get() && !line.text.IsEmpty())
+        heard.text = speaker.persona.firstName + ": " + line.text;
+    character->Speak(heard);
+}
+
+void Dialog::OnLineOver(float readingTime) {
+    if (state != Listening || silence > 0)
+        return;
+    silence = readingTime;
+    if (silence <= 0)
+        state = Deciding;
+}
+
+void Dialog::Skip() {
+    if (state == Choosing)
+        return;
+    skipping = true;
+    state = Deciding;
+}
+
+// A line that is left out still changes how its speaker stands.
+void Dialog::Pass() {
+    if (const N5String text = GetText(); !text.IsEmpty())
+        said = text;
+    const bool hasAfter = !ReadText(node, "postState").IsEmpty();
+    const N5String pose = ReadText(node, hasAfter ? "postState" : "preState");
+    const StateSwitch change = ReadSwitch(node, hasAfter ? "postStateSwitch" : "preStateSwitch");
+    ComplexAnimation& animations = FindSpeaker().animations;
+    if (!pose.IsEmpty())
+        change == StateSwitch::Later ? animations.SetStateLater(pose)
+                                     : animations.SetState(pose, change == StateSwitch::AtOnce);
+    state = Deciding;
+}
+
+// ---- What follows
+
+void Dialog::Decide() {
+    const std::vector<Answer> answers = FindAnswers();
+    if (answers.empty() || GetMethod() == "hangup") {
+        PostEvent();
+        return End();
+    }
+    if (LetsChoose())
+        return OfferAnswers();
+    PostEvent();
+    GoTo(PickByChance(answers).node);
+    if (skipping)
+        Pass();
+}
+
+const Dialog::Answer& Dialog::PickByChance(const std::vector<Answer>& answers) const {
+    float chance = RandomFraction();
+    for (const Answer& answer : answers) {
+        const N5cHandle probability = FindMember(answer.entry, "probability");
+        if ((chance -= static_cast<float>(probability.GetNumber())) <= 0)
+            return answer;
+    }
+    return answers.back();
+}
+
+void Dialog::OfferAnswers() {
+    const std::vector<Answer> answers = FindVisibleAnswers();
+    if (answers.empty())
+        return End();
+    const N5String prompt = ReadText(node, "prompt");
+    if (room)
+        room->ShowText(prompt.IsEmpty() ? said : prompt);
+    else if (!prompt.IsEmpty() || skipping)
+        character->Say(prompt.IsEmpty() ? said : prompt);
+    state = Choosing;
+    waited = 0;
+    if (answers.size() == 1)
+        return SelectAnswer(0);
+    std::vector<N5String> texts;
+    for (const Answer& answer : answers)
+        texts.push_back(ReadText(FindNode(answer.node), "text"));
+    if (!room)
+        return people.game.phone->OfferAnswers(texts);
+    room->ClearAnswers();
+    for (const N5String& text : texts)
+        room->AddAnswer(text);
+}
+
+void Dialog::PickInTime() {
+    const std::vector<Answer> answers = FindVisibleAnswers();
+    for (std::size_t i = 0; room && i < answers.size(); ++i) {
+        const N5cHandle timeout = FindMember(answers[i].entry, "timeout");
+        if (timeout && timeout.GetNumber() <= static_cast<double>(waited))
+            return SelectAnswer(static_cast<int>(i));
+    }
+}
+
+void Dialog::SelectAnswer(int index) {
+    const std::vector<Answer> answers = FindVisibleAnswers();
+    if (state != Choosing || !character || index < 0 || static_cast<std::size_t>(index) >= answers.size())
+        return;
+    room ? room->ClearAnswers() : people.game.phone->OfferAnswers({});
+    skipping = false;
+    GoTo(answers[static_cast<std::size_t>(index)].node);
+}
+
+void Dialog::End() {
+    if (std::exchange(isOver, true))
+        return;
+    if (character) {
+        character->persona.dialogNode = "";
+        character->EndTalk();
+    }
+    if (room && people.GetRoom() == room)
+        room->EndDialog();
+}
+
+void Dialog::PostEvent() const {
+    const N5cHandle name = FindMember(FindMember(node, "answers"), "event");
+    if (!name)
+        return;
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set("Dialog");
+    event.Member("name").Set(name);
+    N5cVM::Instance()->PostEvent(event);
+}

@@ -1,0 +1,242 @@
+#include "people/phone.h"
+
+#include "engine/core/ini_cache.h"
+#include "engine/script/storage.h"
+#include "engine/sound/sound_system.h"
+#include "game/input/action_bindings.h"
+#include "game/running_game.h"
+#include "people/characters.h"
+#include "people/dialog.h"
+#include "player/ship_tarn.h"
+
+#include <algorithm>
+
+namespace {
+
+void Begin(N5sSoundBuffer* tone, bool loop) {
+    if (!tone)
+        return;
+    tone->Rewind();
+    tone->Play(loop);
+}
+
+void End(N5sSoundBuffer* tone) {
+    if (tone && tone->IsPlaying())
+        tone->Stop();
+}
+
+} // namespace
+
+PlayerClient::PlayerClient(RunningGame& game, CharactersEnum& people)
+    : game(game)
+    , people(people) {
+    if (!N5sSystem::Get())
+        return;
+    std::string folder = "Sound\\Phone";
+    IniGetString(folder, game.settingsPath, "Phone", "PathToSounds");
+    const auto load = [&](const char* file) {
+        return std::make_unique<N5sSoundBuffer>(SoundParameters{folder + file, SOUND_EFFECTS, SOUND_ECHO});
+    };
+    ringTone = load("\\ringin.wav");
+    busyTone = load("\\busy_01.wav");
+    dialTone = load("\\Horn_00.wav");
+}
+
+std::string_view PlayerClient::GetPhoneName() const { return people.GetPlayer().GetPhoneName(); }
+
+void PlayerClient::Update() {
+    const float time = game.clock.frameTime;
+    sinceVideoCall = videoCall ? 0 : sinceVideoCall + time;
+    if (voice && voice->HasEnded())
+        EndVoice();
+    GiveUpInTime(time);
+    if (GetLine() != Line::Called)
+        return;
+    untilRing -= time;
+    if (untilRing <= 0) {
+        constexpr float pause = 5;
+        untilRing = pause + (ringTone ? ringTone->GetLength() : 0);
+        Begin(ringTone.get(), false);
+    }
+    untilPickUp -= time;
+    if (untilPickUp <= 0)
+        PickUp();
+}
+
+// Whoever is called and doesn't want to talk says nothing.
+void PlayerClient::GiveUpInTime(float time) {
+    constexpr float patience = 6; // seconds
+    const bool isRefused = GetLine() == Line::Calling && GetPeer()->GetPeer() != this;
+    inVain = isRefused || busy ? inVain + time : 0;
+    if (inVain > patience)
+        HangUp();
+}
+
+// ---- The player
+
+void PlayerClient::HangUp() {
+    Client::HangUp();
+    OnRingEnd();
+}
+
+void PlayerClient::SelectAnswer(std::size_t index) {
+    Dialog* const dialog = people.FindDialog();
+    if (index >= answers.size())
+        return;
+    if (dialog) {
+        dialog->SelectAnswer(static_cast<int>(index));
+    } else { // a script offered them
+        const N5String text = answers[index];
+        OfferAnswers({});
+        Say(text);
+    }
+}
+
+bool PlayerClient::TakeDigit(int digit) {
+    if (digit == 0 && GetLine() != Line::Idle) {
+        HangUp();
+        return true;
+    }
+    const auto answer = std::ranges::find(digits, digit);
+    if (digit == 0 || answer == digits.end())
+        return false;
+    SelectAnswer(static_cast<std::size_t>(answer - digits.begin()));
+    return true;
+}
+
+void PlayerClient::OfferAnswers(const std::vector<N5String>& texts) {
+    answers = texts;
+    digits.assign(answers.size(), 0);
+    const std::size_t keys = game.actionBindings ? game.actionBindings->FindFreeDigits().size() : 10;
+    digitsInThisCall.resize(std::max<std::size_t>(keys, 1) - 1); // the last one hangs up
+    const auto give = [this](auto fits) {
+        for (std::size_t i = 0; i < answers.size(); ++i)
+            for (std::size_t key = 0; key < digitsInThisCall.size() && digits[i] == 0; ++key) {
+                const int digit = static_cast<int>(key) + 1;
+                if (!fits(digitsInThisCall[key], answers[i]) ||
+                    std::ranges::find(digits, digit) != digits.end())
+                    continue;
+                digits[i] = digit;
+                digitsInThisCall[key] = answers[i];
+            }
+    };
+    give([](const N5String& before, const N5String& answer) { return before == answer; });
+    give([](const N5String& before, const N5String&) { return before.IsEmpty(); });
+    give([](const N5String&, const N5String&) { return true; });
+}
+
+void PlayerClient::ForgetAnswers() {
+    OfferAnswers({});
+    digitsInThisCall.clear();
+}
+
+void PlayerClient::TakeKey() {
+    Dialog* const dialog = people.FindDialog();
+    if (GetLine() == Line::Called) {
+        PickUp();
+    } else if (GetLine() == Line::Connected && dialog) {
+        if (dialog->IsWaitingForAnswer())
+            return;
+        StopVoice();
+        dialog->Skip();
+    } else if (GetLine() != Line::Idle || busy) {
+        HangUp();
+    }
+}
+
+Character* PlayerClient::GetPartner() const { return people.FindOwner(GetPeer()); }
+
+N5String PlayerClient::GetPartnerName() const {
+    const Character* const partner = GetPartner();
+    if (!partner)
+        return GetPeer() ? N5String(GetPeer()->GetPhoneName()) : N5String();
+    const Persona& persona = partner->persona;
+    const N5String full = persona.firstName + (persona.lastName.IsEmpty() ? "" : " ") + persona.lastName;
+    return full.IsEmpty() ? persona.name : full;
+}
+
+// ---- The phone book
+
+void PlayerClient::AddToPhoneBook(const N5String& phone) {
+    if (std::ranges::find(phoneBook, phone) == phoneBook.end())
+        phoneBook.push_back(phone);
+}
+
+void PlayerClient::RemoveFromPhoneBook(const N5String& phone) { std::erase(phoneBook, phone); }
+
+void PlayerClient::StorePhoneBook(Storage& storage) const {
+    for (const N5String& phone : phoneBook)
+        storage.WriteText("scenario.addToPhoneBook(").WriteQuoted(phone, '\'', true).WriteText(");\n");
+}
+
+// ---- Calls
+
+void PlayerClient::OnCallResult(CallResult result) {
+    End(busyTone.get());
+    inVain = 0;
+    busy = result == Busy;
+    if (result == Dialled)
+        Begin(dialTone.get(), true);
+    else if (busy)
+        Begin(busyTone.get(), true);
+}
+
+void PlayerClient::OnRing(Client&) {
+    if (game.playerShip && game.playerShip->destroyed)
+        return HangUp();
+    constexpr float longest = 1.5f, afterVideoCall = 5; // seconds
+    untilPickUp = longest;
+    untilRing = 0;
+    if (sinceVideoCall < afterVideoCall || videoCall)
+        PickUp();
+}
+
+void PlayerClient::OnRingEnd() { End(ringTone.get()); }
+
+void PlayerClient::OnConnected() {
+    End(dialTone.get());
+    ForgetAnswers();
+}
+
+void PlayerClient::OnHangUp() {
+    End(dialTone.get());
+    End(busyTone.get());
+    StopVoice();
+    ForgetConversation(); // the next call doesn't begin with its end
+    ForgetAnswers();
+    busy = false;
+    if (game.playerShip)
+        game.playerShip->OnCallEnded();
+}
+
+// ---- Voices
+
+void PlayerClient::StopVoice() {
+    voice.reset();
+    voiceFile = "";
+}
+
+void PlayerClient::OnVoiceMessage(std::string_view file) {
+    if (file.empty())
+        return;
+    voice = std::make_unique<Voice>(FindVoiceFile(file));
+    voiceFile = file;
+    isOwnVoice = false;
+}
+
+void PlayerClient::SayInDialog(const SpokenLine& line) {
+    if (!line.text.IsEmpty())
+        Say(line.text);
+    if (line.sound.IsEmpty())
+        return;
+    voice = std::make_unique<Voice>(FindVoiceFile(line.sound));
+    isOwnVoice = true;
+}
+
+void PlayerClient::EndVoice() {
+    StopVoice();
+    if (!isOwnVoice)
+        SendVoice("");
+    else if (Dialog* dialog = people.FindDialog())
+        dialog->OnLineOver();
+}

@@ -1,0 +1,114 @@
+#include "player/marks.h"
+
+#include "engine/core/string_table.h"
+#include "engine/core/vector.h"
+#include "world/equipment.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+std::string_view GetHudType(const Mark& mark) {
+    return mark.type ? mark.type->HUDType.View() : std::string_view();
+}
+
+void TakeSelection(Mark& mark, const Mark& added) {
+    ++mark.count;
+    mark.marked |= added.marked;
+    mark.selected |= added.selected;
+}
+
+// The middle and the length of both together.
+void Unite(float& middle, float& length, float otherMiddle, float otherLength) {
+    const float from = std::min(middle - length / 2, otherMiddle - otherLength / 2),
+                to = std::max(middle + length / 2, otherMiddle + otherLength / 2);
+    middle = (from + to) / 2;
+    length = to - from;
+}
+
+bool BelongTogether(const Square& square, const Square& added) {
+    if (square.StandsAlone() || added.StandsAlone() || square.side != added.side || square.sort != added.sort)
+        return false;
+    if (std::abs(square.x - added.x) >= (square.width + added.width) * 0.25f ||
+        std::abs(square.y - added.y) >= (square.height + added.height) * 0.25f)
+        return false;
+    if (std::abs(square.GetDistance() - added.GetDistance()) >= 0.1f * added.GetDistance())
+        return false;
+    return !square.type || !added.type || square.type->Builder == added.type->Builder;
+}
+
+bool BelongTogether(const Arrow& arrow, const Arrow& added) {
+    if (arrow.StandsAlone() || added.StandsAlone() || arrow.side != added.side || arrow.sort != added.sort)
+        return false;
+    N5mVector one{arrow.x, arrow.y, arrow.depth}, other{added.x, added.y, added.depth};
+    N5mVector::Normalize(one, one);
+    N5mVector::Normalize(other, other);
+    return std::acos(std::clamp(one.DotWith(other), -1.0f, 1.0f)) < std::numbers::pi_v<float> / 16 &&
+           (!arrow.type || !added.type || GetHudType(arrow) == GetHudType(added));
+}
+
+} // namespace
+
+void AddSquare(std::vector<Square>& squares, const Square& added) {
+    const auto found =
+        std::ranges::find_if(squares, [&](const Square& square) { return BelongTogether(square, added); });
+    if (found == squares.end()) {
+        squares.push_back(added);
+        return;
+    }
+    found->showsType &= GetHudType(*found) == GetHudType(added);
+    Unite(found->x, found->width, added.x, added.width);
+    Unite(found->y, found->height, added.y, added.height);
+    found->distanceSum += added.distanceSum;
+    TakeSelection(*found, added);
+}
+
+void AddArrow(std::vector<Arrow>& arrows, const Arrow& added) {
+    const auto found =
+        std::ranges::find_if(arrows, [&](const Arrow& arrow) { return BelongTogether(arrow, added); });
+    if (found == arrows.end()) {
+        arrows.push_back(added);
+        return;
+    }
+    found->distance = std::min(found->distance, added.distance);
+    TakeSelection(*found, added);
+}
+
+// ---- Texts
+
+UnitTexts::UnitTexts()
+    : metres(Localise("hud_length_m"))
+    , kilometres(Localise("hud_length_km"))
+    , metresPerSecond(Localise("hud_speed_m_per_sec"))
+    , kilometresPerSecond(Localise("hud_speed_km_per_sec"))
+    , pieces(Localise("hud_pcs"))
+    , destroyed(Localise("hud_system_destroyed")) {}
+
+float HudDisplayScale(float value) {
+    constexpr float near = 100000, far = 1000000;
+    return value <= near ? value : value > far ? value * 10 : value * (1 + 9 * (value - near) / (far - near));
+}
+
+N5String FormatDistance(float metres, const UnitTexts& units) {
+    const auto shown = static_cast<int>(HudDisplayScale(metres));
+    if (metres < 1000)
+        return N5String::Format("%d %s", shown, units.metres.CharPtr());
+    if (metres < 10000)
+        return N5String::Format("%.1f %s", shown / 100 * 0.1, units.kilometres.CharPtr());
+    return N5String::Format("%d %s", shown / 1000, units.kilometres.CharPtr());
+}
+
+N5String FormatSpeed(float metresPerSecond, const UnitTexts& units) {
+    const auto shown = static_cast<int>(std::lround(metresPerSecond)); // or a steady 40 would flicker with 39
+    return shown < 10000 ? N5String::Format("%d %s", shown, units.metresPerSecond.CharPtr())
+                         : N5String::Format("%d %s", shown / 1000, units.kilometresPerSecond.CharPtr());
+}
+
+std::uint8_t HudAlphaForDistance(float metres) {
+    constexpr float near = 3000, far = 50000;
+    if (metres < near)
+        return 255;
+    return static_cast<std::uint8_t>((1 - std::min((metres - near) / (far - near), 1.0f)) * 128 + 127);
+}

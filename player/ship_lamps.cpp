@@ -1,0 +1,92 @@
+#include "player/ship_lamps.h"
+
+#include "engine/core/string_table.h"
+#include "engine/render/device.h"
+#include "game/input/action_bindings.h"
+#include "game/running_game.h"
+#include "platform/clock.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_parts.h"
+#include "weaponry/launcher.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+constexpr DWORD Plain = DevMakeColor(150, 245, 255, 230), Alarm = DevMakeColor(255, 90, 60, 255),
+                AlarmOff = DevMakeColor(255, 90, 60, 90);
+
+const char* GetPilotText(const AIShip& pilot) {
+    static constexpr std::string_view docking[] = {"Dock", "FlyIntoGate", "LandOnPort"};
+    const AIShipTask* const task = pilot.GetTask(0);
+    const std::string_view name = task ? task->GetTypeName() : "";
+    const bool docks = std::ranges::find(docking, name) != std::end(docking);
+    return docks ? "hud_lamp_docking" : name == "Fly" ? "hud_lamp_course" : "hud_lamp_autopilot";
+}
+
+// Smoke says that something is damaged, this what it is: the part that is worst off. Empty when all is well.
+std::string NameDamage(const ShipTarn& ship) {
+    static constexpr std::pair<int, const char*> systems[] = {{PlanetaryEngines, "hud_system_planetary"},
+                                                              {OrbitalEngines, "hud_system_orbital"},
+                                                              {FuelSystem, "hud_system_fuel"},
+                                                              {EnergySystem, "hud_system_energy"},
+                                                              {LifeSystem, "hud_system_life"},
+                                                              {NavigationSystem, "hud_system_navigation"},
+                                                              {AutopilotSystem, "hud_menu_orders"},
+                                                              {ShassiSystem, "hud_system_gear"}};
+    const char* worst = nullptr;
+    float most = 0.5f;
+    const auto consider = [&](int system, const char* name) {
+        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemArmourDamage(system) : 2;
+        if (damage > most) {
+            worst = name;
+            most = damage;
+        }
+    };
+    for (const auto& [system, name] : systems)
+        consider(system, name);
+    for (int engine = FirstManoeuvreEngine; engine <= LastNamedSystem; ++engine)
+        consider(engine, "hud_system_manoeuvres");
+    return worst ? FillIn(Localise(most > 1 ? "hud_lamp_broken" : "hud_lamp_damaged"), Localise(worst)) : "";
+}
+
+// Without a lock, say.
+bool IsRefused(const Weapons& weapons) {
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
+            return weapons[i].GetState() == Launcher::Refused;
+    return false;
+}
+
+} // namespace
+
+std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
+    constexpr float lowFuel = 0.1f;
+    constexpr DWORD blink = 250; // milliseconds
+    const Ship::Parts& parts = ship.GetParts();
+    const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
+    const struct {
+        bool lit;
+        const char* text; // an identifier of the string table
+        DWORD colour;
+    } lamps[] = {{ship.warnings.IsAlarmed(), "hud_lamp_attack", alarm},
+                 {ship.HasBurningFire(), "hud_lamp_fire", alarm},
+                 {ship.warnings.IsHot(), "hud_lamp_heat", alarm},
+                 {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm},
+                 {IsRefused(parts.weapons), "hud_lamp_refused", alarm},
+                 {parts.pilot.GetTaskCount() > 0, GetPilotText(parts.pilot), Plain},
+                 {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain},
+                 {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain},
+                 {ship.IsShieldOn(), "hud_lamp_shield", Plain},
+                 {ship.IsStealthed(), "hud_lamp_stealth", Plain},
+                 {parts.weapons.fireAllPrimary, "hud_lamp_all_guns", Plain},
+                 {ship.GetEngine(FwdOrbital).GetThrustFraction() > 0, "hud_lamp_orbital", Plain}};
+    std::vector<ShipLamp> lit;
+    for (const auto& [isLit, text, colour] : lamps)
+        if (isLit)
+            lit.push_back({ship.app.actionBindings->NameInputsOnButton(Localise(text)), colour});
+    if (const std::string damage = NameDamage(ship); !damage.empty())
+        lit.push_back({damage, Alarm});
+    return lit;
+}
