@@ -40,6 +40,28 @@ Axes AxesAt(const TVector<double>& up) {
     return axes;
 }
 
+// The light on a puff: everywhere, and what its sides have more of the more they look to the sun. A low one
+// is red, and at night there is none.
+class PuffLight {
+public:
+    PuffLight(const BodyView& view, float sunHeight)
+        : sunHeight(sunHeight)
+        , slope(std::clamp(2.2f * sunHeight + 0.45f, 0.25f, 1.0f)) {
+        const float day = std::clamp(3.5f * sunHeight + 0.56f, 0.0f, 1.0f);
+        const auto mix = [day](float dusk) { return 0.85f * day * std::lerp(dusk, 1.0f, day); };
+        sunlight = {view.sun.r * mix(1), view.sun.g * mix(0.56f), view.sun.b * mix(0.42f)};
+        sky =
+            N5mVector{0.15f, 0.19f, 0.28f} * day + N5mVector{view.ambient.r, view.ambient.g, view.ambient.b};
+    }
+    N5mVector On(float towardsSun) const { // the normal, as a cosine
+        return sky + sunlight * (0.74f + 0.26f * std::lerp(sunHeight, towardsSun, slope));
+    }
+
+private:
+    const float sunHeight, slope;
+    N5mVector sunlight, sky;
+};
+
 } // namespace
 
 CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double radius)
@@ -147,6 +169,8 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         N5mVector before;
         (place - eye).TransformDirection(before, view.toEye);
         SmokeVeil::AddPuff(before, 2 * Cut * puff->size, part);
+        const PuffLight light(view, above.DotWith(view.towardsSun) +
+                                        place.DotWith(view.towardsSun) / static_cast<float>(radius));
         const float left = static_cast<float>(puff->picture % PictureColumns) / PictureColumns,
                     low = static_cast<float>(puff->picture / PictureColumns) / PictureColumns;
         for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
@@ -157,6 +181,12 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
                                left + (static_cast<float>(x) * Cut + 1) * (0.5f / PictureColumns),
                                low + (static_cast<float>(y) * Cut + 1) * (0.5f / PictureColumns), part, 0,
                                static_cast<float>(LayerHeight)});
+            // Where these numbers go, the pixel shader reads a colour.
+            LandVertex& corner = corners.back();
+            const N5mVector colour = light.On(normal.DotWith(view.towardsSun));
+            corner.winter = colour.x;
+            corner.rough = colour.y;
+            corner.leaning = colour.z;
         }
     }
     count = static_cast<UINT>(seen.size());

@@ -52,6 +52,23 @@ std::optional<std::pair<double, double>> CrossSphere(const TVector<double>& from
     return std::pair{-along - std::sqrt(square), -along + std::sqrt(square)};
 }
 
+std::array<float, 4> ToFloats(const CloudySphere::Layers& layers) {
+    std::array<float, 4> values;
+    std::ranges::transform(layers, values.begin(), ToFloat);
+    return values;
+}
+
+std::string DefineRepeats(const CloudySphere& sphere) {
+    return DefineConstant(5, ToFloats(sphere.GetRepeats()));
+}
+
+// Whoever looks up to them sees them always from about as far away.
+std::string DefineLayers(const CloudySphere& sphere) {
+    const auto weights = ToFloats(sphere.GetWeights(0));
+    return DefineRepeats(sphere) + DefineConstant(4, weights) +
+           DefineConstant(6, {(weights[0] + weights[1] + weights[2]) / 2, 0, 0, 0});
+}
+
 } // namespace
 
 Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air)
@@ -59,8 +76,12 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, c
     , radius(radius * 1000)
     , airDepth(ReadAirDepth(folder))
     , sphere(folder, radius)
-    , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout))
-    , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout))
+    , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout, {},
+                                    DefineRepeats(sphere)))
+    , shadersCoarse(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout, "finest",
+                                          DefineRepeats(sphere)))
+    , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout, {},
+                                         DefineLayers(sphere)))
     , shadersAfar(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_afar.psh", LandVertexLayout))
     , air(LoadAirTexture(folder, "AtmTex0", air))
     , mist(folder + "CloudsVT.bmp") {
@@ -404,15 +425,11 @@ void Clouds::Draw(const BodyView& view) {
          ToFloat(1 / fadingSquare)},
         {ToFloat(repeats[0]), ToFloat(repeats[1]), ToFloat(weights[0]), ToFloat(weights[1])}};
     DevSetVertexShaderConstants(12, shape[0], 2);
-    float look[3][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
+    float look[2][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
                          ToFloat(1 - 0.6 * Part(height, 20000, 400000)), 0}};
-    for (std::size_t i = 0; i < weights.size(); ++i) {
-        look[1][i] = ToFloat(weights[i]);
-        look[2][i] = ToFloat(repeats[i]);
-    }
+    std::ranges::copy(ToFloats(weights), look[1]);
     look[1][3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
-    look[0][3] = (look[1][0] + look[1][1] + look[1][2]) / 2;
-    DevSetPixelShaderConstants(3, look[0], 3);
+    DevSetPixelShaderConstants(3, look[0], 2);
     const bool isBelow = height < LayerHeight - FinestFrom;
     {
         StateScope states;
@@ -428,8 +445,8 @@ void Clouds::Draw(const BodyView& view) {
         states.Clamp(3);
         states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
-        const bool isNear = weights[2] > 0 || weights[3] > 0 || view.haze.density > 0;
-        (isBelow ? shadersBelow : isNear ? shaders : shadersAfar).Bind();
+        const bool isNear = weights[2] > 0 || view.haze.density > 0;
+        (isBelow ? shadersBelow : weights[3] > 0 ? shaders : isNear ? shadersCoarse : shadersAfar).Bind();
         DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
         DevSetIndexBuffer(indices.get());
         DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
@@ -442,7 +459,7 @@ void Clouds::Draw(const BodyView& view) {
 }
 
 void Clouds::Prepare(const BodyView& view) {
-    for (const double height : {radius, 2 * LayerHeight}) {
+    for (const double height : {radius, 100000.0, 2 * LayerHeight}) {
         BodyView above = view;
         above.camera = view.camera * ((radius + height) * 0.001 / view.camera.Length());
         Draw(above);

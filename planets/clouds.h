@@ -62,7 +62,7 @@ private:
     const double radius; // metres
     const double airDepth;
     const CloudySphere sphere;
-    const ShaderPair shaders, shadersBelow, shadersAfar;
+    const ShaderPair shaders, shadersCoarse, shadersBelow, shadersAfar;
     const TextureHolder air;
     const Mist mist;
     VertexBufferHolder vertices;

@@ -199,21 +199,22 @@ void Forest::DrawTrees(const BodyView& view, std::vector<Seen> groups) {
     const double height = view.camera.Length() * 1000 - radius;
     const float towardsSun =
         N5mVector{view.toEye.x.z, view.toEye.y.z, view.toEye.z.z}.DotWith(view.towardsSun);
-    const auto haze = [&] { ApplyHaze(view.haze, {height, height, HazeAt}, towardsSun, 1000); };
+    const EffectHaze haze = GetHaze(view.haze, {height, height, HazeAt}, towardsSun);
+    constexpr float log2e = 1.442695f;
+    const float hazed[4] = {haze.colour.x / 2, haze.colour.y / 2, haze.colour.z / 2,
+                            -1000 * log2e * haze.density};
+    DevSetVertexShaderConstants(18, hazed, 1);
     {
         const PicturePass pass(treeShaders, trees.get(), StateScope::DepthWritten, PicturePass::Cut);
-        haze();
         SetGrowth(0.17f, stretch, 0.45f, 1.2f, 0.5f);
         DrawLayer(view, groups, Grove::Trunks, Farthest);
     }
     const PicturePass pass(billboardShaders, sprites.get(), StateScope::DepthWritten, PicturePass::Cut);
-    haze();
     SetGrowth(0.4f, 1, -1e6f, 1, 1);
     DrawLayer(view, groups, Grove::Details, Grove::DetailRange);
     SetGrowth(0.17f, stretch, SteepFrom, 4, 1);
     std::erase_if(groups, [](const Seen& each) { return each.steepness < SteepFrom; });
     DrawLayer(view, groups, Grove::Crowns, Farthest);
-    DevSetFogEnabled(0);
 }
 
 void Forest::DrawShadows(const BodyView& view, const std::vector<Seen>& groups) {
@@ -223,7 +224,7 @@ void Forest::DrawShadows(const BodyView& view, const std::vector<Seen>& groups) 
     const float sunHeight = up.DotWith(view.towardsSun);
     if (sunHeight <= 0 || groups.empty() || !shadowShaders)
         return;
-    const float dark[4] = {0.4f, 0, 0, darkest * std::min(sunHeight * 5, 1.0f)};
+    const float dark[4] = {0, 0, 0, darkest * std::min(sunHeight * 5, 1.0f)};
     DevSetPixelShaderConstants(0, dark, 1);
     constexpr float fade = 1 / 100.f, lifted = 0.15f, nearer = 0.004f, longest = 3; // in heights of a tree
     const N5mVector& sun = view.towardsSun;

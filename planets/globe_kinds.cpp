@@ -35,8 +35,7 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, T
     const Edge coast = EdgeAt(0.5f, 14);
     const N5mVector sea = SeaColours(folder).deep;
     globe->SetConstants({{sea.x, sea.y, sea.z, ReadWaterGlint(folder)},
-                         {coastGrain, coast.sharpness, coast.offset, 0},
-                         {1.25f, 0.06f, 1.4f, 0}});
+                         {coastGrain, coast.sharpness, coast.offset, 0}});
     return globe;
 }
 

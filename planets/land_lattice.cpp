@@ -216,8 +216,6 @@ void LandLattice::Build(Grid& grid) {
     };
     std::vector<LandVertex> vertices;
     vertices.reserve(MostPoints);
-    grid.leastWinter = 1;
-    grid.mostWinter = -1;
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
             const Sample& sample = grid.samples[index(x, y)];
@@ -246,8 +244,6 @@ void LandLattice::Build(Grid& grid) {
             vertex.unslanted = static_cast<float>(1 - std::max(sample.ground->own, others));
             const double narrow = isPolar ? 1 : std::hypot(sample.up.x, sample.up.z);
             vertex.leaning = static_cast<float>(GroundMap::GetLean(place) * narrow);
-            grid.leastWinter = std::min(grid.leastWinter, vertex.winter);
-            grid.mostWinter = std::max(grid.mostWinter, vertex.winter);
         }
     SplitMap(grid, vertices);
     if (!grid.vertices) {
@@ -264,16 +260,26 @@ void LandLattice::Build(Grid& grid) {
         Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
         block.middle = at(column + side / 2, row + side / 2);
         block.radius = 0;
+        block.leastWinter = 1;
+        block.mostWinter = -1;
         double nearest = 1e9, steepest = 0; // to the sea's height, and from one point to the next
+        float lowest = 1e9f, highest = -1e9f;
         for (int y = row; y <= row + side; ++y)
             for (int x = column; x <= column + side; ++x) {
                 block.radius = std::max(block.radius, (at(x, y) - block.middle).Length());
+                const LandVertex& vertex = vertices[std::size_t(y * Points + x)];
+                block.leastWinter = std::min(block.leastWinter, vertex.winter);
+                block.mostWinter = std::max(block.mostWinter, vertex.winter);
+                lowest = std::min(lowest, vertex.height);
+                highest = std::max(highest, vertex.rough > 0 ? 1e9f : vertex.height);
                 const double coast = drawn[index(x, y)].coast;
                 nearest = std::min(nearest, std::abs(coast));
                 for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}})
                     steepest = std::max(steepest, std::abs(drawn[index(x + right, y + ahead)].coast - coast));
             }
         block.hasCoast = nearest < 2 * steepest + 1;
+        constexpr float wet = 0.13f, dry = 0.47f; // metres, see "psh\\land.psh"
+        block.cover = lowest >= dry ? Cover::Land : highest <= wet ? Cover::Sea : Cover::Shore;
     }
     grid.built = true;
 }

@@ -51,6 +51,7 @@ public:
         int left = 0, low = 0;
         bool operator==(const Corner&) const = default;
     };
+    enum class Cover { Land, Shore, Sea }; // the first and the last without any of the other
     struct Grid {
         double cell = 0;
         // Its middle, in cells: always even, so that its corners are corners of the next one.
@@ -61,13 +62,14 @@ public:
         IndexBufferHolder indices;
         Corner hole; // of the indices, see FindCorner
         struct Block {
+            Cover cover = Cover::Shore;
+            float leastWinter = 0, mostWinter = 0;
             N5mVector middle; // from the origin
             float radius = 0;
             UINT begin = 0, triangles = 0; // of its indices
             bool hasCoast = true;          // or may have one between its points
         };
         std::array<Block, BlocksAcross * BlocksAcross> blocks;
-        float leastWinter = 0, mostWinter = 0;
         std::map<int, std::uint16_t> ownCorners; // cells in which the map begins anew, and their first ones
     };
     std::span<const std::unique_ptr<Grid>> GetGrids() const { // to be drawn, the finest first

@@ -1,24 +1,38 @@
 #pragma once
 
 #include "engine/render/shader_pair.h"
+#include "planets/land_lattice.h"
+#include "planets/terrain_materials.h"
 
-#include <array>
+#include <map>
+#include <tuple>
 
-// The ground's shaders for each distance: what isn't seen there costs nothing. All of them stand in one file,
-// in which a line that begins with "near:" or "high:" belongs to that ring only.
+// The ground's shaders for each distance, season and kind of ground: what isn't seen there costs nothing. All
+// of them stand in one file, in which a line that begins with words and a colon belongs only to what has all
+// of these.
 class LandRings {
 public:
-    LandRings();
+    explicit LandRings(const TerrainMaterialSet& materials);
 
-    enum Ring {
-        Near,
-        Far,
-        High,
-        Count
-    }; // the last one from so high up that the ground passes into the globe
-    explicit operator bool() const { return rings[Near] && rings[Far] && rings[High]; }
-    void Bind(Ring ring) const { rings[ring].Bind(); }
+    enum Ring { Near, Far, High }; // the last one from so high up that the ground passes into the globe
+    using Cover = LandLattice::Cover;
+    using Season = TerrainMaterialSet::Season;
+    explicit operator bool() const { return !shaders.empty(); }
+    void Bind(Ring ring, Season season, Cover cover) const;
+
+    // Binds one after the other.
+    template <class Draw>
+    void ForEach(Season season, Draw draw) const {
+        for (const auto& [key, pair] : shaders)
+            if (std::get<Season>(key) == season) {
+                pair.Bind();
+                draw();
+            }
+    }
 
 private:
-    std::array<ShaderPair, Count> rings;
+    using Key = std::tuple<Ring, Season, Cover>;
+    static Key Find(Ring ring, Season season, Cover cover);
+
+    std::map<Key, ShaderPair> shaders;
 };

@@ -110,7 +110,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         seaColour = SeaColours(folder).deep;
         waveColour = WaterSurface::ReadMeanColour(folder);
         materials.emplace(folder, map);
-        rings.emplace();
+        rings.emplace(*materials);
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
             if (TextureHolder grain(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0)); grain)
                 textures[2] = std::move(grain);
@@ -289,17 +289,25 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
         }
         DevSetTexture(materials->GetLayers(season), layers);
         materials->SetPixelConstants(season, view.camera, view.camera.Length() - radius * 0.001,
-                                     view.towardsSun, part, lattice->HasPolarRelief());
+                                     view.towardsSun, lattice->HasPolarRelief());
+        const auto isThere = [season](const LandLattice::Grid::Block& block) {
+            if (block.cover == LandLattice::Cover::Sea) // it is the same in both
+                return season == TerrainMaterialSet::Summer;
+            return season == TerrainMaterialSet::Summer ? block.leastWinter < patches
+                                                        : block.mostWinter > -patches;
+        };
         for (std::size_t i = 0; i < grids.size(); ++i)
-            if (season == TerrainMaterialSet::Summer ? grids[i]->leastWinter < patches
-                                                     : grids[i]->mostWinter > -patches) {
-                rings->Bind(part < 1 ? LandRings::High : IsNear(i) ? LandRings::Near : LandRings::Far);
-                DrawGrid(*grids[i], sight);
+            for (const auto cover :
+                 {LandLattice::Cover::Land, LandLattice::Cover::Shore, LandLattice::Cover::Sea}) {
+                rings->Bind(part < 1    ? LandRings::High
+                            : IsNear(i) ? LandRings::Near
+                                        : LandRings::Far,
+                            season, cover);
+                DrawGrid(*grids[i], sight,
+                         [&](const auto& block) { return block.cover == cover && isThere(block); });
             }
-        for (int ring = 0; withAllShaders && ring < LandRings::Count; ++ring) {
-            rings->Bind(static_cast<LandRings::Ring>(ring));
-            DrawGrid(*grids[0], sight);
-        }
+        if (withAllShaders)
+            rings->ForEach(season, [&] { DrawGrid(*grids[0], sight); });
     }
     DevSetTexture(nullptr, layers);
     DevSetTexture(nullptr, relief);
@@ -329,14 +337,17 @@ bool Landscape::Sight::Shows(const LandLattice::Grid::Block& block) const {
     return frustum.TestSphere(fromCamera + block.middle * 0.001f, block.radius * 0.001f, withoutDepth) != 0;
 }
 
-void Landscape::DrawGrid(const LandLattice::Grid& grid, const Sight& sight) {
+void Landscape::DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted) {
+    const auto shows = [&](const LandLattice::Grid::Block& block) {
+        return (!isWanted || isWanted(block)) && sight.Shows(block);
+    };
     DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
     DevSetIndexBuffer(grid.indices.get());
     // Neighbours that are seen are drawn together.
     for (std::size_t i = 0; i < grid.blocks.size(); ++i) {
         const UINT begin = grid.blocks[i].begin;
         UINT triangles = 0;
-        for (; i < grid.blocks.size() && sight.Shows(grid.blocks[i]); ++i)
+        for (; i < grid.blocks.size() && shows(grid.blocks[i]); ++i)
             triangles += grid.blocks[i].triangles;
         if (triangles > 0)
             DevDrawIndexed(D3DPT_TRIANGLELIST, 0, LandLattice::MostPoints, begin, triangles);

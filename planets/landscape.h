@@ -11,6 +11,7 @@
 #include "planets/terrain_materials.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -76,7 +77,8 @@ private:
         float reach;
         bool coastsOnly;
     };
-    static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight);
+    using Choose = std::function<bool(const LandLattice::Grid::Block&)>;
+    static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted = nullptr);
     void DrawGrids(const BodyView& view, const PartOfGround& part = {}) const;
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
     bool IsNear(std::size_t grid) const;

@@ -1,5 +1,6 @@
 #include "planets/terrain_materials.h"
 
+#include "engine/render/shader_pair.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 
@@ -194,8 +195,19 @@ void TerrainMaterialSet::SetVertexConstants(const GroundMap::Place& reliefStart)
     DevSetVertexShaderConstants(12, constants[0], 3);
 }
 
+std::string TerrainMaterialSet::DefineConstants(Season season) const {
+    const float nearer = 1 / (farBegin - nearEnd);
+    std::string text =
+        DefineConstant(4, {-nearer, farBegin * nearer, GetDetailRepeats(), Has(season) ? LayersPart : 0}) +
+        DefineConstant(14, {steepness[0], steepness[1], 0, 0});
+    for (unsigned i = 0; i < 4; ++i)
+        text +=
+            DefineConstant(6 + i, layers[season].dark[i]) + DefineConstant(10 + i, layers[season].lighter[i]);
+    return text;
+}
+
 void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>& camera, double height,
-                                           const N5mVector& towardsSun, float part, bool isPolar) const {
+                                           const N5mVector& towardsSun, bool isPolar) const {
     TVector<double> up, east{-camera.z, 0, camera.x}, north;
     TVector<double>::GetNormalized(up, camera);
     const double narrow = isPolar ? 1 : std::max(std::hypot(up.x, up.z), 0.01);
@@ -206,18 +218,9 @@ void TerrainMaterialSet::SetPixelConstants(Season season, const TVector<double>&
         north = TVector<double>{0, 0, 1} - up * up.z;
     }
     const TVector<double> sun = Widen(towardsSun);
-    const Layers& chosen = layers[season];
     const auto above = static_cast<float>(std::clamp((height - 8) / 27, 0.0, 1.0));
-    const float nearer = 1 / (farBegin - nearEnd), aside = static_cast<float>(1 / narrow),
-                coarse = steepness[0] * part, fine = steepness[1] * part, half = (coarse + fine) / 2;
-    const float constants[2][4] = {
-        {-nearer, farBegin * nearer, GetDetailRepeats(), Has(season) ? LayersPart * part : 0},
-        {static_cast<float>(east.DotWith(sun)), static_cast<float>(north.DotWith(sun)),
-         season == Summer ? 1.0f : 0.0f,
-         season == Summer ? 1.0f : std::lerp(1.0f, SnowPatchesFromAbove, above)}};
-    DevSetPixelShaderConstants(4, constants[0], 2);
-    DevSetPixelShaderConstants(6, chosen.dark[0], 4);
-    DevSetPixelShaderConstants(10, chosen.lighter[0], 4);
-    const float slopes[2][4] = {{coarse * aside, coarse, fine * aside, fine}, {half * aside, half, 0, 0}};
-    DevSetPixelShaderConstants(14, slopes[0], 2);
+    const float constant[4] = {static_cast<float>(east.DotWith(sun)), static_cast<float>(north.DotWith(sun)),
+                               static_cast<float>(1 / narrow),
+                               season == Summer ? 1.0f : std::lerp(1.0f, SnowPatchesFromAbove, above)};
+    DevSetPixelShaderConstants(5, constant, 1);
 }

@@ -3,6 +3,7 @@
 #include "engine/render/texture_holder.h"
 #include "planets/ground_map.h"
 
+#include <array>
 #include <string>
 
 // What lies on the ground of a planet to land on: four layers, which its pixel shader mixes by what the land
@@ -25,11 +26,12 @@ public:
 
     // After those of the land's vertices. The relief begins at a place of the map.
     void SetVertexConstants(const GroundMap::Place& reliefStart) const;
-    // From c4 on. The sun's direction lies in the planet's axes, as the camera, which is so many kilometres
-    // high; the part says how much is seen of what is too small for the globe. The relief lies on the map, or
-    // as it is seen from above a pole.
+    // What never changes stands in the pixel shaders' texts: c4, and c6 to c14.
+    std::string DefineConstants(Season season) const;
+    // c5. The sun's direction lies in the planet's axes, as the camera, which is so many kilometres high. The
+    // relief lies on the map, or as it is seen from above a pole.
     void SetPixelConstants(Season season, const TVector<double>& camera, double height,
-                           const N5mVector& towardsSun, float part, bool isPolar) const;
+                           const N5mVector& towardsSun, bool isPolar) const;
 
     // How much is seen of small patches of snow from high up, where their repeats lie side by side.
     static constexpr float SnowPatchesFromAbove = 0.2f;
@@ -40,7 +42,7 @@ public:
 private:
     struct Layers {
         TextureHolder picture;
-        float dark[4][4] = {}, lighter[4][4] = {}; // colours, and what is added to them
+        std::array<std::array<float, 4>, 4> dark{}, lighter{}; // colours, and what is added to them
     };
     static Layers LoadLayers(const std::string& folder, const char* ending);
     void PaintRelief(const GroundMap& map);

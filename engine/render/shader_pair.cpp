@@ -6,6 +6,7 @@
 #include "platform/shaders.h"
 
 #include <algorithm>
+#include <charconv>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -61,14 +62,15 @@ ShaderPair::ShaderPair(std::string_view vertexText, std::string_view pixelText,
 }
 
 ShaderPair ShaderPair::FromFiles(const char* vertexPath, const char* pixelPath,
-                                 const D3DVERTEXELEMENT9* layout, std::string_view without) {
+                                 const D3DVERTEXELEMENT9* layout, std::string_view without,
+                                 std::string_view definitions) {
     const std::string vertexText = ReadShader(vertexPath);
     std::string pixelText = ReadShader(pixelPath);
     if (vertexText.empty() || pixelText.empty())
         return {};
     if (!without.empty())
         pixelText = LeaveOut(pixelText, without);
-    ShaderPair pair(vertexText, pixelText, layout);
+    ShaderPair pair(vertexText, pixelText + std::string(definitions), layout);
     if (!pair)
         Log("'%s' and '%s' can't be used", vertexPath, pixelPath);
     return pair;
@@ -84,6 +86,16 @@ void ShaderPair::Bind() const {
 void ShaderPair::Unbind() {
     DevGetDevice()->SetVertexShader(nullptr);
     DevGetDevice()->SetPixelShader(nullptr);
+}
+
+std::string DefineConstant(unsigned number, const std::array<float, 4>& values) {
+    std::string text = "def c" + std::to_string(number);
+    for (const float value : values) {
+        char digits[32];
+        *std::to_chars(digits, digits + sizeof digits - 1, value).ptr = '\0';
+        text += std::string(", ") + digits;
+    }
+    return text + '\n';
 }
 
 D3DMATRIX MakeClipMatrix(const N5mMatrix& toEye, const N5mMatrix& projection) {

@@ -57,6 +57,9 @@ sub r0.xyz, r0, r7
 mad r0.xyz, r0, r9.x, r7
 mov r0.w, v3.x
 mov oT3, r0
+; and how high the sun stands over the slope, as 0 to 1
+dp3 r9.z, r0, c5
+mad oD1.y, r9.z, c6.w, c6.w
 ; the air on the way: by its density at both ends and in the middle
 max r1.x, v3.x, c20.x
 mul r1.x, r1.x, c6.x

@@ -5,7 +5,7 @@
 ; c11: how all of them end with the distance, and how much lighter they get   c12: down
 ; c13: how much of them there is by the steepness of the look   c14, c15: the picture's sides, to the right and up
 ; c16: the level way to what is to be seen behind them, for its part that a place has behind it, and how soon they give way
-; c17: this way, and how far they are from it
+; c17: this way, and how far they are from it   c18: half of the haze's colour, and how it gets denser with the distance
 vs_1_1
 dcl_position v0
 dcl_texcoord0 v1
@@ -58,5 +58,13 @@ mul r4.xyz, c9, r3.w
 add r4.xyz, r4, c10
 mul r3.w, v3.w, c6.w
 mad r3.w, r0.w, c11.z, r3.w
-mul oD0.xyz, r4, r3.w
+mul r4.xyz, r4, r3.w
+min r4.xyz, r4, c5.w
+; the haze before them
+dp4 r7.x, r2, c3
+mul r7.x, r7.x, c18.w
+exp r7.x, r7.x
+mul oD0.xyz, r4, r7.x
+sub r7.x, c5.w, r7.x
+mul oD1.xyz, c18, r7.x
 mad oD0.w, r0.w, c8.z, c8.w

@@ -6,7 +6,7 @@
 ; c13: how much lower they are from above, where their edges would show, and how soon they go when they are seen from
 ; their edge, where nothing is left of them but a line
 ; c16: the level way to what is to be seen behind them, for its part that a place has behind it, and how soon they give way
-; c17: this way, and how far they are from it
+; c17: this way, and how far they are from it   c18: half of the haze's colour, and how it gets denser with the distance
 vs_1_1
 dcl_position v0
 dcl_texcoord0 v1
@@ -69,6 +69,14 @@ mul r4.xyz, c9, r3.w
 add r4.xyz, r4, c10
 mul r3.w, v3.w, c6.w
 mad r3.w, r0.w, c11.z, r3.w
-mul oD0.xyz, r4, r3.w
+mul r4.xyz, r4, r3.w
+min r4.xyz, r4, c5.w
+; the haze before them
+dp4 r7.x, r2, c3
+mul r7.x, r7.x, c18.w
+exp r7.x, r7.x
+mul oD0.xyz, r4, r7.x
+sub r7.x, c5.w, r7.x
+mul oD1.xyz, c18, r7.x
 mad r0.w, r0.w, c8.z, c8.w
 mul oD0.w, r0.w, r8.x
