@@ -79,7 +79,8 @@ IDirect3DTexture9* DiagonalBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9
     for (int pass = 1; pass <= passes; ++pass) {
         // The last one reads between the texels: a thin line would else shine on every other row only.
         const bool isLast = pass == passes;
-        const float distance = isLast ? float(pass) - 0.5f : float(pass), du = u * distance, dv = v * distance;
+        const float distance = isLast ? float(pass) - 0.5f : float(pass), du = u * distance,
+                    dv = v * distance;
         SetPictureFilter(isLast ? D3DTEXF_LINEAR : D3DTEXF_POINT, 4);
         const float middle[2] = {u / 2, v / 2}; // of a texel
         const float offsets[4][4] = {{middle[0] - du, middle[1] - dv},
@@ -117,9 +118,9 @@ std::string RoundPixels() {
     std::string text = "ps_2_0\n";
     for (int i = 0; i < Taps; ++i)
         text += "texld r" + std::to_string(i) + ", t" + std::to_string(i) + ", s0\n";
-    text += "mul r0, r0, c0\n";
+    text += "mul r0, r0, c0.x\n";
     for (int i = 1; i < Taps; ++i)
-        text += "mad r0, r" + std::to_string(i) + ", c" + std::to_string(i) + ", r0\n";
+        text += "mad r0, r" + std::to_string(i) + ", c" + std::to_string(i) + ".x, r0\n";
     return text + "mov oC0, r0\n";
 }
 

@@ -281,6 +281,17 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
     states.Sampler(layers, D3DSAMP_MIPMAPLODBIAS, std::bit_cast<DWORD>(sharper));
     DevSetTexture(materials->GetRelief(), relief);
     materials->SetVertexConstants(lattice->GetReliefStart());
+    using Cover = LandLattice::Cover;
+    const auto ringOf = [&](const LandLattice::Grid::Block& block) {
+        const bool isFar =
+            isPlain || block.cover == Cover::Sea || sight.GetDistance(block) > materials->GetNearEnd();
+        return part < 1 ? LandRings::High : isFar ? LandRings::Far : LandRings::Near;
+    };
+    std::vector<std::pair<LandRings::Ring, Cover>> kinds;
+    for (const auto ring : {LandRings::Near, LandRings::Far, LandRings::High})
+        for (const auto cover : {Cover::Land, Cover::Shore, Cover::Sea})
+            if ((part < 1) == (ring == LandRings::High))
+                kinds.emplace_back(ring, cover);
     for (const auto season : {TerrainMaterialSet::Summer, TerrainMaterialSet::Winter}) {
         if (season == TerrainMaterialSet::Winter) {
             if (!materials->Has(season))
@@ -291,33 +302,23 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
         materials->SetPixelConstants(season, view.camera, view.camera.Length() - radius * 0.001,
                                      view.towardsSun, lattice->HasPolarRelief());
         const auto isThere = [season](const LandLattice::Grid::Block& block) {
-            if (block.cover == LandLattice::Cover::Sea) // it is the same in both
+            if (block.cover == Cover::Sea) // it is the same in both
                 return season == TerrainMaterialSet::Summer;
             return season == TerrainMaterialSet::Summer ? block.leastWinter < patches
                                                         : block.mostWinter > -patches;
         };
-        for (std::size_t i = 0; i < grids.size(); ++i)
-            for (const auto cover :
-                 {LandLattice::Cover::Land, LandLattice::Cover::Shore, LandLattice::Cover::Sea}) {
-                rings->Bind(part < 1    ? LandRings::High
-                            : IsNear(i) ? LandRings::Near
-                                        : LandRings::Far,
-                            season, cover);
-                DrawGrid(*grids[i], sight,
-                         [&](const auto& block) { return block.cover == cover && isThere(block); });
+        for (const auto& grid : grids)
+            for (const auto& [ring, cover] : kinds) {
+                rings->Bind(ring, season, cover);
+                DrawGrid(*grid, sight, [&](const auto& block) {
+                    return block.cover == cover && ringOf(block) == ring && isThere(block);
+                });
             }
         if (withAllShaders)
             rings->ForEach(season, [&] { DrawGrid(*grids[0], sight); });
     }
     DevSetTexture(nullptr, layers);
     DevSetTexture(nullptr, relief);
-}
-
-// Finer grids lie between it and the camera.
-bool Landscape::IsNear(std::size_t grid) const {
-    constexpr int nearest = LandLattice::Cells / 2 - 5;
-    const double finer = grid > 0 ? nearest * lattice->GetGrids()[grid - 1]->cell : 0;
-    return !isPlain && std::max(finer, lattice->GetHeightOverGround()) < materials->GetNearEnd();
 }
 
 Landscape::Sight::Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part)
@@ -335,6 +336,10 @@ bool Landscape::Sight::Shows(const LandLattice::Grid::Block& block) const {
         return false;
     constexpr std::uint8_t withoutDepth = 0x30; // floats tell nothing of the far plane
     return frustum.TestSphere(fromCamera + block.middle * 0.001f, block.radius * 0.001f, withoutDepth) != 0;
+}
+
+float Landscape::Sight::GetDistance(const LandLattice::Grid::Block& block) const {
+    return (fromCamera * 1000 + block.middle).Length() - block.radius;
 }
 
 void Landscape::DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted) {

@@ -69,6 +69,7 @@ private:
     public:
         Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part = {});
         bool Shows(const LandLattice::Grid::Block& block) const;
+        float GetDistance(const LandLattice::Grid::Block& block) const; // metres, at least
 
     private:
         N5tFrustum frustum;
@@ -81,7 +82,6 @@ private:
     static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted = nullptr);
     void DrawGrids(const BodyView& view, const PartOfGround& part = {}) const;
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
-    bool IsNear(std::size_t grid) const;
     void DrawAreas(const BodyView& view, Areas which) const;
     LandShading GetShading(const BodyView& view) const;
 
