@@ -1,9 +1,10 @@
 #include "app/player_ship_script.h"
 
 #include "engine/script/native.h"
-#include "world/equipment.h"
 #include "world/location.h"
 #include "world/location_system.h"
+#include "world/saved_state.h"
+#include "world/ship_info.h"
 #include "world/world.h"
 
 namespace {
@@ -21,6 +22,7 @@ constexpr std::string_view ShipRecord = R"(
 	'Hostility' => 'Friend',
 	'Parameters' => {
 		'Battarey' => 8.0,
+		'Energy' => 1000,
 		'Owner' => 'Player',
 		'FotonFuel' => 100.000000,
 		'IonFuel' => 100.000000,
@@ -31,25 +33,27 @@ constexpr std::string_view ShipRecord = R"(
 		'Engines' => {0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000,
 			0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000},
 		'Damages' => {0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000},
-		'AI' => {}
-	}
-};
+		'AI' => {},
 )";
 
 std::string Quote(const N5String& name) { return "'" + std::string(EscapeScriptText(name)) + "'"; }
 
 // The first one: each world has its own.
-N5String FindShipType(const dmWorld& world) {
+const dmShipInfo& FindShipType(const dmWorld& world) {
+    static const dmShipInfo none;
     for (const dmEquipmentInfo& type : world.equipment)
         if (type.kind == EquipmentKind::Ship)
-            return type.Name;
-    return {};
+            return static_cast<const dmShipInfo&>(type);
+    return none;
 }
 
 } // namespace
 
 std::string MakePlayerShipScript(const dmLocation& location) {
+    const dmShipInfo& type = FindShipType(*location.world);
+    Storage weapons;
+    StateWriter(weapons, nullptr)("Weapons", type.Weapons);
     return "LocationSystems[" + Quote(location.system->Name) + "]['Locations'][" + Quote(location.Name) +
-           "]['Location']['Objects']['PlayerShip'] = {\n\t'Model' => " +
-           Quote(FindShipType(*location.world)) + "," + std::string(ShipRecord);
+           "]['Location']['Objects']['PlayerShip'] = {\n\t'Model' => " + Quote(type.Name) + "," +
+           std::string(ShipRecord) + "\t\t" + std::string(weapons.Text()) + "\n\t}\n};\n";
 }

@@ -3,8 +3,10 @@
 #include "game/input/action_bindings.h"
 #include "mainmenu/commands.h"
 #include "mainmenu/menu.h"
+#include "player/ship_tarn.h"
 #include "tests/mainmenu/menu_view.h"
 #include "tests/support/player.h"
+#include "weaponry/weapons.h"
 
 // The real program, played from its start to its end: what needs its devices and lasts until the next start.
 
@@ -197,6 +199,15 @@ TEST(Played, ThePlanetThatTheCommandLineWantsOutlivesANewScreen) {
             player.PointAt(99, 99);
             player.Wait(2);
             EXPECT_EQ(options.state, dark) << "it is lit though the mouse has left it";
+
+            menus.Click("Load game");
+            menus.ClickRow(0);
+            menus.Click("Load");
+            player.WaitUntil([] { return GameApp::Get()->inGame; }, 60);
+            player.Wait(3);
+            player.Photograph("planet.png");
+            ASSERT_TRUE(GameApp::Get()->playerShip);
+            EXPECT_GT(GameApp::Get()->playerShip->GetWeapons().Count(), 0);
         },
         {.commandLine = "planet", .again = true});
 }
