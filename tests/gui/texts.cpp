@@ -60,6 +60,18 @@ protected:
     N5fFont font;
 };
 
+TEST_F(Texts, ThatAreTooLongForTheirWindowComeInPages) {
+    N5wgSystem system(nullptr, {0, 100, 0, 100});
+    auto* text =
+        new N5wText(0, "text", {0, 50, 0, 20}, &font, 0xFFFFFFFF, N5wAlign::Start, N5wAlign::Start, true);
+    system.AddChild(text);
+    const float height = font.GetHeight() * 100;
+    text->SetRectangle({0, 50, 0, 2.5f * height});
+    const std::vector<std::string> pages = {"aaa\nbbb", "ccc"};
+    EXPECT_EQ(text->SplitIntoPages("aaa\nbbb\nccc"), pages);
+    EXPECT_EQ(text->SplitIntoPages(""), std::vector<std::string>{""});
+}
+
 TEST_F(Texts, StandWhereTheWindowSaysInAnyTarget) {
     const struct {
         N5wAlign horizontal, vertical;

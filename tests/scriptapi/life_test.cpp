@@ -1,5 +1,8 @@
+#include "engine/script/compiler.h"
+#include "platform/system.h"
 #include "ships/ship_parts.h"
 #include "tests/scriptapi/small_world.h"
+#include "tests/support/mangler.h"
 
 #include <fstream>
 
@@ -144,6 +147,29 @@ TEST_F(Life, WingsTakeAndGiveBackManyAtOnce) {
     EXPECT_EQ(Get("w.has(b) + w.has(c) + w.has(d)"), "3");
     Run("w.remove(b, c);");
     EXPECT_EQ(Get("w.has(b) + w.has(c) + 10 * w.has(d)"), "10");
+}
+
+// Whatever it says after that: nothing crashes, and what is left can be played and saved.
+TEST_F(Life, GoesOnWithWhatIsLeftOfASavedGame) {
+    Run("var storable s = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, 9000), 'New');"
+        "s.ai.setTask('Fly', vector(0, 0, 99000), 50); scenario.wing({s, scenario.findObject('Scout')}, 7);"
+        "with (scenario.addCharacter('Mara')) { phone = 'MARA'; cash = 5; } scenario.setTimeout('x = 1;', 8);");
+    Pass(0.1);
+    const std::string saved = CompileScriptBlock(Save(), "saved.n5c", CompileWithDebugLines);
+    const MessageBoxHook before =
+        SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
+    MangleBytes(
+        {saved.begin(), saved.end()},
+        [&](const MangledBytes& bytes) {
+            End();
+            Begin({bytes.begin(), bytes.end()});
+            if (!game->playerShip) // the player would be told so
+                return;
+            Pass(0.1);
+            Save();
+        },
+        300);
+    SetMessageBoxHook(before);
 }
 
 // A saved game runs the mission's files again, but what has happened doesn't happen anew.
