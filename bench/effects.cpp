@@ -168,7 +168,7 @@ void DrawPicture() {
     });
     Tell("the picture, bent", [&] {
         effect->begin();
-        effect->ClearCapture(ScreenEffect::NoDistortion);
+        effect->ClearCapture(ScreenEffect::NoDistortion | 0x1010); // a little, everywhere
         effect->end(1, true);
     });
     Tell("bloom", [&] { effect->DrawBlur(ScreenEffect::Bloom); });

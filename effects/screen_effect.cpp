@@ -82,6 +82,32 @@ Held<IDirect3DSurface9> CurrentTarget() {
     return Held<IDirect3DSurface9>::Adopt(target);
 }
 
+// What was straightened must not be pulled into what bends: that costs another look at the distortion.
+std::string BentPicture(bool aroundStraight) {
+    const std::string plain = "mad r3, r2.x, c1, t0\n"
+                              "mad r3, r2.y, c2, r3\n",
+                      around = "mul r3, r2.x, c1\n"
+                               "mad r3, r2.y, c2, r3\n"
+                               "add r4, t1, r3\n"
+                               "texld r4, r4, s2\n"
+                               "add r4.x, r4.x, r4.y\n"
+                               "mul_sat r4.x, r4.x, c5.x\n"
+                               "mad r3, r3, r4.x, t0\n";
+    return std::string("ps_2_0\n") + (aroundStraight ? "def c5, 8, 0, 0, 0\n" : "") +
+           "def c4, 1, 1, 1, 1\n"
+           "texld r2, t1, s2\n" +
+           (aroundStraight ? around : plain) +
+           "texld r0, r3, s0\n"
+           "texld r1, r3, s1\n"
+           "mad_sat r2, r2.z, c3.x, c3.y\n"
+           "mul r0, r0, r2\n"
+           "mul r1, r1, r2\n"
+           "mul r1, r1, r1\n"
+           "mul r1, r1, c0.a\n"
+           "lrp r0, r1, c4, r0\n"
+           "mov oC0, r0\n";
+}
+
 class PictureEffect final : public ScreenEffect, public DeviceObjects {
 public:
     explicit PictureEffect(const std::string& settings) {
@@ -161,26 +187,8 @@ private:
                                                                        "mad r1, r0.x, c1, c3\n"
                                                                        "mad r1, r0.y, c2, r1\n"
                                                                        "mov oT1.xy, r1\n");
-    const Held<IDirect3DPixelShader9> bentPixels = MakePixelShader("ps_2_0\n"
-                                                                   "def c4, 1, 1, 1, 1\n"
-                                                                   "def c5, 8, 0, 0, 0\n"
-                                                                   "texld r2, t1, s2\n"
-                                                                   "mul r3, r2.x, c1\n"
-                                                                   "mad r3, r2.y, c2, r3\n"
-                                                                   "add r4, t1, r3\n"
-                                                                   "texld r4, r4, s2\n"
-                                                                   "add r4.x, r4.x, r4.y\n"
-                                                                   "mul_sat r4.x, r4.x, c5.x\n"
-                                                                   "mad r3, r3, r4.x, t0\n"
-                                                                   "texld r0, r3, s0\n"
-                                                                   "texld r1, r3, s1\n"
-                                                                   "mad_sat r2, r2.z, c3.x, c3.y\n"
-                                                                   "mul r0, r0, r2\n"
-                                                                   "mul r1, r1, r2\n"
-                                                                   "mul r1, r1, r1\n"
-                                                                   "mul r1, r1, c0.a\n"
-                                                                   "lrp r0, r1, c4, r0\n"
-                                                                   "mov oC0, r0\n");
+    const Held<IDirect3DPixelShader9> bentPixels = MakePixelShader(BentPicture(false)),
+                                      bentAroundPixels = MakePixelShader(BentPicture(true));
     // No distortion, at a depth.
     const Held<IDirect3DVertexShader9> straightVertices = MakeVertexShader("vs_1_1\n"
                                                                            "dcl_position v0\n"
@@ -192,6 +200,7 @@ private:
     PictureTargets pictures{OwnCount, 0}, small{0, 2, SmallReduction};
     Held<IDirect3DSurface9> target; // while a capture is open
     EmbmParameters bending;
+    bool isStraightened = false; // somewhere, since the distortion was cleared
     bool hasTold = false;
 };
 
@@ -293,6 +302,7 @@ void PictureEffect::ClearCapture(DWORD colour) {
     const RenderTargetScope scope(pictures.Own(Distortion));
     DevClear(ClearTarget, colour);
     isBent = colour != NoDistortion;
+    isStraightened = false;
 }
 
 void PictureEffect::Straighten(float depth) {
@@ -310,6 +320,7 @@ void PictureEffect::Straighten(float depth) {
     const float place[4] = {0, 0, std::clamp(depth, 0.0f, 1.0f), 0};
     DevSetVertexShaderConstants(0, place, 1);
     quad.Draw(straightVertices.Get(), straightPixels.Get());
+    isStraightened = true;
 }
 
 void PictureEffect::DrawToSceneTexture(IDirect3DTexture9* texture) {
@@ -384,7 +395,7 @@ void PictureEffect::DrawBent(IDirect3DTexture9& blurred) {
     DevSetTexture(&pictures.Own(Result), 0);
     DevSetTexture(&blurred, 1);
     DevSetTexture(&pictures.Own(Distortion), 2);
-    quad.Draw(bentVertices.Get(), bentPixels.Get());
+    quad.Draw(bentVertices.Get(), (isStraightened ? bentAroundPixels : bentPixels).Get());
 }
 
 void PictureEffect::DrawBlur(int flags) {
