@@ -7,9 +7,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
-#include <filesystem>
 
-// What a frame of a battle costs without drawing, in the build folder: bench_battle [seconds]. Fighters in
+// What a frame of a battle costs without drawing, in the game's folder: bench_battle [seconds]. Fighters in
 // wings of five attack two freighters and those who defend them. Whoever is shot down comes back.
 
 namespace {
@@ -102,7 +101,6 @@ private:
 
 int main(int argumentCount, char** arguments) {
     const double seconds = argumentCount > 1 ? std::atof(arguments[1]) : 20;
-    std::filesystem::current_path("game");
     if (DevCreateDevice(nullptr, 64, 64, true, TextureA8R8G8B8, Depth24Stencil8, 2, 0, 72) != S_OK)
         return 1;
     InitThreadTextureOptions();

@@ -2,9 +2,11 @@
 #include "tests/objects/bodies.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <ctime>
 #include <memory>
+#include <utility>
 
 // How long a step of the solver takes: objects of eight collision points fly about among as many balls. Ships
 // and ports look at an object's way before its points are tested, most other things don't.
@@ -14,8 +16,8 @@ namespace {
 // Whatever else the machine does meanwhile.
 double GetCpuTime() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 
-struct Lookout : Ball {
-    using Ball::Ball;
+struct Lookout : SolidSphere {
+    using SolidSphere::SolidSphere;
     bool CollidesWith(PhysicalObject& object) override {
         TVector<double> way;
         way.SetFromFloat(object.GetVelocity());
@@ -38,7 +40,7 @@ Times Measure(GameApp& game, int count) {
     };
     ArcadeSolver solver;
     std::vector<std::unique_ptr<Box>> boxes;
-    std::vector<std::unique_ptr<Ball>> balls;
+    std::vector<std::unique_ptr<SolidSphere>> balls;
     const double size = 200 * std::cbrt(count); // as crowded, however many there are
     for (int i = 0; i < count; ++i) {
         solver.AddCollidable(balls.emplace_back(std::make_unique<Target>(game, 50)).get());
@@ -70,7 +72,7 @@ int main() {
             std::printf("%d objects among %d %s: %.2f ms a step, %.2f ms the longest, %d contacts\n", count,
                         count, what, times.mean, times.longest, times.contacts);
         };
-        print("balls", Measure<Ball>(game, count));
+        print("balls", Measure<SolidSphere>(game, count));
         print("balls that look out", Measure<Lookout>(game, count));
     }
 }

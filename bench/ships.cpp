@@ -10,12 +10,10 @@
 #include "world/world.h"
 
 #include <cstdio>
-#include <filesystem>
 
-// What ships cost in each frame, without drawing: bench_ships, in the build folder.
+// What ships cost in each frame, without drawing: bench_ships, in the game's folder.
 
 int main() {
-    std::filesystem::current_path("game");
     if (DevCreateDevice(nullptr, 64, 64, true, TextureA8R8G8B8, Depth24Stencil8, 2, 0, 72) != S_OK)
         return 1;
     InitThreadTextureOptions();

@@ -12,7 +12,6 @@
 #include <malloc.h>
 
 // How long a world of ten thousand objects takes to read and to write, and how much memory an object needs.
-// Run it in the project's folder.
 
 namespace {
 
@@ -40,7 +39,7 @@ int main() {
     vm.Variable("copies").Set(300);
     vm.Variable("strange").Set("name");
     dmWorld world(vm);
-    world.Load("tests/world/every_kind.n5c");
+    world.Load(SOURCE_FOLDER "/tests/world/every_kind.n5c");
     const int objects = CountObjects(world);
 
     Storage saved;

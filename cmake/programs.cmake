@@ -11,13 +11,15 @@ if(tool_sources)
   target_link_libraries(OLTextureCompresser PRIVATE engine)
 endif()
 
-# One program for each file in bench/, built on request: cmake --build build --target bench
+# One program for each file in bench/, started in the game's folder. Built on request (cmake --build build --target
+# bench) and by the test `measurements`.
 add_custom_target(bench)
 file(GLOB bench_sources CONFIGURE_DEPENDS bench/*.cpp)
 foreach(source ${bench_sources})
   get_filename_component(name ${source} NAME_WE)
   add_executable(bench_${name} EXCLUDE_FROM_ALL ${source})
   target_link_libraries(bench_${name} PRIVATE game)
+  target_compile_definitions(bench_${name} PRIVATE SOURCE_FOLDER="${CMAKE_SOURCE_DIR}")
   add_dependencies(bench bench_${name})
 endforeach()
 

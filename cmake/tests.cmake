@@ -68,6 +68,18 @@ endforeach()
 # It holds the shaders that we generate against the compiler.
 target_link_libraries(test_platform PRIVATE ${SHADER_COMPILER})
 
+# Measurements are built, and each runs for a moment: nobody else would see that one no longer does.
+add_test(NAME measurements COMMAND ${CMAKE_COMMAND} --build ${CMAKE_BINARY_DIR} --target bench)
+set_tests_properties(measurements PROPERTIES FIXTURES_SETUP measurements TIMEOUT 1800 COST 101)
+foreach(source ${bench_sources})
+  get_filename_component(name ${source} NAME_WE)
+  set(folder ${CMAKE_BINARY_DIR}/scratch/bench_${name})
+  file(MAKE_DIRECTORY ${folder})
+  add_test(NAME bench_${name} WORKING_DIRECTORY ${folder}
+    COMMAND bash ${CMAKE_SOURCE_DIR}/bench/moment.sh $<TARGET_FILE:bench_${name}> ${CMAKE_BINARY_DIR}/game)
+  set_tests_properties(bench_${name} PROPERTIES FIXTURES_REQUIRED measurements ENVIRONMENT "${TEST_ENVIRONMENT}")
+endforeach()
+
 # The longest begin first, or they would run alone at the end: a new build can't know yet how long each takes.
 set(cost 100)
 foreach(name interiors stations story games draws planets universe saves missions hudmenus sessions anything ai player
