@@ -269,7 +269,6 @@ void N5cCodeBlock::PlaceSteps() {
         ScriptStep& step = steps[position];
         step.next *= sizeof(ScriptStep);
         step.second *= sizeof(ScriptStep);
-        step.following = StepAt(steps.get(), step.next);
         const bool jumps =
             DescribeScriptWord(static_cast<std::uint32_t>(step.kind)).operands == ScriptOperands::Target ||
             step.kind == Kind::Loop || step.kind == Kind::LoopWhileNamed || step.kind == Kind::LoopIfTrue ||

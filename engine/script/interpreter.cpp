@@ -154,7 +154,7 @@ void N5cVM::Interpret() {
         DISPATCH();                                                                                          \
     }
 #define NEXT() GO(step->next)
-// For steps that have called nobody who could have given names to the locals.
+// For steps with own variables that have called nobody who could have given them names.
 #define FOLLOW()                                                                                             \
     {                                                                                                        \
         step = step->following;                                                                              \
@@ -309,7 +309,7 @@ JumpUnlessNamed : {
         goto LoadNamed;
     const bool holds = Compare(step->mode, (--sp)->Number(), right->Number());
     if (holds)
-        FOLLOW();
+        NEXT();
     GO(StepAt(steps, step->second)->target);
 }
 
@@ -322,7 +322,7 @@ NamedJumpUnlessConstant : {
         goto LoadNamed;
     const ScriptStep* second = StepAt(steps, step->second);
     if (Compare(step->mode, left->Number(), second->number))
-        FOLLOW();
+        NEXT();
     GO(second->target);
 }
 
@@ -339,12 +339,12 @@ JumpUnlessOwn : {
 
 LoopWhileOwn: // when it doesn't hold, the condition itself has another look
     ROUND();
-    if (Compare(step->mode, own[step->name].Number(), step->number))
+    if (Compare(step->mode, own[step->name].Number(), StepAt(steps, step->next)->number))
         FOLLOW();
     GO(step->second);
 
 OwnJumpUnlessConstant:
-    if (Compare(step->mode, own[step->name].Number(), step->number))
+    if (Compare(step->mode, own[step->name].Number(), StepAt(steps, step->second)->number))
         FOLLOW();
     if (!own[step->name].IsNumber()) [[unlikely]]
         goto LoadOwn;
@@ -368,7 +368,7 @@ NamedJumpUnlessNamed : {
         goto LoadNamed;
     const bool holds = Compare(step->mode, left->Number(), right->Number());
     if (holds)
-        FOLLOW();
+        NEXT();
     GO(StepAt(steps, second->second)->target);
 }
 
@@ -507,7 +507,7 @@ WithNamed : {
         !Calculate(step->mode, sp[-1].Number(), right->Number(), number))
         goto LoadNamed;
     sp[-1] = number;
-    FOLLOW();
+    NEXT();
 }
 
 NamedWithConstant : {
@@ -515,7 +515,7 @@ NamedWithConstant : {
     if (!withConstant(step, StepAt(steps, step->second), number))
         goto LoadNamed;
     PUSH(number);
-    FOLLOW();
+    NEXT();
 }
 
 NamedWithNamed : {
@@ -523,7 +523,7 @@ NamedWithNamed : {
     if (!withNamed(step, StepAt(steps, step->second), number))
         goto LoadNamed;
     PUSH(number);
-    FOLLOW();
+    NEXT();
 }
 
 AssignNamedWithConstant : {
@@ -535,7 +535,7 @@ AssignNamedWithConstant : {
     ScriptValue* variable = scopes.Place(third->name);
     if (variable && !variable->IsObject()) [[likely]] {
         *variable = number;
-        FOLLOW();
+        NEXT();
     }
     PUSH(number);
     step = third;
@@ -551,7 +551,7 @@ AssignNamedWithNamed : {
     ScriptValue* variable = scopes.Place(third->name);
     if (variable && !variable->IsObject()) [[likely]] {
         *variable = number;
-        FOLLOW();
+        NEXT();
     }
     PUSH(number);
     step = third;
@@ -561,7 +561,8 @@ AssignNamedWithNamed : {
 OwnWithConstant : {
     const ScriptValue left = own[step->name];
     double number;
-    if (!left.IsNumber() || !Calculate(step->mode, left.Number(), step->number, number))
+    if (!left.IsNumber() ||
+        !Calculate(step->mode, left.Number(), StepAt(steps, step->second)->number, number))
         goto LoadOwn;
     PUSH(number);
     FOLLOW();
@@ -606,7 +607,7 @@ WithOwn : {
         FOLLOW();                                                                                            \
     }
 #define BOTH_TO_OWN(kind, operation)                                                                         \
-    TO_OWN(kind, operation, Constant, step->number)                                                          \
+    TO_OWN(kind, operation, Constant, StepAt(steps, step->second)->number)                                   \
     TO_OWN(kind, operation, Own, own[step->right].Number())
     BOTH_TO_OWN(Plus, +)
     BOTH_TO_OWN(Minus, -)
@@ -615,13 +616,13 @@ WithOwn : {
 #undef TO_OWN
 
 CountWhileOwn : {
-    const double result = own[step->name].Number() + step->number;
+    const double result = own[step->name].Number() + StepAt(steps, step->second)->number;
     if (std::isnan(result)) [[unlikely]]
         goto LoadOwn;
     own[step->name] = result;
     step = step->following;
     ROUND();
-    if (Compare(step->mode, result, step->number))
+    if (Compare(step->mode, result, StepAt(steps, step->next)->number))
         FOLLOW();
     GO(step->second);
 }
@@ -998,7 +999,7 @@ RunHandlers:
 
 PushNumber:
     PUSH(step->number);
-    FOLLOW();
+    NEXT();
 
 FieldOfNamed : {
     std::uint32_t position;

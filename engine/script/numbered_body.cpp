@@ -75,6 +75,7 @@ private:
     std::vector<Jump> jumps;
     std::vector<std::pair<std::uint32_t, std::uint32_t>> uses; // positions and names
     std::vector<std::optional<Found>> names;                   // by the position of their text
+    std::vector<std::uint32_t> besides; // by position: what a step has in place of `next` in the end
 };
 
 // The text in front of an instruction, as a name; 0 when something else stands there.
@@ -324,6 +325,7 @@ bool BodyNumbering::Read(const std::vector<std::uint32_t>& parameters) {
 
 void BodyNumbering::Write() {
     body->ownSteps.resize(end - entry);
+    besides.resize(end - entry);
     // Distances are the same in both, so this is where the program's first step would lie.
     body->steps = reinterpret_cast<const ScriptStep*>(
         reinterpret_cast<std::uintptr_t>(body->ownSteps.data()) - entry * sizeof(ScriptStep));
@@ -341,8 +343,11 @@ void BodyNumbering::Write() {
             next.kind == Kind::LoopWhileOwn && next.name == step.name)
             step.kind = Kind::CountWhileOwn;
     }
-    for (ScriptStep& step : body->ownSteps)
-        step.following = StepAt(body->steps, step.next);
+    for (std::uint32_t position = entry; position < end; ++position)
+        if (ScriptStep& step = OwnStep(position); step.kind >= Kind::WithOwn && step.kind <= Kind::CloseOwn) {
+            step.following = StepAt(body->steps, step.next);
+            step.next = besides[position - entry];
+        }
 }
 
 // The variable alone; what is done with its value follows.
@@ -389,9 +394,7 @@ void BodyNumbering::NumberCalculation(ScriptStep& step, std::uint32_t position) 
         return;
     step.name = FoundAt(position)->place;
     if (twoNames)
-        step.right = FoundAt(second)->place;
-    else
-        step.number = steps[second].number;
+        besides[position - entry] = FoundAt(second)->place;
     step.kind = step.kind == Kind::NamedWithConstant         ? Kind::OwnWithConstant
                 : step.kind == Kind::NamedWithNamed          ? Kind::OwnWithOwn
                 : step.kind == Kind::NamedJumpUnlessConstant ? Kind::OwnJumpUnlessConstant
@@ -422,9 +425,7 @@ bool BodyNumbering::SetTo(ScriptStep& step, std::uint32_t position) {
     step.name = FoundAt(position)->place;
     step.mode = static_cast<std::uint16_t>(FoundAt(third)->place);
     if (twoNames)
-        step.right = FoundAt(second)->place;
-    else
-        step.number = steps[second].number;
+        besides[position - entry] = FoundAt(second)->place;
     return true;
 }
 
@@ -448,8 +449,8 @@ void BodyNumbering::CloseScopes(ScriptStep& step, std::uint32_t position) {
     }
     step.mode = static_cast<std::uint16_t>(innermost.variables.size());
     step.name = innermost.firstPlace + step.mode;
-    step.count = step.name - first;
-    step.kind = step.count > 0 ? Kind::CloseOwn : Kind::Skip;
+    besides[position - entry] = step.name - first;
+    step.kind = step.name > first ? Kind::CloseOwn : Kind::Skip;
 }
 
 void BodyNumbering::Number(std::uint32_t position) {
@@ -545,6 +546,7 @@ void BodyNumbering::Number(std::uint32_t position) {
             NumberCalculation(step, condition);
             step.kind = Kind::LoopWhileOwn;
             step.second = condition * sizeof(ScriptStep);
+            besides[position - entry] = steps[condition].second; // which has the constant
         } else if (FoundAt(condition)) {
             step.kind = Kind::Loop;
         }

@@ -99,7 +99,11 @@ struct ScriptStep {
     ScriptStepKind kind = ScriptStepKind::Refuse;
     std::uint16_t mode = 0; // an operand, the word that a sequence is about, or where its result goes
     // Distances in bytes from the first step, which saves the interpreter a multiplication.
-    std::uint32_t next = 0;
+    union {
+        std::uint32_t next = 0;
+        std::uint32_t count; // of places; that step goes on at `following`, and so do those with
+        std::uint32_t right; // the place of the other operand
+    };
     std::uint32_t second = 0;
     union {
         std::uint32_t target = 0; // of a jump
@@ -109,11 +113,9 @@ struct ScriptStep {
     union {
         N5cResource* constant = nullptr; // held by the block
         double number;
-        std::uint32_t count; // of places
-        std::uint32_t right; // the place of the other operand
+        // Of steps with own variables that let nobody else run: without a sum the processor is there sooner.
+        const ScriptStep* following;
     };
-    // The same as `next`, for steps that let nobody else run: without a sum the processor is sooner there.
-    const ScriptStep* following = nullptr;
 };
 
 inline const ScriptStep* StepAt(const ScriptStep* first, std::uint32_t distance) {
