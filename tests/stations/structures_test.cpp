@@ -192,7 +192,8 @@ TEST_F(Site, TheHarbourIsSolidOnlyForThoseOutside) {
     }
     TakeEvents();
     guard.SetCollidable(&harbour);
-    EXPECT_EQ(TakeEvents(), "") << "who lies on the hull has not landed in the harbour";
+    EXPECT_EQ(TakeEvents(), "ShipLanded ");
+    EXPECT_FALSE(game->vm->PostedEvents().back().HasMember("site")) << "he has not arrived in the harbour";
 }
 
 TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
