@@ -1,5 +1,8 @@
+#include "engine/render/scene_lights.h"
+#include "objects/location.h"
 #include "ships/ship_parts.h"
 #include "tests/ai/fights.h"
+#include "weaponry/launcher.h"
 #include "weaponry/weapons.h"
 
 // Guns and launchers of the game's own ships.
@@ -134,6 +137,50 @@ TEST_F(Gunnery, DropsNoBombsWhereNothingFalls) {
     EXPECT_FALSE(bombs.Fire({}));
     EXPECT_EQ(bombs.GetAmmo(), before);
     EXPECT_GT(before, 0);
+}
+
+// Seen from the side.
+TEST_F(Gunnery, DropsBombsThatFallOnTheirNoses) {
+    struct Planet : TarnLocation {
+        float Radius() const override { return 6000; }
+        float SurfaceDistance(const TVector<double>&, Collidable**) override { return 3000; }
+        N5mVector Gravity(const TVector<double>&) const override { return {0, -10, 0}; }
+    };
+    field->game.starSystem = std::make_unique<Planet>();
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Plum"});
+    ship.SetPhysicsEnabled(false);
+    auto& bombs = dynamic_cast<Launcher&>(ship.GetWeapons()[2]);
+    field->Fight(20, [&] {
+        bombs.Fire({});
+        return bombs.HasRockets();
+    });
+    bombs.StopFiring();
+    field->Fight(1);
+    constexpr DWORD sky = 0xFFFF00FF;
+    SetAmbientColor(1, 1, 1, 1);
+    N5mMatrix projection;
+    DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(projection, 1, 1, 1, 100), 1);
+    DevSetTransform(TransformView, TranslationMatrix({0, 6, 6}));
+    DevSetTransform(TransformWorld, {});
+    DevBeginScene();
+    DevClear(ClearTarget | ClearDepth, sky);
+    bombs.Draw(0, {});
+    DevEndScene();
+    const Picture picture = Read();
+    picture.SavePng((before / "bomb.png").string().c_str()); // to be looked at
+    int left = 64, right = 0, top = 64, bottom = 0;
+    for (int y = 0; y < 64; ++y)
+        for (int x = 0; x < 64; ++x)
+            if ((picture.At(x, y) & 0xFFFFFF) != (sky & 0xFFFFFF)) {
+                left = std::min(left, x);
+                right = std::max(right, x);
+                top = std::min(top, y);
+                bottom = std::max(bottom, y);
+            }
+    EXPECT_GT(right - left, 3);
+    EXPECT_GT(2 * (bottom - top), 3 * (right - left));
+    field->game.starSystem.reset();
 }
 
 // It goes on to where the target was.
