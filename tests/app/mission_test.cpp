@@ -1,4 +1,5 @@
 #include "engine/script/vm.h"
+#include "objects/physics_settings.h"
 #include "player/ship_tarn.h"
 #include "tests/support/pilot.h"
 #include "world/world.h"
@@ -42,10 +43,14 @@ TEST(Mission, IsPlayedInTheGame) {
                   player.WaitUntil([&] { return Get("scenario.mission.tasks[0].state") == "done"; });
                   player.Photograph("raider_gone.png");
 
+                  SetGlobalPhysicsMode(PhysicsMode::Simulator);
+                  game.playerShip->SetVelocity({0, 0, 90});
                   game.vm->RunString("scenario.jump('Shards', vector(21000, 0, 0));");
                   player.WaitUntil([&] { return Get("scenario.currentWorld") == "Shards"; }, 60);
                   player.Wait(10);
                   EXPECT_LT((game.playerShip->GetPosition() - TVector<double>{21000, 0, 0}).Length(), 500);
+                  EXPECT_GT(game.playerShip->GetSpeed(), 20); // it comes along
+                  SetGlobalPhysicsMode(PhysicsMode::Arcade);
                   player.Photograph("shards.png");
                   game.vm->RunString(
                       "scenario.playerShip.position = scenario.findObject('Shards Gate').position;");
