@@ -1,5 +1,6 @@
 #include "ai/task_target.h"
 
+#include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "world/location.h"
@@ -19,7 +20,7 @@ void TaskTarget::Save(const N5cHandle& parameters) const {
 
 TaskTarget::State TaskTarget::Find() {
     if (const dmLocationObject* record = expected.Get())
-        if (auto* live = dynamic_cast<StaticObject*>(record->events))
+        if (auto* live = FindObjectByDescription(*record))
             Set(live);
     return !object.IsNull() ? Live : expected.Get() ? Expected : None;
 }

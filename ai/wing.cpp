@@ -6,6 +6,7 @@
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
+#include "objects/object_reference.h"
 #include "objects/object_value.h"
 #include "ships/ship.h"
 #include "world/location.h"
@@ -94,7 +95,7 @@ void Wing::Add(dmShip& record) {
 
 // A ship that has just come into the player's location.
 void Wing::FindShip(std::size_t place) {
-    auto* const ship = dynamic_cast<Ship*>(members[place].record->events);
+    auto* const ship = dynamic_cast<Ship*>(FindObjectByDescription(*members[place].record));
     if (!ship || ship->IsExploded())
         return;
     members[place].ship = ship;

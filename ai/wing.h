@@ -47,7 +47,6 @@ public:
     // ---- Flying
 
     void SetFormation(Formation newFormation); // None: everybody flies by himself
-    Formation GetFormation() const { return formation; }
     bool IsGrouped() const; // all have reached their places
     // In the leader's frame, for the members from 0 up.
     N5mVector GetOffset(int member) const;

@@ -12,6 +12,7 @@
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
 #include "mainmenu/save_list.h"
+#include "objects/object_reference.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "platform/files.h"
@@ -166,7 +167,7 @@ void Observe(const Call& call) {
 
 StaticObject* GetSelectedObject() {
     const dmLocationObject* record = GetSelectedWorldObject();
-    return record ? dynamic_cast<StaticObject*>(record->events) : nullptr;
+    return record ? FindObjectByDescription(*record) : nullptr;
 }
 
 void FreeAutopilot(const Call& call) {

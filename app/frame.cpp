@@ -116,7 +116,7 @@ void EndCaptureWithBloom(Frame& frame) {
 
 void BeginPicture(Frame& frame) {
     GameApp& game = frame.game;
-    SetProgressiveMeshDetailFactor(frame.ship && frame.ship->IsZooming() ? 0 : 1.5f);
+    SetProgressiveMeshDetailFactor(1.5f);
     SetNLMeshDetailFactor(game.details.modelFactor);
     if (game.wideScreen)
         game.wideScreen->Update(game.clock.frameTime);

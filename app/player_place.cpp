@@ -15,6 +15,7 @@
 #include "mission/followers.h"
 #include "mission/live_objects.h"
 #include "objects/location.h"
+#include "objects/object_reference.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/scenario.h"
 #include "player/prepare_caller.h"
@@ -163,10 +164,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
 // ---- What the player is in
 
 static InnerObject* FindInnerObject(const dmLocationObject* record) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
-        if (record && object->GetDescription() == record)
-            return dynamic_cast<InnerObject*>(object);
-    return nullptr;
+    return record ? dynamic_cast<InnerObject*>(FindObjectByDescription(*record)) : nullptr;
 }
 
 void GameApp::SetInnerObjectByName(std::string_view name) {

@@ -15,6 +15,7 @@
 #include "player/ship_tarn.h"
 #include "tests/support/picture.h"
 #include "universe/sky.h"
+#include "universe/star_system.h"
 #include "world/location_system.h"
 #include "world/world.h"
 

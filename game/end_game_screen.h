@@ -20,8 +20,6 @@ public:
     void Tick(float frameTime);
     void Render();
 
-    float GetFade() const { return fade; } // 0 to 1, the darkness
-
 private:
     RunningGame& game;
     EffectHolder effect;

@@ -1,5 +1,6 @@
 #include "hudmenus/chosen_part.h"
 
+#include "objects/object_reference.h"
 #include "objects/static_object.h"
 #include "world/selection.h"
 
@@ -46,9 +47,6 @@ const MultitargetObject* FindSelectedParts() {
     const dmLocationObject* const selected = GetSelectedWorldObject();
     if (!selected || !selected->ShowHudType)
         return nullptr;
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-        if (StaticObject& object = *AllCollection<StaticObject>::Array[i];
-            object.GetDescription() == selected)
-            return object.GetMultitarget();
-    return nullptr;
+    StaticObject* const object = FindObjectByDescription(*selected);
+    return object ? object->GetMultitarget() : nullptr;
 }

@@ -114,11 +114,6 @@ bool FlightMenu::MayBeShown() const {
     return ship && !ship->destroyed && !ship->views.ShowsFilm() && !game.IsCutScene();
 }
 
-bool IsPointing(const RunningGame& game) {
-    const ShipTarn* const ship = game.playerShip;
-    return ship && !ship->UsesMouseSteering() && !ship->takesInput && !game.innerObject;
-}
-
 bool FlightMenu::IsPointedAt() const { return !opened && MayBeShown() && IsPointing(game); }
 
 bool FlightMenu::StandsInCabin() const {

@@ -8,9 +8,6 @@
 
 class MenuWindow;
 
-// The mouse moves the cursor and doesn't steer.
-bool IsPointing(const RunningGame& game);
-
 // The ship's menu in flight. While the player points with the mouse instead of steering, its drawers lie at
 // the edges of the screen. Larger windows take all input while they are open, one at a time.
 class FlightMenu final : public HudMenu {

@@ -6,6 +6,7 @@
 #include "engine/render/texture_loading.h"
 #include "game/running_game.h"
 #include "objects/location.h"
+#include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "planets/globe.h"
 #include "player/ship_tarn.h"
@@ -132,7 +133,7 @@ void MapChart::FindIcons() {
         IDirect3DTexture9* const picture = FindPicture(record);
         if (!picture)
             continue;
-        const auto* const live = dynamic_cast<const StaticObject*>(record.events); // which may have moved
+        const auto* const live = FindObjectByDescription(record); // which may have moved
         const SphericalPosition place =
             SphericalPosition::FromPoint(live ? live->GetPosition() : record.CentrePosition());
         icons.push_back({PlaceOf(place.Latitude, place.Longitude), picture, GetName(record)});
@@ -144,7 +145,7 @@ void MapChart::FindIcons() {
 
 // The arrow looks where the ship flies.
 void MapChart::FollowShip(Icon& icon) {
-    const auto* const live = icon.ship ? dynamic_cast<const StaticObject*>(icon.ship->events) : nullptr;
+    const auto* const live = icon.ship ? FindObjectByDescription(*icon.ship) : nullptr;
     if (!live)
         return;
     const SphericalPosition place = SphericalPosition::FromPoint(live->GetPosition());

@@ -5,6 +5,7 @@
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
 #include "objects/location.h"
+#include "objects/object_reference.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
 #include "weaponry/weapons.h"
@@ -31,14 +32,6 @@ constexpr const char* Titles[] = {"hud_targets_friends",  "hud_targets_enemies",
                                   "hud_targets_hostiles", "hud_targets_gates",   "hud_targets_others"};
 constexpr DWORD TextColours[] = {DevMakeColor(255, 235, 110, 255), DevMakeColor(120, 245, 130, 255),
                                  DevMakeColor(255, 125, 110, 255)};
-
-const StaticObject* FindLive(const dmLocationObject& record) {
-    const auto& all = AllCollection<StaticObject>::Array;
-    for (std::uint32_t i = 0; i < all.Count(); ++i)
-        if (all[i]->GetDescription() == &record)
-            return all[i];
-    return nullptr;
-}
 
 } // namespace
 
@@ -137,7 +130,7 @@ void TargetWindow::Add(dmLocationObject& record) {
     if (name.IsEmpty())
         return;
     std::string text; // the distance comes first: long names are cut off
-    if (const StaticObject* live = FindLive(record); live && game.playerShip) {
+    if (const StaticObject* live = FindObjectByDescription(record); live && game.playerShip) {
         const double away = (live->GetPosition() - game.playerShip->GetPosition()).Length();
         text = std::string(FormatDistance(static_cast<float>(away), units)) + "  ";
     }

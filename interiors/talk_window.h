@@ -32,7 +32,6 @@ public:
     void ShowText(const N5String& text, float seconds);
     void ClearAnswers();
     void AddAnswer(const N5String& text);
-    int GetAnswerCount() const { return answerCount; }
     int GetChosenAnswer() const; // -1: none
 
     void Update(float time);

@@ -15,10 +15,6 @@
 
 #include <algorithm>
 
-StaticObject* FindObjectByDescription(const dmLocationObject& record) {
-    return dynamic_cast<StaticObject*>(record.events);
-}
-
 bool IsForeign(const dmLocationObject& record) {
     auto* const ship = dynamic_cast<Ship*>(FindObjectByDescription(record));
     return ship && ship->GetWeapons().remote;

@@ -2,6 +2,7 @@
 
 #include "engine/core/vector.h"
 #include "engine/core/weak.h"
+#include "objects/object_reference.h"
 
 #include <string_view>
 #include <vector>
@@ -76,9 +77,6 @@ private:
     dmLocation* location = nullptr;
     std::vector<WeakReference<Ship>> ships;
 };
-
-// The object that shows a record in the player's location; null when it isn't there.
-StaticObject* FindObjectByDescription(const dmLocationObject& record);
 
 // A ship of another machine in the session. It ends together with its record, and moves only as it is told.
 bool IsForeign(const dmLocationObject& record);

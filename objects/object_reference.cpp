@@ -5,6 +5,10 @@
 
 #include <algorithm>
 
+StaticObject* FindObjectByDescription(const dmLocationObject& record) {
+    return dynamic_cast<StaticObject*>(record.events);
+}
+
 ObjectRefEx::ObjectRefEx(std::string_view name, const dmWorld& world)
     : ObjectRefEx(world.FindObject(name)) {}
 

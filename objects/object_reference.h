@@ -10,6 +10,9 @@
 class dmLocationObject;
 class dmWorld;
 
+// The object that shows a record in the player's location; null when it isn't there.
+StaticObject* FindObjectByDescription(const dmLocationObject& record);
+
 // Refers to an object by the name of its record, whether it is alive already or not.
 class ObjectRefEx {
 public:

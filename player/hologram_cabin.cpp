@@ -7,7 +7,6 @@
 #include "engine/render/render_target_scope.h"
 #include "engine/render/texture_loading.h"
 #include "game/running_game.h"
-#include "hudmenus/flight_menu.h"
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"

@@ -1,7 +1,6 @@
 #include "player/scopes.h"
 
 #include "game/running_game.h"
-#include "hudmenus/flight_menu.h"
 #include "player/ship_tarn.h"
 #include "world/selection.h"
 

@@ -602,3 +602,8 @@ void ShipTarn::LoadSelection() {
     if (app.hud && app.hud->menu)
         app.hud->menu->SetSelectedObject(GetSelectedWorldObject());
 }
+
+bool IsPointing(const RunningGame& game) {
+    const ShipTarn* const ship = game.playerShip;
+    return ship && !ship->UsesMouseSteering() && !ship->takesInput && !game.innerObject;
+}

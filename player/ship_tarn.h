@@ -48,7 +48,6 @@ public:
     bool IsCockpitView() const { return viewMode == CockpitView; }
     void SetViewMode(int mode) { views.Enter(mode); }
     void SetBehaviour(int newBehaviour) { behaviour = newBehaviour; }
-    bool IsZooming() const { return false; }
 
     N5mMatrix GetViewMatrix() const { return views.GetViewMatrix(); } // from the ship's frame into the eye
     N5mMatrix GetCockpitMatrix() const { return views.GetCockpitMatrix(); } // of the eye in the cockpit
@@ -183,3 +182,6 @@ private:
     float overheat = 0;           // above 1 the engines suffer
     double landedAt = -1000;      // game time, in seconds
 };
+
+// The mouse moves the cursor and doesn't steer.
+bool IsPointing(const RunningGame& game);

@@ -3,6 +3,7 @@
 #include "game/hud.h"
 #include "game/running_game.h"
 #include "interiors/tower_room.h"
+#include "objects/object_reference.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"
 #include "weaponry/rockets.h"
@@ -240,11 +241,9 @@ bool Triggers::MayFireUnchosen(const Weapon& weapon) const {
 
 // Missiles fly to what is selected, everything else goes straight ahead.
 ShotTarget Triggers::GetSecondaryTarget(const Sight& sight) const {
-    const dmLocationObject* selected = GetSelectedWorldObject();
-    for (std::uint32_t i = 0; selected && i < AllCollection<StaticObject>::Array.Count(); ++i)
-        if (StaticObject* object = AllCollection<StaticObject>::Array[i];
-            object->GetDescription() == selected)
-            return ShotTarget(object, ship.app.hud ? ship.app.hud->GetChosenPart() : ShotTarget::WholeObject);
+    const dmLocationObject* const selected = GetSelectedWorldObject();
+    if (StaticObject* const object = selected ? FindObjectByDescription(*selected) : nullptr)
+        return ShotTarget(object, ship.app.hud ? ship.app.hud->GetChosenPart() : ShotTarget::WholeObject);
     return sight.GetFarTarget();
 }
 

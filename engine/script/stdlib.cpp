@@ -285,7 +285,7 @@ N5cHandle DeclarationsOnly(N5cList& list) {
     return {};
 }
 
-// A file's name, and the name of one of its handlers. In older saved games that has a number instead, or a
+// A file's name, and the name of one of its handlers. Some saved games have a number instead, or a
 // number and a label.
 template <N5cVM::Handlers Kind>
 N5cHandle UnsetHandler(N5cList& list) {

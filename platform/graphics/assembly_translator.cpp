@@ -161,7 +161,7 @@ void AssemblyTranslator::TranslateArithmetic(const AssemblyStatement& statement)
                                        [&](const auto& r) { return name == r.name; });
         if (rule == std::end(arithmeticRules) || !(rule->stages & (version.pixel ? Pixel : Vertex)))
             throw std::invalid_argument("unknown instruction '" + name + "'");
-        // Two constants of a series follow the angle in older texts.
+        // Two constants of a series may follow the angle.
         if (name != "sincos" || statement.operands.size() != 4)
             RequireOperands(statement, rule->sources + 1u);
         std::vector<std::string> sources;

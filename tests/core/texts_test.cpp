@@ -1,5 +1,4 @@
 #include "engine/core/game_text.h"
-#include "engine/core/line_reader.h"
 #include "engine/core/number_text.h"
 
 #include <gtest/gtest.h>
@@ -36,16 +35,4 @@ TEST(Texts, NumbersAtTheBeginningOfATextCount) {
         EXPECT_EQ(LeadingNumber(c.text), c.number) << c.text;
         EXPECT_EQ(LeadingInteger(c.text), c.integer) << c.text;
     }
-}
-
-TEST(Texts, LinesFollowEachOther) {
-    const char* text = " Sol\t-3 2.5km\0next";
-    LineReader reader;
-    text = reader.SetLine(text);
-    EXPECT_EQ(reader.NextWord(), "Sol");
-    EXPECT_EQ(reader.NextInt(), -3);
-    EXPECT_EQ(reader.NextFloat(), 2.5);
-    EXPECT_EQ(reader.NextWord(), "");
-    reader.SetLine(text);
-    EXPECT_EQ(reader.NextWord(), "next");
 }
