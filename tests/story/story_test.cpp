@@ -293,10 +293,11 @@ TEST(Story, SaysThatTheShipBurns) {
         reader.Run("scenario.jump('Shards', scenario.playerShip.position);");
         reader.game.framesToSkip = 0; // the first picture: from then on keys are heard
         player.Wait(3);
-        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
         EXPECT_TRUE(Pilot::Ship().destroyed);
-        const std::string news = reader.game.scenario->pager.GetHistory().back();
-        EXPECT_TRUE(news.starts_with("You have no quick save yet")) << news;
+
+        // One key leads back to the last saved game, also for whoever has saved none himself.
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        player.WaitUntil([&] { return reader.game.playerShip && !Pilot::Ship().destroyed; });
     });
 }
 
