@@ -1,6 +1,7 @@
 #include "objects/static_object.h"
 
 #include "engine/core/matrix.h"
+#include "engine/core/spherical.h"
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
 #include "objects/guided_missile.h"
@@ -11,7 +12,6 @@
 #include "objects/physics/physical_object.h"
 #include "objects/physics_settings.h"
 #include "objects/scheduled_destruction.h"
-#include "planets/spherical.h"
 #include "world/position.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "planets/atmosphere.h"
 
+#include "engine/core/spherical.h"
 #include "planets/globe.h"
 #include "planets/picture_pass.h"
-#include "planets/spherical.h"
 #include "world/location.h"
 
 #include <algorithm>

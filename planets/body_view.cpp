@@ -1,6 +1,6 @@
 #include "planets/body_view.h"
 
-#include "planets/spherical.h"
+#include "engine/core/spherical.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,6 +2,7 @@
 
 #include "effects/aurora.h"
 #include "engine/core/ini_cache.h"
+#include "engine/core/spherical.h"
 #include "engine/render/device.h"
 #include "engine/render/state_scope.h"
 #include "engine/script/vm.h"
@@ -9,7 +10,6 @@
 #include "objects/game_scene.h"
 #include "objects/scene_light.h"
 #include "planets/global_texture.h"
-#include "planets/spherical.h"
 #include "planets/unseen_picture.h"
 #include "world/position.h"
 

@@ -1,7 +1,7 @@
 #include "planets/dx_small.h"
 
+#include "engine/core/spherical.h"
 #include "planets/globe_kinds.h"
-#include "planets/spherical.h"
 #include "planets/unseen_picture.h"
 
 #include <utility>

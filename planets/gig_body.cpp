@@ -1,7 +1,7 @@
 #include "planets/gig_body.h"
 
+#include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
-#include "planets/spherical.h"
 #include "planets/unseen_picture.h"
 
 #include <algorithm>

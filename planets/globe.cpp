@@ -1,9 +1,9 @@
 #include "planets/globe.h"
 
+#include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "planets/planet_planes.h"
-#include "planets/spherical.h"
 #include "platform/files.h"
 
 #include <algorithm>

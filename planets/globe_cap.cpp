@@ -1,6 +1,6 @@
 #include "planets/globe_cap.h"
 
-#include "planets/spherical.h"
+#include "engine/core/spherical.h"
 
 #include <algorithm>
 #include <array>

@@ -1,13 +1,13 @@
 #include "planets/landscape.h"
 
 #include "effects/water_surface.h"
+#include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 #include "planets/mountain_surface.h"
 #include "planets/planet_planes.h"
 #include "planets/sea_colours.h"
-#include "planets/spherical.h"
 #include "platform/files.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "planets/planet_painter.h"
 
+#include "engine/core/spherical.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
-#include "planets/spherical.h"
 #include "planets/terrain_materials.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "planets/planet_planes.h"
 
 #include "effects/screen_pass.h"
+#include "engine/core/spherical.h"
 #include "engine/render/device.h"
 #include "engine/render/shader_pair.h"
 #include "planets/globe.h"
 #include "planets/painted_squares.h"
-#include "planets/spherical.h"
 #include "platform/background.h"
 
 #include <algorithm>

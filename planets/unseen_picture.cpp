@@ -1,8 +1,8 @@
 #include "planets/unseen_picture.h"
 
 #include "effects/screen_effect.h"
+#include "engine/core/spherical.h"
 #include "objects/game_scene.h"
-#include "planets/spherical.h"
 
 #include <cmath>
 

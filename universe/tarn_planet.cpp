@@ -1,12 +1,12 @@
 #include "universe/tarn_planet.h"
 
+#include "engine/core/spherical.h"
 #include "engine/render/device.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/physics_solver.h"
 #include "objects/scene_light.h"
 #include "planets/globe.h"
-#include "planets/spherical.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,9 +1,9 @@
 #include "universe/tarn_world.h"
 
 #include "effects/aurora.h"
+#include "engine/core/spherical.h"
 #include "objects/game_scene.h"
 #include "planets/geysers.h"
-#include "planets/spherical.h"
 #include "universe/scanner.h"
 
 #include <algorithm>

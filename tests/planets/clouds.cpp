@@ -1,7 +1,7 @@
 #include "planets/clouds.h"
 
 #include "effects/smoke_veil.h"
-#include "planets/spherical.h"
+#include "engine/core/spherical.h"
 #include "tests/universe/stage.h"
 
 #include <fstream>

@@ -1,7 +1,7 @@
 #include "planets/globe_cells.h"
 
 #include "engine/core/random.h"
-#include "planets/spherical.h"
+#include "engine/core/spherical.h"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "planets/ground.h"
 
+#include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
 #include "planets/landscape.h"
-#include "planets/spherical.h"
 #include "platform/files.h"
 #include "tests/universe/stage.h"
 

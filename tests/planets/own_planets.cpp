@@ -1,9 +1,9 @@
+#include "engine/core/spherical.h"
 #include "planets/forest.h"
 #include "planets/global_texture.h"
 #include "planets/globe_kinds.h"
 #include "planets/landscape.h"
 #include "planets/mountain_surface.h"
-#include "planets/spherical.h"
 #include "platform/files.h"
 #include "tests/universe/stage.h"
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "effects/smoke_veil.h"
+#include "engine/core/spherical.h"
 #include "engine/script/vm.h"
 #include "objects/location.h"
 #include "objects/physics/physics_solver.h"
-#include "planets/spherical.h"
 #include "player/ship_tarn.h"
 #include "tests/universe/stage.h"
 #include "universe/sky.h"

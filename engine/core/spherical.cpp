@@ -1,4 +1,4 @@
-#include "planets/spherical.h"
+#include "engine/core/spherical.h"
 
 #include <algorithm>
 #include <cmath>
