@@ -13,7 +13,7 @@
 namespace {
 
 constexpr double PlotSize = Plot::Size;
-constexpr double HighestOverTrees = 4000; // above the sea: from higher up no tree is seen
+constexpr double HighestOverTrees = 4000; // metres: from higher up no tree is seen
 constexpr double AllSeenTo = 170;         // metres: from there on there are fewer and fewer
 
 ForestFile ReadForest(const std::string& folder) {
@@ -141,13 +141,13 @@ std::size_t Forest::GetTreeCount() const {
 }
 
 void Forest::Follow(const TVector<double>& camera, int budget) {
-    if (file.types.empty() || camera.Length() * 1000 - radius > HighestOverTrees) {
+    const double above = camera.Length() * 1000 - radius - map.HeightAt(GroundMap::PlaceOf(camera));
+    if (file.types.empty() || above > HighestOverTrees) {
         groves.clear();
         return;
     }
     const TVector<double> foot = camera * (radius / camera.Length());
     // From above they don't hide each other.
-    const double above = camera.Length() * 1000 - radius - map.HeightAt(GroundMap::PlaceOf(camera));
     stretch = static_cast<float>(std::clamp(above / 150, 1.0, 2.2));
     std::erase_if(groves, [&](const auto& entry) {
         return (entry.second.origin - foot).Length() > Farthest + 2 * PlotSize;

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <numbers>
 #include <numeric>
 
@@ -46,6 +47,13 @@ double SampleUnstretched(const GroundMap::Place& place, const Sample& sample) {
            (polar > 0 ? polar * sample(GroundMap::SeenFromAbove(place)) : 0);
 }
 
+double ReadTreeLine(const std::string& folder) {
+    constexpr double none = 100000; // metres
+    const std::string text = ReadProfileString(folder + "planet.ini", "COMMON", "TreeLine", "");
+    const double value = std::atof(text.c_str());
+    return text.empty() || !std::isfinite(value) ? none : std::clamp(value, GroundMap::LowestTreeLine, none);
+}
+
 } // namespace
 
 GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int number)
@@ -56,6 +64,7 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
     amplitude = constructor.GetAmplitude();
     shore = constructor.GetWaterLevel() / amplitude;
     dry = shore <= 0;
+    treeLine = ReadTreeLine(folder);
     if (kind == Rock) {
         constexpr double landHeight = 0.01; // radii
         mountains.emplace(folder, halfRound);

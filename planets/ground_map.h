@@ -68,6 +68,11 @@ public:
     double WinterAt(const Place& place) const;
     double GetHighest() const { return highest; }
     double GetAmplitude() const { return amplitude; } // metres
+    // Metres above the sea. Nothing grows above it, and snow lies on what is higher: nowhere, unless the
+    // folder says it
+    // ("TreeLine").
+    double GetTreeLine() const { return treeLine; }
+    static constexpr double LowestTreeLine = 2300;
     bool HasBumps() const { return bumps[0].size > 0; }
     double GetMiddle() const; // of a moon's ground; otherwise 0
     const SpecialAreas& GetSpecialAreas() const { return areas; }
@@ -123,6 +128,7 @@ private:
     const double halfRound; // metres, along the equator
     double amplitude;       // metres
     double shore;           // the sea's height on the map
+    double treeLine;        // metres
     bool dry;               // no sea: all of the map is land
     bool hasOwnHills = false;
     std::optional<MountainRelief> mountains;

@@ -426,6 +426,8 @@ void Landscape::DrawMap(const BodyView& view) const {
         return;
     constexpr float lines = 1800; // from pole to pole
     SetLandConstants(view, {lattice->GetOrigin(), radius, 1, 1, 1, 0});
+    constexpr float trueHeights[4] = {};
+    DevSetVertexShaderConstants(12, trueHeights, 1);
     const float look[4] = {view.mapLight, HeightColourScale / static_cast<float>(amplitude), lines, 0};
     DevSetPixelShaderConstants(3, look, 1);
     StateScope states;

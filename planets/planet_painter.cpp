@@ -39,6 +39,24 @@ std::uint32_t Pack(const N5mVector& colour, float alpha) {
     return byte(alpha) << 24 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
 }
 
+// In metres a metre.
+float FindHillSlopes(const GroundMap& map) {
+    const GroundMap::Picture& relief = map.GetRelief();
+    double squares = 0;
+    for (int y = 0; y < relief.size; ++y)
+        for (int x = 0; x < relief.size; ++x) {
+            const float here = relief.At(x, y), east = relief.At(x + 1, y) - here,
+                        north = relief.At(x, y + 1) - here;
+            squares += east * east + north * north;
+        }
+    double slopes = 0;
+    for (const GroundMap::Hills& hills : map.GetHills()) {
+        const double steepest = hills.height * hills.repeats / map.GetHalfRound();
+        slopes += squares * steepest * steepest;
+    }
+    return static_cast<float>(slopes);
+}
+
 N5mVector RootOfHalf(const N5mVector& colour) {
     const auto root = [](float value) { return std::sqrt(std::max(value, 0.0f) / 2); };
     return {root(colour.x), root(colour.y), root(colour.z)};
@@ -59,7 +77,8 @@ PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, do
              {SurfacePicture(ReadPlanetText(folder, "Sea0")), SurfacePicture(ReadPlanetText(folder, "Sea1"))}}
     , sea(folder)
     , summer(Ground::Load(folder, ".tga"))
-    , winter(Ground::Load(folder, "_winter.tga")) {}
+    , winter(Ground::Load(folder, "_winter.tga"))
+    , hillSlopes(FindHillSlopes(map)) {}
 
 // As the ground's own materials: without the first one there are none.
 PlanetPainter::Ground PlanetPainter::Ground::Load(const std::string& folder, const char* ending) {
@@ -177,23 +196,24 @@ struct PlanetPainter::Sides {
 // The rules are those of "psh\\land.psh", so that nobody sees where the ground from near by takes over.
 N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope& slope,
                                    const Sides& sides) const {
+    const float cold = height - static_cast<float>(map.GetTreeLine()); // metres
     // Most slopes are too small to be seen here: what follows is what they come to on the whole.
-    const float unseen = 0.17f + 0.25f * std::min(static_cast<float>(sides.finest) / 2, 1.0f),
+    const float unseen = hillSlopes * (0.30f + 0.44f * std::min(static_cast<float>(sides.finest) / 2, 1.0f)),
                 steep = slope.steepness * slope.steepness + unseen * point.rough * point.rough,
                 flat = 1 / (1 + 7.4f * steep);
     const float rock = std::clamp(1.3f * (0.9f - flat), 0.0f, 1.0f), ice = Ramp(0.6f, 0.8f, point.colour.z),
-                snow = std::clamp(point.fine + 0.0016f * height - 4.6f, 0.0f, 1.0f) *
+                snow = std::clamp(point.fine + 0.0016f * cold - 0.92f, 0.0f, 1.0f) *
                        std::min(0.1f + 1.15f * flat, 1.0f);
     // The smaller patches are, the less of their edges is seen.
     const float soft = std::min(0.05f * static_cast<float>(sides.finest), 0.25f);
     const float woods = (1 - rock) * Ramp(0.87f - soft, 1.07f + soft, point.coarse + 0.7f * point.fine) *
-                        Ramp(2300, 1900, height) * point.green;
+                        Ramp(0, -400, cold) * point.green;
     const float iceLight = std::lerp(1.0f, slope.ice, ice);
     const auto cover = [&](const Ground& ground, float wooded, float fine) {
         const float rest = 1 - rock - wooded,
                     grass = Ramp(0.42f - soft, 0.62f + soft, 0.4f * point.coarse + 0.6f * fine) *
                             Ramp(8, 18, height) * std::min(point.green + 0.35f, 1.0f) *
-                            Ramp(2333, 1500, height);
+                            Ramp(33, -800, cold);
         const N5mVector colour = ground.grass * (rest * grass) + ground.woods * wooded +
                                  ground.earth * (rest * (1 - grass)) + ground.rock * rock;
         constexpr float part = 0.66f;
@@ -224,7 +244,7 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope
         if (part > 0.02f)
             detail += sides.See(layer) * part;
     };
-    const float white = std::max(snow, ice), bare = std::max(Ramp(700, 2200, height), rock) * (1 - white),
+    const float white = std::max(snow, ice), bare = std::max(Ramp(-1600, -100, cold), rock) * (1 - white),
                 plain = 1 - white - bare;
     add(layers.plains[0], plain * (1 - point.green));
     add(layers.plains[1], plain * point.green);

@@ -86,4 +86,6 @@ private:
         N5mVector grass, woods, earth, rock;
     };
     const Ground summer, winter;
+    const float
+        hillSlopes; // the square of how steep its hills are on the average, where there are all of them
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double TreeLine = 2300, Shore = 5; // metres above the sea
+constexpr double Shore = 5; // metres above the sea
 
 }
 
@@ -51,7 +51,7 @@ double Plot::BuildForestDensity(const GroundMap& map, const GroundMap::Place& pl
         return 0;
     const double steepness = point.slopeEast * point.slopeEast + point.slopeNorth * point.slopeNorth,
                  flatness = std::pow(1 + steepness, -9); // the upward part of the normal, to the 18th
-    return map.ForestAt(place) * std::clamp((TreeLine - point.ground.height) / 400, 0.0, 1.0) *
+    return map.ForestAt(place) * std::clamp((map.GetTreeLine() - point.ground.height) / 400, 0.0, 1.0) *
            std::min(2 * flatness * flatness, 1.0) * std::max(1 - 3 * point.ground.own, 0.0);
 }
 

@@ -97,7 +97,8 @@ TerrainMaterialSet::TerrainMaterialSet(const std::string& folder, const GroundMa
     , nearEnd(ReadDistance(folder, "bNear", 2000))
     , farBegin(ReadDistance(folder, "bFar", 4000))
     , layers{LoadLayers(folder, ".tga"), LoadLayers(folder, "_winter.tga")}
-    , repeats{map.GetHills()[0].repeats, map.GetHills()[1].repeats} {
+    , repeats{map.GetHills()[0].repeats, map.GetHills()[1].repeats}
+    , snowHigher(static_cast<float>(map.GetTreeLine() - GroundMap::LowestTreeLine)) {
     farBegin = std::max(farBegin, nearEnd + 1);
     if (map.HasBumps())
         PaintRelief(map);
@@ -188,7 +189,7 @@ void TerrainMaterialSet::SetVertexConstants(const GroundMap::Place& reliefStart)
         return static_cast<float>(start * count - std::floor(start * count));
     };
     const auto coarse = static_cast<float>(repeats[0]), fine = static_cast<float>(repeats[1]);
-    const float constants[3][4] = {{0.8f * farAway, 0, 0.6f * farAway, -0.6f * farAway},
+    const float constants[3][4] = {{0.8f * farAway, snowHigher, 0.6f * farAway, -0.6f * farAway},
                                    {coarse, coarse, fine, fine},
                                    {begin(reliefStart.u, repeats[0]), begin(reliefStart.v, repeats[0]),
                                     begin(reliefStart.u, repeats[1]), begin(reliefStart.v, repeats[1])}};

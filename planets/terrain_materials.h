@@ -54,4 +54,5 @@ private:
     TextureHolder relief;
     float steepness[2] = {}; // of the relief, coarse and fine, in metres a metre where its picture is white
     double repeats[2];
+    const float snowHigher; // than usual, in metres
 };

@@ -171,3 +171,57 @@ TEST_F(OwnPlanet, RepeatsItsPicture) {
             << std::hex << near;
     }
 }
+
+// The ground's pixel shader and the painter of what is seen from high up know the same rules: where woods,
+// meadows and snow begin, and what they look like.
+TEST_F(OwnPlanet, HasTheSameGroundFromNearByAndFromAbove) {
+    WriteKey("GlobalTex", Paint("globe.tga", 0xFF70685C));
+    WriteKey("AngularSize", "20"); // else it would be too coarse for woods
+    for (const char* season : {"", "_winter"}) {
+        const auto add = [&](const char* layer, std::uint32_t colour) {
+            Paint((std::string(layer) + season + ".tga").c_str(), colour);
+        };
+        add("tert", *season ? 0xFFC8D0DC : 0xFF30A020);
+        add("terd", 0xFF103008);
+        add("terd1", *season ? 0xFF8090A0 : 0xFFC07030);
+        add("ters", 0xFF505050);
+    }
+    const struct {
+        double height; // metres
+        int noise, woods;
+        const char* treeLine;
+        bool isWinter;
+    } rows[] = {{12, 128, 0, ""},         {300, 128, 0, ""},        {300, 100, 0, ""},
+                {300, 140, 255, ""},      {300, 170, 255, ""},      {2000, 150, 0, "2300"},
+                {2100, 170, 255, "2300"}, {2600, 110, 0, "2300"},   {2700, 128, 255, "2300"},
+                {3000, 128, 0, "2300"},   {3000, 128, 0, "3100"},   {5000, 170, 255, ""},
+                {300, 128, 0, "", true},  {300, 160, 255, "", true}};
+    for (const auto& [height, noise, woods, treeLine, isWinter] : rows) {
+        SCOPED_TRACE(testing::Message() << height << " metres, noise " << noise << ", woods " << woods
+                                        << ", trees up to " << treeLine << (isWinter ? " in winter" : ""));
+        Paint("GlobalInfoMap.tga", 0xFFFFFF00u | static_cast<std::uint32_t>(woods));
+        WriteKey("NoiseTex", Paint("noise.tga", 0xFF010101u * static_cast<std::uint32_t>(noise)));
+        WriteKey("amplitude", std::to_string(2 * height));
+        WriteKey("waterl", std::to_string(height));
+        WriteKey("TreeLine", treeLine);
+        const GroundMap map(folder, TernaRadius * 1000);
+        Landscape landscape(Landscape::Earth, folder, map, TernaRadius);
+        PlanetPlanes planes(folder, map, TernaRadius, 256);
+        const TVector<double> place = SphericalToDirection({isWinter ? 0.8 : 1.4, 0.7}) * (TernaRadius + 40);
+        landscape.Follow(place, 100);
+        std::uint32_t seen[2]{};
+        for (const bool isPainted : {false, true}) {
+            Draw(place, [&](const BodyView& view) {
+                landscape.Draw(view);
+                if (isPainted) {
+                    planes.Finish(view);
+                    landscape.DrawPlanes(view, planes, 1, 1);
+                }
+            });
+            seen[isPainted] = Read().At(Width / 2 + 20, Height / 2 + 20);
+        }
+        for (const int channel : {0, 8, 16})
+            EXPECT_NEAR(int(seen[0] >> channel & 255), int(seen[1] >> channel & 255), 7)
+                << std::hex << seen[0] << ' ' << seen[1];
+    }
+}

@@ -5,7 +5,7 @@
 ; are shaded   c8: up
 ; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
 ; c10, c11: its colour, and what it has more of towards the sun; the air's depth, and how much it is that of the globe
-; c12: how the layers lie far away, turned against those near by   c13, c14: repeats of the relief, coarse and fine
+; c12: how the layers lie far away, turned against those near by; in y how much higher than usual snow begins   c13, c14: repeats of the relief, coarse and fine
 ; c15, c16: where a place lies on the new picture from above   c17, c18: on the one before
 ; c19: how dark the haze gets where the sun is lower than at the camera
 ; v4: on the relief, how rough it is there, and how green   v5: how wintry, how much of its slopes the relief has, and how
@@ -20,6 +20,7 @@ dcl_texcoord3 v5
 def c20, 0, 1, 4, 0.01
 def c21, 0.15, 0.037, 0.984, 0.992
 def c22, 2.2, 0.45, 0.25, 3.674
+def c23, 1000, 0, 0, 0
 ; from high up hills are lower: the globe has none. Their height follows from the place alone, not from v3, which is
 ; another one at coasts and by the size of cells: where these meet there would be cracks
 mad r7.xyz, v0, c6.z, c8
@@ -55,7 +56,10 @@ sub r0.xyz, r7, v1
 mad r0.xyz, r0, v5.y, v1
 sub r0.xyz, r0, r7
 mad r0.xyz, r0, r9.x, r7
-mov r0.w, v3.x
+; mountains count as so much lower, the land below a kilometre doesn't
+sub r0.w, v3.x, c12.y
+min r9.w, v3.x, c23.x
+max r0.w, r0.w, r9.w
 mov oT3, r0
 ; and how high the sun stands over the slope, as 0 to 1
 dp3 r9.z, r0, c5
