@@ -208,8 +208,8 @@ void MakeTerna(const Path& folder) {
             globe.At(x, y) = WithAlpha(land.colour, 0.5f + above);
             // The height is red times what green has above a half. It rises more and more behind the coast.
             if (x % 2 == 0 && y % 2 == 0)
-                info.At(x / 2, y / 2) = {0.1f + std::max(above, std::min(-4 * above, 0.3f)), 0.5f + above / 2,
-                                         land.isGreen ? 1.0f : 0.0f, 1};
+                info.At(x / 2, y / 2) = {0.1f + std::max({above, 3 * above - 1, std::min(-4 * above, 0.3f)}),
+                                         0.5f + above / 2, land.isGreen ? 1.0f : 0.0f, 1};
         }
     WriteBytes(folder / "globe.tga", TgaFile(globe));
     WriteBytes(folder / "GlobalInfoMap.tga", TgaFile(info));
