@@ -15,14 +15,23 @@ bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<doub
         return (place - player->GetPosition()).Length() <= seen;
     };
     if (player && !isSeen(start) && !isSeen(end)) {
-        const auto meets = [&](Collidable& collidable) {
-            hit.collidable = skipped;
-            return collidable.TestSegment(start, end, hit, kinds);
+        TVector<double> reach = end;
+        bool any = false;
+        const auto meet = [&](Collidable& collidable) {
+            RayHit found;
+            found.collidable = skipped;
+            found.queryKind = hit.queryKind;
+            found.duration = hit.duration;
+            if (!collidable.TestSegment(start, reach, found, kinds))
+                return;
+            reach = found.point;
+            hit = found;
+            any = true;
         };
         for (Deposit* const deposit : AllCollection<Deposit>::Array) // whose shield may cover it
-            if (meets(*deposit))
-                return true;
-        return meets(*aim);
+            meet(*deposit);
+        meet(*aim);
+        return any;
     }
     return Collidable::RayCastAll(start, end, hit, skipped, kinds);
 }

@@ -300,6 +300,15 @@ TEST_F(Site, DepositsCoverWhatIsInstalledThere) {
     EXPECT_EQ(tower.Armor, armour);
     EXPECT_GT(nearest, 350);
     EXPECT_EQ(GetDamage(raider), 0);
+
+    // Nor does it take the shots at whoever is before it.
+    raider.SetPosition(Beside(deposit, {-900, 0, 100}));
+    raider.GetWeapons().collisionMode = Weapons::MeetTargetOnly;
+    RayHit hit;
+    EXPECT_TRUE(raider.GetWeapons().TestShotCollision(Beside(deposit, {-1500, 0, 100}),
+                                                      Beside(deposit, {0, 0, 100}), hit, nullptr, &raider,
+                                                      AllCollisionKinds));
+    EXPECT_EQ(hit.collidable, &raider);
 }
 
 TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
