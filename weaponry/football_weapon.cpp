@@ -8,6 +8,7 @@
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
+#include "objects/physics/sphere_tests.h"
 #include "stations/ball_game.h"
 #include "weaponry/flying_frame.h"
 
@@ -45,7 +46,8 @@ bool FootballWeapon::Fire(const ShotTarget& target) {
 bool FootballWeapon::LookForHit(Shot& shot) {
     auto* const ball = FindLive<Ball>();
     const GameField* const field = ball ? ball->GetField() : nullptr;
-    const bool touches = ball && (shot.place - ball->GetPosition()).Length() < ball->GetRadius();
+    const bool touches =
+        ball && SegmentHitsSphere(ball->GetPosition(), ball->GetRadius(), shot.lookedAt, shot.place);
     if (touches)
         KickBall(*ball, shot);
     if (!touches && field && !field->HitsWall(shot.place, 0) && shot.travelled < GetRange())
@@ -61,7 +63,12 @@ void FootballWeapon::Burst(const TVector<double>& place) const {
 }
 
 void FootballWeapon::KickBall(Ball& ball, const Shot& shot) {
-    TVector<double> from = shot.place;
+    TVector<double> entry; // in a long frame it is through the ball already
+    N5mVector normal;
+    TVector<double> from =
+        IntersectSegmentSphere(ball.GetPosition(), ball.GetRadius(), shot.lookedAt, shot.place, entry, normal)
+            ? entry
+            : shot.lookedAt;
     if (team != NoTeam && ball.GetField())
         from = ball.GetPosition() - Widen(ball.GetField()->GetGoalDirection(team, ball.GetPosition()));
     ball.Kick(from, 0.1f + 0.9f * shot.travelled / GetRange(), &GetOwner());

@@ -23,6 +23,21 @@ TEST_F(Fights, PlayersOfABallGameScore) {
     ball->SetDimensions({30, 30, 30});
     ball->SetPosition(pitch->GetCentre());
 
+    // It flies away from whoever shoots at it, also when a shot is through it within a frame.
+    for (const double away : {300, 311, 322, 333}) {
+        SCOPED_TRACE(away);
+        Ship& shooter =
+            field->Add("Ship Kestrel", "Shooter", Neutral, field->At(0, 0, 500 - away), "", 3, {"Boot"});
+        field->Fight(3, [&] {
+            shooter.GetWeapons()[0].Fire(ShotTarget(ball->GetPosition()));
+            return ball->GetVelocity().Length() > 0;
+        });
+        EXPECT_GT(ball->GetVelocity().z, 0);
+        field->Remove(shooter);
+        ball->Restart(pitch->GetCentre());
+        field->Fight(6);
+    }
+
     using Guns = std::vector<const char*>;
     for (const Guns& guns : {Guns{"Boot", "Boot"}, Guns{}}) { // or they fly into it
         SCOPED_TRACE(guns.size());
