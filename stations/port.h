@@ -79,6 +79,7 @@ private:
     bool HoldsWhatIsInside() const override { return false; }
     bool IsAlive() const { return IsLoaded() && !destroyed; }
     void ReadPlaces();
+    void FindParkedShips(const Ship& newcomer);
     N5mQuaternion GetShipOrientation() const; // of those that stand on it
     void BindModel();
     void ChooseShotTests();

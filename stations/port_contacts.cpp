@@ -46,8 +46,19 @@ N5mQuaternion Port::GetShipOrientation() const {
     return orientation.MultiplyInPlace(GetOrientation());
 }
 
+// Whoever stood there before this place was loaded hasn't taken his place yet.
+void Port::FindParkedShips(const Ship& newcomer) {
+    for (DynamicShip* const other : AllCollection<DynamicShip>::Array)
+        for (int place = 0; place < GetParkingPlaceCount() && other != &newcomer; ++place)
+            if (!GetParkedShip(place) &&
+                (other->GetPosition() - ToLocation(GetParkingPlacePosition(place))).Length() <
+                    other->GetRadius() + newcomer.GetRadius())
+                AssignParkingPlace(*other);
+}
+
 // Its lowest point touches the deck.
 void Port::ParkShip(Ship& ship) {
+    FindParkedShips(ship);
     const int place = AssignParkingPlace(ship);
     if (place == NoPlace)
         return LaunchShip(ship);

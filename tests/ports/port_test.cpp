@@ -209,6 +209,18 @@ TEST_F(Ports, KeepAPlaceForEachShip) {
     EXPECT_NE(port->AssignParkingPlace(*ships[10]), PortBase::NoPlace);
 }
 
+// Also those that stood there before the newcomer's jump, and have said nothing yet.
+TEST_F(Ports, ParkNobodyInAnother) {
+    Ship &first = AddShip("First", Friend, {}), &second = AddShip("Second", Friend, {});
+    port->ParkShip(first);
+    const TVector<double> place = first.GetPosition();
+    game->RemoveTask(port);
+    Build();
+    first.SetPosition(place);
+    port->ParkShip(second);
+    EXPECT_GT((second.GetPosition() - place).Length(), first.GetRadius() + second.GetRadius());
+}
+
 // From all sides, from right above and from below, however the ship lies and whoever flies it. Near the
 // ground ships level themselves, in orbit they don't.
 TEST_F(Ports, AreReachedFromEverywhere) {
