@@ -6,6 +6,7 @@
 #include "objects/location.h"
 #include "people/characters.h"
 #include "player/ship_tarn.h"
+#include "world/interior.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -41,8 +42,9 @@ bool RunningScenario::LeadPlayerOn() {
         return false;
     LeaveLocation();
     // Who arrives in something is where that is: it may be far from the place that was given.
-    const dmLocationObject* const host =
-        jump.arriveIn.empty() ? nullptr : location->FindObject(jump.arriveIn);
+    const auto* const host = jump.arriveIn.empty()
+                                 ? nullptr
+                                 : dynamic_cast<const dmInterior*>(location->FindObject(jump.arriveIn));
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};
