@@ -35,6 +35,7 @@ bool AIShip::RefusesTask(std::string_view name) const {
 int AIShip::AddTask(std::unique_ptr<AIShipTask> task) {
     if (!task || (task->IsRefusable() && (HasActiveRefusableTask() || RefusesTask(task->GetTypeName()))))
         return -1;
+    pullUp.Forget();
     task->owner = this;
     tasks.push_back(std::move(task));
     const int index = GetTaskCount() - 1;

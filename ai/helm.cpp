@@ -129,7 +129,7 @@ bool Helm::Raise(N5mVector& direction) const {
         const N5mVector right = Cross(up, ahead);
         flat = WithLength(ahead + right * std::copysign(2.0f, flat.DotWith(right)), 1);
     }
-    const float higher = std::max(rise, climb);
+    const float higher = std::clamp(rise, climb, 1.0f); // straight up it may be rounded to more
     direction = flat * std::sqrt(1 - higher * higher) + up * higher;
     return true;
 }

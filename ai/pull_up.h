@@ -14,6 +14,7 @@ public:
         : pilot(pilot) {}
 
     bool Step(AIShipTask& ended); // in each frame after the last order; false when he has the ship again
+    void Forget() { lasts = 0; }  // there is another order
 
 private:
     bool IsNeeded() const;

@@ -1,5 +1,6 @@
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
+#include "engine/core/random.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/collidable.h"
@@ -96,7 +97,7 @@ public:
         if (nearest && !ship.IsPlayer())
             away = (ship.GetPosition() - nearest->GetPosition()).ToFloat();
         const N5mVector heading =
-            FlyToward(away.Length() > 0 ? WithLength(away, 1) : forward, 100, {.minimumHeight = 200}).heading;
+            FlyToward(WithLength(away.Length() > 0 ? away : ownWay, 1), 100, {.minimumHeight = 200}).heading;
         if (!ship.IsPlayer())
             TurnToward(heading);
         SetAfterburnerWanted(false);
@@ -112,6 +113,8 @@ public:
 
 private:
     static constexpr int Crowd = -1;
+    // For those who were made in the same place.
+    const N5mVector ownWay{RandomFraction() - 0.5f, RandomFraction() - 0.5f, RandomFraction() - 0.5f};
 
     double GetGap(const Ship& other) const {
         const Ship& own = GetShip();

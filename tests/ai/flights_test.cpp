@@ -185,6 +185,35 @@ TEST_P(Flights, NeverEndInTheHills) {
     EXPECT_GE(time, 199);
 }
 
+// Straight up, and with the nose half way there already.
+TEST_P(Flights, RiseFromAnyPlaceOfAPlanet) {
+    for (int i = 0; i < 30; ++i) {
+        const N5mVector up = WithLength({RandomFraction() - 0.5f, RandomFraction() - 0.5f, 0.2f}, 1),
+                        side = WithLength(Cross(up, {0, 1, 0}), 1),
+                        nose = WithLength(up + Cross(side, up), 1);
+        Ship& ship = AddPilot(std::to_string(i).c_str(), Widen(up) * (Ground + 300));
+        ship.SetOrientation(N5mQuaternion()
+                                .FromMatrix({Cross(Cross(nose, side), nose), Cross(nose, side), nose, {}})
+                                .NormalizeInPlace());
+        ship.GetEngine(FwdPlanetary).current = 240;
+        EXPECT_TRUE(ship.GetAI().FlyToPoint(Widen(up) * (Ground + 300'000)));
+        FlyAt(GetParam(), 5);
+        EXPECT_GT(ship.altitude, 500) << i;
+        game.DeleteAllTasks();
+    }
+}
+
+TEST_P(Flights, LeadOutOfOnePlace) {
+    std::vector<Ship*> ships;
+    for (const char* name : {"a", "b", "c"})
+        ships.push_back(&AddPilot(name, At(0, 0, 0), "'BreakUp', {}"));
+    const auto isBusy = [&] {
+        return std::ranges::any_of(ships, [](Ship* ship) { return ship->GetAI().GetTaskCount() > 0; });
+    };
+    FlyAt(GetParam(), 60, isBusy);
+    EXPECT_FALSE(isBusy());
+}
+
 TEST_P(Flights, LandSoftlyOnRoofs) {
     struct Roof : Collidable {
         bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,

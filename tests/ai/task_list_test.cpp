@@ -182,6 +182,25 @@ TEST_F(TaskList, LeavesThePlayerInAGentleFlightAboveGround) {
         }
 }
 
+// He has taken the ship back while it was climbing, and turned round.
+TEST_F(TaskList, LooksForAWayUpAfterEachOrder) {
+    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
+    const auto climbs = [&] {
+        FlyAt(60, 90, [&] { return guest.GetAI().GetTask(0)->status == AIShipTask::Active; });
+        FlyAt(60, 0.1);
+        return guest.GetAI().GetTaskCount() > 0;
+    };
+    EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 500, 2500, Ground)));
+    EXPECT_TRUE(climbs());
+    guest.GetAI().CancelAllTasks();
+    guest.SetPosition({0, -Ground - 4000, 0});
+    guest.SetOrientation({});
+    EXPECT_TRUE(guest.GetAI().FlyToPoint({0, -Ground - 500, 2500}));
+    EXPECT_TRUE(climbs());
+    FlyAt(60, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
+    EXPECT_NEAR(ToWorld(guest.GetOrientation(), {0, 0, 1}).DotWith(guest.GetLocalUp()), 0.17f, 0.05f);
+}
+
 TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {
     Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 100), "'AutoLanding', {'Action' => 'Up'}");
     const auto fly = [&](int key, double seconds) {
