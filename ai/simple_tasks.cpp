@@ -200,7 +200,7 @@ private:
         Ship& ship = GetShip();
         const N5mVector towards = WithLength(GetWay(other), 1);
         const float approach = towards.DotWith(ship.GetVelocity());
-        owner->helm.Turn(-towards, Helm::Collision);
+        TurnToward(-towards); // no more urgent than a course, which leads round others, or an attack
         const float away = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(towards);
         if (away <= 0 && approach <= 10)
             return;

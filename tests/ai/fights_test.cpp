@@ -49,6 +49,37 @@ TEST_F(Fights, TheBestPilotBeatsABeginner) {
     }
 }
 
+// Though all look out for each other, as scripts' orders tell them to.
+TEST_F(Fights, ThreeGoodPilotsBeatFiveBadOnes) {
+    const char *const friends = "{'Friend 0', 'Friend 1', 'Friend 2'}",
+                      *const enemies = "{'Enemy 0', 'Enemy 1', 'Enemy 2', 'Enemy 3', 'Enemy 4'}";
+    field->game.clock.fixedStep = 0.07f;
+    for (std::uint32_t seed = 1; seed <= 3; ++seed) {
+        SeedRandom(seed);
+        std::vector<Ship*> ships;
+        for (int i = 0; i < 8; ++i) {
+            const bool isFriend = i < 3;
+            const std::string name =
+                isFriend ? "Friend " + std::to_string(i) : "Enemy " + std::to_string(i - 3);
+            ships.push_back(&field->Add(isFriend ? "Ship Kestrel" : "Ship Scorpion", name.c_str(),
+                                        isFriend ? Friend : Enemy, field->At(200 * i, 0, isFriend ? 0 : 5500),
+                                        "", isFriend ? 3 : 1));
+            if (!isFriend)
+                field->Turn(*ships.back());
+        }
+        for (int i = 0; i < 8; ++i)
+            Order(*ships[static_cast<std::size_t>(i)],
+                  std::string("'AvoidCollision', {}, 'DiscreteAttack', {'Target' => ") +
+                      (i < 3 ? enemies : friends) + "}");
+        const auto isWon = [&] {
+            return std::all_of(ships.begin() + 3, ships.end(), std::mem_fn(&Ship::IsExploded));
+        };
+        EXPECT_LT(field->Fight(200, isWon), 200) << seed;
+        for (Ship* ship : ships)
+            field->Remove(*ship);
+    }
+}
+
 // He comes in, breaks off and comes back, and never touches his target.
 TEST_F(Fights, APassFollowsTheOther) {
     Ship& target = field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 3000));
