@@ -57,7 +57,7 @@ public:
     };
     // As soon as windows can be seen. Time stops until the player has read it; others wait for their turn.
     virtual void ShowMessage(Message /*message*/) {}
-    virtual void ShowStatistics() {} // of the mission that is over
+    virtual void ShowStatistics() {} // of the mission that is over, behind all messages
 
     virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
     virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click

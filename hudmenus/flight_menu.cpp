@@ -135,7 +135,7 @@ void FlightMenu::Refresh() {
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
     if (opened && !MayBeShown())
         Close();
-    ShowNextMessage();
+    ShowNews();
     const bool isPointedAt = IsPointedAt(), standsInCabin = StandsInCabin();
     for (MenuWindow* drawer : windows->drawers)
         drawer->SetShown(isPointedAt && !standsInCabin);
@@ -203,21 +203,16 @@ bool FlightMenu::TellOfMissionTasks() {
 
 void FlightMenu::WriteSave(Storage& storage) const { windows->info.WriteSave(storage); }
 
-void FlightMenu::ShowMessage(Message message) {
-    messages.push_back(std::move(message));
-    ShowNextMessage();
-}
-
-void FlightMenu::ShowNextMessage() {
-    if (messages.empty() || !MayBeShown() || IsOpen(windows->message))
+// With the next picture: the script that wants it may begin a film or a talk as well.
+void FlightMenu::ShowNews() {
+    if (!HasNews() || !MayBeShown() || IsOpen(windows->message) || IsOpen(windows->results))
         return;
+    if (messages.empty()) {
+        resultsWait = false;
+        return windows->results.ShowResults();
+    }
     windows->message.Show(messages.front());
     messages.pop_front();
-}
-
-void FlightMenu::ShowStatistics() {
-    if (MayBeShown())
-        windows->results.ShowResults();
 }
 
 void FlightMenu::SetSelectedObject(dmLocationObject* object) { windows->targets.ShowCategoryOf(object); }

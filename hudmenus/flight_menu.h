@@ -16,7 +16,7 @@ public:
     ~FlightMenu() override;
 
     bool IsShown() const override; // the results of a mission
-    bool IsMenuActive() const override { return (opened || !messages.empty()) && MayBeShown(); }
+    bool IsMenuActive() const override { return (opened || HasNews()) && MayBeShown(); }
     void Draw() override { Refresh(); }
     void Refresh() override;
     void ShowMissionTasks() override;
@@ -26,8 +26,8 @@ public:
     bool IsOn(int command) const override;
     std::vector<Row> GetTargets() const override;
     const N5wWindow* GetCallFrame() const override;
-    void ShowMessage(Message message) override;
-    void ShowStatistics() override;
+    void ShowMessage(Message message) override { messages.push_back(std::move(message)); }
+    void ShowStatistics() override { resultsWait = true; }
     N5wSystem* GetMenuSystem() override;
     N5wSystem* GetHudSystem() override;
 
@@ -51,7 +51,8 @@ private:
     bool MayBeShown() const;
     bool IsPointedAt() const; // the drawers, or what the cockpit has instead
     bool StandsInCabin() const;
-    void ShowNextMessage();
+    bool HasNews() const { return !messages.empty() || resultsWait; }
+    void ShowNews();
     bool IsCallerSeen() const;
     int OnInput(std::uint32_t type, std::int32_t index, float value);
     int OnKey(std::uint32_t type, int scanCode);
@@ -62,6 +63,7 @@ private:
     std::unique_ptr<System> system;
     std::unique_ptr<Windows> windows;
     std::deque<Message> messages; // that wait
+    bool resultsWait = false;
     MenuWindow* opened = nullptr;
     bool stoppedTime = false;
     double lastPicture = 0; // seconds on the clock

@@ -1,8 +1,11 @@
 #include "interiors/room_animations.h"
 
+#include "engine/script/storage.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "interiors/room.h"
+
+#include <utility>
 
 bool RoomAnimations::Play(const N5String& file, const N5String& model) {
     auto added = std::make_unique<Playing>(file, model);
@@ -31,6 +34,17 @@ void RoomAnimations::Update() {
         event.Member("model").Set(one->model);
         room.game.vm->PostEvent(event);
     }
+}
+
+void RoomAnimations::Write(Storage& storage) const {
+    const char* separator = "";
+    for (const auto& one : playing)
+        storage.WriteText(std::exchange(separator, ", "))
+            .WriteText("{ ")
+            .WriteQuoted(one->file, '\'', true)
+            .WriteText(", ")
+            .WriteQuoted(one->model, '\'', true)
+            .WriteText(" }");
 }
 
 void RoomAnimations::Draw(DWORD flags, DrawExtra extra) const {

@@ -7,6 +7,7 @@
 #include <vector>
 
 class InteriorRoom;
+class Storage;
 
 // Animations that a script plays once: of the room's own model, or of a model that is there only as long as
 // it moves. The end of each is the event "RoomAnimationFinished".
@@ -17,6 +18,7 @@ public:
 
     bool Play(const N5String& file, const N5String& model); // false when it can't be played
     void Update();
+    void Write(Storage& storage) const; // for saved games, in which they begin again
     void Draw(DWORD flags, DrawExtra extra) const;
 
 private:

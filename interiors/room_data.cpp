@@ -70,6 +70,10 @@ void InteriorRoom::ReadRoomData(const N5cHandle& data) {
         if (next < std::size(lights.lights))
             ReadLight(light, lights.lights[next++]);
     });
+    ReadElements(FindMember(data, "Animations"), [&](const N5cHandle& element, const N5cHandle&) {
+        if (element.Count() > 1)
+            animations.Play(element.ValueAt(0).GetString(), element.ValueAt(1).GetString());
+    });
     ReadElements(FindMember(data, "CharacterLights"), [&](const N5cHandle& element, const N5cHandle&) {
         RoomLights::CharacterLight& light = lights.characterLights.emplace_back();
         ReadOptional(element, "Position", light.position);
@@ -100,6 +104,8 @@ void InteriorRoom::WriteRoomData(Storage& storage) const {
         WriteLight(storage, light);
     }
     separator = "";
+    storage.WriteText("}, 'Animations' => {");
+    animations.Write(storage);
     storage.WriteText("}, 'CharacterLights' => {");
     for (const RoomLights::CharacterLight& light : lights.characterLights) {
         storage.WriteText(std::exchange(separator, ", "))

@@ -145,7 +145,7 @@ public:
         untilBurst -= time;
         if (!works || untilBurst > 0)
             return;
-        untilBurst = betweenBursts;
+        untilBurst = std::max(untilBurst, -time) + betweenBursts; // at any rate as many in a second
         bursts.emplace_back(SparkBurst::Kind{0.75f, 10, 0.04f, 0.05f}, axis, N5mVector{0, 0, 1},
                             N5mVector{0, 0, -9.8f});
     }

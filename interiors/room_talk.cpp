@@ -158,7 +158,10 @@ void RoomTalk::StartVoice() {
 
 // The only way in which a line ends, unless another one takes its place.
 void RoomTalk::EndPhrase() {
+    const Character& speaker = *phrase->speaker;
     const SpokenLine line = CutOff();
+    if (speaker.HasMoreToSay())
+        return;
     if (Dialog* dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr)
         dialog->OnLineOver(line.sound.IsEmpty() ? line.GetReadingTime() : 0);
 }
@@ -166,6 +169,7 @@ void RoomTalk::EndPhrase() {
 SpokenLine RoomTalk::CutOff() {
     const Phrase ended = std::move(*phrase);
     phrase.reset();
+    ended.speaker->LetTalk();
     if (RoomPeople::Person* person = room.people.Find(*ended.speaker); person && person->mouth)
         person->mouth->Stop();
     if (const N5String& after = ended.line.stateAfter; !after.IsEmpty()) {

@@ -96,6 +96,7 @@ void Character::OnConnected() {
 
 void Character::OnHangUp() {
     talking = canTalk = false;
+    untilLine = 0;
     lines.clear();
 }
 
@@ -126,6 +127,8 @@ void Character::SayNext(SpokenLine line) {
 
 void Character::Speak(const SpokenLine& line) {
     if (DirectPhone* room = GetRoom()) {
+        canTalk = line.sound.IsEmpty();
+        untilLine = canTalk ? line.GetReadingTime() : 0;
         room->Speak(*this, {line});
         return;
     }
@@ -141,7 +144,8 @@ void Character::Speak(const SpokenLine& line) {
 }
 
 void Character::Update(float time) {
-    if (canTalk && !lines.empty()) {
+    untilLine -= time;
+    if (canTalk && untilLine <= 0 && !lines.empty()) {
         const SpokenLine line = std::move(lines.front());
         lines.pop_front();
         Speak(line);

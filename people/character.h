@@ -55,7 +55,7 @@ public:
     bool IsTalking() const { return talking; }
     bool CanTalk() const { return canTalk; } // nothing of his is being heard
     bool HasMoreToSay() const { return !lines.empty(); }
-    void LetTalk() { canTalk = true; }
+    void LetTalk() { canTalk = talking; }
 
     // ---- Lines
 
@@ -85,5 +85,6 @@ private:
     std::deque<SpokenLine> lines;
     WeakReference<Character> tracked;
     float untilDial = 0; // seconds, for the tracked one
+    float untilLine = 0; // seconds: what he has said in a room is being read
     bool talking = false, canTalk = false;
 };

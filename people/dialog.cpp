@@ -125,7 +125,8 @@ void Dialog::Speak() {
     if (!line.text.IsEmpty())
         said = line.text;
     const bool isPlayer = &speaker == &people.GetPlayer(); // who knows what he says
-    const bool staysInSight = LetsChoose() && FindVisibleAnswers().size() > 1;
+    const bool staysInSight =
+        LetsChoose() && FindVisibleAnswers().size() > 1 && ReadText(node, "prompt").IsEmpty();
     silence = line.sound.IsEmpty() && !isPlayer && !staysInSight ? line.GetReadingTime() : 0;
     state = line.sound.IsEmpty() && silence <= 0 ? Deciding : Listening;
     if (room)

@@ -31,7 +31,8 @@ public:
     // ---- A dialog
 
     virtual void BeginDialog(Character& /*character*/) {}
-    // When nobody speaks any more the room calls Dialog::OnLineOver; for a line without a sound it needn't.
+    // When a sound is over, or cut off, the room calls Character::LetTalk, and when nobody speaks any more
+    // Dialog::OnLineOver; for a line without a sound it needn't.
     virtual void Speak(Character& speaker, const RoomLine& line) = 0;
     virtual void ClearAnswers() = 0;
     virtual void AddAnswer(const N5String& text) = 0; // if it is chosen: Dialog::SelectAnswer

@@ -44,12 +44,15 @@ TEST(Mission, IsPlayedInTheGame) {
                   player.Photograph("raider_gone.png");
 
                   SetGlobalPhysicsMode(PhysicsMode::Simulator);
+                  const std::uint8_t flags = GetGlobalPhysicsFlags();
+                  SetGlobalPhysicsFlags(0); // which brake a ship without thrust
                   game.playerShip->SetVelocity({0, 0, 90});
                   game.vm->RunString("scenario.jump('Shards', vector(21000, 0, 0));");
                   player.WaitUntil([&] { return Get("scenario.currentWorld") == "Shards"; }, 60);
                   player.Wait(10);
                   EXPECT_LT((game.playerShip->GetPosition() - TVector<double>{21000, 0, 0}).Length(), 500);
-                  EXPECT_GT(game.playerShip->GetSpeed(), 20); // it comes along
+                  EXPECT_NEAR(game.playerShip->GetSpeed(), 90, 5); // it comes along
+                  SetGlobalPhysicsFlags(flags);
                   SetGlobalPhysicsMode(PhysicsMode::Arcade);
                   player.Photograph("shards.png");
                   game.vm->RunString(

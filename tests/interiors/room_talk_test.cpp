@@ -97,7 +97,8 @@ TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
             auto* const harbour = new Harbour(game);
             PutIntoBar("Barkeeper");
             game.vm->RunString(
-                "with (scenario.Barkeeper) { phrases = { 'oh' => { { 'Oh!', 'nobody/recorded/this.wav' } } };"
+                "with (scenario.Barkeeper) { phrases = { 'oh' => { { 'Oh!', 'nobody/recorded/this.wav' } },"
+                "    'well' => { { 'Well...' } } };"
                 "dialog = { '__default' => { 'text' => 'Wait.', 'sound' => 'nobody/recorded/this.wav',"
                 "    'answers' => { { 'name' => 'guest' } } },"
                 "'guest' => { 'character' => 'Guest', 'text' => 'Me, too.', 'sound' => 'nor/this.wav',"
@@ -112,7 +113,10 @@ TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
                 return std::ranges::find(history, text) != history.end();
             };
             player.WaitUntil([&] { return says("Wait."); });
-            game.vm->RunString("scenario.Barkeeper.say('oh');");
+            game.vm->RunString("scenario.Barkeeper.say('well'); scenario.Barkeeper.say('oh');");
+            player.WaitUntil([&] { return says("Well..."); });
+            player.Wait(3);
+            EXPECT_FALSE(says("Oh!")) << "nobody could read what came before it";
             player.WaitUntil([&] { return says("Me, too."); }, 30);
             EXPECT_TRUE(says("Oh!"));
             People().Remove(*People().Find("Guest"));

@@ -1,4 +1,5 @@
 #include "app/loading_screen.h"
+#include "engine/script/storage.h"
 #include "ships/ship_docking.h"
 #include "tests/interiors/harbour.h"
 
@@ -11,11 +12,19 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                   ASSERT_TRUE(game.GetCurrentInterior());
                   game.GetCurrentInterior()->EnterRoomByName("Bar", true, false);
                   WaitForRoom(player, "Harbour_Bar");
+                  game.vm->RunString("scenario.room.play('Anim/idle.N5A', '');");
                   game.SaveGame(false, false, "Inside", nullptr, SaveAsBinary);
               }),
               0);
     EXPECT_EQ(PlayTarn(
                   [](Player& player) {
+                      const auto plays = [] {
+                          Storage data;
+                          TheGame().GetCurrentInterior()->GetCurrentRoom()->WriteRoomData(data);
+                          return data.Text().find("idle.N5A") != std::string::npos;
+                      };
+                      player.WaitUntil([] { return TheGame().IsInRoom(); }, 60);
+                      EXPECT_TRUE(plays()) << "a script may be waiting for its end";
                       WaitForRoom(player, "Harbour_Bar");
                       player.Photograph("found_again.png");
                       player.Click(*FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));

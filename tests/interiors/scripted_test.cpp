@@ -1,4 +1,5 @@
 #include "content/make/model_writer.h"
+#include "game/hud.h"
 #include "game/input/action_bindings.h"
 #include "objects/location.h"
 #include "platform/files.h"
@@ -72,6 +73,17 @@ TEST(Scripts, ShowThingsToThePlayer) {
             player.Wait(2);
             EXPECT_FALSE(game.IsPaused());
             EXPECT_FALSE(game.IsCutScene());
+
+            RunScript("scenario.showResults(); scenario.messageBox('Last news'); scenario.startFilm();");
+            player.Wait(2);
+            EXPECT_FALSE(game.IsPaused());
+            RunScript("scenario.stopFilm();");
+            player.Wait(2);
+            EXPECT_FALSE(game.hud->menu->IsShown()) << "the results come last";
+            player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
+            EXPECT_TRUE(game.hud->menu->IsShown());
+            player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
+            EXPECT_FALSE(game.IsPaused());
         }),
         0);
 }
