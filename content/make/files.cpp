@@ -41,6 +41,13 @@ void WriteBytes(const Path& file, std::string_view bytes) {
         throw std::runtime_error(file.string() + " cannot be written");
 }
 
+std::string Quoted(const Path& path) {
+    std::string quoted = "'";
+    for (const char letter : path.string())
+        quoted += letter == '\'' ? std::string("'\\''") : std::string(1, letter);
+    return quoted + "'";
+}
+
 void AppendWord(std::string& bytes, std::uint32_t word) {
     for (int shift = 0; shift < 32; shift += 8)
         bytes += static_cast<char>(word >> shift);

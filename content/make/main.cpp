@@ -30,6 +30,7 @@ int main(int count, char** words) {
             MakeMenuLayouts(content, game);
         },
         [&] { MakeMenuSounds(game); },
+        [&] { MakeMusic(game); },
         [&] {
             MakeEffectTextures(game);
             MakeExplosionSounds(game);
@@ -43,6 +44,7 @@ int main(int count, char** words) {
             MakeSeatSounds(game);
         },
         [&] {
+            MakeComputerVoice(content, game);
             MakeVoices(content, game);
             MakePeople(game);
         },

@@ -5,7 +5,7 @@
 #include <cmath>
 #include <random>
 
-// The menu's sounds: soft and short, since they are heard often. And its music.
+// The menu's sounds: soft and short, since they are heard often.
 
 namespace {
 
@@ -127,36 +127,6 @@ Sound Engines() {
     return sound;
 }
 
-float Note(int halfTones) { return 220 * std::exp2(static_cast<float>(halfTones) / 12); } // from A
-
-// Four slow chords, a minute long, with bells far off.
-Sound Music() {
-    constexpr float bar = 16;
-    constexpr int chords[4][5] = {
-        {-24, -12, -5, 3, 10}, {-28, -16, -9, 0, 7}, {-21, -9, -2, 7, 14}, {-26, -14, -7, 2, 5}};
-    Sound music(4 * bar, true);
-    for (int i = 0; i < 4; ++i)
-        for (int voice = 0; voice < 5; ++voice) {
-            const float start = bar * static_cast<float>(i) + 0.7f * static_cast<float>(voice),
-                        pitch = Note(chords[i][voice]);
-            music.Add({start, bar + 9, pitch, pitch, voice == 0 ? 0.5f : 0.26f, Wave::Pad, 6,
-                       static_cast<float>(voice - 2) * 0.35f});
-        }
-    constexpr std::pair<float, int> melody[] = {
-        {3, 15},  {5.5f, 22},  {7, 19},  {12, 15}, {18.5f, 12}, {21, 19},    {26, 24}, {28, 19},
-        {34, 22}, {36.5f, 26}, {39, 19}, {45, 14}, {50, 17},    {52.5f, 21}, {55, 14}, {60, 12}};
-    for (const auto& [start, note] : melody)
-        music.Add(
-            {start, 5, Note(note), Note(note), 0.10f, Wave::Bell, 0.01f, std::sin(start * 2.3f) * 0.7f});
-    for (int i = 0; i < 8; ++i) // wind between the stars
-        music.Add({static_cast<float>(i) * 8, 13, 500 + 90 * static_cast<float>(i % 3), 900, 0.05f,
-                   Wave::Noise, 6, i % 2 == 0 ? -0.8f : 0.8f});
-    music.Echo(0.75f, 0.35f);
-    music.Hall(0.42f);
-    music.Master(0.16f);
-    return music;
-}
-
 // A letter of a subtitle.
 Sound TypedLetter() {
     Sound letter(0.04f);
@@ -187,6 +157,5 @@ void MakeMenuSounds(const Path& game) {
         write(loops[i], Sound(loopLengths[i], true));
     WriteBytes(folder / "Speech.ogg", Speech().OggFile(0.3f));
     WriteBytes(folder / "Engines.ogg", Engines().OggFile(0.3f));
-    WriteBytes(game / "Sound" / "Music" / "Menu.ogg", Music().OggFile(0.35f));
     WriteBytes(game / "Sound" / "FX" / "Environment" / "Subtitles.ogg", TypedLetter().OggFile(0.3f));
 }

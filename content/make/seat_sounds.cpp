@@ -1,10 +1,8 @@
 #include "content/make/steps.h"
 #include "content/make/synth.h"
-#include "player/on_board_computer.h"
 
 #include <algorithm>
 #include <cmath>
-#include <string_view>
 
 // What a pilot hears of his ship: engines that never end, and short signs that something has happened.
 
@@ -158,27 +156,6 @@ Sound MakeSound(const Recipe& recipe) {
     return sound;
 }
 
-// ---- The on-board computer's signals: it warns, or something goes on or off.
-
-constexpr const char* messages[] = {
-#define SAY(name) #name,
-    ON_BOARD_MESSAGES(SAY)
-#undef SAY
-};
-
-std::vector<Tone> GetSignal(std::string_view message) {
-    static constexpr std::string_view bad[] = {"Danger", "Fire", "Fine", "Damage", "Overheating", "Rocket",
-                                               "Attack", "Lost", "Fail", "Leak",   "Empty",       "Flat"};
-    const auto bell = [](float start, float pitch) {
-        return Tone{start, 0.35f, pitch, pitch, 1, Wave::Bell};
-    };
-    if (std::ranges::any_of(bad, [&](std::string_view word) { return message.find(word) != message.npos; }))
-        return {bell(0, 740), bell(0.14f, 740), bell(0.28f, 587)};
-    if (message.ends_with("Off"))
-        return {bell(0, 659), bell(0.13f, 494)};
-    return {bell(0, 494), bell(0.13f, 659)};
-}
-
 } // namespace
 
 void MakeSeatSounds(const Path& game) {
@@ -193,7 +170,4 @@ void MakeSeatSounds(const Path& game) {
         for (const Recipe& recipe : *recipes)
             write(recipe.name, MakeSound(recipe));
     WriteBytes(game / "Sound" / (std::string(refusal.name) + ".ogg"), MakeSound(refusal).OggFile(0.3f));
-    for (const char* message : messages)
-        WriteBytes(game / "Sound" / "OnBoardComputer" / (std::string(message) + ".ogg"),
-                   MakeSound({message, 0, 0.25f, GetSignal(message), 0.15f}).OggFile(0.2f));
 }

@@ -43,12 +43,15 @@ void MakeHudMenuPictures(const Path& game);
 void MakeCabinPictures(const Path& content, const Path& game);
 void MakeStarCharts(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
+void MakeMusic(const Path& game);
 void MakeShipSounds(const Path& game);
+void MakeComputerVoice(const Path& content, const Path& game);
 void MakeVoices(const Path& content, const Path& game);
 void MakeMenuLayouts(const Path& content, const Path& game); // after the pictures, whose sizes they take
 
 // Helpers that the steps share.
 std::string ReadText(const Path& file);
 void WriteBytes(const Path& file, std::string_view bytes);
+std::string Quoted(const Path& path); // for a command line: a folder may have any letter in its name
 void AppendWord(std::string& bytes, std::uint32_t word);
 std::string ToGameText(std::string_view utf8); // one byte a letter, code page 1251

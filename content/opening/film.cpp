@@ -62,14 +62,6 @@ std::string SoundTrack::WaveFile() const {
 
 namespace {
 
-// The names come from the build, but a folder may have any letter in its name.
-std::string Quoted(const Path& path) {
-    std::string quoted = "'";
-    for (const char letter : path.string())
-        quoted += letter == '\'' ? std::string("'\\''") : std::string(1, letter);
-    return quoted + "'";
-}
-
 std::string EncoderCommand(const Path& sound, const Path& file) {
     const std::string size = std::to_string(Film::Width) + "x" + std::to_string(Film::Height);
     return "ffmpeg -v error -y -f rawvideo -pix_fmt rgb24 -s " + size + " -r " + std::to_string(Film::Rate) +
