@@ -5,6 +5,7 @@
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
+#include "mission/scenario_music.h"
 #include "objects/location.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
@@ -270,6 +271,24 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         player.WaitUntil(isLame);
         reader.Run("scenario.findTimeout(512).clear();"); // until when they are busy
         player.WaitUntil([&] { return !isLame(); });
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// A fight is heard from the first hit until some time after the last one.
+TEST(Story, HasMusicForWhatHappens) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.2f);
+        const auto waitFor = [&](const char* music) {
+            player.WaitUntil([&] { return reader.game.music->GetCategory() == music; });
+        };
+        waitFor("Flight");
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip,"
+                   " 'attacker' => scenario.findObject('Intruder'), 'damage' => 1 };");
+        waitFor("Fight");
+        waitFor("Flight");
     });
     EXPECT_EQ(boxes.said, "");
 }
