@@ -83,6 +83,8 @@ void PlayerClient::SelectAnswer(std::size_t index) {
     Dialog* const dialog = people.FindDialog();
     if (index >= answers.size())
         return;
+    if (const int digit = digits[index]; digit > 0) // whoever presses it twice means the same twice
+        digitsInThisCall[static_cast<std::size_t>(digit) - 1].offered = ++offers;
     if (dialog) {
         dialog->SelectAnswer(static_cast<int>(index));
     } else { // a script offered them
@@ -109,16 +111,19 @@ void PlayerClient::OfferAnswers(const std::vector<N5String>& texts) {
     digits.assign(answers.size(), 0);
     const std::size_t keys = game.actionBindings ? game.actionBindings->FindFreeDigits().size() : 10;
     digitsInThisCall.resize(std::max<std::size_t>(keys, 1) - 1); // the last one hangs up
-    const auto give = [this](auto fits) {
-        for (std::size_t i = 0; i < answers.size(); ++i)
-            for (std::size_t key = 0; key < digitsInThisCall.size() && digits[i] == 0; ++key) {
-                const int digit = static_cast<int>(key) + 1;
-                if (!fits(digitsInThisCall[key], answers[i]) ||
-                    std::ranges::find(digits, digit) != digits.end())
-                    continue;
-                digits[i] = digit;
-                digitsInThisCall[key] = answers[i];
-            }
+    ++offers;
+    const auto give = [this](auto fits) { // the digit that was longest without an answer
+        for (std::size_t i = 0; i < answers.size(); ++i) {
+            DigitInCall* oldest = nullptr;
+            for (DigitInCall& digit : digitsInThisCall)
+                if (digits[i] == 0 && digit.offered < offers && fits(digit.answer, answers[i]) &&
+                    (!oldest || digit.offered < oldest->offered))
+                    oldest = &digit;
+            if (!oldest)
+                continue;
+            digits[i] = static_cast<int>(oldest - digitsInThisCall.data()) + 1;
+            *oldest = {answers[i], offers};
+        }
     };
     give([](const N5String& before, const N5String& answer) { return before == answer; });
     give([](const N5String& before, const N5String&) { return before.IsEmpty(); });

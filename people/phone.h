@@ -67,8 +67,13 @@ private:
     CharactersEnum& people;
     std::vector<N5String> phoneBook;
     std::vector<N5String> answers;
-    std::vector<int> digits;                  // of the answers
-    std::vector<N5String> digitsInThisCall{}; // what each of them, from 1 on, stood for last
+    std::vector<int> digits; // of the answers
+    struct DigitInCall {
+        N5String answer; // for which it stood last
+        int offered = 0; // and when, on the count below
+    };
+    std::vector<DigitInCall> digitsInThisCall; // from 1 on
+    int offers = 0;
 
     std::unique_ptr<N5sSoundBuffer> ringTone, busyTone, dialTone; // null without a sound system
     std::unique_ptr<Voice> voice;

@@ -75,6 +75,15 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     EXPECT_EQ(Get("scenario.inDialog()"), "0");
 }
 
+TEST_F(Calls, GiveAUsedDigitAwayAsLateAsTheyCan) {
+    Phone().OfferAnswers({"a", "b", "c", "d", "e", "f", "g", "h", "i"}); // there are no more digits
+    Phone().SelectAnswer(0);
+    for (int digit = 2; digit <= 4; ++digit) {
+        Phone().OfferAnswers({"new" + std::to_string(digit)});
+        EXPECT_EQ(Phone().GetDigit(0), digit) << "whoever pressed the one before twice agreed to this";
+    }
+}
+
 TEST_F(Calls, EndByThemselvesWhenNobodyAnswers) {
     Phone().Call("TOVI"); // he has nothing to say
     Pass(3);
