@@ -167,8 +167,8 @@ void ShipTarn::RestoreView() {
         ManTower(currentTowerIndex);
     else if (observerType != FromExternTower)
         observerType = FromShip;
-    if (TakeGlobalNumber(*app.vm, "GearDown", 0) && !GetParts().gear.IsLowered())
-        ToggleLandingGear();
+    if (TakeGlobalNumber(*app.vm, "GearDown", 0))
+        GetParts().gear.PutDown(); // at once, also when it is broken
     views.Reset();
 }
 

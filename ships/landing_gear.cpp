@@ -12,6 +12,11 @@ void LandingGear::Toggle() {
     ship.OnLandingGearMoving();
 }
 
+void LandingGear::PutDown() {
+    position = 0;
+    ship.GetParts().look.PlayGear(true);
+}
+
 void LandingGear::Update(float time) {
     constexpr float speed = 0.7f; // of the whole way in a second
     if (motion == Resting)

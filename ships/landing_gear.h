@@ -10,7 +10,7 @@ public:
 
     void Toggle(); // also on its way
     void Update(float time);
-    void PutDown() { position = 0; }
+    void PutDown(); // at once
     void SetPosition(float newPosition) {
         motion = Resting;
         position = newPosition;
