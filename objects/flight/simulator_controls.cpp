@@ -183,7 +183,7 @@ void ComputerizedShip::SimulatorControls::AssistTurn() {
         if (assistant != TurnAssistant::Turning)
             ship.turnStart = ship.GetOrientation();
         assistant = TurnAssistant::Turning;
-    } else if (assistant != TurnAssistant::Idle) {
+    } else if (assistant != TurnAssistant::Idle || ship.GetPhysicsFlags() & LevelNow) {
         assistant = TurnAssistant::RollingOut;
     }
     if (rests || thinAir)
@@ -208,8 +208,9 @@ void ComputerizedShip::SimulatorControls::BankIntoTurn(float yaw) {
 void ComputerizedShip::SimulatorControls::RollOut() {
     const Engine &left = ship.GetEngine(RollLeft), &right = ship.GetEngine(RollRight);
     const float roll = ship.GetLevellingRoll(ToBody(ship.GetOrientation(), ship.GetLocalUp()));
-    ship.simulatorForces[RollLeft] += roll * left.maximum;
     const bool pilotRolls = left.on || right.on || std::abs(ship.GetSteeringInput().z) > 0.001f;
+    if (!pilotRolls)
+        ship.simulatorForces[RollLeft] += roll * left.maximum;
     const bool isLevel = std::abs(roll) < 0.01f && std::abs(ship.GetAngularVelocity().z) < 0.01f;
     if (isLevel || pilotRolls)
         ship.turnAssistant = TurnAssistant::Idle;

@@ -125,6 +125,15 @@ TEST_P(SimulatorFlightAtRate, HoldsLevelWhileItRises) {
     });
 }
 
+TEST_P(SimulatorFlightAtRate, LevelsWhenItsPilotAsksForIt) {
+    FlyingShip& ship = AddShip(true);
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 0.8f));
+    ship.Breathe(0.8f);
+    ship.SetPhysicsFlags(LevelNow);
+    Fly(10);
+    EXPECT_NEAR(GetBank(ship), 0, 0.05f);
+}
+
 INSTANTIATE_TEST_SUITE_P(FramesASecond, SimulatorFlightAtRate, testing::Values(20, 60, 200),
                          testing::PrintToStringParamName());
 
