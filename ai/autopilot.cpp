@@ -3,6 +3,8 @@
 #include "ai/wing.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "ships/ship.h"
 #include "stations/station_kinds.h"
 #include "world/ship.h"
@@ -73,12 +75,22 @@ AutoLanding* AIShip::FindAutoLanding() const {
     return nullptr;
 }
 
+// High up the air is thin over every ground.
+static bool HasAirBelow(const Ship& ship, float least) {
+    const TarnLocation* const location = ship.game.starSystem.get();
+    const TVector<double>& place = ship.GetPosition();
+    const double height = place.Length(), ground = height - static_cast<double>(ship.altitude);
+    return location && height > 0 && location->AtmosphereDensity(place * (ground / height)).Length() >= least;
+}
+
 AIShip::LandingFault AIShip::FindLandingFault() const {
     constexpr float high = 500, fast = 200, thin = 0.01f;
-    return ship.altitude > high                      ? LandingFault::TooHigh
-           : ship.GetSpeed() > fast                  ? LandingFault::TooFast
-           : ship.GetExtraEngine().airDensity < thin ? LandingFault::WithoutAir
-                                                     : LandingFault::None;
+    const bool isThin = ship.GetExtraEngine().airDensity < thin;
+    return isThin && !HasAirBelow(ship, thin) ? LandingFault::WithoutAir
+           : ship.altitude > high             ? LandingFault::TooHigh
+           : ship.GetSpeed() > fast           ? LandingFault::TooFast
+           : isThin                           ? LandingFault::WithoutAir
+                                              : LandingFault::None;
 }
 
 bool AIShip::StartAutoLanding() {

@@ -133,8 +133,10 @@ void Reverse(const Call& call) {
 }
 
 // Help for as long as the key is held; then what the player has chosen in the menu is in force again. Alone
-// the key levels the ship at any speed.
+// the key levels the ship at any speed. An autopilot flies by its own rules, also while the key is let go.
 void HelpPilot(const Call& call) {
+    if (call.Ship().GetAI().GetTaskCount() > 0)
+        return;
     const bool isModified = call.HasModifier() || call.flags & ActionSecondModifier;
     const int help = FilterVelocity | (isModified ? +LevelWings : HoldLevel | LevelNow);
     call.Ship().SetPhysicsFlags(

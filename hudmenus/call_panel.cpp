@@ -14,6 +14,7 @@
 #include "windows/word_wrap.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -148,7 +149,7 @@ CaptionPlace CallPanel::Measure() {
 // The ship's readings stay free: the lines become shorter, or begin beside them.
 void CallPanel::FindRoom() {
     width = Widest;
-    for (const CaptionPlace& reading : covered) {
+    for (const CaptionPlace& reading : std::exchange(covered, {})) { // in a room there are none
         const CaptionPlace texts = Measure();
         if (FindFreeTop(texts, {reading}) == texts.top)
             continue;

@@ -99,7 +99,9 @@ void SpeakingShip::OnOrdersDone() {
     const auto* const object = target ? dynamic_cast<const ArtificialObject*>(target->events) : nullptr;
     if (object && object->IsOnGround() && target->Hostility != Enemy && !GetCollidable() &&
         !GetDocking().HoldsShip() && (object->GetPosition() - GetPosition()).Length() < near)
-        ShowOnPager("pager_above_target");
+        ShowOnPager(GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir
+                        ? "pager_landing_without_air"
+                        : "pager_above_target");
 }
 
 void SpeakingShip::OnAutopilotReleased() {

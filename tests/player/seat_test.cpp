@@ -1,8 +1,11 @@
 #include "tests/player/seat.h"
 
+#include "ai/ai_ship.h"
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
+#include "game/input/action_bindings.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics_settings.h"
 #include "ships/cannon.h"
 #include "stations/weapon_tower.h"
 #include "windows/pager.h"
@@ -200,13 +203,57 @@ TEST_F(Seat, GetsItsTurretBackFromASavedGame) {
     ShipTarn& ship = AddShip<ShipTarn>(*record);
     game.playerShip = &ship;
     AddShip(theirs).SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {400, 0, 50})));
+    Fly(Frame);
+    EXPECT_EQ(ship.GetGearPosition(), 0) << "it was down already";
     Fly(3);
     ASSERT_TRUE(ship.GetMannedCannon());
     EXPECT_EQ(ship.GetMannedCannon()->GetTowerAngle(), 0) << "its gunner has a rest";
-    EXPECT_EQ(ship.GetGearPosition(), 0);
     Storage again;
     ship.SaveView(again);
     EXPECT_EQ(again.Text(), saved.Text());
+}
+
+TEST_F(Seat, LeavesItsAutopilotAloneWhenTheKeyForHelpIsLetGo) {
+    ShipTarn& ship = Sit();
+    const std::uint8_t before = GetGlobalPhysicsFlags();
+    SetGlobalPhysicsFlags(0);
+    ASSERT_TRUE(ship.GetAI().FlyToPoint({}));
+    GameApp::OnAction(Action::Physics_Special_Key, ActionReleased, 0, 0, &game);
+    EXPECT_EQ(ship.GetPhysicsFlags(), ComputerControlledFlags);
+    SetGlobalPhysicsFlags(before);
+}
+
+TEST_F(Seat, KnowsWhyItCannotLandByItself) {
+    struct Ground : TarnLocation {
+        float Radius() const override { return 6000; }
+        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+            return static_cast<float>(position.Length() - 6000000);
+        }
+        N5mVector AtmosphereDensity(const TVector<double>& position) const override {
+            return {position.Length() < 6020000 ? air : 0, 0, 0};
+        }
+        float air = 0;
+    };
+    ShipTarn& ship = Sit();
+    auto* const ground = new Ground;
+    game.starSystem.reset(ground);
+    using enum AIShip::LandingFault;
+    const struct {
+        float air;
+        double height; // metres
+        float speed;
+        AIShip::LandingFault fault;
+    } cases[] = {{1, 300, 0, None},      {1, 300, 300, TooFast},  {1, 3000, 0, TooHigh},
+                 {1, 30000, 0, TooHigh}, {0, 300, 0, WithoutAir}, {0, 3000, 0, WithoutAir}};
+    for (const auto& [air, height, speed, fault] : cases) {
+        ground->air = air;
+        ship.SetPosition({0, 6000000 + height, 0});
+        ship.SetVelocity({0, 0, speed});
+        ship.GetParts().air.LookAround();
+        EXPECT_EQ(ship.GetAI().FindLandingFault(), fault) << "air " << air << ", " << height << " m high";
+    }
+    game.DeleteAllTasks();
+    game.starSystem.reset();
 }
 
 TEST_F(Seat, LooksOutOfATowerOnTheGround) {
