@@ -177,9 +177,10 @@ struct Edge {
 // Where the ship will be there in a second, it loses the speed outwards little by little; at the edge all of
 // it.
 N5mVector HoldInside(const Track& course, const TVector<double>& place, const N5mVector& velocity) {
-    constexpr int steps = 16;
+    constexpr float apart = 20; // metres: edges are thin
+    const int steps = std::clamp(static_cast<int>(velocity.Length() / apart), 16, 200);
     for (int i = 0; i <= steps; ++i) {
-        const float time = static_cast<float>(i) / steps;
+        const float time = static_cast<float>(i) / static_cast<float>(steps);
         const Edge edge(course, place + Widen(velocity * time));
         if (edge.strength <= 0)
             continue;

@@ -67,7 +67,8 @@ TEST_F(Races, HoldWhoFliesOut) {
         dynamic_cast<const Track&>(*FindObjectByDescription(*game->world->FindObject("Course")));
     ShipTarn& ship = *game->playerShip;
     game->physicsSolver->AddPhysicalObject(&ship);
-    for (const float frame : {0.05f, 1 / 60.0f, 0.005f}) {
+    const std::pair<float, float> cases[] = {{0.05f, 240}, {1 / 60.0f, 240}, {0.005f, 240}, {0.05f, 1500}};
+    for (const auto& [frame, speed] : cases) {
         const N5mVector way = course.GetCourse().GetDirection(0, 0.5),
                         out = WithLength(Cross(way, {0, 0, 1}), 1);
         ship.SetPosition(
@@ -77,10 +78,11 @@ TEST_F(Races, HoldWhoFliesOut) {
             N5mQuaternion().FromMatrix({{0, 0, 1}, Cross(out, {0, 0, 1}), out, {}}).NormalizeInPlace());
         for (int passed = 0; passed < 5 / frame; ++passed) {
             ShipEngine& engine = ship.GetEngine(FwdPlanetary);
-            engine.baseMaximum = engine.maximum = engine.current = 240;
+            engine.baseMaximum = engine.maximum = engine.current = speed;
             Pass(frame / 2, frame);
         }
-        EXPECT_TRUE(course.GetCourse().IsInside(course.ToCourse(ship.GetPosition()))) << frame;
+        EXPECT_TRUE(course.GetCourse().IsInside(course.ToCourse(ship.GetPosition())))
+            << frame << " " << speed;
     }
 }
 
