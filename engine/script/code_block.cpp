@@ -44,10 +44,27 @@ const ScriptStep* N5cCodeBlock::StepOf(std::uint32_t position) const { return st
 
 const NumberedBody* N5cCodeBlock::Number(std::uint32_t entry, const std::vector<std::uint32_t>& parameters) {
     const auto [found, isNew] = numberedBodies.try_emplace(entry);
-    if (isNew && (found->second = NumberedBody::Make(*script, steps.get(), entry, parameters)))
-        for (const NumberedBody::Scope& scope : found->second->Scopes())
+    if (!isNew)
+        return found->second.get();
+
+    // A call knows its body by the steps. Two bodies that lie in memory as they lie in the program would have
+    // the same, so the later one is made elsewhere.
+    const auto isTaken = [this](const ScriptStep* first) {
+        return std::ranges::any_of(numberedBodies, [&](const auto& other) {
+            return other.second && other.second->Steps() == first;
+        });
+    };
+    std::vector<std::unique_ptr<NumberedBody>> inTheWay;
+    std::unique_ptr<NumberedBody> body = NumberedBody::Make(*script, steps.get(), entry, parameters);
+    while (body && isTaken(body->Steps())) {
+        inTheWay.push_back(std::move(body));
+        body = NumberedBody::Make(*script, steps.get(), entry, parameters);
+    }
+    if (body)
+        for (const NumberedBody::Scope& scope : body->Scopes())
             for (const NumberedBody::Variable& variable : scope.variables)
                 AddLocalName(variable.name);
+    found->second = std::move(body);
     return found->second.get();
 }
 

@@ -48,6 +48,26 @@ TEST(Machine, ValuesMayUseItWhileTheyDie) {
     EXPECT_EQ(vm.Variable("said").GetNumber(), 1);
 }
 
+// Wherever their bodies come to lie in memory: so many that some lie as they do in the program.
+TEST(Machine, GivesTheVariablesOfEachBodyTheirNames) {
+    constexpr int Functions = 20, Bodies = 100;
+    std::string script = "sum = 0;";
+    for (int function = 0; function < Functions; ++function) {
+        for (int body = 0; body < Bodies; ++body) {
+            const std::string number = std::to_string(body);
+            script += (body == 0 ? "function f(" : "| (") + number + ") { var own = " + number + ";";
+            for (int i = body * function % 13; i > 0; --i)
+                script += "own = own + 0;";
+            script += "return get_var('own'); }";
+        }
+        script += "for (i = 0; i < " + std::to_string(Bodies) + "; i = i + 1) sum = sum + f(i);";
+    }
+    N5cVM vm;
+    RegisterStdlib(vm);
+    vm.RunString(script);
+    EXPECT_EQ(vm.Variable("sum").GetNumber(), Functions * Bodies * (Bodies - 1) / 2);
+}
+
 TEST(Machine, EventsOfSeveralThreadsArriveOnceAndInOrder) {
     constexpr int Threads = 4, Events = 500;
     N5cVM vm;
