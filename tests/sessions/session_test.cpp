@@ -198,6 +198,7 @@ TEST(OtherSide, DISABLED_Monitor) {
             ASSERT_TRUE(seesHost());
             player.Wait(30);
             player.Photograph(place + ".png");
+            player.WaitUntil(seesHost, 200); // who comes to another place is shown anew after some frames
             N5mMatrix eye;
             N5mMatrix::Inverse(eye, game.camera.eyeTransform);
             N5mVector ahead;
