@@ -282,7 +282,7 @@ TEST(Story, HasMusicForWhatHappens) {
         Reader reader(player);
         reader.StepBy(0.2f);
         const auto waitFor = [&](const char* music) {
-            player.WaitUntil([&] { return reader.game.music->GetCategory() == music; });
+            player.WaitUntil([&] { return reader.game.music->GetCategory() == music; }, 200);
         };
         waitFor("Flight");
         reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip,"
@@ -316,7 +316,7 @@ TEST(Story, SaysThatTheShipBurns) {
 
         // One key leads back to the last saved game, also for whoever has saved none himself.
         player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
-        player.WaitUntil([&] { return reader.game.playerShip && !Pilot::Ship().destroyed; });
+        player.WaitUntil([&] { return reader.game.playerShip && !Pilot::Ship().destroyed; }, 200);
     });
 }
 
